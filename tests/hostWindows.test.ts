@@ -90,6 +90,11 @@ test('windows open beside their neighbour, are listed, arranged, hidden and scro
   await until(async () => (await boundsOf(word)).height === 1000, 'full screen')
   await word.keyboard.press('F11')
   await until(async () => (await boundsOf(word)).height < 1000, 'the window again')
+
+  await word.keyboard.press('F11')
+  await word.locator('.fullscreen-bar button').click()
+  await until(async () => (await boundsOf(word)).height < 1000, 'the window after the way out on the page')
+  await word.locator('.fullscreen-bar').waitFor({ state: 'detached' })
 })
 
 test('a dialog comes to the front with the window that waits for it', async () => {
@@ -106,6 +111,19 @@ test('a dialog comes to the front with the window that waits for it', async () =
   x11.keepInFront(async () => dialog!, parent!, untilStopped)
   await until(() => isActive(dialog!), 'the dialog')
   vi.unstubAllEnvs()
+})
+
+test('another language loads all windows anew, and leaves in front the one in which it was chosen', async () => {
+  await start()
+  const word = await program.window()
+  await word.evaluate(() => globalThis.quorvel!.openApp('sheet'))
+  const sheet = await program.window('sheet')
+  const questions: string[] = []
+  for (const page of [word, sheet]) page.on('dialog', () => questions.push(page.url()))
+  const loaded = Promise.all([word, sheet].map(page => page.waitForEvent('load')))
+  await sheet.evaluate(() => void globalThis.quorvel!.setLanguage('en', true))
+  await loaded
+  expect(questions).toEqual([]) // with each, the browser brings the window to the front
 })
 
 test('a page is asked before its window closes', async () => {

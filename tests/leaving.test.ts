@@ -1,6 +1,6 @@
 // Leaving and files: what was saved is in the file or the program says where it is, and what was thrown away is gone.
 
-import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
@@ -239,6 +239,27 @@ test('a workbook that was closed leaves the memory of its window', async () => {
   await button(page, APPS.sheet.back).click()
   await page.locator('.start').waitFor()
   await until(async () => (await megabytes()) < open / 2, `less than half of ${open} MB`, 10_000)
+})
+
+test('a file that cannot be written on leaving keeps the question open until it can be', async () => {
+  const stick = join(program.folder, 'stick')
+  mkdirSync(stick)
+  const { page, path } = await openSaved('word', 'أولًا', 'stick/على العصا.docx')
+  await until(async () => (await page.title()).startsWith('على العصا'), 'the name')
+  await type(page, 'word', 'ثانيًا')
+  renameSync(stick, `${stick} out`)
+  await button(page, APPS.word.back).click()
+  const toFile = page.getByLabel('كتابتها في الملف')
+  await inDialog(page, 'حفظ').click()
+  await page.getByText('تعذّر الحفظ').waitFor()
+  await inDialog(page, 'حسنًا').click()
+  await toFile.waitFor()
+  expect(await toFile.isChecked()).toBe(false)
+  renameSync(`${stick} out`, stick)
+  await toFile.check()
+  await inDialog(page, 'حفظ').click()
+  await page.locator('.start').waitFor()
+  expect(holds(path, 'ثانيًا')).toBe(true)
 })
 
 test('what nobody could be asked about is asked about later, once', async () => {

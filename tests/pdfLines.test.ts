@@ -186,6 +186,32 @@ test('an edit with letters that no font has is refused, and the line stays', asy
   await leavePdf(page)
 })
 
+test('what Escape discards can be put back', async () => {
+  await openPdf(program, page, await makePdf('given-up.pdf', twoPages))
+  const giveUp = async (text: string) => {
+    await page.getByLabel('نص الصفحة').fill(text)
+    await page.keyboard.press('Escape')
+  }
+  const putBack = page.getByRole('status').getByRole('button', { name: 'تراجع' })
+  await page.getByLabel('تعديل: Total').click()
+  await giveUp('Total: 5')
+  await page.getByLabel('تعديل: Total', { exact: true }).waitFor()
+  await putBack.click()
+  await page.getByLabel('تعديل: Total: 5').waitFor()
+  await page.getByRole('button', { name: 'نص جديد' }).click()
+  await page
+    .locator('.pdf-page')
+    .first()
+    .click({ position: { x: 60, y: 40 } })
+  await giveUp('Paid')
+  await putBack.click()
+  await page.getByLabel('تعديل: Paid').waitFor()
+  await page.keyboard.press('Control+z') // one step each
+  await page.getByLabel('تعديل: Paid').waitFor({ state: 'detached' })
+  await page.getByLabel('تعديل: Total: 5').waitFor()
+  await saveAndLeave(join(program.folder, 'given-up+.pdf'))
+})
+
 test.each([
   ['past the edge of its page is moved back', 'Total of all that was paid'],
   ['wider than its page is set smaller', `Total${' of all that was paid'.repeat(7)}`],
@@ -202,16 +228,11 @@ test.each([
   await leavePdf(page)
 })
 
-test('a page tool acts on every press that it is enabled for', async () => {
+test('a page tool acts on every press, also while pages are still being changed', async () => {
   await openPdf(program, page, await makePdf('pages.pdf', twoPages))
   await page.getByLabel('تعديل: Total').waitFor()
-  // Pressed in the very moment in which it is enabled again.
   await page.getByRole('button', { name: 'صفحة فارغة' }).evaluate((button: HTMLButtonElement) => {
-    let left = 3
-    new MutationObserver(() => !button.ariaDisabled && left-- > 0 && button.click()).observe(button, {
-      attributes: true,
-    })
-    button.click()
+    for (let press = 0; press < 4; press++) button.click()
   })
   await page.locator('[data-page="6"]').waitFor()
   await leavePdf(page)

@@ -7,7 +7,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
 import { runSync } from './outside'
 import { type Program, startProgram, until } from './program'
-import { addDocument, device, sessionOf } from './wordDocuments'
+import { addDocument, device, recentRow, sessionOf } from './wordDocuments'
 
 let program: Program
 afterEach(() => program?.stop())
@@ -23,7 +23,7 @@ async function openNew(page: Page, ...content: NodeJson[]): Promise<string> {
   const title = `رسالة ${++opened}` // another window's list shows an older one of the same name first
   const seed = { content: { type: 'doc' as const, content: [{ type: 'paragraph', content }] } }
   const id = await addDocument(await sessionOf(page), title, seed)
-  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(page, title).click()
   await page.locator('.doc-content').first().waitFor()
   return id
 }

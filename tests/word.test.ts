@@ -10,7 +10,7 @@ import type { WordSeed } from '../src/renderer/src/editor/formats/seed'
 import { presetColumns } from '../src/renderer/src/editor/pageLayout/model/columns'
 import { inDialog, type Program, startProgram, until } from './program'
 import { ServerProcess } from './sync/serverProcess'
-import { addDocument, device, sessionOf } from './wordDocuments'
+import { addDocument, device, recentRow, sessionOf } from './wordDocuments'
 
 let program: Program
 let page: Page
@@ -36,7 +36,7 @@ const words = (at = page) => pageText(at).locator(':scope > p, :scope > h1').all
 const saveState = (at = page) => at.locator('.save-state').getAttribute('data-state')
 
 async function open(title: string, at = page): Promise<void> {
-  await at.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(at, title).click()
   await pageText(at).waitFor()
 }
 

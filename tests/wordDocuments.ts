@@ -4,11 +4,20 @@ import * as Y from 'yjs'
 import type { Session } from '../src/bridge'
 import type { WordSeed } from '../src/renderer/src/editor/formats/seed'
 import { plant } from '../src/renderer/src/editor/live/firstContent'
+import { nameInOrder } from '../src/renderer/src/i18n/words'
 import { newFileId } from '../src/renderer/src/lib/apps'
 import { SyncClient } from '../src/renderer/src/lib/syncClient'
 import './sync/pageSocket'
 
 const ignore = () => undefined
+
+/** The start screen's row of that document, and of none whose name only begins like it. */
+export const recentRow = (page: Page, title: string) =>
+  page
+    .getByRole('listitem')
+    .filter({ has: page.getByText(nameInOrder(title), { exact: true }) })
+    .getByRole('button')
+    .first()
 
 export const sessionOf = (page: Page): Promise<Session> =>
   page.evaluate(async () => (await globalThis.quorvel!.localSession())!)

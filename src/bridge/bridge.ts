@@ -114,6 +114,10 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
       fullscreen: request('windows:fullscreen'),
       /** The user has ended the full screen that this page asked for. */
       onFullscreenEnd: on('windows:fullscreen-ended'),
+      /** Whether the user has put the window into full screen by key. */
+      isKeyFullscreen: request('windows:key-fullscreen'),
+      onKeyFullscreen: on('windows:key-fullscreen'),
+      leaveFullscreen: request('windows:leave-fullscreen'),
     },
 
     print: request('print:show'),

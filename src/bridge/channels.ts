@@ -82,6 +82,8 @@ export interface Requests {
   'windows:reset': () => void
   'windows:state': () => WindowsState
   'windows:fullscreen': (on: boolean) => void
+  'windows:key-fullscreen': () => boolean
+  'windows:leave-fullscreen': () => void
 
   'print:show': () => boolean
   'capture:window': () => string
@@ -146,6 +148,7 @@ export interface Events {
   'windows:state': (state: WindowsState) => void
   'windows:scroll': (ratio: number) => void
   'windows:fullscreen-ended': () => void
+  'windows:key-fullscreen': (on: boolean) => void
   'fonts:added': (family: string) => void
   'update:info': (info: UpdateInfo) => void
   'update:ready': (version: string | null) => void

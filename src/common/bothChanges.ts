@@ -30,6 +30,13 @@ export function withChanges(before: unknown, changed: unknown, now: unknown): un
   return isList(changed) && isList(now) ? listWithChanges(isList(before) ? before : [], changed, now) : now
 }
 
+/**
+ * What a dialog has made of `seen`, which others may have changed since it was opened: what was left alone in it stays as they
+ * have made it. Of what both changed, the dialog's stands, since it came last.
+ */
+export const dialogResult = <Value>(seen: Value, made: Value, now: Value): Value =>
+  withChanges(seen, now, made) as Value
+
 /** Records of a list are known by their id or name, and others by all that they hold. */
 const nameOf = (item: Fields): string => String(item.id ?? item.name ?? JSON.stringify(item))
 
@@ -42,9 +49,9 @@ function ordered(
   now: readonly Fields[],
   list: readonly Fields[],
 ) {
-  const known = [before, changed, now, list].map(items => items.map(nameOf))
-  const isCommon = (name: string) => known.every(names => names.includes(name))
-  const [was, made, stands] = known.map(names => names.filter(isCommon))
+  const known = [before, changed, now, list].map(items => new Set(items.map(nameOf)))
+  const isCommon = (name: string) => known.every(names => names.has(name))
+  const [was, made, stands] = [before, changed, now].map(items => items.map(nameOf).filter(isCommon))
   if (sameValue(was, made) || !sameValue(was, stands)) return list
   const byNames = byName(list)
   let next = 0

@@ -24,6 +24,13 @@ export class Fullscreen {
   private readonly holds = new Map<DesktopWindow, Hold>()
   private readonly turns = new WeakMap<DesktopWindow, Turns>()
 
+  /** `tell` hears when a window's full screen by key begins and ends: its title bar is gone, so the page shows a way out. */
+  constructor(private readonly tell: (window: DesktopWindow, on: boolean) => void = () => undefined) {}
+
+  isByKey(window: DesktopWindow): boolean {
+    return this.byKey.has(window)
+  }
+
   /** Until the page gives it back, reloads or crashes. The page hears when someone else ends it. */
   hold(window: DesktopWindow, guest: Guest): Promise<void> {
     const { page } = guest
@@ -53,8 +60,21 @@ export class Fullscreen {
     return this.inTurn(window, async () => {
       const on = (await window.shape()) !== 'fullscreen'
       await this.set(window, on)
-      if (on) this.byKey.add(window)
-      else this.drop(window)?.guest.tell('windows:fullscreen-ended')
+      if (on) {
+        this.byKey.add(window)
+        this.tell(window, true)
+      } else {
+        this.endByKey(window) // also where the window manager had ended it before
+        this.drop(window)?.guest.tell('windows:fullscreen-ended')
+      }
+    })
+  }
+
+  /** As the key does, from the page. */
+  leaveByKey(window: DesktopWindow): Promise<void> {
+    return this.inTurn(window, async () => {
+      await this.set(window, false)
+      this.endByKey(window)
     })
   }
 
@@ -83,6 +103,7 @@ export class Fullscreen {
     await this.inTurn(window, async () => {
       if (!(await this.hasEnded(window))) return
       this.holds.get(window)?.guest.tell('windows:fullscreen-ended')
+      this.endByKey(window)
       this.forget(window)
     })
   }
@@ -97,6 +118,10 @@ export class Fullscreen {
     hold?.stopWatching()
     this.holds.delete(window)
     return hold
+  }
+
+  private endByKey(window: DesktopWindow): void {
+    if (this.byKey.delete(window)) this.tell(window, false)
   }
 
   /** Each change reads the shape that the one before it left. */
@@ -114,7 +139,7 @@ export class Fullscreen {
       await window.setShape('fullscreen')
       return
     }
-    this.byKey.delete(window)
+    this.endByKey(window)
     await window.setShape(this.maximized.delete(window) ? 'maximized' : 'normal')
   }
 }

@@ -118,7 +118,9 @@ async function start(): Promise<void> {
     },
   })
   const windows = new AppWindows(desktop, door, scriptFor)
-  const fullscreen = new Fullscreen()
+  const fullscreen = new Fullscreen((desk, on) =>
+    windows.get(desk.id)?.guest.tell('windows:key-fullscreen', on),
+  )
   const host: Host = {
     version,
     folder,

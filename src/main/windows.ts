@@ -133,6 +133,8 @@ export class WindowGroup {
       const { desk } = owner(guest)
       return on === true ? host.fullscreen.hold(desk, guest) : host.fullscreen.release(desk)
     })
+    door.handle('windows:key-fullscreen', guest => host.fullscreen.isByKey(owner(guest).desk))
+    door.handle('windows:leave-fullscreen', guest => host.fullscreen.leaveByKey(owner(guest).desk))
     door.hear('windows:scrolled', (guest, ratio) => {
       if (!this.pair?.sync || !Number.isFinite(ratio)) return
       const { a, b } = this.pair

@@ -195,7 +195,7 @@ export class Desktop {
     this.reloading.add(window)
     this.unguarded.add(window)
     this.closeAudiences(window)
-    await window.send('Page.reload')
+    await window.reload()
   }
 
   private start(window: DesktopWindow) {

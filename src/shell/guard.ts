@@ -1,5 +1,5 @@
 // Runs in every frame ahead of the page's own scripts: nothing leaves the page, and no browser shortcut or menu shows.
-import type { GuardNews } from './guardNews'
+import { type GuardNews, LEAVING } from './guardNews'
 
 const scope = globalThis as any
 const channel: ((text: string) => void) | undefined = scope.quorvelShell
@@ -96,8 +96,12 @@ if (isOwn) {
     })
   })
   // A window that closes always asks; the host then talks with the page. The page's own wish to stay is read later.
+  let isUnasked = false
+  window.addEventListener(LEAVING, () => {
+    isUnasked = true
+  })
   window.addEventListener('beforeunload', event => {
-    if (event.isTrusted) event.preventDefault()
+    if (event.isTrusted && !isUnasked) event.preventDefault()
   })
 }
 

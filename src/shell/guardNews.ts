@@ -1,4 +1,7 @@
-// What the guard in a page tells the shell.
+// What the guard in a page and the shell tell each other.
+
+/** An event for the guard: the shell loads the page anew, and nobody needs to be asked. */
+export const LEAVING = 'quorvel:leaving'
 
 export type GuardNews =
   | { kind: 'address'; address: string } // a link or script wants to go there

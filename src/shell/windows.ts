@@ -1,5 +1,6 @@
 // One window: a page in the visible browser, and the frame that the window manager gives it.
 import type { Commands, Params } from './devtools'
+import { LEAVING } from './guardNews'
 import { readPdf } from './pdf'
 import type { Frame, System } from './system'
 import type { Rect, Size, WindowShape } from './types'
@@ -37,6 +38,7 @@ interface PictureWish {
 
 /** A large PDF is written to the disk in this time. */
 const PREPARED_MS = 10_000
+const HANGING_MS = 1000
 
 export class DesktopWindow {
   title: string
@@ -183,6 +185,14 @@ export class DesktopWindow {
       }`),
       new Promise(resolve => setTimeout(resolve, PREPARED_MS)),
     ])
+  }
+
+  /** Loads the page anew. The browser's question before that would bring the window to the front. */
+  async reload(): Promise<void> {
+    const noAnswer = new Promise(resolve => setTimeout(resolve, HANGING_MS))
+    const leaveUnasked = `dispatchEvent(new Event('${LEAVING}'))`
+    if (!this.crashed) await Promise.race([this.evaluate(leaveUnasked).catch(() => undefined), noAnswer])
+    await this.send('Page.reload')
   }
 
   /** Whether the page itself asks to stay: its own answer to the browser's question before leaving. */

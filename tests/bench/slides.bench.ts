@@ -2,8 +2,9 @@
 import type { Page } from 'playwright-core'
 import { type DeckData, type SlideData, type SlideElement, textOf } from '../../src/renderer/src/point/model'
 import * as outside from '../outside'
-import { addDeck, command, leaveDeck, onStage, openDeck, recentRow } from '../point/decks'
+import { addDeck, command, leaveDeck, onStage, openDeck } from '../point/decks'
 import { type Program, startProgram, until } from '../program'
+import { recentRow } from '../wordDocuments'
 import type { Figure } from './word.bench'
 
 const SLIDES = 200

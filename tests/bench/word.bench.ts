@@ -3,7 +3,7 @@
 import type { Page } from 'playwright-core'
 import { sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
 import { inDialog, startProgram } from '../program'
-import { addDocument, sessionOf } from '../wordDocuments'
+import { addDocument, recentRow, sessionOf } from '../wordDocuments'
 
 export interface Figure {
   name: string
@@ -25,7 +25,7 @@ export const part = (values: number[], share: number) =>
 
 /** From the click to the frame after the document has the keyboard. */
 export async function openTime(page: Page, title: string): Promise<number> {
-  const row = page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first()
+  const row = recentRow(page, title)
   await row.waitFor()
   await page.waitForTimeout(1000)
   await page.evaluate(() => {

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { newFileId } from '../../src/renderer/src/lib/apps'
 import { type DeckData, plantDeck } from '../../src/renderer/src/point/model'
 import type {} from '../../src/renderer/src/point/tools/automation'
-import { device, sessionOf } from '../wordDocuments'
+import { device, recentRow, sessionOf } from '../wordDocuments'
 
 export async function addDeck(page: Page, title: string, deck: DeckData): Promise<string> {
   const docId = newFileId('point')
@@ -14,9 +14,6 @@ export async function addDeck(page: Page, title: string, deck: DeckData): Promis
   other.close()
   return docId
 }
-
-export const recentRow = (page: Page, title: string) =>
-  page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first()
 
 export async function openDeck(page: Page, title: string): Promise<void> {
   await recentRow(page, title).click()

@@ -200,6 +200,12 @@ test('what is typed and pressed during a long step comes after it, in its order'
     )
   await poll(entryWithFocus).toBe(1)
   await page.keyboard.press('Escape')
+  await ask(page, 'select', 'A2')
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  await page.keyboard.press('ContextMenu')
+  await page.keyboard.type('حذف')
+  await poll(() => page.evaluate(() => document.activeElement!.textContent)).toBe('حذف صفوف')
+  await page.keyboard.press('Escape')
 
   // The way to the button for new sheets is gone in the same order.
   await ask(page, 'select', 'A2')

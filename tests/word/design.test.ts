@@ -9,7 +9,7 @@ import { paragraph, table } from '../../src/renderer/src/editor/testing/pages/sa
 import { openOffice } from '../files/office'
 import { runSync } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, device, sessionOf } from '../wordDocuments'
+import { addDocument, device, recentRow, sessionOf } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -54,7 +54,7 @@ async function open(title: string, content: NodeJson[]) {
     title,
   )
   onTestFinished(other.close)
-  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(page, title).click()
   await text().waitFor()
   await other.synced
   return {

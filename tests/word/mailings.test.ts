@@ -8,7 +8,7 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, sessionOf } from '../wordDocuments'
+import { addDocument, recentRow, sessionOf } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -37,7 +37,7 @@ async function press(...labels: string[]): Promise<void> {
 
 async function open(title: string, content: NodeJson[] = [{ type: 'paragraph' }]): Promise<void> {
   await addDocument(await sessionOf(page), title, { content: { type: 'doc', content } })
-  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(page, title).click()
   await showTab()
 }
 

@@ -12,7 +12,7 @@ import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pag
 import { openOffice } from '../files/office'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, sessionOf } from '../wordDocuments'
+import { addDocument, recentRow, sessionOf } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -41,7 +41,7 @@ async function press(...labels: string[]): Promise<void> {
 
 async function open(title: string, content: NodeJson[], layout?: WordSeed['layout']): Promise<void> {
   await addDocument(await sessionOf(page), title, { content: { type: 'doc', content }, layout })
-  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(page, title).click()
   await surface().waitFor()
 }
 

@@ -8,7 +8,7 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { DOT, paragraph, sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, device, sessionOf } from '../wordDocuments'
+import { addDocument, device, recentRow, sessionOf } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -45,7 +45,7 @@ async function restart(language: 'ar' | 'en'): Promise<void> {
 }
 
 async function show(title: string): Promise<void> {
-  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
+  await recentRow(page, title).click()
   await texts().waitFor()
 }
 

@@ -12,3 +12,10 @@ test('"measurements" is a word in Arabic, with all that is written against it', 
   const spelling = new Spelling(join(process.cwd(), 'resources/dict'), '/nowhere/words.json')
   expect(await spelling.check(['القياسات', 'وقياساتها', 'بالقياس', 'القيساات'])).toEqual(['القيساات'])
 })
+
+test('British and American spellings are both right', async () => {
+  const spelling = new Spelling(join(process.cwd(), 'resources/dict'), '/nowhere/words.json')
+  const words = ['colour', 'color', 'organise', 'organize', 'Centre', 'programme', 'travelled', 'cheque']
+  expect(await spelling.check([...words, 'colur'])).toEqual(['colur'])
+  expect(await spelling.suggest('colur')).toContain('color')
+})

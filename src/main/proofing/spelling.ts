@@ -1,4 +1,4 @@
-// Spelling: Hunspell over an Arabic and an English word list, with the words that the user added.
+// Spelling: Hunspell over an Arabic and two English word lists, with the words that the user added.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type Hunspell, loadModule } from 'hunspell-asm'
@@ -6,7 +6,8 @@ import { JsonFile } from '../files'
 import { Turns } from '../turns'
 import { ARABIC } from './arabic'
 
-const LISTS = { ar: 'ar', en: 'en_US' }
+/** Whoever writes "colour" makes no mistake, and is offered what the first list has. */
+const LISTS = { ar: 'ar', en: 'en_US', british: 'en_GB' }
 const MAX_SUGGESTIONS = 8
 /** The program's own templates name them. */
 const PROGRAMS = ['Quorvel', 'Gridmont', 'Slidmere', 'Pagora']
@@ -49,7 +50,9 @@ export class Spelling {
     if (!all.length) return []
     const checkers = await this.checkers()
     const isKnown = (word: string) =>
-      [word, word.replace(LAST_MARK, '')].some(form => checkerOf(checkers, word).spell(form))
+      [word, word.replace(LAST_MARK, '')].some(
+        form => checkerOf(checkers, word).spell(form) || checkers.british.spell(form),
+      )
     return all.filter(word => LETTER.test(word) && !isKnown(latinPart(word)))
   }
 
@@ -91,7 +94,11 @@ export class Spelling {
       )
       return hunspell.create(rules!, words!)
     }
-    const checkers = { ar: await open(LISTS.ar), en: await open(LISTS.en) }
+    const checkers = {
+      ar: await open(LISTS.ar),
+      en: await open(LISTS.en),
+      british: await open(LISTS.british),
+    }
     for (const [noun, like] of Object.entries(LIKE)) checkers.ar.addWordWithAffix(noun, like)
     for (const word of [...PROGRAMS, ...(await this.own.read()).map(latinPart)])
       checkerOf(checkers, word).addWord(word)

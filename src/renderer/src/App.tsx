@@ -8,7 +8,7 @@ import { AuthScreen, type SignInFor } from './screens/AuthScreen'
 import { PagesSign } from './screens/PagesSign'
 import { ReadingSign } from './screens/ReadingSign'
 import { SignedIn } from './screens/SignedIn'
-import { DialogProvider, UpdateNotice } from './ui'
+import { DialogProvider, FullscreenBar, UpdateNotice } from './ui'
 
 /** Clears what is saved only if it is this session: another window may have signed in anew. */
 async function forget(session: Session, isExpired?: true): Promise<void> {
@@ -153,6 +153,7 @@ export function App() {
         />
       )}
       <UpdateNotice />
+      <FullscreenBar />
     </DialogProvider>
   )
 }

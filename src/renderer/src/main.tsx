@@ -11,6 +11,7 @@ import { startArabicDigits } from './lib/arabicDigits'
 import { startFieldUndo } from './lib/fieldUndo'
 import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
+import { shieldSecondPresses } from './lib/secondPress'
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
 import { startWorkbookResults } from './screens/workbookResults'
@@ -19,6 +20,7 @@ import { Boundary, setWindowIcon, startRegionKeys } from './ui'
 startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
+shieldSecondPresses() // before others hear of them
 startLamAlefKeys()
 startArabicDigits()
 startFieldUndo()

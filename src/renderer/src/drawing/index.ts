@@ -1,4 +1,5 @@
 // Drawings: shapes, WordArt, diagrams, charts, signatures and groups as records, rendered to SVG for every app.
+export { drawingWithChanges } from './bothChanges'
 export { CHART_TYPES, chartFromTable } from './charts'
 export { renderDrawing } from './render'
 export { asResized, changedSize } from './resized'

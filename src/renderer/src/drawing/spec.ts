@@ -70,6 +70,8 @@ export interface ChartLook {
   isJoined?: boolean
   /** Of a mixture, the places of the series that are lines among columns. */
   lines?: number[]
+  /** The places of line series that are points alone. */
+  pointsOnly?: number[]
   /** In which its words have their usual size. */
   w: number
   h: number

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { cellsIn } from './clipboard'
+import { cellsIn, dropHidden, parseHtml } from './clipboard'
 
 const TABLE = '<table><tr><td>a</td><td>b</td></tr></table>'
 
@@ -25,4 +25,33 @@ test.each([
 test('cells bring the side that their table names', () => {
   const html = TABLE.replace('<td>b', '<td style="text-align:right">b')
   expect(cellsIn({ text: '', html })).toEqual([[{ text: 'a' }, { text: 'b', align: 'right' }]])
+})
+
+test('columns and rows that the sheet hides are left out, and merged cells reach over what is seen of them', () => {
+  const html = `<table><colgroup><col><col span="2" style="display:none"><col></colgroup>
+    <tr><td>a</td><td colspan="2">secret</td><td>b</td></tr>
+    <tr style="display:none"><td>x</td><td>x</td><td>x</td><td>x</td></tr>
+    <tr><td colspan="3">c</td><td>d</td></tr></table>`
+  expect(cellsIn({ text: '', html })?.map(row => row.map(cell => cell.text))).toEqual([
+    ['a', 'b'],
+    ['c', 'd'],
+  ])
+})
+
+test('a merged cell ends with the same row when hidden ones under its first are left out', () => {
+  const html = `<table><tr><td rowspan="3">a</td><td>1</td></tr><tr style="display:none"><td>2</td></tr>
+    <tr><td>3</td></tr><tr><td>b</td><td>4</td></tr></table>`
+  expect(cellsIn({ text: '', html })?.map(row => row.map(cell => cell.text))).toEqual([
+    ['a', '1'],
+    ['', '3'],
+    ['b', '4'],
+  ])
+})
+
+test('a table in a cell keeps its columns where the one around it has hidden ones', () => {
+  const { body } =
+    parseHtml(`<table><colgroup><col><col style="display:none"><col></colgroup><tr><td>a</td><td>secret</td>
+    <td>b<table><tr><td>c</td><td>d</td></tr></table></td></tr></table>`)
+  dropHidden(body.querySelector('table')!)
+  expect(body.textContent.replace(/\s/g, '')).toBe('abcd')
 })

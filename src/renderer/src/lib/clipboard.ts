@@ -113,7 +113,7 @@ export function readTable(table: HTMLTableElement): ClipCell[][] {
 export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
   /** For each column, the last cell and the first row that it does not reach. */
   const above: { cell: HTMLTableCellElement; end: number }[] = []
-  return [...table.querySelectorAll('tr')].map((row, r) => {
+  return [...table.querySelectorAll<HTMLTableRowElement>(':scope > tr, :scope > * > tr')].map((row, r) => {
     const cells: HTMLTableCellElement[] = []
     for (const cell of row.cells) {
       while (above[cells.length]?.end > r) cells.push(above[cells.length].cell)
@@ -124,6 +124,51 @@ export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
     }
     return cells
   })
+}
+
+const MOST_COLUMNS = 16_384
+const UNSEEN = /\b(display:\s*none|visibility:\s*collapse)\b/i
+
+/**
+ * Takes out the columns and rows that the sheet behind a copied table hides: their cells come along for other workbooks, but
+ * nobody has seen them. Rows in which merged cells begin stay.
+ */
+export function dropHidden(table: HTMLTableElement): void {
+  const isHidden = (element: Element) => UNSEEN.test(element.getAttribute('style') ?? '')
+  const hidden = new Set<number>()
+  let end = 0
+  for (const col of table.querySelectorAll(':scope > col, :scope > colgroup > col')) {
+    const first = end
+    end = Math.min(first + (Number(col.getAttribute('span')) || 1), MOST_COLUMNS)
+    if (!isHidden(col)) continue
+    for (let column = first; column < end; column++) hidden.add(column)
+    col.remove()
+  }
+  if (hidden.size) {
+    /** Of each cell, how many of its columns are seen. */
+    const seen = new Map<HTMLTableCellElement, number>()
+    for (const row of cellsOf(table)) {
+      const ofRow = new Map(row.map(cell => [cell, 0]))
+      for (const [column, cell] of row.entries())
+        if (!hidden.has(column)) ofRow.set(cell, ofRow.get(cell)! + 1)
+      for (const [cell, columns] of ofRow) seen.set(cell, columns)
+    }
+    for (const [cell, columns] of seen) {
+      if (columns) cell.colSpan = columns
+      else cell.remove()
+    }
+  }
+  /** Merged cells that may reach into the next row, and the first one that each does not reach. */
+  let above: { cell: HTMLTableCellElement; end: number }[] = []
+  for (const [r, row] of [...table.rows].entries()) {
+    above = above.filter(({ end }) => end > r)
+    const merged = [...row.cells].filter(cell => cell.rowSpan !== 1)
+    if (merged.length || !isHidden(row)) above.push(...merged.map(cell => ({ cell, end: r + cell.rowSpan })))
+    else {
+      for (const { cell } of above) cell.rowSpan--
+      row.remove()
+    }
+  }
 }
 
 function readCell(cell: HTMLElement): ClipCell {
@@ -139,6 +184,7 @@ function readCell(cell: HTMLElement): ClipCell {
 export function cellsIn({ text, html }: Clip): ClipCell[][] | null {
   const { body } = parseHtml(html)
   const table = body.querySelector('img') ? null : onlyTable(body)
+  if (table) dropHidden(table)
   const rows = table ? readTable(table) : html ? null : tabbed(text)
   return rows && (rows.length > 1 || rows[0]?.length > 1) ? rows : null
 }

@@ -13,21 +13,24 @@ export class Deletions {
     if (this.#spans.length > 2 * REMEMBERED) this.#spans.splice(0, this.#spans.length - REMEMBERED)
   }
 
-  forget({ client, clock }: Y.ID, length: number): void {
-    const end = clock + length
-    this.#spans = this.#spans.flatMap(span => {
-      if (span.client !== client || span.end <= clock || span.clock >= end) return [span]
-      const rest = [
-        { ...span, end: clock },
-        { ...span, clock: end },
-      ]
-      return rest.filter(part => part.clock < part.end)
-    })
+  forget({ client, clock }: Y.ID, len: number): void {
+    this.forgetAll({ clients: new Map([[client, [{ clock, len }]]]) })
   }
 
-  forgetAll(deletions: Y.Transaction['deleteSet'] | undefined): void {
-    for (const [client, spans] of deletions?.clients ?? [])
-      for (const { clock, len } of spans) this.forget({ client, clock }, len)
+  forgetAll({ clients }: Pick<Y.Transaction['deleteSet'], 'clients'>): void {
+    if (!clients.size) return // asked at each key
+    this.#spans = this.#spans.flatMap(span => {
+      let rest = [span]
+      for (const { clock, len } of clients.get(span.client) ?? [])
+        if (clock < span.end && clock + len > span.clock)
+          rest = rest
+            .flatMap(part => [
+              { ...part, end: Math.min(part.end, clock) },
+              { ...part, clock: Math.max(part.clock, clock + len) },
+            ])
+            .filter(part => part.clock < part.end)
+      return rest
+    })
   }
 
   /** How much this user had written when a letter was deleted. */

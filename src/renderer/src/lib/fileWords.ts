@@ -69,15 +69,20 @@ export const readFault = (error: unknown): string =>
 const NOT_SAVED = 'لم يُحفظ الملف. تأكد أن المجلد موجود وأن الملف غير مفتوح في برنامج آخر.'
 const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.'
 
+const NOT_MADE = 'حدث خطأ أثناء تجهيز "{0}"، فلم يُكتب.'
 const PROTECTED = 'لم يُحفظ الملف، فلا يُسمح لك بتغيير "{0}". احفظ باسم آخر أو في مكان آخر.'
 
 /** The folder is gone, the disk full, or the file or its folder write-protected. */
 export const isWrongPlace = (error: unknown): boolean =>
   /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS)\b/.test(String(error))
 
+/** The computer refused it. All other errors come from making the file. */
+export const isRefused = (error: unknown): boolean => /\bE[A-Z]{3,}\b/.test(String(error))
+
 /** Why a file could not be written, for its user. */
 export function saveFault(error: unknown, name: string): string {
   const reason = String(error)
+  if (!isRefused(error)) return trWith(NOT_MADE, isolate(name))
   if (/\b(ENOSPC|EDQUOT)\b/.test(reason)) return trWith(NO_ROOM, isolate(name))
   return /\b(EACCES|EROFS)\b/.test(reason) ? trWith(PROTECTED, isolate(name)) : NOT_SAVED
 }

@@ -7,7 +7,7 @@
 import * as Y from 'yjs'
 import { sameValue, withChanges } from '../../../common/bothChanges'
 import { claim, type Step } from './undo'
-import { parted } from './yjs'
+import { isCommon, parted, writeCommon } from './yjs'
 
 /** No step of undo. */
 const MERGE = 'merge'
@@ -22,6 +22,17 @@ export interface RecordKind {
 }
 
 export const PLAIN: RecordKind = { join: withChanges, isSame: sameValue, isShared: true }
+
+/**
+ * Ask before a record is written that its map may lack, such as a setting of the document, with what it means where there is none. Two who write the first one at
+ * once then have that before them, as with all later ones: each can take back his own part.
+ */
+export function beginRecord(map: Y.Map<any>, key: string, none: unknown): void {
+  if (map.has(key) || typeof none !== 'object' || !none) return
+  const name = map._item ? [map._item.id.client, map._item.id.clock] : Y.findRootTypeKey(map)
+  const place = JSON.stringify([name, key, none])
+  writeCommon(map.doc!, place, () => map.set(key, none))
+}
 
 const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
 
@@ -142,7 +153,8 @@ export function joinRecords(
         if (!kind || key === null) continue
         for (const { fallen, standing, known } of parted(change, map, key)) {
           const before = known ? valueAt(doc, known) : undefined
-          if (!before && (known || !kind.isShared)) continue
+          const isBegun = !known || isCommon(known.client)
+          if (!before && !(isBegun && kind.isShared)) continue
           const joined = kind.join(before, fallen, standing)
           if (!sameValue(joined, map.get(key))) doc.transact(() => map.set(key, joined), MERGE)
         }

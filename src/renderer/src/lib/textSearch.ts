@@ -148,14 +148,20 @@ export function searchFor(
   }
 }
 
-/** The text with `by` in the place of what is found, from its beginning on and not oftener than `most` times. */
+/** Whether a place is part of these words. */
+export function isWithin(text: string, words: string, { from, to }: Place): boolean {
+  const at = text.indexOf(words, Math.max(0, to - words.length))
+  return at >= 0 && at <= from
+}
+
+/** The text with `by` in the place of what is found and wanted. */
 export function replaced(
   text: string,
   search: TextSearch,
   by: string,
-  most = Number.POSITIVE_INFINITY,
+  isWanted: (place: Place) => boolean = () => true,
 ): { text: string; count: number } {
-  const places = search.placesIn(text).slice(0, most)
+  const places = search.placesIn(text).filter(isWanted)
   let result = ''
   let at = 0
   for (const { from, to, rest: [before, after] = ['', ''] } of places) {

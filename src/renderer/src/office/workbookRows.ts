@@ -42,6 +42,8 @@ export interface GridCell {
 export interface SheetGrid {
   rows: (GridCell[] | undefined)[] // rows and cells may be missing
   columns: number
+  /** Of its columns, in px. */
+  widths: number[]
   truncated: boolean
   filter?: string // its range, such as "A3:F30"
   /** Formulas whose results the file does not store are shown themselves. */
@@ -236,9 +238,14 @@ export function cellPosition(reference: string): { column: number; row: number }
   return { column: column - 1, row: Number(digits) - 1 }
 }
 
-const emptyGrid = (): SheetGrid => ({ rows: [], columns: 0, truncated: false })
+const emptyGrid = (): SheetGrid => ({ rows: [], columns: 0, widths: [], truncated: false })
+
+const DIGIT_WIDTH = 7 // px; columns are as wide as so many digits
+const MOST_DIGITS = 255
+const USUAL_WIDTH = 64 // px
 
 const CELL_DEPTH = 4 // worksheet, sheetData, row, c
+const COLUMN_DEPTH = 3 // worksheet, cols, col
 const FILTER_DEPTH = 2 // others are those of saved views
 
 export function readSheet(
@@ -255,11 +262,22 @@ export function readSheet(
   }
   const scanner = new XmlScanner(bytes)
   const areas: string[] = []
+  let usual = USUAL_WIDTH
+  const inPx = (name: string) => {
+    const digits = Number(scanner.attribute(name))
+    return digits > 0 ? Math.ceil(Math.min(digits, MOST_DIGITS) * DIGIT_WIDTH) : usual
+  }
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN) continue
     if (scanner.name === 'mergeCell') areas.push(scanner.attribute('ref') ?? '')
     if (scanner.name === 'autoFilter' && scanner.depth === FILTER_DEPTH)
       grid.filter = scanner.attribute('ref')
+    if (scanner.name === 'sheetFormatPr') usual = inPx('defaultColWidth')
+    if (scanner.name === 'col' && scanner.depth === COLUMN_DEPTH) {
+      const last = Math.min(Number(scanner.attribute('max')), MAX_COLUMNS)
+      for (let i = Math.max(1, Number(scanner.attribute('min'))); i <= last; i++)
+        grid.widths[i - 1] = inPx('width')
+    }
     if (scanner.name !== 'c' || scanner.depth !== CELL_DEPTH) continue
     const place = scanner.cell('r')
     if (place < 0) continue
@@ -282,6 +300,7 @@ export function readSheet(
   for (const area of areas) mergeArea(grid, area, put)
   const isShown = (row: GridCell[] | undefined) => row?.some(cell => cell && (cell.text || cell.fill))
   while (grid.rows.length && !isShown(grid.rows.at(-1))) grid.rows.pop()
+  grid.widths = Array.from({ length: grid.columns }, (_, column) => grid.widths[column] ?? usual)
   return grid
 }
 

@@ -131,7 +131,7 @@ export function HomeScreen(props: HomeScreenProps) {
       [{ name: 'title', label: 'الاسم', value: title }],
       'حفظ',
     )
-    if (answer) store.rename(id, answer.title)
+    if (answer && answer.title !== title) store.rename(id, answer.title)
   }
   const remove = async (id: string, title: string) => {
     const message = trWith('سيُحذف "{0}" من كل الأجهزة على هذا الحساب.', isolate(title))

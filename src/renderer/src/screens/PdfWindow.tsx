@@ -4,7 +4,7 @@ import { Suspense, useCallback, useEffect, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { watchWindowClose } from '../lib/closeGuard'
 import { isWindowHeld } from '../lib/windowHold'
-import { Boundary, DialogProvider, UpdateNotice } from '../ui'
+import { Boundary, DialogProvider, FullscreenBar, UpdateNotice } from '../ui'
 import { ReadingSign } from './ReadingSign'
 import { type PdfFile, SCREENS } from './registry'
 import { useShownFile } from './shownFile'
@@ -50,6 +50,7 @@ export function PdfWindow() {
         )}
       </Suspense>
       <UpdateNotice />
+      <FullscreenBar />
     </DialogProvider>
   )
 }

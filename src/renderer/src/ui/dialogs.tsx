@@ -6,11 +6,13 @@ import { Frame } from './Frame'
 import { CheckBox, yesAndNo } from './fields'
 import { PickButton } from './PickButton'
 
+/** Calls when what a box names has gone elsewhere, with what its text says then. Answers how to stop that. */
+export type FieldWatch = (change: (follow: (text: string) => string) => void) => () => void
+
 export interface FieldPick {
   /** Null for nothing. */
   choose: () => Promise<string | null>
-  /** Calls when what the box names has gone elsewhere, with what its text says then. Answers how to stop that. */
-  watch: (change: (follow: (text: string) => string) => void) => () => void
+  watch: FieldWatch
 }
 
 export interface DialogField {
@@ -28,9 +30,18 @@ export interface DialogField {
   dir?: 'ltr' // for formulas, whatever the script of their first letter
   /** A button beside the box lets the user select in the document what the box is to say. */
   pick?: FieldPick
+  /** For a box that may name something without such a button. */
+  watch?: FieldWatch
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
+
+/** What a form answers when its user changes nothing. */
+export const untouched = (fields: readonly DialogField[]): Record<string, string> =>
+  Object.fromEntries(fields.map(({ name, value = '' }) => [name, value]))
+
+/** For a dialog whose answer comes too late: there is nothing left that it could be written to. */
+export const IS_GONE = 'حُذف على جهاز آخر ما كنت تغيّره، فلم يتغير شيء'
 
 export interface Dialogs {
   /** Answers every field's text by name, or null when cancelled. */
@@ -159,9 +170,7 @@ interface DialogViewProps {
 
 function DialogView({ question, onAnswer }: DialogViewProps) {
   const [values, setValues] = useState<Record<string, string>>(() =>
-    question.kind === 'form'
-      ? Object.fromEntries(question.fields.map(field => [field.name, field.value ?? '']))
-      : {},
+    question.kind === 'form' ? untouched(question.fields) : {},
   )
   const choices = question.kind === 'choice' ? question.choices : []
   const accept = () => onAnswer(question.kind === 'form' ? values : (choices[0]?.value ?? true))
@@ -239,16 +248,16 @@ interface FieldViewProps {
 
 function FieldView(props: FieldViewProps) {
   const { field, onChange } = props
-  const { pick } = field
+  const { pick, watch = pick?.watch } = field
   const latest = useRef(props)
   latest.current = props
   useEffect(() => {
-    return pick?.watch(follow => {
+    return watch?.(follow => {
       const value = follow(latest.current.value)
       latest.current = { ...latest.current, value } // the next call may come before it is drawn
       latest.current.onChange(value)
     })
-  }, [pick])
+  }, [watch])
   if (!pick) return <FieldBox {...props} />
   return (
     <div className="field-pick">
@@ -278,7 +287,12 @@ function FieldBox({ field, first, value, onChange }: FieldViewProps) {
       {field.options ? (
         <select autoFocus={first} value={value} onChange={event => onChange(event.target.value)}>
           {field.options.map(option => (
-            <option key={option.value} value={option.value} translate={option.own ? 'no' : undefined}>
+            <option
+              key={option.value}
+              value={option.value}
+              dir={option.own ? 'auto' : undefined}
+              translate={option.own ? 'no' : undefined}
+            >
               {option.own ? option.label : trAs(option.label, option.en)}
             </option>
           ))}

@@ -241,6 +241,7 @@ export function DialogTabs<Value extends string>(props: TabsProps<Value>) {
           type="button"
           role="tab"
           aria-selected={option.value === props.value}
+          tabIndex={option.value === props.value ? 0 : -1}
           disabled={option.disabled}
           onClick={() => props.onChange(option.value)}
         >

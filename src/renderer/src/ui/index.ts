@@ -8,12 +8,16 @@ export {
   DialogProvider,
   type Dialogs,
   type FieldPick,
+  type FieldWatch,
+  IS_GONE,
   selectOnce,
+  untouched,
   useDialogs,
   YES_NO,
 } from './dialogs'
 export { FloatingMenu } from './FloatingMenu'
 export { Frame, setFramesAside } from './Frame'
+export { FullscreenBar } from './FullscreenBar'
 export * from './fields'
 export { arrowKeys, holdsWords, keepTabInside, tabKeys } from './focus'
 export { GalleryView } from './GalleryView'

@@ -10,6 +10,8 @@ export interface ChartSeries {
   xValues?: Values
   /** Of bubbles. */
   sizes?: Values
+  /** Among lines, its points are not joined. */
+  isPointsOnly?: boolean
   /** Some of what is missing are texts in their cells. */
   hasTexts?: boolean
   /** Its number among all, where series before it are left out: settings and colours know it by that. */

@@ -45,7 +45,7 @@ export function seriesLines(
   let [areas, strokes, over] = ['', '', '']
   const isPiled = style.area === 'stacked'
   let piled = series[0]?.values.map(() => 0) ?? []
-  series.forEach(({ values }, k) => {
+  series.forEach(({ values, isPointsOnly }, k) => {
     const color = plot.color(firstColor + k)
     const floor = isPiled ? piled : values.map(() => baseOf(plot))
     const tops = values.map((v, i) => (v ?? 0) + (isPiled ? floor[i] : 0))
@@ -62,10 +62,11 @@ export function seriesLines(
     }
     const join = plot.def.smooth && !style.area ? curved : through
     const ends = 'stroke-linejoin="round" stroke-linecap="round"'
-    const d = runs.flatMap(run => (run.length > 1 ? join(peaks(run.map(on(tops)))) : [])).join('')
+    const joined = isPointsOnly ? runs.flat().map(i => [i]) : runs
+    const d = joined.flatMap(run => (run.length > 1 ? join(peaks(run.map(on(tops)))) : [])).join('')
     strokes += path(d, 'none', `${stroked(color, 2.2)} ${ends}`)
     // A lone point is a stroke of no length, which its round caps show.
-    const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run.map(on(tops)))}h0`)).join('')
+    const alone = joined.flatMap(run => (run.length > 1 ? [] : `${through(run.map(on(tops)))}h0`)).join('')
     strokes += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
     const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
     const dot = plot.style.dot ?? (values.length > (style.mostMarked ?? Infinity) ? 0 : style.marker)

@@ -42,6 +42,7 @@ export const readChartLook = recordWith<ChartLook>(
     isSmooth: yes,
     isJoined: yes,
     lines: listOf(number),
+    pointsOnly: listOf(number),
     w: side(USUAL_SIZE.w, 160),
     h: side(USUAL_SIZE.h, 120),
   },

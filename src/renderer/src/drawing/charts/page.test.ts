@@ -186,6 +186,10 @@ test('a mixture of a file has its lines among its columns, shares reach up to th
   const mixture = svg('combo', { lines: [0] })
   expect(mixture.match(/<g fill="#111111"[^>]*>(<circle[^>]*>){2}<\/g>/g)).toHaveLength(1)
   expect(mixture.match(/Z" fill="#222222"/g)).toHaveLength(2)
+  const strokes = (chart: string) =>
+    chart.match(/<path d="[^"]+" fill="none" stroke="#111111"[^>]*>/g)!.join()
+  expect(strokes(mixture)).toContain('L')
+  expect(strokes(svg('combo', { lines: [0], pointsOnly: [0] }))).not.toContain('L')
   expect(svg('stacked100', {})).toContain('>100%<')
   const apart = svg('scatter', { isJoined: true }).match(/cx="[^"]*"/g)!
   expect(new Set(apart).size).toBe(4)

@@ -82,7 +82,10 @@ export function lookAsKind(look: ChartLook, { type, series }: ChartSpec, next: s
 /** Come with a file. */
 function receivedChart(spec: ChartSpec, look: ChartLook): Chart {
   const { id, file } = pageKind(textOf(spec.type))
-  const data = dataOf(spec)
+  const shown = dataOf(spec)
+  const isPointsOnly = (place: number) => look.pointsOnly?.includes(place)
+  const series = shown.series.map((each, i) => ({ ...each, isPointsOnly: isPointsOnly(i) }))
+  const data = { ...shown, series }
   const { labels, hasLegend, legendAt, format, plotGround, isUpward, isJoined } = look
   const { xTitle, yTitle, gridlines } = look
   const def: DrawnSettings = {

@@ -1,8 +1,9 @@
-// The open document with what only the page knows of its tables and pictures, on the nodes themselves.
+// The open document with what only the page knows of its tables, pictures and lines, on the nodes themselves.
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { seenSpot } from '../pageLayout'
+import { rivalBlocks } from '../review'
 import type { DocumentJson, NodeJson, SeenNode } from '../schema'
 import { fittedWidths, widthsInColumn } from '../table'
 
@@ -18,10 +19,11 @@ const LOOKS: Record<string, Look> = {
 
 export function seenDocument(editor: Editor): DocumentJson {
   const json = editor.getJSON() as DocumentJson
+  const rivals = rivalBlocks(editor)
   const look = (parent: PmNode, own: NodeJson, start: number) =>
     parent.forEach((node, offset, i) => {
       const pos = start + offset
-      const seen = LOOKS[node.type.name]?.(editor, node, pos)
+      const seen = rivals.has(pos) ? { isRival: true } : LOOKS[node.type.name]?.(editor, node, pos)
       if (seen && Object.values(seen).some(Boolean)) own.content![i].seen = seen
       if (!node.isLeaf) look(node, own.content![i], pos + 1)
     })

@@ -189,8 +189,11 @@ export interface EditorActions {
   /** No undo takes it back, or reaches what was done before it. */
   setProtection: (protection: DocLayout['protection']) => void
 
-  /** Undone together with the text, and refused where protection forbids edits. */
-  setLayout: (patch: Partial<DocLayout>) => void
+  /**
+   * Undone together with the text, and refused where protection forbids edits. A dialog says what it had `seen` of these settings
+   * when it was opened: what its user left alone stays as others have made it meanwhile.
+   */
+  setLayout: (patch: Partial<DocLayout>, seen?: Partial<DocLayout>) => void
   /** How many steps can be undone. */
   undoDepth: () => number
   /** Shows the page as if these settings were in force, until called with null. Writes nothing. */

@@ -2,7 +2,7 @@
 
 import type { DrawingTheme } from '../../drawing'
 import { COLOR_SCHEMES, FONT_SCHEMES } from '../../themes'
-import { cleanNamedStyles, type NamedStyle } from '../styles/model'
+import { cleanNamedStyles, HEADING_FIELDS, type NamedStyle } from '../styles/model'
 import { STYLE_SETS } from './catalog'
 import { cleanDesign } from './clean'
 import type { Design, DesignSettings, HeadingLook } from './types'
@@ -44,18 +44,6 @@ export const drawingThemeOf = ({ colors, fonts, effect }: Design): DrawingTheme 
   effect,
   isDefault: colors.id === COLOR_SCHEMES[0].id,
 })
-
-const HEADING_FIELDS = [
-  'font',
-  'size',
-  'bold',
-  'italic',
-  'underline',
-  'color',
-  'align',
-  'before',
-  'after',
-] as const
 
 /**
  * The design under the document's own changes to the Normal style and to the headings. Those of another program's file are

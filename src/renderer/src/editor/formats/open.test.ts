@@ -1,7 +1,7 @@
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
 import { writeArchive } from '../../office'
-import { isLocked } from '../../office/archive'
+import { isLocked, openArchive } from '../../office/archive'
 import { formatNumber, xlsxTables } from '../../office/workbookRows'
 import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema'
@@ -163,6 +163,36 @@ describe('workbooks', () => {
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
   })
 
+  test.each([
+    ['an empty drawing', 'drawings/drawing1.xml', '<xdr:wsDr/>', []],
+    ['the frames of comments', 'drawings/vmlDrawing1.vml', '<x:Anchor>1</x:Anchor>', []],
+    ['comments', 'comments1.xml', '<comments/>', ['التعليقات']],
+    [
+      'a picture',
+      'drawings/drawing1.xml',
+      '<xdr:wsDr><xdr:oneCellAnchor/></xdr:wsDr>',
+      ['الرسوم البيانية والصور'],
+    ],
+  ])('what a text leaves out of a workbook with %s', (_what, name, content, expected) => {
+    const parts = openArchive(workbook('', { a: sheet(cell('A1', 'x')) }))
+    const file = writeArchive([
+      ...parts.names.map(part => ({ name: part, content: parts.text(part)! })),
+      { name: `xl/${name}`, content },
+    ])
+    expect(xlsxDocument(file).warnings).toEqual(expected)
+  })
+
+  test('columns that have no room side by side share the page as they share the sheet', () => {
+    const widthsOf = (width: number) => {
+      const cols = `<cols><col min="1" max="1" width="${width}"/><col min="2" max="3" width="10"/></cols>`
+      const content = sheet(cell('A1', 'x') + cell('C1', 'y')).replace('<sheetData>', `${cols}$&`)
+      const [table] = xlsxDocument(workbook('', { a: content })).content.content
+      return table.content![0].content!.map(({ attrs }) => attrs?.colwidth?.[0])
+    }
+    expect(widthsOf(20)).toEqual([undefined, undefined, undefined])
+    expect(widthsOf(180)).toEqual([541, 30, 30])
+  })
+
   test("a sheet's filter tells which rows stand above the names of its columns", () => {
     const cells = { A1: 'Marks', A3: 'Pupil', A4: 'Name', B4: 'Class', C5: 'x' }
     const content = sheet(
@@ -202,6 +232,7 @@ describe('workbooks', () => {
     const grid = {
       rows: [[cellWith('#1F4E79'), cellWith('#FFF2CC'), cellWith()]],
       columns: 3,
+      widths: [],
       truncated: false,
     }
     const [row] = tableNode(grid, 0, 1).content!

@@ -20,7 +20,7 @@ import { withClosedTops } from './pageTops'
 import { withDrawnLetters } from './pictures'
 import type { OnLost, SaveInput, Written } from './records'
 import { LOST_IN_RTF } from './rtf/losses'
-import { withoutSeen, withSeenSpots } from './seen'
+import { withoutRivals, withoutSeen, withSeenSpots } from './seen'
 import { withCellLooks, withFittedTables, withNarrowTables } from './tableLooks'
 import { withResultFields } from './tableResults'
 import { LOST_IN_TEXT, writeTxt } from './textFile'
@@ -41,6 +41,7 @@ const stylesIn = ({ layout }: SaveInput) => layout.namedStyles ?? []
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
 const plainly = (kept: readonly string[]): readonly Step[] => [
+  doc => withoutRivals(doc),
   acceptedDoc,
   withoutHidden,
   // What a field shows is text from here on, and no line runs by it.

@@ -1,14 +1,16 @@
 // What is selected from a paragraph into a table, a text box or a control, or out of one. No words ever cross the border of a
 // cell or a box: what is left of it stays there, and rows and boxes that were selected whole go.
-import { type Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { removeRow, TableMap } from '@tiptap/pm/tables'
 import { Transform } from '@tiptap/pm/transform'
+import { isAlike, isList } from '../../lib/listItems'
 import { highlighted, replaced } from '../../lib/selectedParagraphs'
 import { emptyCell } from './emptiedCells'
 import { marksOver } from './insertTyped'
 
 const isTable = (node: PmNode) => node.type.spec.tableRole === 'table'
+const isCell = (node: PmNode) => !!node.type.spec.tableRole?.endsWith('cell')
 /** A text box, or a control around blocks. */
 const isBox = ({ type: { spec } }: PmNode) => !!spec.isolating && !spec.tableRole
 
@@ -172,11 +174,62 @@ function deleteInside(tr: Transaction, block: PmNode, at: number, from: number, 
   tr.delete(Math.max(from, Selection.near(first, 1).from), Math.min(to, Selection.near(last, -1).to))
 }
 
+/** Lists that follow each other and look alike are one. */
+function joinAlike(lists: readonly PmNode[]): PmNode[] {
+  const joined: PmNode[] = []
+  for (const list of lists) {
+    const last = joined.at(-1)
+    if (last && isAlike(last, list)) joined.splice(-1, 1, list.copy(last.content.append(list.content)))
+    else joined.push(list)
+  }
+  return joined
+}
+
+/**
+ * A copied list without the items above those of which something was copied: these are items beside the ones that follow, in a list of
+ * their own where they look otherwise. Tells how many levels its start and its end have lost.
+ */
+function withoutItemsAbove(list: PmNode): { lists: PmNode[]; start: number; end: number } {
+  const [first, ...others] = list.children
+  const under = first?.children ?? []
+  const lines = under.findIndex(block => !isList(block))
+  const inner = under.slice(0, lines < 0 ? undefined : lines)
+  if (!isList(list) || !inner.length) return { lists: [list], start: 0, end: 0 }
+  const raised = withoutItemsAbove(inner[0])
+  const rest = lines < 0 ? others : [first.copy(Fragment.from(under.slice(lines))), ...others]
+  const below = rest.length ? [list.copy(Fragment.from(rest))] : []
+  return {
+    lists: joinAlike([...raised.lists, ...inner.slice(1), ...below]),
+    start: raised.start + 2,
+    end: rest.length ? 0 : inner.length > 1 ? 2 : raised.end + 2,
+  }
+}
+
+function withoutEmptyLevels({ content, openStart, openEnd }: Slice): Slice {
+  const [first, ...others] = content.content
+  if (!first) return Slice.empty
+  const { lists, start, end } = withoutItemsAbove(first)
+  return new Slice(
+    Fragment.from([...lists, ...others]),
+    openStart - start,
+    openEnd - (others.length ? 0 : end),
+  )
+}
+
+/** What was copied inside one cell or box, without that: pasted as a cell, it would take the place of all words in another. */
+function insideBorder({ content, openStart, openEnd }: Slice): Slice | null {
+  const [node, ...others] = content.content
+  if (others.length || openStart < 2 || openEnd < 2) return null
+  const own = new Slice(node.content, openStart - 1, openEnd - 1)
+  return insideBorder(own) ?? (isBox(node) || isCell(node) ? own : null)
+}
+
 /**
  * Copied words as they stand by themselves. A table among them is whole: words are not pasted into its last cell, nor taken
  * from its first. The start of an item that follows them makes no item of what follows where they are pasted.
  */
-export function copiedWords({ content, openStart, openEnd }: Slice): Slice {
+export function copiedWords(slice: Slice): Slice {
+  const { content, openStart, openEnd } = withoutEmptyLevels(insideBorder(slice) ?? slice)
   const depthOf = (open: number, edge: (fragment: Fragment) => PmNode | null) => {
     let node = edge(content)
     for (let depth = 0; depth < open && node; depth++) {

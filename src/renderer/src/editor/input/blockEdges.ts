@@ -4,7 +4,8 @@
 import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { deleteEmptyItem, isFurtherLine, isItem, isList, joinLists, leaveToItemAbove } from './listSeams'
+import { deleteEmptyItem, isItem, isList, joinLists } from '../../lib/listItems'
+import { isFurtherLine, leaveToItemAbove } from './listSeams'
 
 /** Where the neighbouring table ends or begins, if the caret stands right beside it. */
 function tableBeside({ doc, selection }: EditorState, back: boolean): number | null {

@@ -42,6 +42,14 @@ test.each<[string, (editor: Editor) => unknown, string]>([
     '1a 2d',
   ],
   [
+    'an item under the one above it',
+    editor => {
+      off(editor, 'c')
+      at(editor, 'b').sinkListItem('listItem').run()
+    },
+    '1ab 2d',
+  ],
+  [
     'a list of its own after it',
     editor => {
       editor.commands.insertContentAt(editor.state.doc.content.size, `<p>x</p>${LIST}`)

@@ -3,6 +3,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { TableMap } from '@tiptap/pm/tables'
 import { canJoin } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { LIST_STEP, levelApart, shownStyle } from '../schema/numberForm'
@@ -11,6 +12,8 @@ interface List {
   node: PmNode
   pos: number
   parent: PmNode | null
+  /** What its numbers run through: its parent, or the column of a table. */
+  run: object | null
   /** The last one beside it of its kind; a numbered one ends with the number before its first. */
   before?: List
 }
@@ -60,18 +63,33 @@ function holdsList(block: PmNode): boolean {
   return holds
 }
 
+/** In a table numbers go on from row to row. */
+function columnOf(doc: PmNode, list: number, columns: Map<PmNode, Map<number, object>>): object {
+  const $list = doc.resolve(list)
+  const table = $list.node(-2)
+  const column = TableMap.get(table).colCount($list.before() - $list.start(-2))
+  const known = columns.get(table) ?? new Map<number, object>()
+  const run = known.get(column) ?? {}
+  columns.set(table, known.set(column, run))
+  return run
+}
+
+const isCell = (node: PmNode | null) => /cell/.test(String(node?.type.spec.tableRole))
+
 function listsOf(doc: PmNode): List[] {
   const lists: List[] = []
-  const last = new Map<PmNode | null, Map<string, List>>()
+  const last = new Map<object | null, Map<string, List>>()
+  const columns = new Map<PmNode, Map<number, object>>()
   doc.descendants((node, pos, parent) => {
     if (isList(node)) {
-      const beside = last.get(parent) ?? new Map<string, List>()
+      const run = isCell(parent) ? columnOf(doc, pos, columns) : parent
+      const beside = last.get(run) ?? new Map<string, List>()
       const kind = `${node.type.name} ${levelApart(node)}`
       const before = beside.get(kind)
       const goesOn =
         before && (!isNumbered(before) || firstOf(node) === firstOf(before.node) + before.node.childCount)
-      const list = { node, pos, parent, ...(goesOn && { before }) }
-      last.set(parent, beside.set(kind, list))
+      const list = { node, pos, parent, run, ...(goesOn && { before }) }
+      last.set(run, beside.set(kind, list))
       lists.push(list)
     }
     return !node.isTextblock && (parent !== doc || holdsList(node))
@@ -110,21 +128,32 @@ function goingOn(
     const pos = place(list.pos, 1)
     if (place(list.pos + 1, -1) === pos + 1) inPlace.set(pos, list)
   }
-  const ends = new Map<List, { parent: PmNode | null; next: number }>()
-  for (const { node, pos, parent } of listsOf(doc).filter(isNumbered)) {
+  const ends = new Map<List, { run: object | null; next: number }>()
+  /** In cells, where each row has a part of its own. */
+  const above = new Map<object | null, { run: object | null; next: number }>()
+  for (const { node, pos, parent, run } of listsOf(doc).filter(isNumbered)) {
     const same = inPlace.get(pos)
     const list = same ?? node.children.map(item => ofItem.get(item)).find(Boolean)
-    if (!list) continue
+    if (!list) {
+      const end = above.get(run)
+      if (end?.next === firstOf(node)) end.next += node.childCount
+      continue
+    }
     // Items that went up a level begin anew there, and so do those that stand under them now.
     if (levelApart(node) !== levelApart(list.node)) {
       ends.delete(list)
       continue
     }
-    const before = same ? same.before : list
+    let before = same ? same.before : list
+    while (isCell(parent) && before?.before && !ends.has(before)) before = before.before
     const end = before && ends.get(before)
-    const start = end && end.parent === parent ? end.next : firstOf(node)
+    const first = before && !end && isCell(parent) ? firstOf(before.node) : firstOf(node)
+    const start = end && end.run === run ? end.next : first
     if (start !== firstOf(node)) starts.set(pos, start)
-    ends.set(list, { parent, next: start + node.childCount })
+    const next = { run, next: start + node.childCount }
+    // Items that went elsewhere, as down a level, are not where the rest of their list ends.
+    if (same || (ends.get(list)?.run ?? run) === run) ends.set(list, next)
+    if (isCell(parent)) above.set(run, next)
   }
   return starts
 }

@@ -1,8 +1,9 @@
 // Plain text on the clipboard, both ways: a line is a paragraph or a table's row, and tabs stand between cells.
 import { Extension, getTextBetween, getTextSerializersFromSchema } from '@tiptap/core'
-import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { pastedLines } from '../../lib/pastedLines'
 import { pasteWords } from '../../lib/pasteWords'
 import { NOT_SPLIT } from '../schema'
 
@@ -28,21 +29,8 @@ function copiedText({ content }: Slice, { state }: EditorView): string {
   return content.content.flatMap(linesOf).join('\n')
 }
 
-/** Every line is a paragraph that looks like the one with the caret, the empty ones too; among list items, an item. */
-function pastedText(text: string, $at: ResolvedPos, _isPlain: boolean, { state }: EditorView): Slice {
-  const { schema, selection, storedMarks } = state
-  const { paragraph } = schema.nodes
-  const marks = ($at.pos === selection.from && storedMarks) || $at.marks()
-  const own = Object.entries($at.parent.type === paragraph ? $at.parent.attrs : {})
-  const attrs = Object.fromEntries(own.filter(([name]) => name !== 'trackBlock' && !NOT_SPLIT.includes(name)))
-  const lines = text
-    .split(/\r\n?|\n/)
-    .map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
-  const isItem = /^(list|task)Item$/.test($at.node(-1)?.type.name) && $at.index(-1) === 0
-  if (!isItem || lines.length < 2) return new Slice(Fragment.from(lines), 1, 1)
-  const items = lines.map(line => $at.node(-1).type.create(null, line))
-  return new Slice(Fragment.from($at.node(-2).copy(Fragment.from(items))), 3, 3)
-}
+const pastedText = (text: string, $at: ResolvedPos, _isPlain: boolean, { state }: EditorView): Slice =>
+  pastedLines(text, $at, state, ['trackBlock', ...NOT_SPLIT])
 
 export const PlainClipboard = Extension.create({
   name: 'plainClipboard',

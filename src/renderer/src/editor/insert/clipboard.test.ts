@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { setReferenceContext } from '../references'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
+import { cut } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
 import { CLIPBOARD_TYPE } from '.'
 import { withShownWords } from './copiedMarkup'
@@ -135,12 +136,14 @@ test('a whole line that is dragged leaves others as they were, whatever stood be
 })
 
 test.each([
-  ['to the end of the last one', 'd', 1, ['cd']],
-  ['to the start of the next', 'e', 0, ['cd']],
-  ['to the start of the line below the list', 'f', 0, ['cd', 'e']],
+  ['to the end of the last one', 'c', 'd', 1, ['cd']],
+  ['to the start of the next', 'c', 'e', 0, ['cd']],
+  ['to the start of the line below the list', 'c', 'f', 0, ['cd', 'e']],
+  ['from one under another on', 'd', 'e', 1, ['d', 'e']],
+  ['from one under another to the start of the next', 'b', 'e', 0, ['b', 'cd']],
 ])(
   'items that are moved above another leave it its level and what stands under it: %s',
-  (_name, last, by, moved) => {
+  (_name, first, last, by, moved) => {
     const item = (text: string, ...under: NodeJson[]): NodeJson => ({
       type: 'listItem',
       content: [paragraph(text), ...(under.length ? [list(...under)] : [])],
@@ -152,7 +155,7 @@ test.each([
     const send = (type: string, clipboardData: DataTransfer) =>
       editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
     const data = new DataTransfer()
-    editor.commands.setTextSelection({ from: placeOf(editor, 'c'), to: placeOf(editor, last) + by })
+    editor.commands.setTextSelection({ from: placeOf(editor, first), to: placeOf(editor, last) + by })
     send('copy', data)
     editor.commands.setTextSelection(placeOf(editor, 'a'))
     send('paste', data)
@@ -160,6 +163,26 @@ test.each([
     expect(items.map(({ textContent }) => textContent)).toEqual([...moved, 'ab', 'cd', 'e'])
   },
 )
+
+test('bullets copied from under a numbered item on to the next one stay bullets', () => {
+  const editor = openEditor()
+  const under = '<ul><li><p>a</p></li><li><p>bb</p></li><li><p>c</p></li></ul>'
+  editor.commands.setContent(`<ol><li><p>one</p>${under}</li><li><p>two</p></li></ol><p>text</p>`)
+  const send = (type: string, clipboardData: DataTransfer) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+  const data = new DataTransfer()
+  editor.commands.setTextSelection({ from: placeOf(editor, 'bb') + 1, to: placeOf(editor, 'two') + 3 })
+  send('copy', data)
+  editor.commands.setTextSelection(placeOf(editor, 'text') + 4)
+  send('paste', data)
+  const [, ...pasted] = editor.state.doc.children
+  expect(pasted.map(({ type, textContent }) => `${type.name} ${textContent}`)).toEqual([
+    'paragraph textb',
+    'bulletList c',
+    'orderedList two',
+    'paragraph ',
+  ])
+})
 
 test.each([
   ['above a heading', 'plan', 0, 'orderedList one five two three four|heading plan|paragraph '],
@@ -216,4 +239,25 @@ test('headings of another document look as the styles of the one that they come 
   expect(carried(draft(), thesis())).toEqual([[true, null], [true, 9], plain])
   expect(carried(thesis(), draft())).toEqual([plain, plain, plain])
   expect(carried(thesis(), thesis())).toEqual([[true, null], plain, plain])
+})
+
+test.each([
+  ['a cell to a line', 'one', 'outside', ['outonside', 'e', 'two', 'three']],
+  ['a cell to another', 'one', 'two', ['outside', 'e', 'twono', 'three']],
+  ['a cell to a box', 'one', 'three', ['outside', 'e', 'two', 'thronee']],
+  ['a box to a line', 'three', 'outside', ['outthside', 'one', 'two', 'ree']],
+  ['a box to a cell', 'three', 'two', ['outside', 'one', 'twtho', 'ree']],
+])('letters cut from %s are put between those that stand there', (_name, from, to, lines) => {
+  const cell = (text: string) => ({ type: 'tableCell', content: [paragraph(text)] })
+  const editor = openEditor([
+    paragraph('outside'),
+    { type: 'table', content: [{ type: 'tableRow', content: ['one', 'two'].map(cell) }] },
+    { type: 'textBox', content: [paragraph('three')] },
+  ])
+  const start = placeOf(editor, from)
+  const pasteAt = cut(editor, start, start + 2)
+  pasteAt(placeOf(editor, to) + (to === 'two' ? 2 : 3))
+  const found: string[] = []
+  editor.state.doc.descendants(node => void (node.isTextblock && found.push(node.textContent)))
+  expect(found.filter(Boolean)).toEqual(lines)
 })

@@ -975,3 +975,41 @@ test('points that one has cut, and another puts back from his card, are points a
     close()
   }
 })
+
+test('a new point whose list somebody was cutting follows its neighbour to where that is pasted', () => {
+  const point = (text: string, ...below: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...(below.length ? [{ type: 'orderedList', content: below }] : [])],
+  })
+  const points = [
+    point('FAIR', point('FOOD', point('BREAD'), point('JUICE'), point('CUPS')), point('GAMES')),
+    point('LIBRARY'),
+  ]
+  const clients = openAll([p('FIRST LINE'), { type: 'orderedList', content: points }, p()])
+  const { writer, settle, text, close } = watch(clients)
+  const [first, second] = clients
+  for (const { undoManager } of clients) undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  const levelOf = (word: string) => first.editor.state.doc.resolve(behind(first, word)).depth
+  select(first.editor, behind(first, 'JUICE'))
+  press(first.editor, 'Enter')
+  writer.type('ICE')
+  const paste = cut(second.editor, behind(second, 'FOOD') - 4, behind(second, 'GAMES') - 5)
+  settle()
+  expect(writer.inCard).toBe('ICE')
+  endStep(second.undoManager)
+  paste(behind(second, 'LIBRARY') - 7)
+  settle()
+  endStep(first.undoManager)
+  writer.putBack()
+  settle()
+  expect(text()).toBe('FIRST LINE|FAIR|GAMES|FOOD|BREAD|JUICE|ICE|CUPS|LIBRARY')
+  expect(levelOf('ICE')).toBe(levelOf('JUICE'))
+  first.editor.commands.undo()
+  settle()
+  for (let i = 0; i < 2; i++) {
+    second.editor.commands.undo()
+    settle()
+  }
+  expect(text()).toBe('FIRST LINE|FAIR|FOOD|BREAD|JUICE|CUPS|GAMES|LIBRARY')
+  close()
+})

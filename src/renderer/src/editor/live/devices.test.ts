@@ -304,6 +304,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     ...[600803, 600816],
     // A cell is taken away in a copy of a table that gives way: its column stays.
     4100133,
+    // Words come back by themselves after a step of undo that has nothing to do with them.
+    782222,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)
@@ -318,6 +320,8 @@ test('so they do when they also cut and paste: that moves words, and whoever wri
     4200402,
     // One makes a list item a heading while another takes the next one out, and takes that back.
     11019,
+    // A delivery empties a list item: the editor shows that only after it.
+    31218,
   ]
   expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

@@ -4,10 +4,12 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
-import { collectRevisions, resolveRevisions } from '../review'
+import { seenDocument } from '../actions/seenDocument'
+import { withoutRivals } from '../formats/seen'
+import { acceptedDoc, collectRevisions, resolveRevisions } from '../review'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
-import { press, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { headingsOf, moveSection } from '../view'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 8)
@@ -26,6 +28,7 @@ const CONTENT = [
   line('h1 h2 h3 h4'),
   heading('Three'),
 ]
+const SHORT = [heading('One'), heading('Two'), line('a1 a2 a3 a4'), line('b1 b2'), heading('Three')]
 const WORD = /\b[a-h]\d/g
 const WORDS = JSON.stringify(CONTENT).match(WORD)!
 
@@ -153,19 +156,29 @@ test('three devices write, delete and make words bold in a chapter that one of t
   expect(rounds.filter(({ texts, faults }) => texts.length > 1 || faults.length)).toEqual([])
 }, 3_600_000)
 
-test('a deleted word comes back once where first the move is taken back, and then its deletion', () => {
-  const doc = { type: 'doc', content: CONTENT }
+/** A line for each of these people in one text, of whom those in `tracking` have their changes tracked. */
+function openFor(names: string, tracking = 'X', content = SHORT) {
+  const doc = { type: 'doc', content }
   const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc as never, 'default'))
-  const clients = [...'XY'].map((name, i) => openClient(name, state, undefined, 1010 + i))
-  const people = new Line(clients, () => 1)
+  const clients = [...names].map((name, i) => openClient(name, state, undefined, 1010 + i))
+  for (const { name, editor } of clients)
+    Object.assign(editor.storage.trackChanges, { enabled: tracking.includes(name), author: name })
+  return { clients, people: new Line(clients, () => 1) }
+}
+
+function moveTwo({ editor }: Client) {
+  const [one, two] = headingsOf(editor.state.doc)
+  moveSection(editor, two, one.pos)
+}
+
+test('a deleted word comes back once where first the move is taken back, and then its deletion', () => {
+  const { clients, people } = openFor('XY', 'X', CONTENT)
   const [mover, other] = clients
   const before = textOf(mover)
-  Object.assign(mover.editor.storage.trackChanges, { enabled: true, author: 'X' })
   const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
   select(other.editor, from, to)
   press(other.editor, 'Backspace')
-  const [one, two] = headingsOf(mover.editor.state.doc)
-  moveSection(mover.editor, two, one.pos)
+  moveTwo(mover)
   for (const { editor } of clients) {
     people.settle()
     editor.commands.undo()
@@ -173,4 +186,561 @@ test('a deleted word comes back once where first the move is taken back, and the
   people.settle()
   expect(clients.map(textOf)).toEqual([before, before])
   for (const { close } of clients) close()
+})
+
+test.each(['X', 'XY'])(
+  'lines that somebody joins while another moves them are one once all is accepted: %s tracking',
+  tracking => {
+    const lines = [heading('One'), heading('Two'), line('a1 a2'), line('b1 b2'), heading('Three')]
+    const { clients, people } = openFor('XY', tracking, lines)
+    const [mover, other] = clients
+    select(other.editor, wordsIn(other).find(({ word }) => word === 'b1')!.from)
+    press(other.editor, 'Backspace')
+    moveTwo(mover)
+    people.settle()
+    const open = textOf(mover)
+    const decide = (accept: boolean) => {
+      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), accept)
+      people.settle()
+      return clients.map(textOf)
+    }
+    expect(decide(true)).toEqual(Array(2).fill('Two|a1 a2b1 b2|One|Three'))
+    mover.editor.commands.undo()
+    people.settle()
+    expect(clients.map(textOf)).toEqual([open, open])
+    expect(decide(false)).toEqual(Array(2).fill(`One|Two|a1 a2${tracking === 'X' ? '' : '|'}b1 b2|Three`))
+    for (const { close } of clients) close()
+  },
+)
+
+test.each([
+  ['deletes a line', 'a1 a2 a3 a4', (editor: Client['editor']) => press(editor, 'Backspace')],
+  ['deletes a word', 'a2', (editor: Client['editor']) => press(editor, 'Backspace')],
+  ['makes a word bold', 'a2', (editor: Client['editor']) => editor.commands.toggleBold()],
+])('what somebody takes back holds in a chapter that another has moved since: he %s', (_what, words, act) => {
+  for (const [tracking, absent] of ['X', 'XY'].flatMap(who => [-1, 0, 1].map(i => [who, i] as const))) {
+    const { clients, people } = openFor('XY', tracking)
+    const [mover, other] = clients
+    if (absent >= 0) people.disconnect(clients[absent])
+    const { from } = wordsIn(other).find(({ word }) => word === words.slice(0, 2))!
+    select(other.editor, from, from + words.length)
+    act(other.editor)
+    moveTwo(mover)
+    if (absent >= 0) people.reconnect(clients[absent])
+    people.settle()
+    other.editor.commands.undo()
+    people.settle()
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    const texts = clients.map(textOf)
+    expect(texts, `${tracking} ${absent}`).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
+    expect(mover.editor.getHTML()).not.toContain('<strong')
+    for (const { close } of clients) close()
+  }
+})
+
+test.each(
+  ['parted, typed, moved', 'moved, parted, typed', 'moved, typed, parted', 'parted, moved, typed'].flatMap(
+    order =>
+      [true, false].flatMap(settles =>
+        ['X', 'XY'].flatMap(tracking =>
+          ['Y', 'Z']
+            .map(by => [order, settles, tracking, by] as const)
+            .filter(([, , tracking, by]) => !tracking.includes(by)),
+        ),
+      ),
+  ),
+)(
+  'a word typed into a line that another parts stays whatever becomes of the move: %s, settled: %s, tracking: %s, typed by %s',
+  (order, settles, tracking, by) => {
+    const { clients, people } = openFor('XYZ', tracking)
+    const [mover, parter] = clients
+    const writer = clients.find(({ name }) => name === by)!
+    const steps: Record<string, () => void> = {
+      parted: () => {
+        select(parter.editor, wordsIn(parter).find(({ word }) => word === 'a3')!.from)
+        press(parter.editor, 'Enter')
+      },
+      typed: () => {
+        select(writer.editor, wordsIn(writer).find(({ word }) => word === 'a2')!.from)
+        for (const letter of 'new ') type(writer.editor, letter)
+      },
+      moved: () => moveTwo(mover),
+    }
+    for (const step of order.split(', ')) {
+      steps[step]()
+      if (settles) people.settle()
+    }
+    people.settle()
+    const before = textOf(mover)
+    const rejected = 'One|Two|a1 new a2 |a3 a4|b1 b2|Three'
+    const outcomes = [
+      [false, rejected],
+      [false, rejected],
+      [true, 'Two|a1 new a2 |a3 a4|b1 b2|One|Three'],
+    ] as const
+    for (const [accept, text] of outcomes) {
+      const ofMover = collectRevisions(mover.editor.state.doc).filter(({ author }) => author === 'X')
+      resolveRevisions(mover.editor, ofMover, accept)
+      people.settle()
+      expect(clients.map(textOf)).toEqual(Array(3).fill(text))
+      mover.editor.commands.undo()
+      people.settle()
+      expect(clients.map(textOf)).toEqual(Array(3).fill(before))
+    }
+    for (const { close } of clients) close()
+  },
+)
+
+test('words on both sides of an Enter in a moved line go back with it when the move is rejected', () => {
+  const { clients, people } = openFor('XY')
+  const [mover, other] = clients
+  moveTwo(mover)
+  people.settle()
+  select(other.editor, wordsIn(other).find(({ word }) => word === 'a3')!.from)
+  for (const letter of 'left') type(other.editor, letter)
+  press(other.editor, 'Enter')
+  for (const letter of 'right ') type(other.editor, letter)
+  people.settle()
+  resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), false)
+  people.settle()
+  expect(clients.map(textOf)).toEqual(Array(2).fill('One|Two|a1 a2 left|right a3 a4|b1 b2|Three'))
+  for (const { close } of clients) close()
+})
+
+test.each(
+  ['X', 'XY'].flatMap(tracking =>
+    [-1, 0, 1].flatMap(absent =>
+      [[], ['undo'], ['undo', 'redo']].map(then => [tracking, absent, then] as const),
+    ),
+  ),
+)(
+  'an Enter in a chapter that another is moving stands once the move is accepted: %s tracking, absent: %s, then %j',
+  (tracking, absent, then) => {
+    const { clients, people } = openFor('XY', tracking)
+    const [mover, other] = clients
+    if (absent >= 0) people.disconnect(clients[absent])
+    select(other.editor, wordsIn(other).find(({ word }) => word === 'a3')!.from)
+    press(other.editor, 'Enter')
+    moveTwo(mover)
+    if (absent >= 0) people.reconnect(clients[absent])
+    people.settle()
+    for (const each of then) {
+      other.editor.commands[each as 'undo' | 'redo']()
+      people.settle()
+    }
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    const lines = then.at(-1) === 'undo' ? 'a1 a2 a3 a4' : 'a1 a2 |a3 a4'
+    expect(clients.map(textOf)).toEqual(Array(2).fill(`Two|${lines}|b1 b2|One|Three`))
+    for (const { close } of clients) close()
+  },
+)
+
+test.each([
+  [true, 'Two|a1 new|b1 b2|One|Three'],
+  [false, 'One|Two|a1 new|b1 b2|Three'],
+])(
+  'a word goes with its line also where the halves of that have become unlike each other, accepted: %s',
+  (accept, text) => {
+    const { clients, people } = openFor('XY', 'XY')
+    const [mover, other] = clients
+    const [first, , last] = ['a2', 'a3', 'a4'].map(word => wordsIn(other).find(each => each.word === word)!)
+    select(other.editor, first.from, last.to)
+    press(other.editor, 'Backspace')
+    people.settle()
+    moveTwo(mover)
+    people.settle()
+    // Into the half that goes.
+    const places = wordsIn(other).filter(({ word }) => word === 'a1')
+    select(other.editor, places[accept ? 1 : 0].to + 1)
+    for (const letter of 'new') type(other.editor, letter)
+    people.settle()
+    const ofMover = collectRevisions(mover.editor.state.doc).filter(({ author }) => author === 'X')
+    resolveRevisions(mover.editor, ofMover, accept)
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    expect(clients.map(textOf)).toEqual([text, text])
+    for (const { close } of clients) close()
+  },
+)
+
+/** What one does while another writes in his chapter, and what stands there once all is accepted; `L` is the line written in. */
+const WAYS: [string, string][] = [
+  ['cut, paste', 'Two|L|b1 b2|One|Three'],
+  ['cut, paste, paste', 'Two|a1 a2 a3 a4|b1 b2|Two|L|b1 b2|One|Three'],
+  ['cut, paste, undo, undo', 'One|Two|L|b1 b2|Three'],
+  ['cut, paste, undo, undo, redo, redo', 'Two|L|b1 b2|One|Three'],
+  ['cut, undo, paste', 'Two|a1 a2 a3 a4|b1 b2|One|Two|L|b1 b2|Three'],
+]
+
+test.each(WAYS)('a chapter that was cut and pasted keeps what others write in it: %s', (steps, accepted) => {
+  const acts: [string, (editor: Client['editor']) => void][] = [
+    [
+      'a1 a2 new a3 a4',
+      editor => {
+        for (const letter of 'new ') type(editor, letter)
+      },
+    ],
+    ['a1 a2 |a3 a4', editor => press(editor, 'Enter')],
+  ]
+  for (const [written, act] of acts)
+    for (const [tracking, isAbsent, accept] of ['X', 'XY'].flatMap(who =>
+      [false, true].flatMap(away => [false, true].map(accept => [who, away, accept] as const)),
+    )) {
+      const { clients, people } = openFor('XY', tracking)
+      const [mover, other] = clients
+      for (const { undoManager } of clients) undoManager.captureTimeout = 0
+      if (isAbsent) people.disconnect(other)
+      select(other.editor, wordsIn(other).find(({ word }) => word === 'a3')!.from)
+      act(other.editor)
+      let paste: (at: number) => void
+      for (const step of steps.split(', ')) {
+        const [one, two, three] = headingsOf(mover.editor.state.doc)
+        if (step === 'cut') paste = cut(mover.editor, two.pos + 1, three.pos + 1)
+        else if (step === 'paste') paste!(one.pos + 1)
+        else mover.editor.commands[step as 'undo' | 'redo']()
+        if (!isAbsent) people.settle()
+      }
+      if (isAbsent) people.reconnect(other)
+      people.settle()
+      const ofMover = collectRevisions(mover.editor.state.doc).filter(({ author }) => author === 'X')
+      resolveRevisions(mover.editor, ofMover, accept)
+      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+      people.settle()
+      const text = (accept ? accepted : 'One|Two|L|b1 b2|Three').replace('L', written)
+      expect(clients.map(textOf), `${tracking} ${isAbsent} ${accept}`).toEqual([text, text])
+      for (const { close } of clients) close()
+    }
+})
+
+test('devices come to rest where a moved list is accepted in which somebody has begun an empty point', () => {
+  const list = wrap('bulletList', ...['b1 b2', 'c1 c2'].map(words => wrap('listItem', line(words))))
+  const lines = [heading('One'), heading('Two'), line('a1 a2'), list, line('d1'), heading('Three')]
+  const doc = { type: 'doc', content: lines }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc as never, 'default'))
+  const clients = [...'XYZ'].map((name, i) => openClient(name, state, undefined, 1010 - i))
+  const people = new Line(clients, () => 1)
+  for (const { name, editor } of clients) {
+    editor.view.hasFocus = () => true
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+  }
+  const [mover, decider, other] = clients
+  moveTwo(mover)
+  select(other.editor, wordsIn(other).find(({ word }) => word === 'b2')!.to)
+  press(other.editor, 'Enter')
+  people.settle()
+  resolveRevisions(decider.editor, collectRevisions(decider.editor.state.doc), true)
+  let changes = 0
+  mover.ydoc.on('afterTransaction', () => {
+    if (++changes > 500) throw new Error('They go on answering each other')
+  })
+  people.settle()
+  expect(new Set(clients.map(textOf)).size).toBe(1)
+  for (const { close } of clients) close()
+})
+
+const PARTS = ['a1 a2', 'b1 b2', 'c1 c2'].map(line)
+const PLACE = heading('Place')
+
+/** Drags what stands there to another place. */
+function drag({ view }: Client['editor'], from: number, to: number): (at: number) => void {
+  const { doc, tr } = view.state
+  return at => {
+    tr.delete(from, to)
+    const place = tr.mapping.map(at)
+    view.dispatch(tr.replaceRange(place, place, doc.slice(from, to)).setMeta('uiEvent', 'drop'))
+  }
+}
+
+test.each(
+  ['b1', 'b2', 'c1', 'c2'].flatMap(last =>
+    [cut, drag].flatMap(move =>
+      ['nothing', 'seen words', 'unseen words'].map(written => [last, move.name, written, move] as const),
+    ),
+  ),
+)(
+  'the beginning of a line stays where it is when the rest of that is moved: up to %s by %s, another writes %s there',
+  (last, _name, written, move) => {
+    for (const content of [PARTS, [wrap('table', wrap('tableRow', wrap('tableCell', ...PARTS)))]]) {
+      const { clients, people } = openFor('XY', 'X', [...content, PLACE])
+      const [mover, other] = clients
+      const placeIn = (client: Client, name: string) =>
+        wordsIn(client).find(({ word }) => word === name)?.from ??
+        headingsOf(client.editor.state.doc)[0].pos + 1
+      const write = () => {
+        select(other.editor, placeIn(other, 'a1'))
+        for (const letter of 'new ') type(other.editor, letter)
+        select(other.editor, placeIn(other, 'Place'))
+      }
+      if (written === 'seen words') write()
+      people.settle()
+      if (written === 'unseen words') write()
+      move(mover.editor, placeIn(mover, 'a2'), placeIn(mover, last))(placeIn(mover, 'Place'))
+      people.settle()
+      const open = textOf(mover)
+      const words = ['a2', 'b1', 'b2', 'c1', 'c2']
+      const moved = words.splice(0, words.indexOf(last))
+      const first = written === 'nothing' ? ['a1'] : ['new', 'a1']
+      const rejected = [false, [...first, ...moved, ...words, 'Place']] as const
+      const accepted = [true, [...first, ...words, ...moved, 'Place']] as const
+      for (const [accept, expected] of [rejected, accepted, rejected]) {
+        resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), accept)
+        people.settle()
+        for (const client of clients) expect(textOf(client).match(/\w\w+/g)).toEqual(expected)
+        mover.editor.commands.undo()
+        people.settle()
+        expect(clients.map(textOf)).toEqual([open, open])
+      }
+      for (const { close } of clients) close()
+    }
+  },
+)
+
+test.each([
+  ['new', 0, 'Two|a1 new a3 a4|b1 b2|One|Two|a1 a2 a3 a4|b1 b2|Three'],
+  ['old', 1, 'Two|a1 a2 a3 a4|b1 b2|One|Two|a1 new a3 a4|b1 b2|Three'],
+])(
+  'where both halves of a move are kept, a word put in place of another stays in the %s one',
+  (_half, at, text) => {
+    const { clients, people } = openFor('XY')
+    const [mover] = clients
+    const { editor } = mover
+    const decide = (accept: boolean, kinds = 'ins, del') => {
+      const all = collectRevisions(editor.state.doc)
+      resolveRevisions(
+        editor,
+        all.filter(({ kind }) => kinds.includes(kind)),
+        accept,
+      )
+      people.settle()
+    }
+    moveTwo(mover)
+    people.settle()
+    decide(false, 'del')
+    decide(true, 'ins')
+    const { from, to } = wordsIn(mover).filter(({ word }) => word === 'a2')[at]
+    select(editor, from, to)
+    for (const letter of 'new') type(editor, letter)
+    people.settle()
+    decide(true)
+    expect(clients.map(textOf)).toEqual([text, text])
+    for (const { close } of clients) close()
+  },
+)
+
+test('lines that were kept where they had been stay apart when something else is taken back', () => {
+  const { clients, people } = openFor('XY')
+  const [mover] = clients
+  const { editor } = mover
+  moveTwo(mover)
+  people.settle()
+  const struck = collectRevisions(editor.state.doc).filter(({ kind }) => kind === 'del')
+  resolveRevisions(editor, struck, false)
+  people.settle()
+  const { from, to } = wordsIn(mover).at(-1)!
+  select(editor, from, to)
+  press(editor, 'Backspace')
+  people.settle()
+  editor.commands.undo()
+  people.settle()
+  resolveRevisions(editor, collectRevisions(editor.state.doc), true)
+  people.settle()
+  const text = 'Two|a1 a2 a3 a4|b1 b2|One|Two|a1 a2 a3 a4|b1 b2|Three'
+  expect(clients.map(textOf)).toEqual([text, text])
+  for (const { close } of clients) close()
+})
+
+test('lines that end alike keep their last letters when a move is accepted, taken back and rejected', () => {
+  const { clients } = openFor('X', 'X', [heading('Top'), ...PARTS, PLACE])
+  const [mover] = clients
+  const { editor } = mover
+  const before = textOf(mover)
+  const [from, to] = ['a2', 'c1'].map(name => wordsIn(mover).find(({ word }) => word === name)!.from)
+  cut(editor, from, to)(headingsOf(editor.state.doc)[1].pos + 1)
+  resolveRevisions(editor, collectRevisions(editor.state.doc), true)
+  expect(textOf(mover)).toBe('Top|a1 c1 c2|a2|b1 b2|Place')
+  editor.commands.undo()
+  resolveRevisions(editor, collectRevisions(editor.state.doc), false)
+  expect(textOf(mover)).toBe(before)
+  mover.close()
+})
+
+test.each([
+  ['moves it too', 0],
+  ['takes a point out of its list', 2],
+])('a chapter that one moves while another %s stands once when all is accepted', (_what, presses) => {
+  const point = (words: string) => wrap('listItem', line(words))
+  const list = wrap('bulletList', point('b1 b2'), point('c1 c2'))
+  for (const turned of [false, true]) {
+    const lines = [heading('One'), heading('Two'), line('a1 a2'), list, line('d1 d2'), heading('Three')]
+    const { clients, people } = openFor('XY', 'XY', lines)
+    const [mover, other] = turned ? clients.toReversed() : clients
+    if (presses) select(other.editor, wordsIn(other).find(({ word }) => word === 'c1')!.from)
+    else moveTwo(other)
+    for (let i = 0; i < presses; i++) press(other.editor, 'Backspace')
+    moveTwo(mover)
+    people.settle()
+    const open = textOf(mover)
+    const sent = JSON.stringify(acceptedDoc(withoutRivals(seenDocument(mover.editor))))
+    expect(sent.match(WORD)).toEqual(['a1', 'a2', 'b1', 'b2', 'c1', 'c2', 'd1', 'd2'])
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    const accepted = clients.map(client => textOf(client).replace(/\|+/g, '|'))
+    expect(accepted).toEqual(Array(2).fill('Two|a1 a2|b1 b2|c1 c2|d1 d2|One|Three'))
+    mover.editor.commands.undo()
+    people.settle()
+    expect(clients.map(textOf)).toEqual([open, open])
+    for (const { close } of clients) close()
+  }
+})
+
+test('a word struck out in a point that leaves its list goes with the chapter that somebody moves meanwhile without connection', () => {
+  const list = wrap('bulletList', ...['b1 b2', 'c1 c2'].map(words => wrap('listItem', line(words))))
+  const { clients, people } = openFor('XY', 'XY', [heading('One'), heading('Two'), list, heading('Three')])
+  const [mover, other] = clients
+  people.disconnect(mover)
+  const { from, to } = wordsIn(other).find(({ word }) => word === 'c2')!
+  select(other.editor, from, to)
+  press(other.editor, 'Backspace')
+  select(other.editor, from - 'c1 '.length)
+  press(other.editor, 'Backspace')
+  moveTwo(mover)
+  people.reconnect(mover)
+  people.settle()
+  resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+  people.settle()
+  const accepted = clients.map(client => textOf(client).replace(/\|+/g, '|'))
+  expect(accepted).toEqual(Array(2).fill('Two|b1 b2|c1 |One|Three'))
+  for (const { close } of clients) close()
+})
+
+test('a move that was accepted is taken back whole, with nothing left struck out, and done again', () => {
+  const { clients, people } = openFor('XY')
+  const [mover] = clients
+  const { editor } = mover
+  const shown = () => {
+    people.settle()
+    return clients.map(client => [textOf(client), collectRevisions(client.editor.state.doc).length])
+  }
+  const states = [shown()]
+  moveTwo(mover)
+  states.push(shown())
+  resolveRevisions(editor, collectRevisions(editor.state.doc), true)
+  states.push(shown())
+  const [before, open, accepted] = states
+  for (const [command, state] of [
+    ['undo', open],
+    ['undo', before],
+    ['redo', open],
+    ['redo', accepted],
+    ['undo', open],
+  ] as const) {
+    editor.commands[command]()
+    expect(shown()).toEqual(state)
+  }
+  for (const { close } of clients) close()
+})
+
+test.each([
+  ['makes it bold', 'toggleBold'],
+  ['strikes it out', ''],
+])(
+  'what somebody takes back holds where another has parted the line and moved its chapter since: he %s',
+  (_what, command) => {
+    for (const absent of [-1, 0, 1]) {
+      const { clients, people } = openFor('XY', 'XY')
+      const [mover, other] = clients
+      const settle = () => absent < 0 && people.settle()
+      if (absent >= 0) people.disconnect(clients[absent])
+      const { from, to } = wordsIn(other).find(({ word }) => word === 'a3')!
+      select(other.editor, from, to)
+      if (command) other.editor.commands.toggleBold()
+      else press(other.editor, 'Backspace')
+      settle()
+      mover.editor.storage.trackChanges.enabled = false
+      select(mover.editor, wordsIn(mover).find(({ word }) => word === 'a2')!.from)
+      press(mover.editor, 'Enter')
+      mover.editor.storage.trackChanges.enabled = true
+      settle()
+      moveTwo(mover)
+      if (absent >= 0) people.reconnect(clients[absent])
+      people.settle()
+      other.editor.commands.undo()
+      people.settle()
+      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+      people.settle()
+      expect(clients.map(textOf), `${absent}`).toEqual(Array(2).fill('Two|a1 |a2 a3 a4|b1 b2|One|Three'))
+      expect(mover.editor.getHTML(), `${absent}`).not.toContain('<strong')
+      for (const { close } of clients) close()
+    }
+  },
+)
+
+test('text keeps its look where somebody deletes the heading above it while another moves both', () => {
+  for (const turned of [false, true]) {
+    const lines = [heading('One'), heading('Two'), { ...heading('Sub'), attrs: { level: 2 } }, line('a1 a2')]
+    const { clients, people } = openFor('XY', 'XY', [...lines, heading('Three')])
+    const [mover, other] = turned ? clients.toReversed() : clients
+    const sub = headingsOf(other.editor.state.doc)[2].pos + 1
+    select(other.editor, sub, sub + 'Sub'.length + 2)
+    press(other.editor, 'Backspace')
+    moveTwo(mover)
+    people.settle()
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    for (const { editor, close } of clients) {
+      const shown = editor.state.doc.children.filter(({ childCount }) => childCount)
+      const looks = shown.map(({ type, textContent }) => `${type.name} ${textContent}`)
+      expect(looks).toEqual(['heading Two', 'paragraph a1 a2', 'heading One', 'heading Three'])
+      close()
+    }
+  }
+})
+
+test('no word is torn where two people sort the same lines at once', () => {
+  const words = ['pear', 'apple', 'fig', 'grape']
+  const { clients, people } = openFor('XY', 'XY', [...words.map(line), heading('End')])
+  for (const { editor } of clients) {
+    const { doc, tr, schema } = editor.state
+    const sorted = words.toSorted().map(word => schema.node('paragraph', null, schema.text(word)))
+    const end = doc.content.size - doc.lastChild!.nodeSize
+    editor.view.dispatch(tr.replaceWith(0, end, sorted))
+  }
+  people.settle()
+  resolveRevisions(clients[0].editor, collectRevisions(clients[0].editor.state.doc), true)
+  people.settle()
+  const texts = clients.map(textOf)
+  expect(texts[1]).toBe(texts[0])
+  const left = texts[0].split('|')
+  expect(new Set(left)).toEqual(new Set([...words, 'End']))
+  for (const { close } of clients) close()
+})
+
+test('a table and a page break stand once where two people move their chapter at once', () => {
+  const table = wrap('table', row('d1', 'e1'), row('f1', 'g1'))
+  const pageBreak: NodeJson = { type: 'pageBreak' }
+  for (const chapter of [
+    [table, line('a1')],
+    [line('a1'), pageBreak],
+    [line('a1'), table, pageBreak],
+  ]) {
+    const lines = [heading('One'), heading('Two'), ...chapter, heading('Three')]
+    const { clients, people } = openFor('XY', 'XY', lines)
+    const [mover] = clients
+    for (const client of clients) moveTwo(client)
+    people.settle()
+    const open = textOf(mover)
+    const expected = ['heading', ...chapter.map(({ type }) => type), 'heading', 'heading']
+    const sent = acceptedDoc(withoutRivals(seenDocument(mover.editor)))
+    expect(sent.content!.map(({ type }) => type)).toEqual(expected)
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    for (const { editor } of clients)
+      expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(expected)
+    mover.editor.commands.undo()
+    people.settle()
+    expect(clients.map(textOf)).toEqual([open, open])
+    for (const { close } of clients) close()
+  }
 })

@@ -49,7 +49,7 @@ function move(from: string, to: string, place: string, isWhole: boolean) {
   const close = () => {
     for (const { close } of clients) close()
   }
-  return { other, line, settle, shown, twice, close }
+  return { other, mover, line, settle, shown, startOf, twice, close }
 }
 
 const ACTS: Record<string, [(client: Client) => void, string]> = {
@@ -105,5 +105,28 @@ test('so do letters that another has written in moved words without connection',
   expect(shown()).toBe('ONE|TWO|THREE|FIVE+ SIX|SEVEN|EIGHT')
   twice('redo')
   expect(shown()).toBe('ONE|FIVE+ SIXTWO|THREE||SEVEN|EIGHT')
+  close()
+})
+
+test.each([
+  ['alone', 'TWO', 0],
+  ['with what is above its old place', 'SEVEN', 0],
+  ['with that, after the first of two undos', 'SEVEN', 1],
+])('so do they where the moved line was deleted and brought back in between: %s', (_what, end, undos) => {
+  const { other, mover, settle, shown, startOf, twice, close } = move('FIVE', 'SEVEN', 'TWO', true)
+  select(other.editor, behind(other, 'FIVE'))
+  type(other.editor, '+')
+  settle()
+  const undo = () => {
+    mover.editor.commands.undo()
+    settle()
+  }
+  if (undos) undo()
+  cut(mover.editor, startOf(mover, 'FIVE'), startOf(mover, end))
+  settle()
+  undo()
+  expect(shown()).toBe('ONE|FIVE+ SIX|TWO|THREE|SEVEN|EIGHT')
+  twice('undo')
+  expect(shown()).toBe('ONE|TWO|THREE|FIVE+ SIX|SEVEN|EIGHT')
   close()
 })

@@ -132,9 +132,9 @@ export function openEditor(request: EditorRequest): Editor {
         const at = view.posAtCoords({ left: clientX, top: clientY })
         return insertPictures(files, at?.pos ?? view.state.selection.from)
       },
-      // On a picture, the second press has selected the word beside it.
+      // On a picture or field, the second press has selected the word or blank beside it.
       handleDoubleClickOn({ state, dispatch }, _pos, node, at) {
-        if (node.type.name !== 'image') return false
+        if (!node.isAtom || !NodeSelection.isSelectable(node)) return false
         dispatch(state.tr.setSelection(NodeSelection.create(state.doc, at)))
         return true
       },

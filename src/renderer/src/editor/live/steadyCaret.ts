@@ -22,11 +22,10 @@ import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { redrawCaret, takeCaret } from '../../lib/browserCaret'
 import { above, lineWithEnd } from '../../lib/selectedParagraphs'
 import { isComposing } from '../input/editContext'
-import { changedRange, mappingOf } from '../positions'
+import { changedRange, isUndo, mappingOf } from '../positions'
 
 /** A change from another device, and not an undo. */
 const isFromElsewhere = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
-const isUndo = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === true
 
 /**
  * The ends of the selection as the shared letters have them. The binding mistrusts this when the line's text has changed,

@@ -4,10 +4,13 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
-import { collectRevisions, resolveRevisions } from '../review'
-import { documentSchema, type NodeJson } from '../schema'
+import { placesOf } from '../positions/objectPositions'
+import { acceptInNotes, collectRevisions, resolveRevisions } from '../review'
+import { documentSchema, type NodeJson, noteRevisions, withNoteRevisions } from '../schema'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
-import { select, type } from '../testing/edits'
+import { press, select, type } from '../testing/edits'
+import { decisionsOf } from '../undo/decisions'
+import { asOneStep } from '../undo/steps'
 import { headingsOf, moveSection } from '../view'
 
 const stamp = { author: 'ليلى', date: '2026-01-01T10:00:00Z' }
@@ -52,6 +55,8 @@ const goneRow: NodeJson = {
   attrs: { trackBlock: del },
 }
 
+const EMPTY_CELL = { ...wrap('tableCell', { type: 'paragraph' }), attrs: { backgroundColor: '#ff0000' } }
+
 /** With the second copy of its marks that is shared. */
 const picture = (mark: string): NodeJson => {
   const marks = [{ type: mark, attrs: stamp }]
@@ -77,6 +82,13 @@ const CHANGES: Record<string, [NodeJson[], string]> = {
     'one|two|x',
   ],
   'a row': [[wrap('table', row('a', 'b'), goneRow, row('e', 'f')), line(text('x'))], 'a|b|c|d|e|f|x'],
+  'a row with an empty cell': [
+    [
+      wrap('table', row('a', 'b'), { ...goneRow, content: [goneRow.content![0], EMPTY_CELL] }),
+      line(text('x')),
+    ],
+    'a|b|c|x',
+  ],
 }
 
 const WAYS: Record<string, (line: Line, clients: readonly Client[], decide: (() => void)[]) => void> = {
@@ -139,6 +151,8 @@ test.each([
   ['X rejects, Y rejects | Y undoes', OPEN],
   ['X accepts, Y rejects | Y undoes', OPEN],
   ['X accepts, Y rejects ; X undoes, Y undoes', OPEN],
+  ['X rejects, X undoes, Z rejects, X redoes | Z undoes', OPEN],
+  ['Y rejects, Y undoes, Y redoes ;; Z rejects ;;; Z undoes', OPEN],
   ['X accepts, Y rejects | X undoes', REJECTED],
   ['X away, X accepts, X undoes, Y rejects', REJECTED],
   ['X accepts | X undoes | Y rejects | X redoes', REJECTED],
@@ -237,23 +251,144 @@ const wholly = Object.keys(CHANGES).flatMap(what =>
   [
     ['X accepts, Y accepts | X undoes | Z rejects | Y undoes', 'rejected'],
     ['X accepts, Y rejects | X undoes', 'rejected'],
+    ['X accepts, Z accepts, Y rejects', 'rejected'],
     ['X accepts, Y rejects | X undoes, Y undoes', 'open'],
     ['X accepts, Y rejects | Y undoes | Y redoes', 'rejected'],
+    ['X accepts, Y accepts | X undoes | Z rejects | X redoes', 'rejected'],
     ['X accepts, Y rejects | X undoes | Y undoes | Y redoes', 'rejected'],
     ['Y away, X rejects, X undoes, Y rejects', 'rejected'],
     ['Z accepts ; Z undoes, X rejects | Z redoes', 'rejected'],
     ['X rejects | X undoes | Y accepts | Y undoes | X redoes', 'rejected'],
+    ['Y rejects, Z rejects ; Y undoes, Z undoes, X accepts', 'accepted'],
   ].map(([acts, after]) => [what, acts, after]),
 )
+
+test('a picture alone comes back in its place where two accept that it goes, and a third rejects it', () => {
+  const content = [line(text('a '), picture('deletion'), text(' d'))]
+  const { clients, line: connection } = start(content)
+  const [single] = start(content, 'A').clients
+  resolveAll(single, false)
+  perform('X accepts, Y accepts, Z rejects', clients, connection)
+  for (const { editor } of clients) expect(editor.getJSON()).toEqual(single.editor.getJSON())
+})
+
+test.each([
+  ['X accepts, Y rejects', 'rejected'],
+  ['X accepts, Y rejects | X undoes', 'rejected'],
+  ['X away, X accepts, Y rejects', 'rejected'],
+  ['X accepts, Z accepts, Y rejects', 'rejected'],
+  ['X accepts, Y rejects, Z rejects', 'rejected'],
+  ['X accepts, Y accepts | X undoes | Z rejects | X redoes', 'rejected'],
+  ['X accepts, X undoes, Y accepts', 'accepted'],
+  ['X accepts, Y accepts | X undoes | X redoes', 'accepted'],
+  ['X accepts, Y accepts | X undoes', 'open'],
+  ['X away, Y accepts, Z accepts | Z undoes', 'open'],
+])('lines of which the ends are struck out stay as they were, or become one: %s', (acts, after) => {
+  const content = [
+    { ...line(text('one '), text('two', 'deletion', 'bold')), attrs: { trackBlock: del } },
+    struck('six'),
+    line(text('seven ', 'deletion'), text('three')),
+  ]
+  const { clients, line: connection } = start(content)
+  const [single] = start(content, 'A').clients
+  if (after !== 'open') resolveAll(single, after === 'accepted')
+  perform(acts, clients, connection)
+  for (const { editor } of clients) expect(editor.getJSON()).toEqual(single.editor.getJSON())
+})
+
+test('two lines are parted once where two people decide again on the end of the upper one', () => {
+  const upper = { ...line(text('one '), text('two', 'deletion')), attrs: { trackBlock: del } }
+  const { clients, line: connection } = start([upper, line(text('six ', 'deletion'), text('three'))])
+  perform('X rejects, Y accepts | X undoes, Y undoes | X redoes, Y redoes', clients, connection)
+  expect(clients.map(({ editor }) => editor.state.doc.childCount)).toEqual([2, 2, 2])
+  expect(shown(clients)).toEqual(['one two|six three'])
+})
 
 test.each(wholly)('%s is tracked as a whole: %s', (what, acts, after) => {
   // The editor adds a line behind a list or table at the end.
   const content = [...CHANGES[what][0], END]
   const { clients, line } = start(content)
   const [single] = start(content, 'A').clients
-  if (after !== 'open') resolveAll(single, false)
+  if (after !== 'open') resolveAll(single, after === 'accepted')
   perform(acts, clients, line)
   for (const { editor } of clients) expect(editor.getJSON()).toEqual(single.editor.getJSON())
+})
+
+test('what was accepted in notes with all other changes is open again with them, also where others have written', () => {
+  const note = { type: 'noteRef', attrs: { content: withNoteRevisions('{"type":"doc"}', 'open') } }
+  const { clients, line: connection } = start([line(...PRICE.content!, note)], 'XY')
+  const [{ editor }, other] = clients
+  asOneStep(editor, () => {
+    resolveAll(clients[0], true)
+    acceptInNotes(editor)
+  })
+  connection.settle()
+  select(other.editor, behind(other, 'The'))
+  type(other.editor, ' new')
+  connection.settle()
+  const states = (['undo', 'redo', 'undo'] as const).map(way => {
+    editor.commands[way]()
+    connection.settle()
+    const notes = placesOf(other.editor.state.doc, 'noteRef')
+    return [textOf(other), ...notes.map(({ node }) => noteRevisions(node.attrs.content))]
+  })
+  const open = ['The new price is tentwenty dollars.', 'open']
+  expect(states).toEqual([open, ['The new price is twenty dollars.', 'accepted'], open])
+})
+
+const ins = JSON.stringify({ kind: 'ins', ...stamp })
+const ADDED = { ...line(text('word '.repeat(2000), 'insertion')), attrs: { trackBlock: ins } }
+
+test.each<[string, NodeJson[], number]>([
+  ['says no more of it', [PRICE], Number.POSITIVE_INFINITY],
+  ['says no more how it looked', [PRICE], 1],
+  ['was too long to say all of it', Array(11).fill(ADDED), 0],
+])('a decision is taken back whole where others have written and the document %s', (_what, content, lost) => {
+  const { clients, line: connection } = start([line(text('The')), ...content, END], 'XY')
+  const [{ editor, ydoc }, other] = clients
+  const { doc } = editor.state
+  resolveAll(clients[0], true)
+  const accepted = editor.state.doc
+  const log = decisionsOf(ydoc)
+  log.delete(0, Math.min(lost, log.length))
+  connection.settle()
+  const place = accepted.child(0).nodeSize + 3
+  other.editor.view.dispatch(other.editor.state.tr.insertText('Z', place))
+  connection.settle()
+  for (const [way, after] of [
+    ['undo', doc],
+    ['redo', accepted],
+    ['undo', doc],
+  ] as const) {
+    editor.commands[way]()
+    connection.settle()
+    for (const { editor } of clients)
+      expect(editor.state.tr.delete(place, place + 1).doc.toJSON()).toEqual(after.toJSON())
+  }
+})
+
+test('who goes back to what was saved loses all that he has written since, also where he has decided on changes and others have written', () => {
+  const { clients, line: connection } = start([line(text('first')), PRICE, line(text('last'))], 'XY')
+  const [{ editor, undo }, other] = clients
+  const write = (client: Client, word: string, more: string) => {
+    select(client.editor, behind(client, word))
+    type(client.editor, more)
+  }
+  write(clients[0], 'last', ' words')
+  const saved = undo.manager.mark()
+  write(clients[0], 'first', 'x')
+  press(editor, 'Backspace')
+  undo.manager.mark()
+  write(clients[0], 'first', ' typed')
+  resolveAll(clients[0], true)
+  write(clients[0], 'typed', ' more')
+  connection.settle()
+  write(other, 'The', ' new')
+  write(other, 'typed', ' theirs')
+  connection.settle()
+  expect(undo.manager.goBackTo(saved)).toBe(true)
+  connection.settle()
+  expect(shown(clients)).toEqual(['first theirs|The new price is tentwenty dollars.|last words'])
 })
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)

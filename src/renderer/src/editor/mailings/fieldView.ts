@@ -7,7 +7,8 @@ import { mergeFieldLabel } from '../schema'
 import { previewedText } from './preview'
 
 export function fieldView(editor: Editor, node: PmNode, getPos: () => number | undefined): NodeView {
-  const dom = document.createElement('span')
+  // The side of a line of `dir="auto"` is that of its own words: a browser passes over this element when it looks for them.
+  const dom = document.createElement('bdi')
   dom.className = 'merge-field'
   dom.contentEditable = 'false'
   const label = mergeFieldLabel({ type: node.type.name, attrs: node.attrs })

@@ -10,6 +10,7 @@ import {
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, TableMap } from '@tiptap/pm/tables'
+import { noteBegun } from '../../lib/listItems'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
@@ -29,6 +30,7 @@ import {
   withoutNumber,
   withoutRoom,
 } from '../styles'
+import { countDown } from './columnNumbers'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
@@ -237,7 +239,13 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
     tr.setSelection(wholeParagraphs(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
     toggle()
   }
-  tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
+  const since = mapping.slice(earlier)
+  if (list === 'orderedList' && selection instanceof CellSelection)
+    countDown(
+      tr,
+      ranges.map(({ $from }) => since.map($from.pos, -1)),
+    )
+  tr.setSelection(selection.getBookmark().map(since).resolve(tr.doc))
   return true
 }
 
@@ -542,6 +550,7 @@ export const ParagraphFormat = Extension.create({
         const isOpened = !attributes && props.dispatch && openAbove(props.tr, props.editor, name)
         const done = isOpened || frameworkCommands.splitListItem(item, attributes)(props)
         if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)
+        if (done && props.dispatch && !isAtStart) noteBegun(props.tr)
         return done
       },
       toggleList: (list, ...rest) =>

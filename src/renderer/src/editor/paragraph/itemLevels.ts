@@ -1,13 +1,16 @@
 // The levels of list items: each selected one moves with all that stands under it, and no other. Numbered lines outside lists
 // move by the same keys.
 import { type CommandProps, type Editor, Extension } from '@tiptap/core'
-import { Fragment, type NodeType, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import { Fragment, type NodeType, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
+import { isItem, isList, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
 import { highlighted, selectedParagraphs } from '../../lib/selectedParagraphs'
-import { isItem, isList, leaveToItemAbove } from '../input/listSeams'
+import { leaveToItemAbove } from '../input/listSeams'
+import { isUndo, mappingOf } from '../positions'
 import { BY_DEPTH, LIST_STEP, levelApart } from '../schema/numberForm'
+import { numberLookText } from '../schema/numberLook'
 import { changeNumberLevels, hasNumberLevel, isClause } from '../styles'
 
 declare module '@tiptap/core' {
@@ -74,6 +77,13 @@ function takeAlong(doc: PmNode, item: number): Transform {
   return tr
 }
 
+/** Places at the beginning of their lines. */
+function linesOf(doc: PmNode, { first, last }: Items): number[] {
+  const lines: number[] = []
+  for (let pos = first; pos <= last; pos += doc.nodeAt(pos)!.nodeSize) lines.push(pos + 2)
+  return lines
+}
+
 /** Whether points under the last of them are not selected: they would go up a level as well. */
 function hasOtherPoints({ doc, selection }: Transaction, { last }: Items): boolean {
   const end = doc.resolve(last + doc.nodeAt(last)!.nodeSize - 1)
@@ -117,11 +127,65 @@ function raiseApart(tr: Transaction, { first, last }: Items): void {
   })
 }
 
+/** Whether its number looks so because its words do. */
+function looksLikeText({ firstChild, attrs }: PmNode): boolean {
+  const [run] = firstChild?.children.filter(({ isText }) => isText) ?? []
+  const marks = run?.marks.map(({ type, attrs }) => ({ type: type.name, attrs })) ?? []
+  return Boolean(attrs.numberLook) && attrs.numberLook === numberLookText(marks)
+}
+
+/** Another list on the level of the one around a place, within the same outermost one: the last above it, or else the first below. */
+function listLike($in: ResolvedPos): PmNode | undefined {
+  const own = $in.node(-2)
+  const depths = Array.from({ length: $in.depth }, (_, depth) => depth)
+  const outermost = depths.findLast(depth => isList($in.node(depth)) && !isItem($in.node(depth - 1)))!
+  let found: PmNode | undefined
+  let isBelow = false
+  const look = (list: PmNode, depth: number) => {
+    if (list === own) isBelow = true
+    else if (depth === $in.depth - 2 && list.type === own.type && (!isBelow || !found)) found = list
+    for (const item of list.children)
+      for (const under of item.children) if (isList(under)) look(under, depth + 2)
+  }
+  look($in.node(outermost), outermost)
+  return found
+}
+
+/**
+ * In received lists each level has numbers of its own kind and look: an item that comes there gets them. `lines` are places in
+ * the moved items.
+ */
+function takeNumberLooks(tr: Transaction, lines: readonly number[]): void {
+  const moved = lines.map(pos => tr.doc.resolve(pos)).filter(({ depth }) => depth > 1)
+  const items = moved.map($line => $line.node(-1))
+  moved.forEach(($line, i) => {
+    if (!isItem(items[i])) return
+    const list = $line.node(-2)
+    const isNew = list.children.every(one => items.includes(one))
+    const like = isNew ? listLike($line) : list
+    if (!like) return
+    if (isNew && list.firstChild === items[i])
+      for (const name of ['listStyle', 'bareFrom'])
+        if (like.attrs[name] !== list.attrs[name])
+          tr.setNodeAttribute($line.before(-2), name, like.attrs[name])
+    const model = like.children.find(one => !items.includes(one) && !looksLikeText(one))
+    if (model && !looksLikeText(items[i]) && model.attrs.numberLook !== items[i].attrs.numberLook)
+      tr.setNodeAttribute($line.before(-1), 'numberLook', model.attrs.numberLook)
+  })
+}
+
 /** From the last to the first, so that the places of those before stay right. */
-function moveItems({ tr, dispatch }: CommandProps, by: 1 | -1, isLeaving: boolean): boolean {
+function moveItems({ state, tr, dispatch }: CommandProps, by: 1 | -1, isLeaving: boolean): boolean {
   const move = by > 0 ? sinkListItem : liftListItem
+  if (by > 0 && dispatch && sinkEmptyItem(tr)) {
+    takeNumberLooks(tr, [tr.selection.from])
+    return true
+  }
   let isMoved = false
-  for (const items of selectedItems(tr.doc, tr.selection).reverse()) {
+  const done = tr.steps.length
+  const selected = selectedItems(tr.doc, tr.selection)
+  const lines = selected.flatMap(items => linesOf(tr.doc, items))
+  for (const items of selected.reverse()) {
     const { type, first, last } = items
     const $first = tr.doc.resolve(first)
     const isOutermost = !isItem($first.node(-1))
@@ -139,12 +203,23 @@ function moveItems({ tr, dispatch }: CommandProps, by: 1 | -1, isLeaving: boolea
         continue
       }
     }
+    if (by > 0 && dispatch && sinkRaised(state, tr, first, last)) {
+      isMoved = true
+      continue
+    }
+    const note = by < 0 && noteRaised(tr, last)
     const { doc, steps: before } = by > 0 ? new Transform(tr.doc) : takeAlong(tr.doc, last)
     const selection = TextSelection.create(doc, first + 2, last + 2)
     const moved = move(type)(EditorState.create({ doc, selection }), ({ steps }) => {
       for (const step of dispatch ? [...before, ...steps] : []) tr.step(step)
     })
+    if (note && moved && dispatch) note()
     isMoved ||= moved
+  }
+  const moves = tr.mapping.slice(done)
+  if (moves.maps.length) {
+    const now = lines.map(pos => moves.map(pos))
+    takeNumberLooks(tr, now)
   }
   return isMoved
 }
@@ -179,6 +254,7 @@ const changeLines = (editor: Editor, by: 1 | -1): true => {
 
 export const ItemLevels = Extension.create({
   name: 'itemLevels',
+  addExtensions: () => [RaisedItems.configure({ mappingOf, isTakenOver: isUndo })],
   priority: 110, // before the framework's own keys, which move what lies between as well
   addCommands() {
     return {

@@ -321,6 +321,50 @@ test.each<[string, string, string, 1 | -1, string]>([
   expect(editor.state.doc.children.map(words).filter(Boolean).join(' | ')).toBe(shown)
 })
 
+test('an item that comes to another level has the look of the numbers there, or its own words’', () => {
+  const item = (text: string, numberLook: string | null, ...under: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    attrs: { numberLook },
+    content: [p(text), ...under],
+  })
+  const bold = item('x', 'bold')
+  bold.content![0].content![0].marks = [{ type: 'bold' }]
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const editor = open(
+    list(item('a', 'bold', list(item('b', null), item('c', null), bold)), item('d', 'bold')),
+    p(),
+  )
+  const move = (text: string, by: 1 | -1) => {
+    editor.commands.setTextSelection(placeOf(editor, text))
+    editor.commands.changeItemLevel(by)
+    let look: unknown
+    editor.state.doc.descendants(node => {
+      if (node.type.name === 'listItem' && node.firstChild!.textContent === text) look = node.attrs.numberLook
+    })
+    return look
+  }
+  expect([move('c', -1), move('c', 1), move('d', 1), move('x', -1)]).toEqual(['bold', null, null, 'bold'])
+})
+
+test('the first item under another one is numbered as those on its level are', () => {
+  const item = (text: string, ...under: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...under],
+  })
+  const list = (listStyle: string, ...content: NodeJson[]): NodeJson => ({
+    type: 'orderedList',
+    attrs: { listStyle },
+    content,
+  })
+  const editor = open(
+    list('(decimal)', item('a', list('arabicAlpha)', item('b'))), item('c'), item('d')),
+    p(),
+  )
+  editor.commands.setTextSelection(placeOf(editor, 'd'))
+  editor.commands.changeItemLevel(1)
+  expect(editor.state.doc.child(0).child(1).lastChild!.attrs.listStyle).toBe('arabicAlpha)')
+})
+
 test.each([
   ['b', 'a | b(c d x)'],
   ['c', 'a(b) | c(d x)'],
@@ -623,6 +667,30 @@ test('every selected cell gets a list, and all lose theirs together', () => {
   expect(blocks()).toEqual(['paragraph', 'bulletList', 'bulletList'])
   editor.commands.toggleBulletList()
   expect(blocks()).toEqual(['paragraph', 'paragraph', 'paragraph'])
+})
+
+test('numbers given to a column of cells go on from row to row, and from the row above', () => {
+  const row = (text: string) => ({
+    type: 'tableRow',
+    content: [text, 'x'].map(each => ({ type: 'tableCell', content: [p(each)] })),
+  })
+  const editor = open({ type: 'table', content: ['No.', 'a', 'b', 'c', 'd'].map(row) })
+  const number = (from: string, to: string) => {
+    const { doc, tr } = editor.state
+    const cell = (text: string) => doc.resolve(placeOf(editor, text)).before(3)
+    const cells = CellSelection.create(doc, cell(from), cell(to)) as unknown as Selection
+    editor.view.dispatch(tr.setSelection(cells))
+    editor.commands.toggleOrderedList()
+  }
+  const column = () =>
+    editor.state.doc.firstChild!.children.map(({ firstChild: cell }) => {
+      const { type, attrs } = cell!.firstChild!
+      return (type.name === 'orderedList' ? attrs.start : '') + cell!.textContent
+    })
+  number('b', 'a')
+  expect(column()).toEqual(['No.', '1a', '2b', 'c', 'd'])
+  number('c', 'd')
+  expect(column()).toEqual(['No.', '1a', '2b', '3c', '4d'])
 })
 
 const itemOf = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })

@@ -9,6 +9,7 @@ export {
   setLook,
   setPictureStyle,
   shownSize,
+  sizeAt,
 } from './commands'
 export {
   changePicture,

@@ -13,11 +13,16 @@ import { risingRow, sameEnds } from '../../../../common/matches'
 type Ranges = number[]
 
 const computed = new WeakMap<Transaction, Mapping>()
+/** What edits have told themselves. */
+const told = new WeakMap<Transaction, StepMap>()
 
 /** Whether the binding brought this transaction: a change from another device, or an undo or redo. */
 export function isFromSync(tr: Transaction): boolean {
   return Boolean(tr.getMeta(ySyncPluginKey)?.isChangeOrigin)
 }
+
+/** Whether it is an undo or redo of this device. */
+export const isUndo = (tr: Transaction): boolean => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === true
 
 /** The mapping to take in place of `tr.mapping` for everything that holds positions. */
 export function mappingOf(tr: Transaction): Mapping {
@@ -38,12 +43,20 @@ export const mappingBetween = (before: PmNode, after: PmNode): Mapping =>
 
 /** For an edit whose steps replace whole stretches: what really changed in them, one after the other. */
 export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
-  computed.set(tr, new Mapping([joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)]))
+  const changes = joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)
+  told.set(tr, changes)
+  computed.set(tr, new Mapping([changes]))
 }
 
-/** What an edit has replaced in the document before it; null where its steps do not lie one before the other. */
-export const joinedChanges = (tr: Transaction): StepMap | null =>
-  computed.get(tr)?.maps[0] ?? joinBackwards(tr.mapping.maps)
+/**
+ * What an edit has replaced in the document before it; null where its steps do not lie one before the other, unless it is asked for
+ * `always`.
+ */
+export function joinedChanges(tr: Transaction, always = false): StepMap | null {
+  // Of two equal letters, the difference of both documents may name the wrong one.
+  const known = told.get(tr) ?? (always ? undefined : computed.get(tr)?.maps[0])
+  return known ?? joinBackwards(tr.mapping.maps) ?? (always ? joinAll(tr.mapping.maps) : null)
+}
 
 /** From here on one map takes the place of many: each of thousands of positions would go through every step. */
 const MANY_STEPS = 50
@@ -64,6 +77,44 @@ function joinBackwards(maps: readonly StepMap[]): StepMap | null {
     ranges.push(own)
   }
   return new StepMap(ranges.reverse().flat())
+}
+
+/** By halves: a command may take a step for each of thousands of lines. */
+function joinAll(maps: readonly StepMap[]): StepMap {
+  if (maps.length < 2) return maps[0] ?? StepMap.empty
+  const half = maps.length >> 1
+  return joinTwo(joinAll(maps.slice(0, half)), joinAll(maps.slice(half)))
+}
+
+/** One map for two steps. What the second one replaces in or beside what the first one has written is one stretch with that. */
+function joinTwo(first: StepMap, second: StepMap): StepMap {
+  /** Between the two steps; `by` is how much longer a stretch is there than before the first, and `since` than after the second. */
+  const all: { from: number; to: number; by: number; since: number }[] = []
+  first.forEach((from, to, newFrom, newTo) => {
+    all.push({ from: newFrom, to: newTo, by: newTo - newFrom - (to - from), since: 0 })
+  })
+  second.forEach((from, to, newFrom, newTo) => {
+    all.push({ from, to, by: 0, since: to - from - (newTo - newFrom) })
+  })
+  const joined: typeof all = []
+  for (const each of all.sort((a, b) => a.from - b.from)) {
+    const last = joined.at(-1)
+    if (!last || each.from > last.to) joined.push({ ...each })
+    else
+      Object.assign(last, {
+        to: Math.max(last.to, each.to),
+        by: last.by + each.by,
+        since: last.since + each.since,
+      })
+  }
+  let shift = 0
+  return new StepMap(
+    joined.flatMap(({ from, to, by, since }) => {
+      const start = from - shift
+      shift += by
+      return [start, to - from - by, to - from - since]
+    }),
+  )
 }
 
 /** Decorations after a transaction, whoever made it. */

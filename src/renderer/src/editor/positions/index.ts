@@ -5,6 +5,7 @@ export { makeDecorations, remakeDecorations, type TextBlock, textBlocks } from '
 export {
   changedRange,
   isFromSync,
+  isUndo,
   joinedChanges,
   mappingBetween,
   mappingOf,

@@ -4,10 +4,10 @@ import Collaboration from '@tiptap/extension-collaboration'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
-import { yUndoPluginKey } from '@tiptap/y-tiptap'
+import { ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { findPosition, keepPosition, moveDecorations } from './index'
+import { findPosition, joinedChanges, keepPosition, mappingOf, moveDecorations } from './index'
 
 const key = new PluginKey<DecorationSet>('words')
 
@@ -138,4 +138,14 @@ test('a kept place follows edits from both devices', () => {
   exchange()
   a.commands.insertContentAt(0, '<p>here</p>')
   expect(findPosition(a.state, kept)).toBe(place(a, 'last30'))
+})
+
+test('the letters that an edit has deleted are known by their places, also where equal ones stand behind them', () => {
+  const editor = editorOn(new Y.Doc())
+  editor.commands.setContent('<p>one two</p><p>three</p>')
+  const tr = editor.state.tr.delete(5, 8).join(6).setMeta(ySyncPluginKey, { isChangeOrigin: true })
+  mappingOf(tr) // as for everything that holds positions
+  const changes: number[][] = []
+  joinedChanges(tr, true)!.forEach((...range) => void changes.push(range))
+  expect(changes).toEqual([[5, 10, 5, 5]])
 })

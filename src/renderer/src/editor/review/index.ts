@@ -13,6 +13,7 @@ export {
   resolvedDoc,
   resolveInto,
   resolveRevisions,
+  rivalBlocks,
 } from './resolve'
 export * from './revisions'
 

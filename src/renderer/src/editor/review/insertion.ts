@@ -46,6 +46,14 @@ function linesOf({ content, openStart, openEnd }: Slice): Slice {
   return new Slice(Fragment.fromArray(lines), startOpen, endOpen)
 }
 
+/** Without the last line, which is `open` blocks deep: the other points of a list stay ones. */
+function aboveLastLine(content: Fragment, open: number): Fragment {
+  const { lastChild, childCount, size } = content
+  const rest = open > 1 ? aboveLastLine(lastChild!.content, open - 1) : Fragment.empty
+  if (!rest.size) return content.cut(0, size - lastChild!.nodeSize)
+  return content.replaceChild(childCount - 1, lastChild!.copy(rest))
+}
+
 /**
  * Puts a slice in and gives the stretches that are new. They may lie apart: what is added to the end of a line and the
  * lines after it have that line's own paragraph mark between them.
@@ -69,7 +77,17 @@ export function insertSlice(tr: Transaction, pos: number, slice: Slice): Range[]
     return [[pos, end]]
   }
   const lines = linesOf(slice)
-  return parent.isTextblock ? insertLines(tr, pos, lines) : insertBlocks(tr, pos, lines.content)
+  if (!parent.isTextblock) return insertBlocks(tr, pos, lines.content)
+  const isAtStart = !$pos.parentOffset && !parent.type.spec.code
+  const above = isAtStart && slice.openEnd > 1 ? aboveLastLine(slice.content, slice.openEnd) : null
+  const index = $pos.index(-1)
+  const fits = above?.firstChild ? $pos.node(-1).canReplaceWith(index, index, above.firstChild.type) : !!above
+  if (!above || !fits) return insertLines(tr, pos, lines)
+  const last = lines.content.lastChild!.content
+  tr.insert(pos, last)
+  const blocks = above.size ? insertBlocks(tr, pos - 1, above) : []
+  const start = pos + blocks.reduce((sum, [from, to]) => sum + to - from, 0)
+  return last.size ? [...blocks, [start, start + last.size]] : blocks
 }
 
 function insertBlocks(tr: Transaction, pos: number, blocks: Fragment): Range[] {

@@ -1,6 +1,7 @@
 // Lines that were moved while changes are tracked: the old ones stay, struck out, and the new ones stand as inserted. What others
 // write in such a line is no part of the move, and stands with that half of it which stays.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { PluginKey } from '@tiptap/pm/state'
 import { sameEnds } from '../../../../common/matches'
 import { type BlockRevision, readBlockRevision } from '../schema/revisions'
 
@@ -30,6 +31,16 @@ const isMoved = ({ kind, author }: Pick<Half, 'kind' | 'author'>, piece: PmNode)
   return by === author || (kind === 'struck' && by !== undefined)
 }
 
+const wordsOf = (line: PmNode, half: Pick<Half, 'kind' | 'author'>): string =>
+  line.children
+    .filter(piece => isMoved(half, piece))
+    .map(({ text = OBJECT }) => text)
+    .join('')
+
+/** Who has struck out all of a line that others have parted since: it ends as they have ended it. */
+const partedBy = (first: PmNode, line: PmNode, kind: Half['kind']): string | undefined =>
+  kind === 'struck' && line.children.every(piece => authorOf(piece, kind)) ? authorOf(first, kind) : undefined
+
 /**
  * With its end. Where a part of a line was moved, what stands before that is no part of it, and nobody has added it. That may be so in the
  * first of several lines alone: `above` is the end of the one before.
@@ -43,15 +54,13 @@ function halfOf(
 ): Half | null {
   const end = readBlockRevision(line.attrs.trackBlock)
   const { firstChild: first } = line
-  if (!first || end?.kind !== (kind === 'struck' ? 'del' : 'ins')) return null
-  const { author } = end
+  const isEnded = end?.kind === (kind === 'struck' ? 'del' : 'ins')
+  const author = isEnded ? end.author : first ? partedBy(first, line, kind) : undefined
+  if (!first || author === undefined) return null
   const isAdded = isMoved({ kind, author }, first) || authorOf(first, 'inserted') !== undefined
-  const isNext = above?.kind === end.kind && above.author === author
+  const isNext = isEnded && above?.kind === end.kind && above.author === author
   if (!isAdded && !isNext && !mayBegin) return null
-  const words = line.children
-    .filter(piece => isMoved({ kind, author }, piece))
-    .map(({ text = OBJECT }) => text)
-    .join('')
+  const words = wordsOf(line, { kind, author })
   return words.trim() ? { pos, line, kind, author, words } : null
 }
 
@@ -61,11 +70,7 @@ function isLike({ words }: Half, other: Half): boolean {
   return (head + tail) * 2 >= words.length
 }
 
-/**
- * By their words and who has moved them; those that have changed since, by the lines beside them. `mayBegin`: whoever asks knows
- * which words are others', also where these stand first.
- */
-export function movedLines(doc: PmNode, mayBegin = false): MovedLine[] {
+function movedHalves(doc: PmNode, mayBegin: boolean): Record<Half['kind'], Half[]> {
   const all = { struck: [] as Half[], inserted: [] as Half[] }
   let above: BlockRevision | null = null
   doc.descendants((node, pos) => {
@@ -77,7 +82,15 @@ export function movedLines(doc: PmNode, mayBegin = false): MovedLine[] {
     above = readBlockRevision(node.attrs.trackBlock)
     return false
   })
-  const { struck, inserted } = all
+  return all
+}
+
+/**
+ * By their words and who has moved them; those that have changed since, by the lines beside them. `mayBegin`: whoever asks knows
+ * which words are others', also where these stand first.
+ */
+export function movedLines(doc: PmNode, mayBegin = false): MovedLine[] {
+  const { struck, inserted } = movedHalves(doc, mayBegin)
   const byWords = new Map<string, number[]>()
   const keyOf = ({ author, words }: Half) => JSON.stringify([author, words])
   for (const [i, half] of inserted.entries())
@@ -103,42 +116,51 @@ export function movedLines(doc: PmNode, mayBegin = false): MovedLine[] {
   return [...pairs].map(([old, now]) => ({ struck: struck[old], inserted: inserted[now] }))
 }
 
-/** Where a place in one half of a line is in the other: behind the same of the moved words, and what others have written there. */
-export function placeInOther(from: Half, to: Half, pos: number): number {
-  let count = 0
-  from.line.forEach((piece, offset) => {
-    const passed = Math.min(pos - from.pos - 1 - offset, piece.nodeSize)
-    if (passed > 0 && isMoved(from, piece)) count += passed
-  })
-  const { head } = sameEnds(from.words, to.words)
-  let left = count <= head ? count : Math.max(head, to.words.length - from.words.length + count)
-  let place = 0
-  for (const piece of to.line.children) {
-    const isOwn = isMoved(to, piece)
-    if (isOwn && !left) break
-    const size = isOwn ? Math.min(left, piece.nodeSize) : piece.nodeSize
-    place += size
-    if (!isOwn) continue
-    left -= size
-    if (size < piece.nodeSize) break
+/** A line that others have parted where it was moved to, or where it was: all its parts, each with its place. */
+export type Parted = { pos: number; line: PmNode }[]
+
+/** Tells of words whether any of the lines ends with them. */
+function endingTest(lines: Iterable<string>): (words: string) => boolean {
+  const turned = (words: string) => words.split('').reverse().join('')
+  const sorted = [...lines].map(turned).sort()
+  return words => {
+    const ending = turned(words)
+    let low = 0
+    let high = sorted.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (sorted[middle] < ending) low = middle + 1
+      else high = middle
+    }
+    return !!sorted[low]?.startsWith(ending)
   }
-  return to.pos + 1 + place
 }
 
-/** A stretch of a line, and where it is to go. */
-export interface Stray {
-  from: number
-  to: number
-  at: number
-}
-
-/** What stands in one half of moved lines and was not moved with them. */
-export const strayIn = (from: Half, to: Half): Stray[] => {
-  const found: Stray[] = []
-  from.line.forEach((piece, offset) => {
-    const start = from.pos + 1 + offset
-    if (!isMoved(from, piece))
-      found.push({ from: start, to: start + piece.nodeSize, at: placeInOther(from, to, start) })
+/** Only the last part ends as the line did. Together they have the words of the other half. */
+export function partedLines(doc: PmNode, kind: Half['kind']): Parted[] {
+  const found: Parted[] = []
+  const linesBy = new Map<string, Set<string>>()
+  for (const { author, words } of movedHalves(doc, false)[kind === 'struck' ? 'inserted' : 'struck'])
+    linesBy.set(author, (linesBy.get(author) ?? new Set()).add(words))
+  const endings = new Map([...linesBy].map(([author, lines]) => [author, endingTest(lines)]))
+  if (!endings.size) return found
+  doc.descendants((block, pos, parent, index) => {
+    if (!block.isTextblock) return true
+    const end = readBlockRevision(block.attrs.trackBlock)
+    if (end?.kind !== (kind === 'struck' ? 'del' : 'ins')) return false
+    const { author } = end
+    const lines = linesBy.get(author)
+    const parts: Parted = [{ pos, line: block }]
+    let words = wordsOf(block, { kind, author })
+    while (lines && !lines.has(words) && endings.get(author)!(words)) {
+      const line = parent!.maybeChild(index - parts.length)
+      const above = readBlockRevision(line?.attrs.trackBlock)
+      if (!line?.isTextblock || (above?.kind === end.kind && above.author === author)) return false
+      parts.unshift({ pos: parts[0].pos - line.nodeSize, line })
+      words = wordsOf(line, { kind, author }) + words
+    }
+    if (parts.length > 1 && lines?.has(words)) found.push(parts)
+    return false
   })
   return found
 }
@@ -158,4 +180,89 @@ export function* movedPlaces({ struck, inserted }: MovedLine): Generator<[struck
   const { head, tail } = sameEnds(struck.words, inserted.words)
   for (let i = 0; i < head; i++) yield [old[i], now[i]]
   for (let i = 1; i <= tail; i++) yield [old.at(-i)!, now.at(-i)!]
+}
+
+/** Where a text is shared, it is known of each moved letter that stands where it is in its old line, and where in the new one. */
+export const movedLetters = new PluginKey<() => Iterable<[struck: number, inserted: number]>>('movedLetters')
+
+/** There it is also known where letters and lines stand more than once, as several people have moved them: the places of each. */
+export const movedTwice = new PluginKey<() => number[][]>('movedTwice')
+
+/** And which of the new lines others have joined to the one above where they had been: each behind a letter of it there. */
+export const movedJoined = new PluginKey<() => [letter: number, line: number][]>('movedJoined')
+
+/** A stretch of a line, and where it is to go. */
+export interface Stray {
+  from: number
+  to: number
+  at: number
+}
+
+/** The places of all letters that are struck out, or inserted. */
+function trackedPlaces(doc: PmNode, kind: Half['kind']): ReadonlySet<number> {
+  const places = new Set<number>()
+  doc.descendants((node, pos) => {
+    if (node.isInline && authorOf(node, kind) !== undefined)
+      for (let i = 0; i < node.nodeSize; i++) places.add(pos + i)
+  })
+  return places
+}
+
+/** Finds what others have written in that half of moved lines which goes, and its places in the other one. */
+export class GoingHalf {
+  readonly #places: ReadonlyMap<number, number>
+  readonly #staying: ReadonlySet<number>
+  readonly #kind: Half['kind']
+
+  /** `letters` are those that are known. Of the others, their words tell. */
+  constructor(
+    private readonly doc: PmNode,
+    accept: boolean,
+    letters: Iterable<[struck: number, inserted: number]>,
+  ) {
+    const [old, made] = (['struck', 'inserted'] as const).map(each => trackedPlaces(doc, each))
+    // Where both halves were kept, they are two lines that have nothing to do with each other.
+    const open = [...letters].filter(([struck, inserted]) => old.has(struck) && made.has(inserted))
+    const pairs = [...movedLines(doc).flatMap(line => [...movedPlaces(line)]), ...open]
+    this.#places = new Map(accept ? pairs : pairs.map(([struck, inserted]) => [inserted, struck]))
+    this.#staying = new Set(this.#places.values())
+    this.#kind = accept ? 'struck' : 'inserted'
+  }
+
+  /** Behind the same of the moved letters, and what others have written there; null in a line that has none. */
+  placeOf(line: PmNode, pos: number, at: number): number | null {
+    const end = pos + line.nodeSize - 1
+    let last = at - 1
+    while (last > pos && !this.#places.has(last)) last--
+    let next = at
+    while (last === pos && next < end && !this.#places.has(next)) next++
+    if (next === end && last === pos) return null
+    if (last === pos) return this.#places.get(next)!
+    let place = this.#places.get(last)! + 1
+    const stayingEnd = this.doc.resolve(place).end()
+    while (place < stayingEnd && !this.#staying.has(place)) place++
+    return place
+  }
+
+  strayIn(line: PmNode, pos: number): Stray[] {
+    const isKnown = (piece: PmNode, offset: number) => {
+      for (let i = 0; i < piece.nodeSize; i++) if (this.#places.has(pos + 1 + offset + i)) return true
+      return false
+    }
+    const pieces: { piece: PmNode; offset: number; isMoved: boolean }[] = []
+    line.forEach((piece, offset) => void pieces.push({ piece, offset, isMoved: isKnown(piece, offset) }))
+    const movers = new Set(
+      pieces.flatMap(({ piece, isMoved }) => (isMoved ? [authorOf(piece, this.#kind)] : [])),
+    )
+    /** Others may have struck a part of the old line as well: that is no word of theirs. */
+    const isOthers = ({ piece, isMoved }: (typeof pieces)[number]) => {
+      const author = authorOf(piece, this.#kind)
+      return !isMoved && (author === undefined || (this.#kind === 'inserted' && !movers.has(author)))
+    }
+    return pieces.filter(isOthers).flatMap(({ piece, offset }) => {
+      const from = pos + 1 + offset
+      const at = this.placeOf(line, pos, from)
+      return at === null ? [] : [{ from, to: from + piece.nodeSize, at }]
+    })
+  }
 }

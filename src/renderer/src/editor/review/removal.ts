@@ -2,7 +2,7 @@
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TableMap } from '@tiptap/pm/tables'
 import { ReplaceStep, type Transform } from '@tiptap/pm/transform'
-import { joinLists, removeAbove } from '../input/listSeams'
+import { joinLists, removeAbove } from '../../lib/listItems'
 import { readBlockRevision } from '../schema'
 
 /** Removes a whole block, and with it the lists and quotations that held nothing else. */

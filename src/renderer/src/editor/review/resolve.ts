@@ -4,6 +4,7 @@ import { Mark, Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { EditorState, type Transaction } from '@tiptap/pm/state'
 import { TableMap } from '@tiptap/pm/tables'
 import { Mapping, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform'
+import { append } from '../../../../common/longLists'
 import { listNumbers } from '../input'
 import { setMapping } from '../positions'
 import { placesOf } from '../positions/objectPositions'
@@ -12,6 +13,7 @@ import {
   type DocumentJson,
   FORMAT_MARKS,
   formatOf,
+  isDeleted,
   KEPT_IN,
   noteRevisions,
   readBlockRevision,
@@ -21,7 +23,7 @@ import {
 import { MOVED_ALONG } from '../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../schema/trackSkip'
 import { asOneStep } from '../undo/steps'
-import { movedLines, type Stray, strayIn } from './movedLines'
+import { GoingHalf, movedJoined, movedLetters, movedTwice, partedLines, type Stray } from './movedLines'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { keepComments } from './standingComments'
@@ -246,24 +248,218 @@ function readLook(before: unknown, schema: Schema): Mark[] {
   return look
 }
 
-/** Of moved lines one half goes: what others have written in it is brought to the other one first. */
-function keepStrays(tr: Transaction, accept: boolean, scope: Scope): Transaction {
-  const { inlineGoes } = verdicts(accept, scope)
-  const { doc } = tr
-  const strays = movedLines(doc).flatMap(({ struck, inserted }) => {
-    const [going, staying] = accept ? [struck, inserted] : [inserted, struck]
-    let isGoing = false
-    going.line.forEach((piece, offset) => {
-      isGoing ||= inlineGoes(piece, going.pos + 1 + offset)
+/** A part of a moved line, and how that line itself ends. */
+interface GoingEnd {
+  line: number
+  moved: string
+}
+
+/** Where others have parted a moved line in the half that goes: its end there, and how they have made it. */
+interface Parting extends GoingEnd {
+  end: number
+  kept: string | null
+}
+
+function partingsIn(doc: PmNode, accept: boolean, scope: Scope): Parting[] {
+  const { blockVerdict } = verdicts(accept, scope)
+  return partedLines(doc, accept ? 'struck' : 'inserted').flatMap(parts => {
+    const last = parts.at(-1)!
+    const next = doc.resolve(last.pos + last.line.nodeSize).nodeAfter
+    if (blockVerdict(last.line, last.pos, next) !== 'goes') return []
+    return parts.slice(0, -1).map(({ pos, line }, i) => {
+      const verdict = blockVerdict(line, pos, parts[i + 1].line)
+      const moved: string = last.line.attrs.trackBlock
+      const kept = verdict === 'goes' ? moved : verdict ? null : line.attrs.trackBlock
+      return { line: pos, end: pos + line.nodeSize - 1, kept, moved }
     })
-    const stays = ({ from }: Stray) => !inlineGoes(doc.nodeAt(from)!, from)
-    return isGoing ? strayIn(going, staying).filter(stays) : []
   })
-  for (const { from, to, at } of strays) {
-    tr.insert(tr.mapping.map(at), doc.slice(from, to).content)
-    tr.delete(tr.mapping.map(from), tr.mapping.map(to, -1))
+}
+
+/**
+ * Of moved lines one half goes: what others have written in it is brought to the other one first, and so is where they have parted it.
+ * Gives the ends that are to go with it. `letters` are the moved ones that are known, each in its old line and in the new one.
+ */
+function keepStrays(
+  tr: Transaction,
+  accept: boolean,
+  scope: Scope,
+  letters: Iterable<[struck: number, inserted: number]> = [],
+): GoingEnd[] {
+  const { doc } = tr
+  const partings = partingsIn(doc, accept, scope)
+  const whole = new Transform(doc)
+  for (const { end, line, moved } of partings.toReversed()) {
+    whole.join(end + 1)
+    whole.setNodeAttribute(line, 'trackBlock', moved)
   }
-  return tr.setMeta(TRACK_SKIP, true).setMeta('uiEvent', MOVED_ALONG)
+  const back = whole.mapping.invert()
+  const { inlineGoes } = verdicts(accept, scope)
+  const goes = (pos: number) => inlineGoes(doc.nodeAt(pos)!, pos)
+  const known = Array.from(letters, pair => pair.map(pos => whole.mapping.map(pos)) as [number, number])
+  const half = new GoingHalf(whole.doc, accept, known)
+  const jobsIn = (line: PmNode, pos: number) => {
+    let isGoing = false
+    line.forEach((_piece, offset) => {
+      isGoing ||= goes(back.map(pos + 1 + offset))
+    })
+    if (!isGoing) return []
+    const own = partings.flatMap(({ end, kept, moved }) => {
+      const parting = whole.mapping.map(end)
+      const isIn = parting > pos && parting < pos + line.nodeSize
+      const at = isIn ? half.placeOf(line, pos, parting) : null
+      return at === null ? [] : [{ from: end, to: end, at: back.map(at), kept, isSplit: kept !== moved }]
+    })
+    const strays = half
+      .strayIn(line, pos)
+      .map(({ from, to, at }): Stray => ({ from: back.map(from), to: back.map(to, -1), at: back.map(at) }))
+      .filter(({ from }) => !goes(from))
+    // What stands on both sides of an end is one piece in the whole line.
+    const pieces = strays.flatMap(({ from, to, at }) => {
+      const ends = own.map(({ to: end }) => end).filter(end => end > from && end < to)
+      const starts = [from, ...ends.map(end => end + 2)]
+      return starts.map((start, i): Stray => ({ from: start, to: ends[i] ?? to, at }))
+    })
+    return [...pieces, ...own.filter(({ isSplit }) => isSplit)].sort((a, b) => a.from - b.from || b.to - a.to)
+  }
+  const jobs: ReturnType<typeof jobsIn> = []
+  whole.doc.descendants((line, pos) => {
+    if (line.isTextblock) append(jobs, jobsIn(line, pos))
+    return !line.isTextblock
+  })
+  for (const job of jobs) {
+    const at = tr.mapping.map(job.at)
+    if ('kept' in job) {
+      tr.split(at)
+      tr.setNodeAttribute(tr.doc.resolve(at).before(), 'trackBlock', job.kept)
+      continue
+    }
+    tr.insert(at, doc.slice(job.from, job.to).content)
+    tr.delete(tr.mapping.map(job.from), tr.mapping.map(job.to, -1))
+  }
+  tr.setMeta(TRACK_SKIP, true).setMeta('uiEvent', MOVED_ALONG)
+  return partings.map(({ line, moved }) => ({ line: tr.mapping.map(line), moved }))
+}
+
+/** Of what several people have moved at once, one copy stays once their moves are accepted: where the others stand, each with that one. */
+function goingRivals(doc: PmNode, scope: Scope, places: readonly number[][]): ReadonlyMap<number, number> {
+  const { revisionMarks, blockVerdict } = verdicts(true, scope)
+  /** Null while it is open. */
+  const stateOf = (pos: number): 'accepted' | 'plain' | null => {
+    const node = doc.nodeAt(pos)!
+    if (node.isInline) {
+      if (node.marks.some(({ type }) => type.name === 'deletion')) return null
+      if (!node.marks.some(({ type }) => type.name === 'insertion')) return 'plain'
+      return revisionMarks(node, pos).some(({ type }) => type.name === 'insertion') ? 'accepted' : null
+    }
+    if (readBlockRevision(node.attrs.trackBlock)?.kind !== 'ins') return 'plain'
+    const next = doc.resolve(pos + node.nodeSize).nodeAfter
+    return blockVerdict(node, pos, next) === 'stays' ? 'accepted' : null
+  }
+  return new Map(
+    places.flatMap(each => {
+      const known = each.map(pos => ({ pos, state: stateOf(pos) })).filter(({ state }) => state)
+      const staying = known.find(({ state }) => state === 'plain') ?? known.at(-1)
+      return known.flatMap((one): [number, number][] =>
+        one !== staying && one.state === 'accepted' ? [[one.pos, staying!.pos]] : [],
+      )
+    }),
+  )
+}
+
+/** The rule, break or other block without text behind a line or another one. */
+function leafAfter(doc: PmNode, pos: number): { node: PmNode; pos: number } | null {
+  let $end = doc.resolve(pos + doc.nodeAt(pos)!.nodeSize)
+  while (!$end.nodeAfter && $end.depth) $end = doc.resolve($end.after())
+  const node = $end.nodeAfter
+  return node?.isBlock && node.isLeaf ? { node, pos: $end.pos } : null
+}
+
+/** The lines that go whole, with the breaks and rules behind them that were moved along, and the tables and boxes that hold nothing else. */
+function goingWholes(
+  doc: PmNode,
+  scope: Scope,
+  going: ReadonlyMap<number, number>,
+  sizeOf: (line: PmNode, pos: number) => number | undefined = line => line.content.size,
+): ReadonlySet<number> {
+  const { blockVerdict } = verdicts(true, scope)
+  const authorOf = ({ attrs }: PmNode) => readBlockRevision(attrs.trackBlock)?.author
+  const wholes = new Set<number>()
+  if (!going.size) return wholes
+  for (const [pos, staying] of going) {
+    const line = doc.nodeAt(pos)!
+    if (!line.isTextblock) continue
+    const letters = between(pos + 1, pos + 1 + line.content.size).filter(at => going.has(at))
+    if (letters.length !== sizeOf(line, pos)) continue
+    wholes.add(pos)
+    let [own, other] = [leafAfter(doc, pos), leafAfter(doc, staying)]
+    while (own && own.node.type === other?.node.type && authorOf(own.node) === authorOf(line)) {
+      if (blockVerdict(own.node, own.pos, null) !== 'stays') break
+      wholes.add(own.pos)
+      ;[own, other] = [leafAfter(doc, own.pos), leafAfter(doc, other.pos)]
+    }
+  }
+  doc.descendants((holder, pos) => {
+    const { isolating, tableRole = 'table' } = holder.type.spec
+    if (holder.isTextblock || !isolating || tableRole !== 'table') return !holder.isTextblock
+    let isWhole = holder.childCount > 0
+    holder.descendants((inner, offset) => {
+      if (inner.isTextblock || inner.isLeaf) isWhole &&= wholes.has(pos + 1 + offset)
+      return !inner.isTextblock
+    })
+    if (isWhole) wholes.add(pos)
+    return !isWhole
+  })
+  return wholes
+}
+
+/** The lines, breaks, rules and tables that others have moved elsewhere as well, as far as they go once all is accepted. */
+export function rivalBlocks({ state }: Editor): ReadonlySet<number> {
+  const scope = () => true
+  return goingWholes(state.doc, scope, goingRivals(state.doc, scope, movedTwice.getState(state)?.() ?? []))
+}
+
+/** `places` has those of each letter and line that several people have moved at once. */
+function dropRivals(tr: Transaction, doc: PmNode, scope: Scope, places: readonly number[][]): void {
+  const going = goingRivals(doc, scope, places)
+  // What others have written there stays, also what has just been brought to it.
+  const sizeOf = (_line: PmNode, pos: number) => tr.doc.nodeAt(tr.mapping.map(pos))?.content.size
+  const wholes = goingWholes(doc, scope, going, sizeOf)
+  const jobs: (() => void)[] = []
+  doc.descendants((block, pos) => {
+    if (wholes.has(pos)) {
+      jobs.push(() => removeBlock(tr, tr.mapping.map(pos)))
+      return false
+    }
+    if (!block.isTextblock) return true
+    const letters = [...going.keys()].filter(at => at > pos && at < pos + block.nodeSize)
+    for (const at of letters.sort((a, b) => b - a))
+      jobs.push(() => void tr.delete(tr.mapping.map(at), tr.mapping.map(at + 1, -1)))
+    return false
+  })
+  for (const job of jobs.reverse()) job()
+}
+
+/** Where others have joined lines that were moved, these are one line at their new place too, once the old ones go. */
+function joinMoved(tr: Transaction, doc: PmNode, scope: Scope, lines: readonly [number, number][]): void {
+  const { inlineGoes } = verdicts(true, scope)
+  for (const [letter, line] of lines.toReversed()) {
+    const at = tr.mapping.map(line)
+    const above = tr.doc.resolve(at).nodeBefore
+    if (!above?.isTextblock || !inlineGoes(doc.nodeAt(letter)!, letter)) continue
+    const start = at - above.nodeSize
+    const { type, attrs } = tr.doc.nodeAt(at)!
+    joinKeepingNextMark(tr, start)
+    const $start = tr.doc.resolve(start)
+    const fits = $start.parent.canReplaceWith($start.index(), $start.index() + 1, type)
+    // A line that was struck out whole leaves no look to the one below it.
+    if (fits && above.childCount && above.children.every(isDeleted)) tr.setNodeMarkup(start, type, attrs)
+  }
+}
+
+/** The ends that others have given to the parts of a moved line go with it: undo brings them back as theirs. */
+function takeAlong(tr: Transaction, ends: readonly GoingEnd[]): Transaction {
+  for (const { line, moved } of ends) tr.setNodeAttribute(line, 'trackBlock', moved)
+  return tr
 }
 
 /** In one step of undo. `resolve` is given the way to the document that it finds. */
@@ -271,13 +467,21 @@ function resolveIn(
   editor: Editor,
   accept: boolean,
   scope: Scope,
-  resolve: (tr: Transaction, way: Mapping) => Transaction,
+  resolve: (tr: Transaction, way: Mapping, ends: readonly GoingEnd[]) => Transaction,
 ): void {
   asOneStep(editor, () => {
     // By itself: what is moved in a decision would count as decided on.
-    const kept = keepStrays(editor.state.tr, accept, scope)
+    const kept = editor.state.tr
+    const strays = keepStrays(kept, accept, scope, movedLetters.getState(editor.state)?.())
+    const { length } = kept.steps
+    if (accept) {
+      joinMoved(kept, editor.state.doc, scope, movedJoined.getState(editor.state)?.() ?? [])
+      dropRivals(kept, editor.state.doc, scope, movedTwice.getState(editor.state)?.() ?? [])
+    }
+    const after = kept.mapping.slice(length)
+    const ends = strays.map(({ line, moved }) => ({ line: after.map(line), moved }))
     if (kept.docChanged) editor.view.dispatch(kept)
-    const resolved = resolve(editor.state.tr, kept.mapping)
+    const resolved = resolve(takeAlong(editor.state.tr, ends), kept.mapping, ends)
     editor.view.dispatch(resolved.setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED))
   })
 }
@@ -285,9 +489,16 @@ function resolveIn(
 /** Accepts or rejects the given revisions, with every piece that each of them covers. */
 export function resolveRevisions(editor: Editor, revisions: readonly Revision[], accept: boolean): void {
   if (!revisions.length) return
-  resolveIn(editor, accept, inRanges(revisions), (tr, way) => {
+  resolveIn(editor, accept, inRanges(revisions), (tr, way, ends) => {
     const now = revisions.map(each => ({ ...each, from: way.map(each.from), to: way.map(each.to, -1) }))
-    return resolveInto(tr, accept, inRanges(now))
+    const isChosen = inRanges(now)
+    const places = ends.map(({ line }) => line + tr.doc.nodeAt(line)!.nodeSize)
+    return resolveInto(
+      tr,
+      accept,
+      (kind, author, from, to) =>
+        isChosen(kind, author, from, to) || places.some(end => from === end - 1 && to === end),
+    )
   })
 }
 
@@ -332,8 +543,10 @@ export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
   if (!REVISED.test(JSON.stringify(json))) return structuredClone(json)
   savedSchema ??= getSchema([...schemaExtensions(), SavedValues])
   const opened = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json), plugins: [listNumbers()] })
-  const state = opened.apply(keepStrays(opened.tr, accept, () => true))
-  return state.apply(resolveByParts(state.tr, accept, () => true)).doc.toJSON()
+  const kept = opened.tr
+  const ends = keepStrays(kept, accept, () => true)
+  const state = opened.apply(kept)
+  return state.apply(resolveByParts(takeAlong(state.tr, ends), accept, () => true)).doc.toJSON()
 }
 
 export const acceptedDoc = (json: DocumentJson): DocumentJson => resolvedDoc(json, true)

@@ -11,6 +11,7 @@ import { placesOf } from '../positions/objectPositions'
 import { type NodeJson, withNoteRevisions } from '../schema'
 import { openClient } from '../testing/clients'
 import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
+import { countWords } from '../text/model/wordCount'
 import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 import { asOneStep } from '../undo/steps'
 import { checkAccessibility } from './accessibility'
@@ -124,6 +125,14 @@ test('changes that a file tracks in its notes are accepted there, and only there
   acceptInNotes(editor)
   const contents = placesOf(editor.state.doc, 'noteRef').map(({ node }) => node.attrs.content)
   expect(contents).toEqual(['{"type":"doc","revisions":"accepted"}', '{"type":"doc"}'])
+})
+
+test('a bookmark inside a word and a note before a full stop make no more words', () => {
+  const [note, bookmark] = ['noteRef', 'bookmark'].map(type => ({ type }))
+  const { doc } = openEditor([paragraph('pl', bookmark, 'ace at', note, '.')]).state
+  expect([countWords(doc), countDocument(doc, [{ from: 0, to: doc.content.size }], true).words]).toEqual([
+    2, 2,
+  ])
 })
 
 test('a comment quotes what is left of its words; the words of a list in a note are counted one by one', () => {

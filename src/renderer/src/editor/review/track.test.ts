@@ -352,3 +352,25 @@ test.each([
   resolveAll(editor, false)
   expect(editor.getJSON().content!.map(({ type }) => type)).toEqual(['paragraph'])
 })
+
+test.each([
+  [
+    'one',
+    'bulletList(listItem(paragraph("one"), bulletList(listItem(paragraph("in it"))))), paragraph("twoPlace")',
+  ],
+  ['two', 'paragraph("twoPlace")'],
+])(
+  'points pasted from “%s” at the start of a paragraph stay points, but for the one that it goes on with',
+  (first, now) => {
+    const editor = openTracked(p('Place'), list([p('one'), list([p('in it')])], [p('two')]), p('End'))
+    const { doc } = editor.state
+    const places = new Map<string, number>()
+    doc.descendants((node, pos) => void (node.isText && places.set(node.text!, pos)))
+    const slice = doc.slice(places.get(first)!, places.get('two')! + 'two'.length, true)
+    select(editor, 1)
+    editor.view.dispatch(editor.state.tr.replaceSelection(slice).setMeta('uiEvent', 'paste'))
+    expect(resolvedDoc(editor.getJSON() as DocumentJson, false)).toEqual(doc.toJSON())
+    resolveAll(editor, true)
+    expect(editor.state.doc.toString()).toContain(`doc(${now}, bulletList`)
+  },
+)

@@ -14,7 +14,7 @@ export interface NodeJson {
   seen?: SeenNode
 }
 
-/** What the page alone knows of a table or a picture, on its way into a file. It is never stored. All in px. */
+/** What the page alone knows of a table, a picture or another block, on its way into a file. It is never stored. All in px. */
 export interface SeenNode {
   /** How wide the columns are of a table that is as wide as its contents. */
   fitted?: readonly number[]
@@ -22,6 +22,8 @@ export interface SeenNode {
   narrowed?: readonly number[]
   /** Where a picture is seen, if not where it says. */
   spot?: SeenSpot
+  /** Of a block that others have moved elsewhere at the same time: of its copies this one goes when all changes are accepted. */
+  isRival?: boolean
 }
 
 export interface SeenSpot {

@@ -70,6 +70,12 @@ export function textOf(node: NodeJson): string {
   return node.text ?? node.content?.map(textOf).join('') ?? ''
 }
 
+/** Of a paragraph or container by its `dir` and the words in it, without those that its fields show. */
+export function writtenSide(node: NodeJson): Side | null {
+  if (isParagraph(node.type)) return ownSide(node.attrs?.dir, textOf(node))
+  return isContainer(node.type) ? letteredSide(node.attrs?.dir, textOf(node)) : null
+}
+
 /**
  * A copy in which `dir` is written where the screen works it out: on containers, and on paragraphs of digits, signs or
  * pictures alone. These run like their container, else like a live date in them or the paragraph before them. `home` is

@@ -8,3 +8,6 @@ export const RETURNED = 'returned'
 
 /** Its values where changes are accepted or rejected. */
 export const [ACCEPTED, REJECTED] = ['accepted', 'rejected'] as const
+
+/** Its value where the text follows what was decided. */
+export const SETTLED = 'settled'

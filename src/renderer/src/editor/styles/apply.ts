@@ -3,13 +3,13 @@ import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { ReplaceAroundStep } from '@tiptap/pm/transform'
+import { isItem } from '../../lib/listItems'
 import {
   highlighted,
   onHighlighted,
   type PlacedParagraph,
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
-import { isItem } from '../input/listSeams'
 import { kindOf, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'

@@ -11,10 +11,10 @@ import {
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { fittedColumns, ownWidths } from '../pageLayout/model/fitted'
-import type { CellPadding } from '../schema'
 import { gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
+import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -25,12 +25,6 @@ function roomAt(view: EditorView): number {
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
-const NARROW: CellPadding = { t: 3, b: 3, l: 2, r: 2 }
-/** px that these leave to the words of each column. */
-const GAIN = 10
-/** Of the room: with fewer columns, other margins would only break a long word elsewhere. */
-const LEAST_GAIN = 0.2
-
 /**
  * The same table, in columns that hold their longest words while there is room, and are no wider together than that. Where
  * the words find none, as those of many narrow columns of a sheet, its cells get narrow margins.
@@ -39,7 +33,7 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
   const own = ownWidths(table)
   if (!room || !sum(own)) return table
   const usual = leastWidths()
-  const isTight = !table.attrs.cellPad && sum(usual) > room && own.length * GAIN > room * LEAST_GAIN
+  const isTight = !table.attrs.cellPad && sum(usual) > room && gainsRoom(own.length, room)
   const least = isTight ? usual.map(width => Math.max(0, width - GAIN)) : usual
   const wanted = own.map((width, i) => width && Math.max(width, Math.ceil(least[i] ?? 0)))
   const widths = sum(wanted) <= room ? wanted : fittedColumns(wanted, least, room)

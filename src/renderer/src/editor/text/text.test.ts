@@ -204,3 +204,25 @@ test('the number of an item follows the look of its whole text', () => {
   editor.view.dispatch(editor.state.tr.insertText('y'))
   expect(looks()).toEqual(['20pt', '#c00000'])
 })
+
+// Arabic data: words whose first letter is joined to the next one, and some where it is not.
+test.each<[string, string[]]>([
+  ['كان', ['ك', 'ا']],
+  ['«عَنِ', ['«عَ', 'نِ']],
+  ['دار', []],
+  ['ماء', ['م', 'ا']],
+  ['شيء', ['ش', 'ي']],
+  ['جء', []],
+  ['ك تاب', []],
+  ['once', []],
+])('the large first letter of %s is joined to the rest', (word, joined) => {
+  const editor = openEditor(`<p>x</p><p>${word}</p>`, textExtensions)
+  const parts = () =>
+    [...editor.view.dom.querySelectorAll('.large-joined, .after-large')].map(part => part.textContent)
+  expect(parts()).toEqual([])
+  editor.commands.setTextSelection(5)
+  editor.commands.updateAttributes('paragraph', { dropCap: 'drop' })
+  expect(parts()).toEqual(joined)
+  editor.commands.updateAttributes('paragraph', { dropCap: null })
+  expect(parts()).toEqual([])
+})

@@ -38,6 +38,24 @@ function columnsOf(undo: UndoManager, id: Y.ID): readonly string[] {
   return original ? columnsOf(undo, original) : names
 }
 
+/** For each column, the name that most of its cells have. No two have the same. */
+function mostly(slots: readonly { at: number; cols: number; names: readonly string[] }[]): string[] {
+  const counts = new Map<string, { at: number; name: string; count: number }>()
+  for (const { at, cols, names } of slots) {
+    if (names.length !== cols) continue
+    for (const [i, name] of names.entries()) {
+      const key = `${at + i} ${name}`
+      const entry = counts.get(key)
+      if (entry) entry.count++
+      else counts.set(key, { at: at + i, name, count: 1 })
+    }
+  }
+  const columns: string[] = []
+  for (const { at, name } of [...counts.values()].sort((a, b) => b.count - a.count))
+    if (!columns[at] && !columns.includes(name)) columns[at] = name
+  return columns
+}
+
 /** Answers the function that ends it. */
 export function nameColumns(undo: UndoManager): () => void {
   const { doc } = undo
@@ -84,17 +102,14 @@ export function nameColumns(undo: UndoManager): () => void {
       spanOf(stands),
     )
     const isEven = widths.every(width => width === widths[0])
-    const columns: string[] = []
-    for (const { cell, at, cols } of slots) {
-      const own = known(cell)
-      if (own.length === cols) for (const [i, name] of own.entries()) columns[at + i] ??= name
-    }
+    // Cells may come from elsewhere, as when a whole text is replaced: one below the other, they are in one column.
+    const columns = isEven ? mostly(slots.map(slot => ({ ...slot, names: known(slot.cell) }))) : []
     /** By row: also those of cells that reach into it. */
     const after = rows.map(() => new Set<string>())
     for (const { cell, row, at, ...span } of slots) {
       const { cols } = span
       let own = known(cell)
-      if (own.length !== cols && isEven)
+      if (isEven && (own.length !== cols || own.some((name, i) => name !== columns[at + i])))
         own = Array.from({ length: cols }, (_, i) => (columns[at + i] ??= `${keyOf(cell.id)}/${i}`))
       const current = told.get(cell) ?? names.of(cell.id)
       if (own !== current && own.join() !== current.join()) told.set(cell, [...own])

@@ -16,9 +16,20 @@ const MOST_NUMBERS = 60_000
 
 /**
  * Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. Of a line that was
- * carried elsewhere it is what others have made of it: that is carried there again.
+ * carried elsewhere it is what others have made of it: that is carried there again. So it is with a point on another level, which counts
+ * less than where others have put it, and with one that was put right by what several people did.
  */
-export const RANKS = { kept: -1, carried: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
+export const RANKS = {
+  settled: -3,
+  levelled: -2,
+  kept: -1,
+  carried: -1,
+  restored: 0,
+  remade: 1,
+  moved: 2,
+  followed: 3,
+  returned: 4,
+}
 
 /** Letters that follow each other, and their copies. */
 export interface Span {
@@ -163,15 +174,11 @@ const PASTED = 'pasted'
 /** To be asked before anything arrives, like the log. */
 export const pastedEarlier = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
 
-/** Whether a change tells where letters stand again that were deleted, or that a comment is there again. */
+/** Whether a change tells where letters stand again that were deleted. */
 const tellsOfReturn = (change: Y.Transaction): boolean =>
-  bringsCopies(change) ||
-  [PASTED, 'comments'].some(name => change.changed.has(change.doc.getMap(name) as Y.AbstractType<any>))
+  bringsCopies(change) || change.changed.has(change.doc.getMap(PASTED) as Y.AbstractType<any>)
 
-/**
- * Calls each time when letters or comments may stand again that were deleted, once the editor shows it. Answers the function
- * that ends it.
- */
+/** Calls each time when letters may stand again that were deleted, once the editor shows it. Answers the function that ends it. */
 export function onReturn(ydoc: Y.Doc, look: () => void): () => void {
   let isOver = false
   const note = (change: Y.Transaction) => {
@@ -418,9 +425,42 @@ export class Lineage {
     })
   }
 
+  /**
+   * What was made of a letter one after the other, as far as each copy is such as is asked for; null where somebody has put it elsewhere,
+   * or a device has put it right.
+   */
+  lastCopyOf(id: Y.ID, isAsked: (copy: Y.ID) => boolean): Y.ID | null | undefined {
+    const copies = this.#copies.at(id).filter(({ span, offset }) => isAsked(shifted(span.to, offset)))
+    const isMeant = ({ rank, cutAt = AT_ONCE }: Span) =>
+      cutAt === AT_ONCE && ![RANKS.settled, RANKS.followed, RANKS.returned].includes(rank)
+    const last = copies.sort(({ span: a }, { span: b }) => b.at! - a.at!).find(({ span }) => isMeant(span))
+    if (!last) return copies.length ? null : undefined
+    const copy = shifted(last.span.to, last.offset)
+    return this.lastCopyOf(copy, isAsked) ?? copy
+  }
+
+  /** Whether somebody has cut a letter and pasted it elsewhere. */
+  wasPasted(id: Y.ID): boolean {
+    const heir = this.heirOf(id)
+    for (let at = heir; at; at = this.sourceOf(at))
+      if (this.#sources.at(at).some(({ span: { cutAt = AT_ONCE } }) => cutAt !== AT_ONCE)) return true
+    return false
+  }
+
+  /** The first letter that the edit has copied which has written this one. */
+  firstCopiedWith(id: Y.ID): Y.ID | undefined {
+    const told = this.#sources.at(id)[0]?.span.told
+    return told && this.#spans.find(span => span.told && Y.compareIDs(span.told, told))?.from
+  }
+
   /** Whether a letter has followed its line, from where it had strayed. */
   hasFollowed(id: Y.ID): boolean {
     return this.#copies.at(id).some(({ span }) => span.rank === RANKS.followed)
+  }
+
+  /** Whether a letter was written for one that had strayed. */
+  isFollower(id: Y.ID): boolean {
+    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.followed)
   }
 
   /** Whether a letter came into its line from another one. */
@@ -563,23 +603,23 @@ export class Lineage {
   }
 
   /** A letter with all that was ever made of it. */
-  *#family(id: Y.ID): Generator<Y.ID> {
+  *familyOf(id: Y.ID): Generator<Y.ID> {
     yield id
-    for (const { span, offset } of this.#copies.at(id)) yield* this.#family(shifted(span.to, offset))
+    for (const { span, offset } of this.#copies.at(id)) yield* this.familyOf(shifted(span.to, offset))
   }
 
   /** Whether somebody has put a letter back since this user had deleted it. */
   #isPutBack(id: Y.ID, deletedAt: DeletedAt): boolean {
     return this.#copies.at(id).some(({ span, offset }) => {
       const copy = shifted(span.to, offset)
-      const isKept = () => [...this.#family(copy)].every(each => deletedAt(each) === undefined)
+      const isKept = () => [...this.familyOf(copy)].every(each => deletedAt(each) === undefined)
       return (span.rank === RANKS.returned && isKept()) || this.#isPutBack(copy, deletedAt)
     })
   }
 
   /** Whether this user wants a letter gone: he has deleted it, wherever it stood by then, and has written no copy of it since. */
   #isUnwanted(id: Y.ID, deletedAt: DeletedAt): boolean {
-    const [root, ...copies] = this.#family(this.rootOf(id))
+    const [root, ...copies] = this.familyOf(this.rootOf(id))
     const deleted = Math.max(...[root, ...copies].map(each => deletedAt(each) ?? -1))
     const written = Math.max(-1, ...copies.map(({ client, clock }) => (client === this.#own ? clock : -1)))
     return deleted > written && !this.#isPutBack(root, deletedAt)

@@ -11,15 +11,17 @@ import { readBlockRevision } from '../schema'
 import { KEPT_IN, storedFormat } from '../schema/inlineFormat'
 import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
 import { type GoneLetters, isMarked } from './goneLooks'
-import { type IdRange, type LookNote, lettersStanding } from './looks'
+import type { IdRange, Look, LookNote } from './looks'
 
 type Ranges = Step['deletions']
 export type Verdict = 'accepted' | 'rejected'
 
-export interface Decision {
+interface Decision {
   verdict: Verdict
   going: readonly IdRange[]
   staying: readonly IdRange[]
+  /** False where these are not all, since there were too many. */
+  isWhole: boolean
   /** Where the document says so, unless others had decided before. */
   entry?: Y.ID
 }
@@ -106,7 +108,7 @@ function tellOpenLooks(ydoc: Y.Doc, looks: readonly OpenLook[]): void {
 const lettersOf = ({ kind, first, letters }: Entry): IdRange[] =>
   stretchesOf(kind === 'reopened' ? letters : [...first, ...letters])
 
-const asRanges = (letters: readonly IdRange[]): Ranges =>
+export const asRanges = (letters: readonly IdRange[]): Ranges =>
   rangesOf(letters.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })))
 
 /** The letters that somebody wrote, of which these may be copies. */
@@ -153,6 +155,7 @@ function touch(some: Ranges, others: Ranges): boolean {
 /** What the document says of changes, or of those that some letters belong to. */
 export class Decisions {
   readonly #entries: { entry: Entry; roots: Ranges; going: Ranges }[]
+  #taken: Ranges | undefined
   #openLooks: (OpenLook & { roots: Ranges })[][] | undefined
 
   constructor(
@@ -202,24 +205,31 @@ export class Decisions {
     return null
   }
 
-  #openLooksOf(letter: Y.ID): OpenLook[] {
+  #openLooksOf(letter: Y.ID, isAsked: (look: OpenLook) => boolean = () => true): OpenLook[] {
     this.#openLooks ??= [...openLooksIn(this.ydoc)].map(looks =>
       looks.map(look => ({ ...look, roots: asRanges(rootsOf(look.letters, this.lineage)) })),
     )
     const root = this.lineage.rootOf(letter)
-    const ofLetter = ({ roots }: { roots: Ranges }) => Y.isDeleted(roots, root)
+    const ofLetter = (look: OpenLook & { roots: Ranges }) => Y.isDeleted(look.roots, root) && isAsked(look)
     return this.#openLooks.findLast(looks => looks.some(ofLetter))?.filter(ofLetter) ?? []
   }
 
   /** The marks that a letter has while its change is open. */
-  openMarksOf = (letter: Y.ID): { mark: Half; attrs: Attrs | null }[] =>
-    this.#openLooksOf(letter).flatMap(({ mark, attrs }) => (isHalf(mark) ? [{ mark, attrs }] : []))
+  openMarksOf = (letter: Y.ID): { mark: string; attrs: Attrs | null }[] =>
+    this.#openLooksOf(letter).filter(({ mark }) => isHalf(mark))
+
+  /** The others that it had when it went, such as bold. */
+  lostMarksOf = (letter: Y.ID): { mark: string; attrs: Attrs | null }[] =>
+    this.#openLooksOf(letter, ({ mark }) => !isHalf(mark) && mark !== PLAIN && mark !== BLOCK)
 
   /** Whether a letter belongs to a change on which somebody has ever decided, or was struck out anew with one. */
   names(letter: Y.ID): boolean {
     const root = this.lineage.rootOf(letter)
     return this.#entries.some(({ roots }) => Y.isDeleted(roots, root)) || !!this.#openLooksOf(letter).length
   }
+
+  /** Whether a letter was struck out anew since anybody has decided on it. */
+  isStruckAgain = (letter: Y.ID): boolean => this.#openLooksOf(letter).some(({ mark }) => mark === PLAIN)
 
   /** What a tracked line or row has as `trackBlock` while its change is open. */
   openBlock = (block: Y.ID): unknown =>
@@ -230,6 +240,20 @@ export class Decisions {
     const verdict = this.verdictOn(letter)
     const root = this.lineage.rootOf(letter)
     return this.#entries.some(({ entry, going }) => entry.kind === verdict && Y.isDeleted(going, root))
+  }
+
+  /** Whether a letter was to go by any decision, be that taken back by now. */
+  hasGone(letter: Y.ID): boolean {
+    const root = this.lineage.rootOf(letter)
+    return this.#entries.some(({ going }) => Y.isDeleted(going, root))
+  }
+
+  /** Whether a decision has taken away this very letter, and none of its copies. */
+  hasTaken = (letter: Y.ID): boolean => {
+    this.#taken ??= asRanges(
+      this.#entries.flatMap(({ entry }) => (entry.kind === 'reopened' ? [] : stretchesOf(entry.first))),
+    )
+    return Y.isDeleted(this.#taken, letter)
   }
 
   verdictOn(letter: Y.ID): Verdict | null {
@@ -271,22 +295,6 @@ export function touchedIn(change: Y.Transaction): IdRange[] {
   const lineage = lineageOf(doc)
   const known = asRanges(rootsOf([...entriesIn(doc)].flatMap(lettersOf), lineage))
   return pieces.filter(piece => touch(asRanges(rootsOf([piece], lineage)), known))
-}
-
-/** Tells of a letter whether a change takes it away for a decision; null where it tells of none. */
-export function goingIn(
-  { doc, beforeState, changed }: Y.Transaction,
-  lineage: Lineage,
-): ((letter: Y.ID) => boolean) | null {
-  if (!changed.has(decisionsOf(doc) as Y.AbstractType<any>)) return null
-  const going = [...entriesIn(doc, beforeState)].filter(({ kind }) => kind !== 'reopened')
-  const roots = asRanges(
-    rootsOf(
-      going.flatMap(({ first }) => stretchesOf(first)),
-      lineage,
-    ),
-  )
-  return going.length ? letter => Y.isDeleted(roots, lineage.rootOf(letter)) : null
 }
 
 /** Says that letters go since somebody has accepted that they are struck out, or has rejected them: this is no decision of its own. */
@@ -344,6 +352,7 @@ export function noteDecision(
   gone: readonly GoneLetters[],
   looks: readonly LookNote[],
   wholes: readonly TrackedWhole[],
+  isWhole: boolean,
 ): void {
   const going = gone.filter(each => isMarked(each, GOING[verdict]))
   const staying = looks.filter(({ mark, is }) => mark === STAYING[verdict] && !is)
@@ -355,7 +364,7 @@ export function noteDecision(
     Object.entries(marks).map(([key, attrs]) => ({ mark: key.split('--')[0], attrs, letters: [letters] })),
   )
   tellOpenLooks(ydoc, [
-    ...open.filter(({ mark }) => isHalf(mark)),
+    ...open,
     ...staying.map(({ mark, was, letters }) => ({ mark: mark!, attrs: was, letters })),
     ...decidedWholes.flatMap(whole => whole.looks.map(look => ({ ...look, letters: [nameOf(whole)] }))),
   ])
@@ -372,7 +381,8 @@ export function noteDecision(
       ...decidedWholes.filter(whole => !goes(whole)).map(nameOf),
     ],
   }
-  latest.set(ydoc, { verdict, ...decided, entry: tell(ydoc, verdict, decided.going.flat(), decided.staying) })
+  const entry = tell(ydoc, verdict, decided.going.flat(), decided.staying)
+  latest.set(ydoc, { verdict, ...decided, isWhole, entry })
 }
 
 /** Words on which somebody had decided are struck out anew: that is another change. `looks` are what the edit has given to letters. */
@@ -387,6 +397,53 @@ export function noteStruckAgain(ydoc: Y.Doc, looks: readonly LookNote[]): void {
     ydoc,
     [...lettersIn(letters)].flatMap(letter => known.on(letter)),
     letters,
+  )
+}
+
+/** Words on which somebody had decided are struck out or put in no more, or again, by an undo or redo: so their change looks while it is open. */
+export function noteUndone(ydoc: Y.Doc, looks: readonly (Look & { letters: readonly IdRange[] })[]): void {
+  const halves = looks.filter(({ mark }) => isHalf(mark))
+  if (!halves.length || !decisionsOf(ydoc).length) return
+  const known = new Decisions(
+    ydoc,
+    lineageOf(ydoc),
+    halves.flatMap(({ letters }) => letters),
+  )
+  if (known.isEmpty) return
+  const open = new Map<string, OpenLook>()
+  for (const { mark, is, letters } of halves)
+    for (const letter of lettersIn(letters)) {
+      if (!known.names(letter)) continue
+      const others = known.openMarksOf(letter).filter(other => other.mark !== mark)
+      const marks = is ? [...others, { mark: mark!, attrs: is }] : others
+      for (const look of marks.length ? marks : [{ mark: PLAIN, attrs: null }]) {
+        const key = JSON.stringify([look.mark, look.attrs])
+        if (!open.has(key)) open.set(key, { mark: look.mark, attrs: look.attrs, letters: [] })
+        const ranges = open.get(key)!.letters
+        const last = ranges.at(-1)
+        if (last?.[0] === letter.client && last[1] + last[2] === letter.clock) last[2]++
+        else ranges.push([letter.client, letter.clock, 1])
+      }
+    }
+  ydoc.transact(() => tellOpenLooks(ydoc, [...open.values()]), LOG)
+}
+
+/** Letters that go by a decision are there again since their user wants them to be: their change is open again, and so are rows around them. */
+export function noteWanted(ydoc: Y.Doc, letters: readonly Y.ID[]): void {
+  if (!decisionsOf(ydoc).length) return
+  const wanted = new Map(letters.map(letter => [keyOf(letter), letter]))
+  for (const letter of letters) {
+    const item = Y.getItem(ydoc.store, letter)
+    for (let at = item instanceof Y.Item ? holderOf(item) : null; at; at = holderOf(at))
+      wanted.set(keyOf(at.id), at.id)
+  }
+  const rangeOf = ({ client, clock }: Y.ID): IdRange => [client, clock, 1]
+  const known = new Decisions(ydoc, lineageOf(ydoc), [...wanted.values()].map(rangeOf))
+  const going = [...wanted.values()].filter(letter => known.goes(letter))
+  tellReopened(
+    ydoc,
+    going.flatMap(letter => known.on(letter)),
+    going.map(rangeOf),
   )
 }
 
@@ -415,95 +472,19 @@ export const lettersDecided = ({ going, staying }: Pick<Decision, 'going' | 'sta
   ...staying,
 ]
 
-/**
- * The letters of a step's decisions on which others have decided otherwise, or again: these stay as they are when the step is taken back,
- * or done again.
- */
-function overruledIn(step: Step, ydoc: Y.Doc, isUndo: boolean): (letter: Y.ID) => boolean {
+/** Whether the document still says all that a step has decided, and how the letters looked before: then the text can follow that. */
+export function areDecisionsKept(step: Step, ydoc: Y.Doc): boolean {
   const made = decisionsBy(step)
-  if (!made.length) return () => false
-  const lineage = lineageOf(ydoc)
-  const known = new Decisions(ydoc, lineage, made.flatMap(lettersDecided))
-  const own = made.map(decision => ({
-    decision,
-    roots: asRanges(rootsOf(lettersDecided(decision), lineage)),
-  }))
-  return letter => {
-    const root = lineage.rootOf(letter)
-    const decision = own.find(({ roots }) => Y.isDeleted(roots, root))?.decision
-    if (!decision) return false
-    const all = known.on(letter)
-    const back = isUndo ? known.backWith(decision, letter) : []
-    // Somebody else may have taken it back, and with it the letters.
-    return all.length > back.length || (isUndo && !back.length && !!lineage.heirOf(letter))
-  }
-}
-
-const isRevision = (format: Y.ContentFormat) =>
-  isHalf((format as unknown as { key: string }).key.split('--')[0])
-
-function* itemsWithin(item: Y.Item): Generator<Y.Item> {
-  yield item
-  const type = item.content instanceof Y.ContentType ? item.content.type : null
-  for (const value of type?._map.values() ?? [])
-    for (let at: Y.Item | null = value; at; at = at.left) yield at
-  for (let child = type?._start; child; child = child.right) yield* itemsWithin(child)
-}
-
-/**
- * What stays deleted of what a step has deleted: the letters of such changes with all that held nothing else, such as a list item, and the
- * marks beside them.
- */
-export function decidedSince(step: Step, ydoc: Y.Doc, isUndo: boolean): Ranges {
-  const isOverruled = overruledIn(step, ydoc, isUndo)
-  const letters = [...lettersIn(decisionsBy(step).flatMap(lettersDecided))].filter(isOverruled)
-  const stay = letters.map(id => ({ id, length: 1 }))
-  const tops = new Set<Y.Item>()
-  const texts = new Set<Y.AbstractType<any>>()
-  for (const id of letters) {
-    let top: Y.Item | Y.GC = Y.getItem(ydoc.store, id)
-    if (!(top instanceof Y.Item)) continue // nothing is kept of it
-    if (top.parent instanceof Y.XmlText) texts.add(top.parent)
-    for (let holder = holderOf(top); holder && Y.isDeleted(step.deletions, holder.id); holder = holderOf(top))
-      top = holder
-    if (top.content instanceof Y.ContentType) tops.add(top)
-  }
-  const isLeft = ({ id, length, content }: Y.Item) =>
-    content instanceof Y.ContentString && ![...lettersIn([[id.client, id.clock, length]])].every(isOverruled)
-  for (const top of tops) {
-    const all = [...itemsWithin(top)]
-    if (!all.some(isLeft)) append(stay, all)
-  }
-  for (const text of texts)
-    for (let item = text._start; item; item = item.right)
-      if (item.content instanceof Y.ContentFormat && isRevision(item.content))
-        stay.push({ id: item.id, length: 1 })
-  return rangesOf(stay)
-}
-
-/**
- * What stays of what a step has added, since others have decided otherwise on such a change or again: its letters, and all that holds any
- * of them.
- */
-export function keptByDecision(step: Step, ydoc: Y.Doc, isUndo: boolean): (item: Y.Item) => boolean {
-  const letters = decisionsBy(step).flatMap(lettersDecided)
-  if (!letters.length) return () => false
-  const isOverruled = overruledIn(step, ydoc, isUndo)
-  const holders = new Set<Y.Item>()
-  for (const letter of lettersStanding(letters, lineageOf(ydoc)).filter(isOverruled)) {
-    const item = Y.getItem(ydoc.store, letter) as Y.Item
-    if (item.content instanceof Y.ContentType) holders.add(item)
-    for (let at = holderOf(item); at && !holders.has(at); at = holderOf(at)) holders.add(at)
-  }
-  return item => {
-    if (item.content instanceof Y.ContentString) return isOverruled(item.id)
-    const block = item.parentSub === null ? item : holderOf(item)
-    return !!block && holders.has(block)
-  }
+  if (!made.length || !made.every(({ isWhole }) => isWhole)) return false
+  const told = asRanges([...entriesIn(ydoc)].filter(isDecision).flatMap(lettersOf))
+  const looks = asRanges([...openLooksIn(ydoc)].flat().flatMap(({ letters }) => letters))
+  return [...lettersIn(made.flatMap(lettersDecided))].every(
+    letter => Y.isDeleted(told, letter) && Y.isDeleted(looks, letter),
+  )
 }
 
 /** Takes a decision back, with all others that led to the same. Answers what is left of it for a redo. */
-export function reopen(ydoc: Y.Doc, decision: Decision, lineage: Lineage): Decision {
+function reopen(ydoc: Y.Doc, decision: Decision, lineage: Lineage): Decision {
   const letters = lettersDecided(decision)
   const known = new Decisions(ydoc, lineage, letters)
   tellReopened(
@@ -515,7 +496,7 @@ export function reopen(ydoc: Y.Doc, decision: Decision, lineage: Lineage): Decis
 }
 
 /** Decides again what is open. */
-export function decideAgain(ydoc: Y.Doc, decision: Decision, lineage: Lineage): Decision {
+function decideAgain(ydoc: Y.Doc, decision: Decision, lineage: Lineage): Decision {
   const known = new Decisions(ydoc, lineage, lettersDecided(decision))
   const open = (letters: readonly IdRange[]): IdRange[] =>
     letters.flatMap(range => {
@@ -524,5 +505,24 @@ export function decideAgain(ydoc: Y.Doc, decision: Decision, lineage: Lineage): 
     })
   const [going, staying] = [open(decision.going), open(decision.staying)]
   if (!going.length && !staying.length) return { ...decision, entry: undefined }
-  return { ...decision, entry: tell(ydoc, decision.verdict, going.flat(), staying) }
+  // Those that an undo had brought back are the ones that go now.
+  const present = going.flatMap((range): IdRange[] => {
+    if (!lineage.isCopied(Y.createID(range[0], range[1]), range[2])) return [range]
+    return [...lettersIn([range])].map(letter => {
+      const { client, clock } = lineage.endsOf(letter).at(-1) ?? letter
+      return [client, clock, 1]
+    })
+  })
+  return { ...decision, entry: tell(ydoc, decision.verdict, present.flat(), staying) }
+}
+
+/** To be called while a step is taken back, or done again. It keeps what is left of its decisions. */
+export function replayDecisions(step: Step, ydoc: Y.Doc, isUndo: boolean): void {
+  const made = decisionsBy(step)
+  if (!made.length) return
+  const lineage = lineageOf(ydoc)
+  keepDecisions(
+    step,
+    made.map(decision => (isUndo ? reopen : decideAgain)(ydoc, decision, lineage)),
+  )
 }

@@ -2,7 +2,7 @@
 // lines also which letter of the new lines is which of the old ones: so others can do there what they did in the old ones.
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
-import { addEntry, holderOf } from './copies'
+import { addEntry, holderOf, keyOf, type Lineage } from './copies'
 
 /** Stretches of letters, the latest last: client, clock and length of each, and the clock of their copies by the same client. */
 const LOG = 'struck'
@@ -62,6 +62,47 @@ export function struckIn(ydoc: Y.Doc, isAsked: (entry: Y.ID) => boolean): [Y.ID,
     for (let i = 0; i < length; i++)
       found.push([Y.createID(id.client, id.clock + i), copy && Y.createID(copy.client, copy.clock + i)])
   return found
+}
+
+/** Whether any of these letters is in a line that was moved, or in its copy, or has become one of theirs. */
+export function touchesMoved(ydoc: Y.Doc, lineage: Lineage, letters: Iterable<Y.ID>): boolean {
+  const moved = [...stretchesIn(ydoc, () => true)].flatMap(({ id, length, copy }) =>
+    copy ? [id, copy].map(half => ({ id: half, length })) : [],
+  )
+  if (!moved.length) return false
+  const ranges = rangesOf(moved)
+  for (const letter of letters)
+    for (const id of lineage.familyOf(lineage.rootOf(letter))) if (Y.isDeleted(ranges, id)) return true
+  return false
+}
+
+/** Tells of a letter or line that was moved, or came so, whether another half of it stands: several people may have moved it at once. */
+export function otherHalfTest(ydoc: Y.Doc, lineage: Lineage): (id: Y.ID) => boolean {
+  const halves = new Map<string, Y.ID[]>()
+  const add = (id: Y.ID, half: Y.ID) => void halves.set(keyOf(id), [...(halves.get(keyOf(id)) ?? []), half])
+  for (const [old, copy] of struckIn(ydoc, () => true))
+    if (copy) {
+      add(old, copy)
+      add(copy, old)
+    }
+  const halvesOf = (id: Y.ID) => halves.get(keyOf(id)) ?? []
+  return letter => {
+    for (let id: Y.ID | undefined = letter; id; id = lineage.sourceOf(id)) {
+      const others = halvesOf(id).flatMap(half => [half, ...halvesOf(half)])
+      if (others.some(other => !Y.compareIDs(other, id!) && lineage.heirOf(other))) return true
+    }
+    return false
+  }
+}
+
+/** Tells of a letter of a new line whether the old one is gone as well: whoever had deleted that did so to the copy when he heard of it. */
+export function bothGoneTest(ydoc: Y.Doc): (copy: Y.ID) => boolean {
+  let olds: Map<string, Y.ID> | undefined
+  return copy => {
+    olds ??= new Map(struckIn(ydoc, () => true).flatMap(([old, made]) => (made ? [[keyOf(made), old]] : [])))
+    const old = olds.get(keyOf(copy))
+    return !!old && Y.getItem(ydoc.store, old).deleted
+  }
 }
 
 /** Letters that a step had deleted in lines that were moved, where these have gone since: its undo brings back the old ones alone. */

@@ -1,12 +1,13 @@
 // Undo for one open document: its text and its settings in one order, whichever editor or dialog changed them.
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { UndoManager } from '../../lib/undo'
+import { type Step, UndoManager } from '../../lib/undo'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
-import { decidedSince, keptByDecision } from './decisions'
+import { areDecisionsKept, replayDecisions } from './decisions'
 import { dependentCells } from './deletedCells'
 import { goneWithMove } from './halves'
+import { areListChangesKept, noteOtherChange } from './levels'
 import { looksLiveOn } from './looks'
 import { cutBefore } from './movedWords'
 import { deletedSince } from './othersDeletions'
@@ -58,6 +59,15 @@ export function openUndo(
     {
       trackedOrigins: new Set([ySyncPluginKey, SETTINGS_ORIGIN]),
       captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
+      tell: step => replayDecisions(step, ydoc, manager.undoing),
+      // The text follows what was decided (`editor/live/lines/settled.ts`).
+      isTold: step =>
+        areDecisionsKept(step, ydoc) || (manager.hasHeardSince(step) && areListChangesKept(step, ydoc)),
+      // Changes in notes are accepted with those of the text.
+      isBeside: (item, { deletions }) => {
+        const note = item.parentSub === 'content' ? holderOf(item) : null
+        return !!note && nodeOf(note)?.name === 'noteRef' && !Y.isDeleted(deletions, note.id)
+      },
       isIdle: step => {
         const isIdle = isAllHeld(step, manager)
         if (isIdle) undo.onSkipped?.(true)
@@ -70,11 +80,7 @@ export function openUndo(
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => {
-        return Y.mergeDeleteSets([
-          deletedSince(step, ydoc, hasDeleted),
-          decidedSince(step, ydoc, manager.undoing),
-          goneWithMove(step, ydoc),
-        ])
+        return Y.mergeDeleteSets([deletedSince(step, ydoc, hasDeleted), goneWithMove(step, ydoc)])
       },
       dependent: (deletions, isRest) => dependentCells(ydoc, deletions, isRest),
       lineage: () => lineageOf(ydoc),
@@ -85,9 +91,7 @@ export function openUndo(
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
-        const isKept = keptByDecision(step, ydoc, manager.undoing)
         return item => {
-          if (isKept(item)) return true
           const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)
         }
@@ -95,6 +99,11 @@ export function openUndo(
     },
   )
   histories.set(ydoc, manager)
+  const noteSettings = ({ stackItem, origin }: { stackItem: Step; origin: unknown }) => {
+    if (origin === SETTINGS_ORIGIN) noteOtherChange(stackItem)
+  }
+  manager.on('stack-item-added', noteSettings)
+  manager.on('stack-item-updated', noteSettings)
   // Protection refuses no undo: where a restriction begins or ends, on whichever device, the history does too.
   const settings = ydoc.getMap('settings')
   const restriction = () => {

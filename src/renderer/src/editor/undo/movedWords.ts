@@ -1,12 +1,34 @@
 // What somebody has cut and pasted, and others have written in since. These words belong to those that they stand among, so they go
 // where these go: the paste is taken back at once with its cut, as if it had been dragged there. Until then it stays as it is.
 import * as Y from 'yjs'
-import type { Step } from '../../lib/undo'
-import { holderOf, type Lineage, lineageOf, logOf } from './copies'
+import { rangesOf, type Step } from '../../lib/undo'
+import { holderOf, keyOf, type Lineage, lineageOf, logOf } from './copies'
+import { struckIn, struckLog } from './halves'
+import { looksOf } from './looks'
 import { isCell, nodeOf, presentItems, typeOf } from './othersWords'
 
-/** The earlier step that had taken away what a later one has written elsewhere. */
-function cutterOf(id: Y.ID, step: Step, earlier: readonly Step[], lineage: Lineage): Step | undefined {
+/** Tells of a step whether it has struck out a letter, while changes were tracked. */
+const hasStruck = (step: Step, { client, clock }: Y.ID): boolean =>
+  looksOf(step).some(
+    ({ mark, is, letters }) =>
+      mark === 'deletion' &&
+      !!is &&
+      letters.some(([of, start, length]) => of === client && clock >= start && clock < start + length),
+  )
+
+/** The earlier step that had taken away what a later one has written elsewhere. `struck` has the tracked ones by their copies. */
+function cutterOf(
+  id: Y.ID,
+  step: Step,
+  earlier: readonly Step[],
+  lineage: Lineage,
+  struck: ReadonlyMap<string, Y.ID>,
+): Step | undefined {
+  for (let copy: Y.ID | undefined = id; copy && struck.size; copy = lineage.sourceOf(copy)) {
+    const old = struck.get(keyOf(copy))
+    const cutter = old && earlier.findLast(each => hasStruck(each, old))
+    if (cutter) return cutter
+  }
   for (let source = lineage.sourceOf(id); source; source = lineage.sourceOf(source)) {
     if (Y.isDeleted(step.deletions, source)) return undefined
     const cutter = earlier.findLast(({ deletions }) => Y.isDeleted(deletions, source!))
@@ -25,10 +47,19 @@ function lineOf(item: Y.Item): Y.Item | null {
  * written in what that has put into its place.
  */
 export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): Step | undefined {
-  if (!earlier.length || !logOf(ydoc).length) return undefined
+  if (!earlier.length || (!logOf(ydoc).length && !struckLog(ydoc).length)) return undefined
+  const struck = new Map(
+    struckIn(ydoc, () => true).flatMap(([old, copy]) => (copy ? [[keyOf(copy), old]] : [])),
+  )
   const lineage = lineageOf(ydoc)
   const isOthers = (id: Y.ID) => lineage.rootOf(id).client !== ydoc.clientID
-  const isPasted = (id: Y.ID) => Y.isDeleted(step.insertions, id)
+  // Undo may have brought some of it back, with other numbers.
+  const present = [...presentItems(ydoc.store, step.insertions)]
+  const pasted = Y.mergeDeleteSets([
+    step.insertions,
+    rangesOf(present.map(([, id, length]) => ({ id, length }))),
+  ])
+  const isPasted = (id: Y.ID) => Y.isDeleted(pasted, id)
   /** Whether others have written behind pasted letters, behind what was written there, or at the start of a pasted line. */
   const isWrittenIn = (text: Y.Item, line: Y.Item) => {
     const behind = new Set<Y.Item>()
@@ -50,14 +81,14 @@ export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): St
     return false
   }
   const seen = new Set<Y.Item>()
-  for (const [item, id] of presentItems(ydoc.store, step.insertions)) {
+  for (const [item, id] of present) {
     if (!(item.content instanceof Y.ContentString)) continue
     const text = holderOf(item)
     const line = lineOf(item)
     // What others have cut out of it, and pasted elsewhere, has left it.
     const hasLeft = id.client !== ydoc.clientID && lineage.isCarried(id)
     if (!text || !line || seen.has(text) || hasLeft || isInPastedCell(line)) continue
-    const cutter = cutterOf(id, step, earlier, lineage)
+    const cutter = cutterOf(id, step, earlier, lineage, struck)
     if (!cutter) continue
     seen.add(text)
     const isParted =

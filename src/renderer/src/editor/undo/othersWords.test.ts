@@ -565,3 +565,38 @@ test('what one has written or replaced goes back and forth where another has cut
       }
     }
 })
+
+test.each<[string, (client: Client) => void, string[]]>([
+  ['the end of a point', ({ editor }) => type(editor, ' mine'), ['one mine|two', 'one|two']],
+  [
+    'a new point',
+    ({ editor }) => {
+      press(editor, 'Enter')
+      type(editor, 'mine')
+    },
+    ['one|mine|two', 'one|two'],
+  ],
+])(
+  'what one writes at %s while another deletes the list comes back with it, and goes with his undo',
+  (_name, write, [written, rest]) => {
+    const items = ['one', 'two'].map(text => ({ type: 'listItem', content: [line(text)] }))
+    const { here, there, both } = openTwo([
+      line('first'),
+      { type: 'bulletList', content: items },
+      line('last'),
+    ])
+    here.undoManager.captureTimeout = Number.POSITIVE_INFINITY
+    select(here.editor, behind(here, 'one'))
+    write(here)
+    select(here.editor, behind(here, 'last'))
+    select(here.editor, behind(here, 'last'))
+    select(there.editor, behind(there, 'one') - 3, behind(there, 'last') - 4)
+    there.editor.commands.deleteSelection()
+    const lines = (list: string) => ['paragraph: first', `bulletList: ${list}`, 'paragraph: last']
+    expect(both()).toEqual(lines(written))
+    here.editor.commands.undo()
+    expect(both()).toEqual(lines(rest))
+    here.editor.commands.redo()
+    expect(both()).toEqual(lines(written))
+  },
+)

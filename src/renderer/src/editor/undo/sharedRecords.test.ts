@@ -2,6 +2,7 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { writeLayout } from '../pageLayout/model'
 import { merge, openClient } from '../testing/clients'
 import { SETTINGS_ORIGIN } from './history'
 
@@ -58,7 +59,9 @@ test.each<[string, string, string, unknown, Change, Change, unknown]>([
     const now = () => clients.map(({ ydoc }) => ydoc.getMap(map).get(key))
     for (const [i, { ydoc }] of clients.entries()) {
       const values = ydoc.getMap(map)
-      ydoc.transact(() => values.set(key, [one, other][i](values.get(key))), SETTINGS_ORIGIN)
+      const value = [one, other][i](values.get(key))
+      if (map === 'settings') writeLayout(ydoc, { [key]: value }, SETTINGS_ORIGIN)
+      else ydoc.transact(() => values.set(key, value), SETTINGS_ORIGIN)
     }
     const meet = () => {
       for (let i = 0; i < 2; i++) merge(clients)
@@ -68,11 +71,9 @@ test.each<[string, string, string, unknown, Change, Change, unknown]>([
       Array.isArray(value) ? value.toSorted((a, b) => a.id.localeCompare(b.id)) : value
     expect(now().map(bySize)).toEqual([both, both])
     expect(now()[0]).toEqual(now()[1])
-    if (first) {
-      clients[1].editor.commands.undo()
-      meet()
-      expect(now()).toEqual(Array(2).fill(one(first)))
-    }
+    clients[1].editor.commands.undo()
+    meet()
+    expect(now()).toEqual(Array(2).fill(one(first)))
     for (const { close } of clients) close()
   },
 )

@@ -2,6 +2,7 @@
 // old attributes and blocks give go to the text, the paragraphs and the cells that show them.
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import { dropHidden } from '../../lib/clipboard'
 import { withoutLostGround } from './grounds'
 import { listsOfWord, listTypes } from './lists'
 import { applyStyleSheets } from './styleSheets'
@@ -66,7 +67,10 @@ export function plainMarkup(page: Document): void {
   listsOfWord(body) // first: what it reads is gone once a style is changed
   applyStyleSheets(page)
   listTypes(body)
-  for (const table of body.querySelectorAll('table')) tableWidths(table)
+  for (const table of body.querySelectorAll('table')) {
+    dropHidden(table)
+    tableWidths(table)
+  }
   spread(body, {})
 }
 

@@ -28,6 +28,7 @@ export {
   isOthersStep,
   joined,
   joinInto,
+  keepDeleted,
   keptChange,
   noteReturned,
   rangesOf,
@@ -67,6 +68,12 @@ export interface Dependent {
 export interface UndoRules extends Recording {
   /** Before each undo and redo: what is still to be written belongs to the last step. */
   before?(): void
+  /** What the app tells others of an undo or redo: that belongs to the same change. */
+  tell?(step: Step): void
+  /** Whether the text follows from that, and not from the letters of the step, as soon as others have changed anything around them. */
+  isTold?(step: Step): boolean
+  /** What such a step has changed besides: that is taken back as ever. */
+  isBeside?(item: Y.Item, step: Step): boolean
   /** A step that is to be passed over: nothing would come of it. */
   isIdle?(step: Step): boolean
   /** One of the steps whose turn comes later, with which it is taken back at once: until then it stays as it is. */
@@ -108,6 +115,14 @@ function isAround(holder: Y.Item, item: Y.Item): boolean {
   return !!at
 }
 
+/** Yjs remembers where letters stood that were asked for last. */
+function forgetPlaces({ changed }: Y.Transaction): void {
+  for (const [type, keys] of changed) if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
+}
+
+/** The origin of what comes back by no step. */
+const BRINGING = 'bringing'
+
 const OTHER: Record<Way, Way> = { undo: 'redo', redo: 'undo' }
 
 export class UndoManager extends Y.UndoManager {
@@ -134,11 +149,15 @@ export class UndoManager extends Y.UndoManager {
   /** What steps have not brought back yet, by those that take them back in turn. */
   readonly #waiting = new Map<Step, Step['deletions']>()
   #isBringing = false
+  /** How many steps stay, whatever an undo finds nothing left of. */
+  #first = 0
   /** The step that the present change belongs to. */
   #current: Step | undefined
   readonly #marks = new Marks()
   /** Whether the last undo or redo has led back to just what was there before its step. */
   isExact = false
+  /** Whether the text is to follow from what was noted of the step, as `isTold` of the rules says. */
+  isFollowing = false
   /** Before the first step. */
   readonly beginning = this.#marks.add(0)
 
@@ -174,7 +193,8 @@ export class UndoManager extends Y.UndoManager {
   }
 
   #hear = (change: Y.Transaction): void => {
-    if (!change.local) this.#heard++
+    // Each time that a connection comes back, a delivery ends, also where nothing has arrived.
+    if (!change.local && (change.changed.size || change.deleteSet.clients.size)) this.#heard++
     if (this.#current) noteLines(this.#current, change)
     this.#current = undefined
   }
@@ -217,7 +237,9 @@ export class UndoManager extends Y.UndoManager {
 
   /** Takes back all that was done since, at once. False where others have left nothing of it. */
   goBackTo(mark: Mark): boolean {
-    const [first, ...later] = this.undoStack.splice(mark.depth).filter(step => !this.#passed.has(step))
+    const steps = this.undoStack.splice(mark.depth).filter(step => !this.#passed.has(step))
+    const [first, ...later] = steps
+    if (first && steps.some(step => this.#rules.isTold?.(step))) return this.#undoEach(steps)
     if (first) {
       joinInto(first, later)
       this.undoStack.push(first)
@@ -226,6 +248,17 @@ export class UndoManager extends Y.UndoManager {
     let isDone = true
     while (this.undoStack.length < mark.depth && this.redoStack.length)
       isDone = (this.#passBack('redo') || !!this.redo()) && isDone
+    return isDone
+  }
+
+  /** What follows from what the app tells of one step does not take back the others. */
+  #undoEach(steps: readonly Step[]): boolean {
+    let isDone = false
+    this.#first = this.undoStack.length
+    this.undoStack.push(...steps)
+    for (let i = 0; i < steps.length && this.undoStack.length > this.#first; i++)
+      isDone = !!this.undo() || isDone
+    this.#first = 0
     return isDone
   }
 
@@ -257,6 +290,11 @@ export class UndoManager extends Y.UndoManager {
   /** What an undo or redo has brought back as a value or an element. */
   originalOf({ client, clock }: Y.ID): Y.ID | undefined {
     return this.#sources.get(`${client}.${clock}`)
+  }
+
+  /** Whether anything has come from others since a step was made. */
+  hasHeardSince(step: Step): boolean {
+    return this.#heardBy.get(step) !== this.#heard
   }
 
   /** Others have copied what this user had deleted, and had not heard of that: the copies go too. */
@@ -327,6 +365,27 @@ export class UndoManager extends Y.UndoManager {
     }
   }
 
+  /** Brings back what belongs to no step. Answers the letters and elements, each with what it has come back as. */
+  bringBack(deletions: Step['deletions']): [Y.ID, Y.ID][] {
+    const pairs: [Y.ID, Y.ID][] = []
+    const bring = (change: Y.Transaction) => {
+      const all = { insertions: Y.createDeleteSet(), deletions }
+      new TakingBack(change, all, this.#past(), () => true).run(() => true)
+      Y.iterateDeletedStructs(change, deletions, item => {
+        if (!(item instanceof Y.Item) || !item.redone) return
+        const { id, redone } = item
+        // Others may do so too, and their copy stay: the app tells where it is.
+        item.redone = null
+        if (!item.countable || item.parentSub !== null) return
+        for (let i = 0; i < item.length; i++)
+          pairs.push([Y.createID(id.client, id.clock + i), Y.createID(redone.client, redone.clock + i)])
+      })
+      forgetPlaces(change)
+    }
+    Y.transact(this.doc, bring, BRINGING)
+    return pairs
+  }
+
   #stepsOf(way: Way): Step[] {
     return way === 'undo' ? this.undoStack : this.redoStack
   }
@@ -354,7 +413,7 @@ export class UndoManager extends Y.UndoManager {
   /** False for a step that is taken back by itself. */
   #joinNext(way: Way, last: Step): boolean {
     const steps = this.#stepsOf(way)
-    const next = this.#rules.goesWith?.(last, steps.slice(0, -1))
+    const next = this.#rules.goesWith?.(last, steps.slice(way === 'undo' ? this.#first : 0, -1))
     if (!next) return false
     joinInto(next, [last])
     steps.pop()
@@ -372,11 +431,13 @@ export class UndoManager extends Y.UndoManager {
     const size = before + this.redoStack.length
     const last = this.#stepsOf(way).at(-1)
     // Others may have taken out of sight what they have not touched.
+    this.isFollowing = false
     this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
     const dependent = last && this.#rules.dependent?.(last.deletions)
     if (dependent?.waiting.clients.size || dependent?.back.clients.size) this.isExact = false
-    if (last && !this.isExact && !this.#passed.has(last) && this.#joinNext(way, last)) return null
-    const isIdle = !!last && !this.isExact && !!this.#rules.isIdle?.(last)
+    let isTold = !!last && !this.isExact && !!this.#rules.isTold?.(last)
+    if (last && !this.isExact && !isTold && !this.#passed.has(last) && this.#joinNext(way, last)) return null
+    const isIdle = !!last && !this.isExact && !isTold && !!this.#rules.isIdle?.(last)
     if (this.#passBack(way)) {
       if (!isIdle) this.#rules.onSkipped?.()
       return null
@@ -399,6 +460,7 @@ export class UndoManager extends Y.UndoManager {
       const taken = Y.transact(this.doc, change => this.#takeLast(way, change), this)
       const { changedParentTypes } = taken.change
       step = taken.step
+      isTold = taken.isTold
       const stackItem = this.currStackItem
       if (taken.isSkipped) this.#rules.onSkipped?.()
       if (stackItem)
@@ -422,7 +484,7 @@ export class UndoManager extends Y.UndoManager {
       else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
       if (next) this.#pressed.add(next)
-      const waiting = dependent && allOf(dependent)
+      const waiting = dependent && !isTold ? allOf(dependent) : undefined
       if (next && step === last && waiting?.clients.size) this.#waiting.set(next, waiting)
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
@@ -460,7 +522,7 @@ export class UndoManager extends Y.UndoManager {
   }
 
   /** Answers the step at which it has ended; none where nothing was left. */
-  #takeLast(way: Way, change: Y.Transaction): { change: Y.Transaction; step?: Step; isSkipped: boolean } {
+  #takeLast(way: Way, change: Y.Transaction) {
     let step: Step | undefined
     // An undo has put what it brought back beside what a redo brings back.
     const past = this.#past(
@@ -479,9 +541,12 @@ export class UndoManager extends Y.UndoManager {
     const taken: Step[] = []
     this.taken = taken
     let isSkipped = false
-    step = this.#stepsOf(way).pop()
-    for (; step; step = this.#stepsOf(way).pop()) {
+    let isTold = false
+    const steps = this.#stepsOf(way)
+    const next = () => (way === 'undo' && steps.length <= this.#first ? undefined : steps.pop())
+    for (step = next(); step; step = next()) {
       taken.push(step)
+      this.#rules.tell?.(step)
       if (this.isExact) {
         // Others may be changing what is around it.
         const { placeIn, partsOf } = past
@@ -492,6 +557,17 @@ export class UndoManager extends Y.UndoManager {
           break
         }
         this.isExact = false
+      }
+      // What was told may have taken the place of what it is about.
+      isTold = !!this.#rules.isTold?.(step)
+      this.isFollowing = isTold
+      if (isTold) {
+        const { isBeside = () => false } = this.#rules
+        const told = step
+        new TakingBack(change, told, past, item => isOpen(item) && isBeside(item, told)).run(() => true)
+        this.currStackItem = step
+        this.#stepsOf(OTHER[way]).push({ ...joined([]), meta: new Map() })
+        break
       }
       let stays: ((item: Y.Item) => boolean) | undefined
       const mayGo = (item: Y.Item) => {
@@ -513,10 +589,8 @@ export class UndoManager extends Y.UndoManager {
       else if (!isTaken) continue
       break
     }
-    // Yjs remembers where letters stood that were asked for last.
-    for (const [type, keys] of change.changed)
-      if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
-    return { change, step, isSkipped }
+    forgetPlaces(change)
+    return { change, step, isSkipped, isTold }
   }
 
   /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */

@@ -38,6 +38,13 @@ export function rangesOf(items: readonly Range[]): Step['insertions'] {
   return Y.mergeDeleteSets([ranges])
 }
 
+/** Keeps what a change has deleted, so that it can come back. To be called in `afterTransaction`: Yjs forgets it then. */
+export const keepDeleted = (change: Y.Transaction): void =>
+  Y.iterateDeletedStructs(change, change.deleteSet, deleted => {
+    let item = deleted instanceof Y.Item ? deleted : null
+    for (; item && !item.keep; item = (item.parent as Y.AbstractType<unknown>)._item) item.keep = true
+  })
+
 /** What a change has done, kept so that it can be taken back. Ask in `afterTransaction`. */
 export function keptChange(change: Y.Transaction): Changes {
   const { beforeState, afterState, deleteSet } = change
@@ -46,10 +53,7 @@ export function keptChange(change: Y.Transaction): Changes {
     const clock = beforeState.get(client) ?? 0
     if (end > clock) add(insertions, { client, clock }, end - clock)
   }
-  Y.iterateDeletedStructs(change, deleteSet, deleted => {
-    let item = deleted instanceof Y.Item ? deleted : null
-    for (; item && !item.keep; item = (item.parent as Y.AbstractType<unknown>)._item) item.keep = true
-  })
+  keepDeleted(change)
   return { insertions, deletions: Y.mergeDeleteSets([deleteSet]) }
 }
 

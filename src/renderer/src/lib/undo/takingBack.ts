@@ -415,7 +415,7 @@ export class TakingBack {
     let hasLater = false
     let [standing, returning] = [0, 0]
     for (let item = holder._start; item; item = item.right) {
-      if (!item.deleted && !this.#leaves(item.id) && !this.past.isSince(item.id)) standing++
+      if (!item.deleted && !this.#leaves(item.id) && !this.#isSince(item.id)) standing++
       else hasLater ||= this.#hasLater(item)
       if (this.#returning.has(item)) returning++
       places.set(item, { standing, returning })
@@ -424,9 +424,14 @@ export class TakingBack {
     return hasLater ? places : null
   }
 
+  /** What was deleted since and has come back is as old as it was. */
+  #isSince(id: Y.ID): boolean {
+    return this.#versionsOf(id).every(version => this.past.isSince(version))
+  }
+
   #hasLater(item: Y.Item): boolean {
     if (item.deleted || !(item.content instanceof Y.ContentType)) return false
-    if (!this.#leaves(item.id)) return this.past.isSince(item.id)
+    if (!this.#leaves(item.id)) return this.#isSince(item.id)
     for (let child = item.content.type._start; child; child = child.right)
       if (this.#hasLater(child)) return true
     return false

@@ -250,3 +250,16 @@ test('undo of everything leads back to the beginning, redo to the end, and all d
     for (const ydoc of docs) expect(seenBy(ydoc), `seed ${seed}`).toEqual(seenBy(docs[0]))
   }
 })
+
+test('a connection that comes back without news leaves each step as it was', () => {
+  const ydoc = new Y.Doc()
+  const history = new UndoManager(ydoc.getText(), { captureTimeout: 0 })
+  ydoc.getText().insert(0, 'word')
+  const [step] = history.undoStack
+  Y.transact(ydoc, () => undefined, 'server', false)
+  expect(history.hasHeardSince(step)).toBe(false)
+  const other = new Y.Doc()
+  other.getText().insert(0, 'news')
+  Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(other), 'server')
+  expect(history.hasHeardSince(step)).toBe(true)
+})

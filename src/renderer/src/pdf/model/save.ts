@@ -14,6 +14,7 @@ import {
   type TextEdit,
   takesPicture,
 } from './edits'
+import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
@@ -118,6 +119,7 @@ export async function savePdf(
   await followProperties(doc, changed, searchOf(doc, edits, leaves.length, help))
 
   nameTicks(doc)
+  bringFonts(doc)
   const written = new Set<PDFDict>()
 
   const covered: number[] = []

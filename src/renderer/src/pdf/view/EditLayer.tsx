@@ -68,7 +68,9 @@ export function EditLayer(props: EditLayerProps) {
   const wanted = useRef<string>(undefined)
   useLayoutEffect(() => {
     if (wanted.current === undefined) return
-    const thing = root.current?.querySelector<HTMLElement>(`[data-thing="${wanted.current}"]`)
+    const thing = root.current?.querySelector<HTMLElement>(
+      `[data-thing="${wanted.current}"]:not([data-gone])`,
+    )
     const target = thing ?? root.current?.closest<HTMLElement>('.pdf-page')
     target?.focus({ preventScroll: !thing })
     wanted.current = undefined
@@ -173,8 +175,10 @@ export function EditLayer(props: EditLayerProps) {
     if (way) nudge(thing, way)
     else if (event.key === ' ') choose(isChosen ? null : thing.key)
     else if (isChosen && event.key === 'Escape') choose(null)
-    else if (isChosen && event.key === 'Delete' && thing.remove) thing.remove()
-    else return
+    else if (isChosen && event.key === 'Delete' && thing.remove) {
+      wanted.current = thing.key
+      thing.remove()
+    } else return
     event.preventDefault()
     event.stopPropagation()
   }

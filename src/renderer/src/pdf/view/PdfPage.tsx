@@ -40,6 +40,8 @@ export interface PdfPageProps {
   notifyImageError: () => void
   notifyNoFont: () => Promise<void>
   notifyFixedText: () => void
+  /** Escape was pressed in a line after something was typed there. */
+  notifyGivenUp: (putBack: () => void) => void
   /** Answers the key of what now stands there. */
   onPlace: (index: number, x: number, y: number) => string | undefined
   isStop: boolean // the one that Tab goes to

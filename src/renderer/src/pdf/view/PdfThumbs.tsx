@@ -8,6 +8,7 @@ import {
   memo,
   useCallback,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -65,6 +66,13 @@ export function PdfThumbs(props: PdfThumbsProps) {
       column.current?.querySelector(`[data-thumb="${chosen + 1}"]`)?.scrollIntoView({ block: 'nearest' })
   }, [chosen])
 
+  // Each version of the file has its own thumbnails; the column would start anew with them.
+  const scrolled = useRef(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each version
+  useLayoutEffect(() => {
+    if (column.current) column.current.scrollTop = scrolled.current
+  }, [pdf])
+
   const onPick = useCallback((index: number, event: MouseEvent) => {
     const { lastPage, selected, onSelect, onShow } = latest.current
     const keys = { shift: event.shiftKey, ctrl: event.ctrlKey || event.metaKey }
@@ -113,9 +121,9 @@ export function PdfThumbs(props: PdfThumbsProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Delete' || event.key === 'Backspace') {
-      if (!canChange) return
       event.preventDefault()
-      return onDelete()
+      if (!event.repeat) onDelete()
+      return
     }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (!step) return
@@ -134,6 +142,9 @@ export function PdfThumbs(props: PdfThumbsProps) {
       aria-label={tr('الصفحات')}
       data-region="pane"
       tabIndex={-1}
+      onScroll={event => {
+        scrolled.current = event.currentTarget.scrollTop
+      }}
       onKeyDown={onKeyDown}
       onDragOver={onColumnOver}
       onDragLeave={onColumnLeave}

@@ -22,6 +22,7 @@ export function PictureThing({ thing, label, src, isChosen, place, onGrab }: Pic
       className="pdf-hit pdf-image"
       tabIndex={-1}
       data-thing={thing.key}
+      data-gone={thing.isGone || undefined}
       aria-label={tr(label)}
       aria-pressed={isChosen}
       aria-description={place}

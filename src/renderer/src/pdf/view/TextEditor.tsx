@@ -29,7 +29,7 @@ interface TextEditorProps {
   /** After each change; null when the field goes. */
   onTyping: (edit: TextEdit | null) => void
   onDone: (edit: TextEdit, after?: AfterText) => void
-  onCancel: () => void
+  onCancel: (edit: TextEdit) => void
   /** Before its first letter, a new text is moved by the arrow keys. */
   onMove: (dx: number, dy: number) => void
 }
@@ -89,10 +89,11 @@ export function TextEditor(props: TextEditorProps) {
     edit.cover
       ? { ...retyped(typed, text, caret), rtl: runsFromRight(edit, text) }
       : grownInFrame(edit, text, isRtlAround)
+  const asTyped = () => withText(edit.cover ? text : text.trimEnd())
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
-    onDone(withText(edit.cover ? text : text.trimEnd()), after)
+    onDone(asTyped(), after)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
@@ -110,7 +111,7 @@ export function TextEditor(props: TextEditorProps) {
     }
     if (event.key === 'Escape') {
       finished.current = true
-      onCancel()
+      onCancel(asTyped())
     }
   }
 

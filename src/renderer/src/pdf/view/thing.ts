@@ -7,6 +7,8 @@ import { type Box, boxOnly } from '../model/geometry'
 import { type Corner, resizedBox } from '../model/placing'
 
 export interface Thing {
+  /** Deleted, but still to be had back. */
+  isGone?: boolean
   /** Its place in the stack, from 0 at the bottom: things stand in the order in which they are read. */
   z?: number
   key: string // the same for a line or picture of the file before and after it is edited

@@ -19,7 +19,15 @@ import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
   PdfPageProps,
-  'index' | 'width' | 'height' | 'edits' | 'apply' | 'onTyping' | 'onFieldsLeft' | 'notifyNoFont'
+  | 'index'
+  | 'width'
+  | 'height'
+  | 'edits'
+  | 'apply'
+  | 'onTyping'
+  | 'onFieldsLeft'
+  | 'notifyNoFont'
+  | 'notifyGivenUp'
 > & {
   texts: readonly { block: TextBlock; rect: PdfRect }[]
   images: readonly { block: ImageBlock }[]
@@ -36,7 +44,7 @@ const TICK = /^(?:[xv]|[^\p{L}\p{N}])$/iu
 const isOwn = ({ cover }: TextEdit, { x, y }: TextBlock) => cover?.x === x && cover.y === y
 
 export function useTextEditing(props: EditingProps) {
-  const { index, width, height, edits, apply, onTyping, onFieldsLeft, notifyNoFont } = props
+  const { index, width, height, edits, apply, onTyping, onFieldsLeft, notifyNoFont, notifyGivenUp } = props
   const { texts, images, fields, drawnPage, onLeft } = props
   const [editing, open] = useState<TextEdit | null>(null)
 
@@ -118,9 +126,11 @@ export function useTextEditing(props: EditingProps) {
       if (isTyped) open(known => known ?? final)
     })
   }
-  const cancel = () => {
+  const cancel = (typed: TextEdit) => {
     open(null)
-    if (editing) onLeft(blockOf(editing)?.id ?? editing.key, false)
+    if (!editing) return
+    onLeft(blockOf(editing)?.id ?? editing.key, false)
+    if (typed.text.trim() && typed.text !== editing.text) notifyGivenUp(() => put(typed))
   }
   const move = (dx: number, dy: number) =>
     open(known => {

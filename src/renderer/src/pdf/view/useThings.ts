@@ -82,7 +82,13 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
       choose(null)
     }
     if (edit?.deleted)
-      return { key, box: edit, open: () => choose(key), actions: [replace, ['إرجاع الأصل', restore]] }
+      return {
+        key,
+        box: edit,
+        isGone: true,
+        open: () => choose(key),
+        actions: [replace, ['إرجاع الأصل', restore]],
+      }
     const remove = () => {
       const known = base()
       apply(known.key, { ...known, deleted: true, src: null })

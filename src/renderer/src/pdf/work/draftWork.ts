@@ -83,9 +83,12 @@ export class KeptWork {
   /** The next page of this window goes on with the work. */
   isHandedOver = false
 
-  constructor(readonly id: string) {
+  constructor(readonly id: string) {}
+
+  /** Until `end`: others leave the work alone. For a screen that stands; one that is only begun never ends. */
+  hold(): void {
     void navigator.locks?.request(
-      lockName(id),
+      lockName(this.id),
       () =>
         new Promise<void>(resolve => {
           this.release = resolve

@@ -16,6 +16,7 @@ import {
   MASTER_ID,
   type NewElement,
   onStage,
+  placeLeft,
   type SlideData,
   type SlideElement,
   textKind,
@@ -67,6 +68,8 @@ export class Controller {
   #typing: Editor | null = null
   #version = 0
   #slides: readonly SlideData[] | null = null
+  /** The order of the slides before a change. */
+  #order: readonly string[]
   /** The Slide Master on the design of a file, and what it was made of. */
   #onDesign: { of: readonly unknown[]; slide: SlideData } | undefined
   /** As it was before another device's change. */
@@ -84,7 +87,8 @@ export class Controller {
     this.deck = new Deck(ydoc)
     this.deck.onSkipped = () => host.toast(CHANGED_SINCE)
     this.#marksKey = marksKey(host.session.user.id, host.docId)
-    this.#state = firstState(this.deck.ids()[0] ?? '', windowDir, readMarks(this.#marksKey))
+    this.#order = this.deck.ids()
+    this.#state = firstState(this.#order[0] ?? '', windowDir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)
     ydoc.on('beforeTransaction', this.#forgetSlides)
     ydoc.on('afterTransaction', this.#offerDeleted)
@@ -373,9 +377,11 @@ export class Controller {
     if (view === 'master' && !this.deck.hasMaster) this.cmd.setView('normal')
     const ids = this.deck.ids()
     if (!ids.includes(currentId)) {
-      if (this.#state.view === 'master') this.set({ currentId: ids[0] ?? '' })
-      else this.goTo(currentId)
+      const next = ids[placeLeft(currentId, this.#order, ids)] ?? ids.at(-1) ?? ''
+      if (this.#state.view === 'master') this.set({ currentId: next })
+      else this.goTo(next)
     }
+    this.#order = ids
     if (editingId && !this.slide?.els.some(({ id }) => id === editingId)) this.edit(null)
     this.redraw()
   }

@@ -4,20 +4,24 @@
 import type { Editor } from '@tiptap/core'
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
-import { tr } from '../../i18n'
+import { isolate, trWith } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
 import { type Cell, changeTable } from '../insert'
 import {
   bringParts,
   type CellLine,
+  type Deck,
   deletedCells,
   dropRemains,
   followedCaret,
+  type GoneLine,
   type LostWork,
+  linesIn,
   lineTaken,
   lostWork,
   MASTER_ID,
+  placeLeft,
   plainText,
   rebased,
   retyped,
@@ -26,7 +30,7 @@ import {
   TYPING,
   withWritten,
 } from '../model'
-import { sharedPlaceOf } from '../stage/sharedField'
+import { sharedFieldOf, sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
 import { lettersBefore, putCaret } from '../text'
 import type { Controller } from './controller'
@@ -42,21 +46,43 @@ interface TypingPlace {
   write: (slideId: string, text: string, isBack?: boolean) => void
   /** For words that are not the slide's own yet: a comment that was not sent. */
   draft?: { onType: (text: string) => void; resume: () => void }
+  /** In a field beside the slide, as that of the notes: a box may be open on it all the same. */
+  isField?: boolean
   /** In a table: with what its cell was deleted, and how that comes back. */
   deletedLine?: (change: Y.Transaction) => CellLine | null
   putLineBack?: (line: CellLine) => void
 }
 
-/** A cell, as the table was before others changed it. */
+/** A row or column that is gone, among those that its table had then. */
+interface LineLeft {
+  name: string
+  order: Record<CellLine, readonly string[]>
+}
+
+function lineLeft(
+  deck: Deck,
+  slideId: string,
+  elementId: string,
+  { line, name, at }: GoneLine,
+): LineLeft | null {
+  const letters = deck.letters(slideId, elementId)
+  if (!letters) return null
+  const now = linesIn(letters)
+  return { name, order: { ...now, [line]: now[line].toSpliced(at, 0, name) } }
+}
+
+/** A cell, as the table was before others changed it; `gone` tells what they have deleted of it. */
 function cellPlace(
   controller: Controller,
   slideId: string,
   before: SlideElement,
   { row, col }: Cell,
-): TypingPlace {
+  gone?: GoneLine,
+): TypingPlace & { leave: (gone: GoneLine) => void } {
   const { deck } = controller
   const table = before.table!
   const text = table.rows[row]?.[col] ?? ''
+  let left = gone ? lineLeft(deck, slideId, before.id, gone) : null
   const write = (slideId: string, text: string) => {
     // Others may have put the table back before, with words of their own.
     const now = deck.element(slideId, before.id)?.table ?? table
@@ -72,9 +98,12 @@ function cellPlace(
     deck.updateEl(slideId, before.id, { table: { ...now, rows } }, TYPING)
   }
   const putBack = (line: CellLine) => {
-    ;({ row, col } = putLineBack(controller, slideId, before, line, { row, col }))
+    if (left) ({ row, col } = putLineBack(controller, slideId, before, line, { row, col }, left))
   }
-  return { elementId: before.id, text, caret: text.length, write, putLineBack: putBack }
+  const leave = (gone: GoneLine) => {
+    left = lineLeft(deck, slideId, before.id, gone)
+  }
+  return { elementId: before.id, text, caret: text.length, write, putLineBack: putBack, leave }
 }
 
 function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
@@ -108,16 +137,24 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   const { tableCell } = state
   if (edited?.table && tableCell?.el === edited.id && activeElement instanceof HTMLElement) {
     const { row, col } = tableCell
+    const place = cellPlace(controller, slide.id, edited, tableCell)
     const { rows } = edited.table
-    const letters = deck.letters(slide.id, edited.id)
-    return {
-      ...cellPlace(controller, slide.id, edited, tableCell),
-      caret: caretIn(activeElement),
-      deletedLine: change =>
-        letters
-          ? (deletedCells(letters, change).find(cell => cell.row === row && cell.col === col)?.line ?? null)
-          : lineTaken(rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
+    const hadLetters = !!deck.letters(slide.id, edited.id)
+    const goneLine = (change: Y.Transaction): GoneLine | undefined => {
+      const letters = deck.letters(slide.id, edited.id)
+      const cells = letters ? deletedCells(letters, change) : []
+      const gone = cells.find(cell => cell.row === row && cell.col === col)
+      if (gone || hadLetters) return gone
+      // The server may have forgotten the letters of what is gone.
+      const line = lineTaken(rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col)
+      return line ? { line, name: '', at: tableCell[line] } : undefined
     }
+    const deletedLine = (change: Y.Transaction) => {
+      const gone = goneLine(change)
+      if (gone) place.leave(gone)
+      return gone?.line ?? null
+    }
+    return { ...place, caret: caretIn(activeElement), deletedLine }
   }
   if (!shared || shared.slideId !== slide.id) return null
   const { value: text, selectionEnd } = activeElement as HTMLInputElement
@@ -128,7 +165,7 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
         const there = deck.slide(slideId)?.notes ?? ''
         deck.setSlide(slideId, { notes: isBack ? rebased(text, notes, there) : notes }, TYPING)
       }
-  return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write }
+  return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write, isField: true }
 }
 
 /** Unless he who deleted it has undone that. Answers where the cell is now: others may have changed the table since. */
@@ -138,31 +175,33 @@ function putLineBack(
   { id, table: before, h }: SlideElement,
   line: CellLine,
   cell: Cell,
+  { name, order }: LineLeft,
 ): Cell {
   const el = deck.element(slideId, id)
-  if (!el?.table || !before) return cell
-  const { rows } = el.table
-  const isRow = line === 'row'
-  const lines = (all: string[][]) => (isRow ? all : all[0].map((_, c) => all.map(cells => cells[c] ?? '')))
-  const own = isRow ? cell.col : cell.row
-  const old = lines(before.rows)[cell[line]]
-  const there = lines(rows)
-  const isBack = (now: string[]) =>
-    now.length === old.length &&
-    old.every((text, i) => (i === own ? text.startsWith(now[i]) : text === now[i]))
-  const back = there.findIndex(isBack)
-  if (back >= 0) return { ...cell, [line]: back }
-  const at = Math.min(cell[line], there.length)
-  const side = at < there.length ? (isRow ? 'rowAbove' : 'colBefore') : isRow ? 'rowBelow' : 'colAfter'
-  const patch = changeTable(el, side, { ...cell, [line]: at })
+  const letters = deck.letters(slideId, id)
+  if (!el?.table || !before || !letters) return cell
+  const [isRow, across] = line === 'row' ? [true, 'col' as const] : [false, 'row' as const]
+  const now = linesIn(letters)
+  const own = now[across].indexOf(order[across][cell[across]])
+  const there = { ...cell, ...(own >= 0 && { [across]: own }) }
+  const back = now[line].indexOf(name)
+  if (back >= 0) return { ...there, [line]: back }
+  const at = placeLeft(name, order[line], now[line])
+  const isLast = at === now[line].length
+  const side = isRow ? (isLast ? 'rowBelow' : 'rowAbove') : isLast ? 'colAfter' : 'colBefore'
+  const patch = changeTable(el, side, { ...there, [line]: at })
   if (!patch?.table) return cell
+  const wordsAt = (place: number) => {
+    const then = order[across].indexOf(now[across][place])
+    return (isRow ? before.rows[cell.row]?.[then] : before.rows[then]?.[cell.col]) ?? ''
+  }
   const filled = patch.table.rows.map((cells, r) =>
-    cells.map((text, c) => ((isRow ? r : c) === at ? (old[isRow ? c : r] ?? '') : text)),
+    cells.map((text, c) => ((isRow ? r : c) === at ? wordsAt(isRow ? c : r) : text)),
   )
   // Where his typing was stored at the same time as the deletion, the table may have kept its height without the row.
   const height = el.h === h ? h : patch.h
   deck.updateEl(slideId, id, { ...patch, h: height, table: { ...patch.table, rows: filled } })
-  return { ...cell, [line]: at }
+  return { ...there, [line]: at }
 }
 
 /** What this user has before him when a change of another device comes. */
@@ -195,7 +234,8 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   }
   for (const each of lost) {
     const isHere = isOfHere(each)
-    if (each.parts && !each.elementId && deck.slide(each.slideId)) {
+    const { slideId, elementId, parts } = each
+    if (parts && (elementId ? deck.element(slideId, elementId) : deck.slide(slideId))) {
       bring(controller, before, each)
       continue
     }
@@ -204,7 +244,7 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   }
 }
 
-/** A slide that was cut and pasted in one change: it stands, and its writer goes on. */
+/** A slide or a box that was deleted and came back in one change: it stands, and its writer goes on. */
 function bring(
   controller: Controller,
   { slide, slides, place }: Standing,
@@ -223,6 +263,19 @@ function bring(
 function goOnAt(typing: Editor, words: string, caret: number): void {
   const { doc } = typing.state
   putCaret(typing, followedCaret(words, doc.textBetween(0, doc.content.size, '\n', '\n'), caret))
+}
+
+function goOnInField(
+  controller: Controller,
+  slideId: string,
+  elementId: string | undefined,
+  caret: number,
+): void {
+  flushSync(() => controller.edit(null))
+  const slide = controller.deck.slide(slideId)
+  const field = slide && sharedFieldOf(slide, elementId)
+  field?.focus()
+  field?.setSelectionRange(caret, caret)
 }
 
 /** One offer for each row or column that was deleted with his words. He is told of the one that he is in already. */
@@ -244,7 +297,7 @@ function offerCells(
     const name = `${cell.line} ${cell[cell.line]}`
     if (known.has(name)) continue
     known.add(name)
-    offer(controller, before, lost, false, cell.line, cellPlace(controller, slideId, el, cell))
+    offer(controller, before, lost, false, cell.line, cellPlace(controller, slideId, el, cell, cell))
   }
 }
 
@@ -266,11 +319,11 @@ function messageFor(
       : 'حُذف على جهاز آخر المربع الذي كنت تكتب فيه.'
   }
   const words = (el ? [el] : slide.els).map(wordsIn).find(Boolean) ?? ''
-  const title = words.split('\n')[0]
-  if (!el) return tr(`حُذفت على جهاز آخر شريحة كتبت فيها: «${title}».`)
+  const name = isolate(words.split('\n')[0])
+  if (!el) return trWith('حُذفت على جهاز آخر شريحة كتبت فيها: «{0}».', name)
   return el.table
-    ? tr(`حُذف على جهاز آخر جدول كتبت فيه: «${title}».`)
-    : tr(`حُذف على جهاز آخر مربع كتبت فيه: «${title}».`)
+    ? trWith('حُذف على جهاز آخر جدول كتبت فيه: «{0}».', name)
+    : trWith('حُذف على جهاز آخر مربع كتبت فيه: «{0}».', name)
 }
 
 /** `isHere`: the user is in it, and the keys that follow belong to it. */
@@ -283,8 +336,7 @@ function offer(
   typed = isHere ? place : null,
 ): void {
   const { deck } = controller
-  const index = slides.findIndex(({ id }) => id === slideId)
-  const slide = slideId === current.id ? current : slides[index]
+  const slide = slideId === current.id ? current : slides.find(({ id }) => id === slideId)
   const el = slide?.els.find(({ id }) => id === elementId)
   if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
   /** He who deleted it may have pasted it on another slide: on one that had none of this name, as copied slides have. */
@@ -299,7 +351,9 @@ function offer(
       // He who deleted it may have undone that, or pasted it elsewhere.
       const isBack = stands()
       const present = home()
-      const there = deck.slide(present) || deck.bringBack(present, index) ? present : deck.put(slide, index)
+      const order = slides.map(({ id }) => id)
+      const at = placeLeft(slideId, order, deck.ids())
+      const there = deck.slide(present) || deck.bringBack(present, at) ? present : deck.put(slide, at)
       if (el && !deck.element(there, el.id) && !deck.pasteEl(there, el.id, { z: el.z }))
         deck.addEl(there, el, el.z)
       if (line) typed?.putLineBack?.(line)
@@ -310,6 +364,7 @@ function offer(
     if (id === MASTER_ID) controller.cmd.setView('master')
     else controller.reveal(id, el?.id)
     if (typed?.draft) typed.draft.resume()
+    else if (isHere && typed?.isField) goOnInField(controller, id, typed.elementId, caret)
     else if (isHere && typed && editingId) {
       flushSync(() => controller.edit(editingId))
       if (controller.typing) {

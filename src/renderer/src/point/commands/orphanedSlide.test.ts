@@ -46,6 +46,15 @@ function openTwo() {
   return { here, there, meet, orphans }
 }
 
+/** The keyboard goes into that cell of the table "table". */
+function writeInCell(here: Controller, row: number, col: number) {
+  const cell = document.body.appendChild(document.createElement('div'))
+  onTestFinished(() => cell.remove())
+  cell.tabIndex = 0
+  cell.focus()
+  here.set({ tableCell: { el: 'table', row, col } })
+}
+
 test.each(['stays deleted', 'is undone by the other'])(
   'a slide deleted under the keyboard comes back with all that was typed; the deletion %s',
   how => {
@@ -60,7 +69,7 @@ test.each(['stays deleted', 'is undone by the other'])(
     typing.commands.setTextSelection(8)
     there.remove(['two'])
     meet()
-    expect([here.state.currentId, here.deck.ids()]).toEqual(['one', ['one', 'three']])
+    expect([here.state.currentId, here.deck.ids()]).toEqual(['three', ['one', 'three']])
     const [{ text, caret, putBack }] = orphans.get()
     expect([text, caret]).toEqual(['A point', 7])
     if (how !== 'stays deleted') there.undo.undo()
@@ -77,6 +86,71 @@ test.each(['stays deleted', 'is undone by the other'])(
     }
   },
 )
+
+test('a box that another device deletes and brings back keeps what was written in it meanwhile', () => {
+  const { here, there, meet, orphans } = openTwo()
+  here.goTo('two')
+  here.deck.updateEl('two', 'box', { text: textOf(['A point, and more']) }, TYPING)
+  there.removeEls('two', ['box'])
+  there.undo.undo()
+  meet()
+  meet()
+  for (const deck of [here.deck, there])
+    expect(plainText(deck.element('two', 'box')?.text)).toBe('A point, and more')
+  expect(orphans.get()).toHaveLength(0)
+})
+
+test('a box that stands since others wrote in it keeps their words when its deletion is undone', () => {
+  const { here, there, meet } = openTwo()
+  here.deck.updateEl('two', 'box', { text: textOf(['A point, and more']) }, TYPING)
+  here.deck.writeTyped()
+  there.removeEls('two', ['box'])
+  const words = () => [here.deck, there].map(deck => plainText(deck.element('two', 'box')?.text))
+  meet()
+  meet()
+  expect(words()).toEqual(Array(2).fill('A point, and more'))
+  there.undo.undo()
+  meet()
+  meet()
+  expect(words()).toEqual(Array(2).fill('A point, and more'))
+})
+
+test('whoever writes in the notes of a slide that comes back goes on there, whatever box was open', () => {
+  const { here, there, meet, orphans } = openTwo()
+  here.goTo('two')
+  here.edit('box')
+  const page = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(page)
+  flushSync(() => root.render(createElement(NotesField, { deck: here.deck, slideId: 'two' })))
+  onTestFinished(() => {
+    root.unmount()
+    page.remove()
+  })
+  const field = page.querySelector('textarea')!
+  field.focus()
+  there.remove(['two'])
+  meet()
+  field.blur() // the card has the keyboard
+  orphans.get()[0].putBack!('Say it now')
+  expect([document.activeElement, here.state.editingId]).toEqual([field, null])
+  expect(here.deck.slide('two')?.notes).toBe('Say it now')
+})
+
+test.each([
+  ['adds one before it', (deck: Deck) => deck.put(slideOf('new'), 0), ['new', 'one', 'two', 'three']],
+  ['deletes the one before it', (deck: Deck) => deck.remove(['one']), ['two', 'three']],
+  ['moves the one behind it', (deck: Deck) => deck.move('three', 0), ['three', 'one', 'two']],
+])('a deleted slide comes back to its place when the other also %s', (_how, change, order) => {
+  const { here, there, meet, orphans } = openTwo()
+  here.deck.updateEl('two', 'box', { text: textOf(['A point, and more']) }, TYPING)
+  here.goTo('three')
+  there.remove(['two'])
+  change(there)
+  meet()
+  orphans.get()[0].putBack!('')
+  meet()
+  expect([here.deck, there].map(deck => deck.ids())).toEqual([order, order])
+})
 
 test.each([
   ['box', 'stays deleted'],
@@ -97,11 +171,7 @@ test.each([
     here.edit(what)
     const words = 'Meeting rooms and halls'
     if (what === 'table') {
-      const cell = document.body.appendChild(document.createElement('div'))
-      onTestFinished(() => cell.remove())
-      cell.tabIndex = 0
-      cell.focus()
-      here.set({ tableCell: { el: 'table', row: 1, col: 1 } })
+      writeInCell(here, 1, 1)
       here.deck.updateEl('two', 'table', { table: { rows: [rows[0], ['North', words]] } }, TYPING)
     } else {
       here.deck.updateEl('two', 'box', { text: textOf([words]) }, TYPING)
@@ -154,6 +224,8 @@ test.each([
   ['row', 'is undone by the other'],
   ['row', 'is followed by a new row'],
   ['row', 'is followed by another'],
+  ['row', 'is followed by a new row above'],
+  ['column', 'is followed by a new row above'],
   ['column', 'stays deleted'],
   ['column', 'is undone by the other'],
 ])(
@@ -182,11 +254,7 @@ test.each([
     type('Meeti')
     meet()
     here.edit('table')
-    const cell = document.body.appendChild(document.createElement('div'))
-    onTestFinished(() => cell.remove())
-    cell.tabIndex = 0
-    cell.focus()
-    here.set({ tableCell: { el: 'table', row: 1, col: 1 } })
+    writeInCell(here, 1, 1)
     const whole = type('Meetings')
     const left = line === 'row' ? rows.toSpliced(1, 1) : rows.map(cells => cells.toSpliced(1, 1))
     there.updateEl('two', 'table', { table: { rows: left } })
@@ -200,6 +268,11 @@ test.each([
     if (how.endsWith('new row')) {
       change([...left, ['West', 'Tea', '5']])
       expected = [...whole, ['West', 'Tea', '5']]
+    }
+    if (how.endsWith('above')) {
+      const above = ['', 'West', '5']
+      change([above.slice(0, left[0].length), ...left])
+      expected = [line === 'row' ? above : ['', '', 'West'], ...whole]
     }
     if (how.endsWith('another')) {
       change(left.slice(0, 1))
@@ -267,24 +340,31 @@ test.each([
   },
 )
 
-test('a row is offered also where nobody had typed in the table, and another row is no news', () => {
-  for (const row of [1, 2]) {
-    const { here, there, meet, orphans } = openTwo()
-    const rows = [['Hall'], ['North'], ['South']]
-    here.goTo('two')
-    here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
-    meet()
-    here.edit('table')
-    const cell = document.body.appendChild(document.createElement('div'))
-    onTestFinished(() => cell.remove())
-    cell.tabIndex = 0
-    cell.focus()
-    here.set({ tableCell: { el: 'table', row: 1, col: 0 } })
-    there.updateEl('two', 'table', { table: { rows: rows.toSpliced(row, 1) } })
-    meet()
-    expect(orphans.get().map(({ text }) => text)).toEqual(row === 1 ? ['North'] : [])
-  }
-})
+test.each(['at once', 'from the server, when he is back'])(
+  'a row is offered also where nobody had typed in the table, and another row is no news; he hears of it %s',
+  how => {
+    for (const row of [1, 2]) {
+      const { here, there, meet, orphans } = openTwo()
+      const rows = [['Hall'], ['North'], ['South']]
+      here.goTo('two')
+      here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+      meet()
+      here.edit('table')
+      writeInCell(here, 1, 0)
+      const left = rows.toSpliced(row, 1)
+      there.updateEl('two', 'table', { table: { rows: left } })
+      if (how !== 'at once') {
+        const server = new Y.Doc()
+        Y.applyUpdate(server, Y.encodeStateAsUpdate(there.ydoc))
+        takeDelivery(here.deck.ydoc, { updates: [Y.encodeStateAsUpdate(server)] }, 'server')
+      }
+      meet()
+      expect(orphans.get().map(({ text }) => text)).toEqual(row === 1 ? ['North'] : [])
+      orphans.get()[0]?.putBack?.('North')
+      expect(here.deck.element('two', 'table')!.table!.rows).toEqual(row === 1 ? rows : left)
+    }
+  },
+)
 
 test('a slide that the user deletes himself, or that others move, is no news', () => {
   const { here, there, meet, orphans } = openTwo()

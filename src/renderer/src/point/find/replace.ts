@@ -1,66 +1,69 @@
 // Replacing words, run by run and cell by cell, so that formatting stays.
 
-import { replaced, searchFor, type TextSearch } from '../../lib/textSearch'
+import { isWithin, replaced, searchFor, type TextSearch } from '../../lib/textSearch'
 import { type Deck, mapRuns, type RichText, type SlideElement } from '../model'
 import type { FindHit } from './hits'
 
-/** Counts across all the texts that it is given, and leaves them alone once `most` is reached. */
+/**
+ * Counts across all the texts that it is given. `once` takes the first place that does not say so yet: the new words may hold the
+ * old ones, and are not to be put in again at the next call.
+ */
 class Replacer {
   count = 0
   private readonly search: TextSearch | null
   constructor(
     query: string,
     readonly by: string,
-    readonly most: number,
+    readonly once = false,
   ) {
     this.search = searchFor(query)
   }
 
   replace = (text: string): string => {
     if (!this.search) return text
-    const { count, text: result } = replaced(text, this.search, this.by, this.most - this.count)
-    this.count += count
-    return result
+    const { by, once } = this
+    let isDone = once && this.count > 0
+    const now = replaced(text, this.search, by, place => {
+      if (isDone || (once && isWithin(text, by, place))) return false
+      isDone = once
+      return true
+    })
+    this.count += now.count
+    return now.text
   }
 }
 
 export function replaceIn(content: RichText | undefined, query: string, by: string, once = false) {
-  const replacer = new Replacer(query, by, once ? 1 : Infinity)
+  const replacer = new Replacer(query, by, once)
   return { content: content && mapRuns(content, replacer.replace), count: replacer.count }
 }
 
-/** Answers the number of replacements. */
-function replaceInElement(
-  deck: Deck,
-  slideId: string,
-  el: SlideElement,
-  query: string,
-  by: string,
-  once: boolean,
-) {
-  const { content, count } = replaceIn(el.text, query, by, once)
-  if (content !== el.text) deck.updateEl(slideId, el.id, { text: content })
-  if (!el.table) return count
-  const cells = new Replacer(query, by, once ? 1 - count : Infinity)
-  const rows = el.table.rows.map(row => row.map(cells.replace))
-  if (cells.count) deck.updateEl(slideId, el.id, { table: { ...el.table, rows } })
-  return count + cells.count
+function replaceInElement(deck: Deck, slideId: string, el: SlideElement, replacer: Replacer): void {
+  const text = el.text && mapRuns(el.text, replacer.replace)
+  if (text !== el.text) deck.updateEl(slideId, el.id, { text })
+  if (!el.table) return
+  const { count } = replacer
+  const rows = el.table.rows.map(row => row.map(replacer.replace))
+  if (replacer.count > count) deck.updateEl(slideId, el.id, { table: { ...el.table, rows } })
 }
 
-export function replaceFirst(deck: Deck, hit: FindHit, query: string, by: string): void {
+/** Answers whether there was anything left to replace. */
+export function replaceFirst(deck: Deck, hit: FindHit, query: string, by: string): boolean {
+  const replacer = new Replacer(query, by, true)
   deck.transact(() => {
     const el = deck.element(hit.slide, hit.el)
-    if (el) replaceInElement(deck, hit.slide, el, query, by, true)
+    if (el) replaceInElement(deck, hit.slide, el, replacer)
   })
+  return replacer.count > 0
 }
 
 /** One step of undo. Answers the number of replacements. */
 export function replaceEverywhere(deck: Deck, query: string, by: string): number {
-  return deck.transact(() => {
-    let count = 0
+  const replacer = new Replacer(query, by)
+  deck.transact(() => {
     for (const { id, els } of deck.all()) {
-      for (const el of els) count += replaceInElement(deck, id, el, query, by, false)
+      for (const el of els) replaceInElement(deck, id, el, replacer)
     }
-    return count
   })
+  return replacer.count
 }

@@ -16,7 +16,7 @@ import { deckWith, el, secondDevice, slideOf } from '../testing/decks'
 import { type Cell, changeTable, type TableChange } from '.'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 20)
-const FIRST = Number(process.env.DEVICE_SEED ?? 3)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 const HEADS = ['', 'A', 'B', 'C', 'D']
 const NAMES = ['', 'w', 'x', 'y', 'z']
@@ -74,11 +74,12 @@ function written({ rows }: SlideTable): string[][] {
     .map(row => row.filter((_, c) => cols[c]).map(text => text.replaceAll('!', '')))
 }
 
-test.each([
-  ['adds and deletes others', CHANGES],
-  ['takes steps back, too', WITH_UNDO],
-])('rows and columns keep their measures and colours, whoever %s', (_name, changes) => {
-  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+test.each<[string, readonly (typeof WITH_UNDO)[number][], number[]]>([
+  ['adds and deletes others', CHANGES, []],
+  // One takes his change back, and with it the record from before anybody had changed rows, while others add some.
+  ['takes steps back, too', WITH_UNDO, [5138, 5229, 5346]],
+])('rows and columns keep their measures and colours, whoever %s', (_name, changes, also) => {
+  for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
     const below = random(seed)
     const rows = NAMES.map(name => HEADS.map(head => head + name))
     const looks: CellLook[][] = FILLS.map(fill => HEADS.map(() => ({ fill })))
@@ -158,11 +159,18 @@ test.each<[string, [TableChange, Cell], [TableChange, Cell], { heading: number; 
     ['colBefore', { row: 1, col: 1 }],
     { heading: 2, cols: 4 },
   ],
+  [
+    'the first one goes, and the next one',
+    ['delCol', { row: 1, col: 1 }],
+    ['delCol', { row: 1, col: 2 }],
+    { heading: 1, cols: 1 },
+  ],
 ])(
   'a joined heading covers its columns when two people change them at once: %s',
   (_name, one, other, { heading, cols }) => {
     const decks = devices(JOINED)
     const line = new Line(decks, () => 2)
+    decks.forEach(dropLost)
     change(decks[0], ...one)
     change(decks[1], ...other)
     line.settle()

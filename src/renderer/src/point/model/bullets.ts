@@ -7,9 +7,12 @@ const FORM = /^([^\s#\d])?(#[0-9a-f]{6})?(?: (\d{2,3})%)?$/iu
 export interface Bullet {
   sign?: string
   color?: string
-  /** Of the letters beside it. */
+  /** Of the letters beside it. Where there is a sign it is that one's: a number in its place is as large as its words. */
   percent?: number
 }
+
+/** Of a bullet that says nothing of its own. */
+export const usualSign = (level: number): string => ['•', '◦', '▪'][Math.min(level, 2)]
 
 /** Undefined for what is none. */
 export function bulletOf(text: unknown): Bullet | undefined {

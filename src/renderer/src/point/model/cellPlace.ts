@@ -1,17 +1,26 @@
 // A table's cells that others have deleted with their row or column.
 
 import * as Y from 'yjs'
+import { columnNames, keyOf } from '../../lib/columns'
+import { isCommon } from '../../lib/yjs'
 import { withBreaks } from './letters'
 import { isHandedOn } from './movedLetters'
 import { CELL_END } from './runs'
 
 export type CellLine = 'row' | 'col'
 
-export interface DeletedCell {
+/** A row or column that is gone. */
+export interface GoneLine {
+  line: CellLine
+  /** What it is known by, if it comes back. */
+  name: string
+  /** How many stand before its place. */
+  at: number
+}
+
+export interface DeletedCell extends GoneLine {
   row: number
   col: number
-  /** What was deleted. */
-  line: CellLine
   /** All that stood in it. */
   text: string
   /** One's own letters that the other had not seen: they are left, and stand in the next cell now. */
@@ -25,7 +34,9 @@ export function deletedCells(
   isOwn: (id: Y.ID) => boolean = () => false,
 ): DeletedCell[] {
   const { beforeState, deleteSet } = change
+  const names = columnNames(change.doc)
   const deleted: DeletedCell[] = []
+  const left = { row: 0, col: 0 }
   let inRow: DeletedCell[] = []
   let [row, col, index, text] = [0, 0, 0, '']
   let remains: [number, number][] = []
@@ -34,18 +45,32 @@ export function deletedCells(
     if (!(content instanceof Y.ContentString)) continue
     const start = index
     if (!item.deleted) index += item.length
-    const isNew = id.clock >= (beforeState.get(id.client) ?? 0)
-    if (isNew || (item.deleted && !Y.isDeleted(deleteSet, id))) continue
+    // Letters that all devices plant alike are no news.
+    const isNew = !isCommon(id.client) && id.clock >= (beforeState.get(id.client) ?? 0)
+    const isThen = !isNew && (!item.deleted || Y.isDeleted(deleteSet, id))
     for (const [i, letter] of content.str.split('').entries()) {
+      const end = Y.createID(id.client, id.clock + i)
       if (letter === '\n') {
         // With the row, its end was deleted too.
-        deleted.push(...inRow.map(cell => ({ ...cell, line: item!.deleted ? ('row' as const) : cell.line })))
-        ;[row, col, inRow] = [row + 1, 0, []]
+        const taken = item.deleted && {
+          line: 'row' as const,
+          name: names.of(end)[0] ?? keyOf(end),
+          at: left.row,
+        }
+        if (isThen) {
+          deleted.push(...inRow.map(cell => ({ ...cell, ...taken })))
+          ;[row, col, inRow] = [row + 1, 0, []]
+        }
+        if (!item.deleted) Object.assign(left, { row: left.row + 1, col: 0 })
       } else if (letter === CELL_END) {
-        if (item.deleted && !isHandedOn(change, Y.createID(id.client, id.clock + i)))
-          inRow.push({ row, col, line: 'col', text: withBreaks(text), remains })
-        ;[col, text, remains] = [col + 1, '', []]
-      } else {
+        if (isThen) {
+          const taken = { line: 'col' as const, name: names.of(end)[1] ?? keyOf(end), at: left.col }
+          if (item.deleted && !isHandedOn(change, end))
+            inRow.push({ row, col, ...taken, text: withBreaks(text), remains })
+          ;[col, text, remains] = [col + 1, '', []]
+        }
+        if (!item.deleted) left.col++
+      } else if (isThen) {
         text += letter
         if (!item.deleted && isOwn(id)) remains.push([start + i, 1])
       }

@@ -219,6 +219,50 @@ test.each<[string, (one: Deck) => unknown, (other: Deck) => unknown, 'redo'?]>([
   },
 )
 
+type Act = (deck: Deck) => unknown
+
+test.each<[string, Act, Act]>([
+  ['a deleted slide', deck => deck.remove(['a']), deck => deck.bringBack('a', 0)],
+  ['a cut box', deck => deck.cutEls('a', ['p']), deck => deck.pasteEl('a', 'p', {})],
+  ['a cut box on another slide', deck => deck.cutEls('a', ['p']), deck => deck.pasteEl('b', 'p', {})],
+  [
+    'a deleted box',
+    deck => deck.removeEls('a', ['p']),
+    deck => deck.addEl('a', el('p', { text: textOf(['words']) })),
+  ],
+])(
+  'undo brings back %s that another device has brought back and taken away again with its undo, not with a deletion',
+  (_what, remove, bringBack) => {
+    for (const isDeleted of [false, true]) {
+      const one = four()
+      one.updateEl('a', 'p', { text: textOf(['words']) })
+      const other = secondDevice(one)
+      const isThere = () => {
+        exchange(one, other)
+        const there = [one, other].map(deck => plainText(deck.element('a', 'p')?.text) === 'words')
+        expect(there[0]).toBe(there[1])
+        return there[0]
+      }
+      remove(one)
+      expect(isThere()).toBe(false)
+      bringBack(other)
+      exchange(one, other)
+      if (isDeleted) {
+        for (const slide of other.all()) if (other.element(slide.id, 'p')) other.removeEls(slide.id, ['p'])
+        one.undo.undo()
+        expect(isThere()).toBe(false)
+        continue
+      }
+      other.undo.undo()
+      expect(isThere()).toBe(false)
+      for (const way of ['undo', 'redo', 'undo'] as const) {
+        one.undo[way]()
+        expect(isThere()).toBe(way === 'undo')
+      }
+    }
+  },
+)
+
 test.each([
   ['one by one', true],
   ['at once', false],

@@ -2,9 +2,11 @@
 
 import * as Y from 'yjs'
 import { columnNames } from '../../lib/columns'
+import { beginRecord } from '../../lib/joinedRecords'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { UndoManager } from '../../lib/undo'
 import { writeCommon } from '../../lib/yjs'
+import { animsOf } from './animations'
 import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
@@ -57,7 +59,7 @@ import { stacked } from './stacking'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
-import { isKeptForOthers, keepOthersWork, takenByOthers } from './undoOthers'
+import { followReturns, isKeptForOthers, keepOthersWork, outlivedLetters, takenByOthers } from './undoOthers'
 import { tellSeen } from './unseenWork'
 import { elementMap, isFree, keeperOf, keeperOfCut, longCut, makeRoom, putOn, takeOff } from './whereabouts'
 
@@ -94,6 +96,17 @@ const NO_SHOWS: CustomShow[] = []
 const NO_GUIDES: StageGuides = { x: [], y: [] }
 const HANDOUT: HandoutSettings = { perPage: 6 }
 const PAGE_MARKS: NotesHeaderFooter = { number: true }
+/** What it means that a deck has none. */
+const NONE: Partial<DeckProperties> = {
+  look: NOTHING,
+  show: NOTHING,
+  customShows: NO_SHOWS,
+  guides: NO_GUIDES,
+  hf: NOTHING,
+  handout: HANDOUT,
+  nh: PAGE_MARKS,
+  notesMaster: NOTHING,
+}
 
 /** The record with the patch laid over it, less the fields that are left without a value. */
 function patched<T extends object>(record: T, patch: Partial<T> = {}): T {
@@ -151,6 +164,7 @@ export class Deck {
       gone: step =>
         Y.mergeDeleteSets([
           leftPlaces(this.slides, this.order, step.deletions),
+          outlivedLetters(this.slides, step),
           ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
         ]),
       dependent: (deletions, isRest) => dependentCells(this.undo, deletions, isRest),
@@ -159,6 +173,7 @@ export class Deck {
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
+      followReturns(this.undo, this.slides),
       joinDeckRecords(this.undo, this.slides, this.props),
       keepLettersTogether(this.undo),
       keepRowsEven(this.undo),
@@ -226,7 +241,11 @@ export class Deck {
 
   #set<Key extends keyof DeckProperties>(key: Key, value: DeckProperties[Key] | null | undefined): void {
     if (JSON.stringify(value ?? undefined) === JSON.stringify(this.props.get(key))) return
-    this.transact(() => (value == null ? this.props.delete(key) : this.props.set(key, value)))
+    this.transact(() => {
+      beginRecord(this.props, key, NONE[key])
+      if (value == null) this.props.delete(key)
+      else this.props.set(key, value)
+    })
   }
 
   get theme(): string {
@@ -580,6 +599,7 @@ export class Deck {
         this.#writeSoon(id, NOTES)
       }
       const anims = patch.anims?.map(anim => numbered(anim, this.letters(id, anim.el)))
+      if (anims) beginRecord(map, 'anims', animsOf(this.slide(id)!))
       for (const [field, value] of Object.entries(anims ? { ...patch, anims } : patch)) {
         if (value == null) map.delete(field)
         else if (value !== map.get(field)) map.set(field, value)

@@ -359,18 +359,8 @@ class Tables {
     const surplus = this.#surplusIn(text)
     const moving = this.#movingIn(text, surplus)
     const own = surplus.filter(({ end }) => !isLocal && this.#isOwn(end) && !moving.has(names.of(end).join()))
-    if (own.length) {
-      const letters = rangesOf(own.flatMap(cell => cell.letters))
-      for (const cell of own) this.#note(cell.end, { text, letters: cell.letters, place: names.of(cell.end) })
-      text.doc!.transact(
-        change =>
-          Y.iterateDeletedStructs(change, letters, item => {
-            if (item instanceof Y.Item) item.keep = true
-          }),
-        EVENING,
-      )
-      this.undo.wait(letters)
-    }
+    if (own.length) this.undo.wait(this.#keep(text, own))
+    if (!isLocal) this.#takeAlong(text, surplus, own)
     if (surplus.length && !isLocal) this.#claimTwins(text, surplus)
     const drop = () => {
       const places = new Set(surplus.flatMap(({ letters }) => letters.map(({ at }) => at)))
@@ -380,6 +370,45 @@ class Tables {
     if (surplus.length) text.doc!.transact(drop, isLocal ? null : EVENING)
     this.#isEvening = false
     text.doc!.transact(() => this.#fillUp(text, moving), EVENING)
+  }
+
+  /** So that their letters can come back. */
+  #keep(text: Y.Text, cells: readonly Ended[]): Step['deletions'] {
+    const letters = rangesOf(cells.flatMap(cell => cell.letters))
+    for (const cell of cells)
+      this.#note(cell.end, { text, letters: cell.letters, place: this.#names.of(cell.end) })
+    text.doc!.transact(
+      change =>
+        Y.iterateDeletedStructs(change, letters, item => {
+          if (item instanceof Y.Item) item.keep = true
+        }),
+      EVENING,
+    )
+    return letters
+  }
+
+  /** Cells that others have added or brought back in a row or column which this user has deleted: they come back with it. */
+  #takeAlong(text: Y.Text, surplus: readonly Ended[], own: readonly Ended[]): void {
+    for (const cell of surplus) {
+      const place = this.#names.of(cell.end)
+      const gone = place.filter(name => this.#names.isGone(name))
+      if (place.length < 2 || gone.length !== 1 || own.includes(cell)) continue
+      const step = this.#stepWithout(text, gone[0])
+      if (step) step.deletions = Y.mergeDeleteSets([step.deletions, this.#keep(text, [cell])])
+    }
+  }
+
+  /** The last of this user's steps that has deleted a row or column as a whole. */
+  #stepWithout(text: Y.Text, name: string): Step | undefined {
+    const parts = [...this.#deleted.values()].filter(part => part.text === text)
+    return [...this.undo.undoStack, ...this.undo.redoStack].findLast(({ deletions }) => {
+      const isOf = ({ letters }: Part) => Y.isDeleted(deletions, letters.at(-1)!.id)
+      const rows = parts.flatMap(part => (part.place.length === 1 && isOf(part) ? part.place : []))
+      return (
+        rows.includes(name) ||
+        parts.some(part => part.place[1] === name && !rows.includes(part.place[0]) && isOf(part))
+      )
+    })
   }
 
   /** Where others have brought back the same cells, theirs go with the next redo of this user. */

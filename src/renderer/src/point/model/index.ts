@@ -1,9 +1,16 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
 export { animsOf } from './animations'
 export { isArtworkChanged, mappedArtwork } from './artwork'
-export { bulletOf, bulletText, levelSize, PLAIN_SIZE } from './bullets'
+export { bulletOf, bulletText, levelSize, PLAIN_SIZE, usualSign } from './bullets'
 export { type CaretPlace, caretNow, caretPlace, selectionPlaces } from './caret'
-export { type CellLine, type DeletedCell, deletedCells, dropRemains, lineTaken } from './cellPlace'
+export {
+  type CellLine,
+  type DeletedCell,
+  deletedCells,
+  dropRemains,
+  type GoneLine,
+  lineTaken,
+} from './cellPlace'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
 export { BLACK, hexOf, isDark, mix, WHITE } from './colors'
@@ -13,6 +20,7 @@ export * from './fileDesign'
 export * from './layouts'
 export { cellAtLetter, endOfChange, lettersBeforeCell, NOTES } from './letters'
 export { LEVEL_ROOM, type ParagraphRoom, roomOf, roomText } from './paragraphRoom'
+export { placeLeft } from './placeLeft'
 export { bringParts, followedCaret, rebased, withWritten } from './rebased'
 export * from './records'
 export { retyped } from './retyped'
@@ -33,6 +41,7 @@ export {
   withType,
 } from './slideSize'
 export * from './stage'
+export { linesIn } from './tableGrid'
 export { takenLine } from './takenLine'
 export * from './themes'
 export { EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'

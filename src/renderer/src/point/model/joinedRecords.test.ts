@@ -1,6 +1,7 @@
 // Two people who change one box, or the animations of one slide: both keep what they did, and each takes back his own.
 
 import { expect, test } from 'vitest'
+import { type ChartSpec, chartFromTable, drawingOf } from '../../drawing'
 import { Line } from '../../lib/testing/line'
 import { deckWith, el, secondDevice, slideOf } from '../testing/decks'
 import type { Deck, ElementPatch } from '.'
@@ -57,7 +58,41 @@ test.each([
     }
 })
 
-test('two who animate a slide at once keep both animations', () => {
+test('two who change one chart at once keep both numbers, and each takes back his own', () => {
+  const { decks, seen, settle } = open()
+  const chart = (rows: string[][]) => ({ drawing: JSON.stringify(chartFromTable('column', '', rows)) })
+  const values = () => (drawingOf(seen().els[0]) as ChartSpec).series[0].values
+  change(
+    chart([
+      ['', 'Nests'],
+      ['2024', '4'],
+      ['2025', '7'],
+    ]),
+  )(decks[0])
+  settle()
+  change(
+    chart([
+      ['', 'Nests'],
+      ['2024', '40'],
+      ['2025', '7'],
+    ]),
+  )(decks[0])
+  change(
+    chart([
+      ['', 'Nests'],
+      ['2024', '4'],
+      ['2025', '70'],
+    ]),
+  )(decks[1])
+  settle()
+  settle()
+  expect(values()).toEqual([40, 70])
+  decks[1].undo.undo()
+  settle()
+  expect(values()).toEqual([40, 7])
+})
+
+test('two who animate a slide at once keep both animations, and each takes back his own', () => {
   const { decks, seen, settle } = open()
   const anim = (id: string) =>
     ({ id, el: 'box', type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 }) as const
@@ -65,6 +100,28 @@ test('two who animate a slide at once keep both animations', () => {
     deck.setSlide('a', { anims: [anim(`by ${i}`)] })
   })
   settle()
-  const ids = seen().anims?.map(({ id }) => id)
-  expect(ids?.sort()).toEqual(['by 0', 'by 1'])
+  settle()
+  const ids = () => seen().anims?.map(({ id }) => id)
+  expect(ids()?.sort()).toEqual(['by 0', 'by 1'])
+  for (const [i, left] of [['by 1'], []].entries()) {
+    expect(decks[i].undo.undo()).toBeTruthy()
+    settle()
+    expect(ids()).toEqual(left)
+  }
+  decks[0].undo.redo()
+  settle()
+  expect(ids()).toEqual(['by 0'])
+})
+
+test('two who give a deck its first footer and slide numbers at once keep both, and each takes back his own', () => {
+  const { decks, settle } = open()
+  const both = () => decks.map(deck => deck.headerFooter)
+  decks[0].setHeaderFooter({ footer: 'Harbour' })
+  decks[1].setHeaderFooter({ number: true })
+  settle()
+  settle()
+  expect(both()).toEqual(Array(2).fill({ footer: 'Harbour', number: true }))
+  decks[1].undo.undo()
+  settle()
+  expect(both()).toEqual(Array(2).fill({ footer: 'Harbour' }))
 })

@@ -3,7 +3,9 @@
 import type * as Y from 'yjs'
 import { sameValue, withChanges } from '../../../../common/bothChanges'
 import { isRecord, withoutGaps } from '../../../../common/cleaning'
+import { drawingOf, drawingWithChanges } from '../../drawing'
 import { joinRecords, PLAIN, type RecordKind } from '../../lib/joinedRecords'
+import type { DeckProperties } from './clean'
 import { placementKey, placementOf } from './placements'
 import type { SlideTable } from './records'
 import { type NamedTable, TableRecords } from './tableGrid'
@@ -34,10 +36,23 @@ function unwritten(ydoc: Y.Doc, elements: readonly Stored[]) {
   return { records, tables }
 }
 
+/** Charts and diagrams are drawn from what their records say; the picture beside that is of the day they were made. */
+function drawn(before: Stored, changed: Stored, now: Stored): Stored {
+  const specs = [before, changed, now].map(drawingOf)
+  const [was, made, stands] = specs
+  if (!was || !made || !stands || !specs.every(spec => spec?.kind === 'chart' || spec?.kind === 'smartart'))
+    return {}
+  const joined = drawingWithChanges(was, made, stands)
+  return { drawing: sameValue(joined, stands) ? now.drawing : JSON.stringify(joined) }
+}
+
 const elementIn = (ydoc: Y.Doc): RecordKind => ({
   join(before: Stored, changed: Stored, now: Stored) {
     const { records, tables } = unwritten(ydoc, [before, changed, now])
-    const joined = withChanges(records[0], records[1], records[2]) as Stored
+    const joined: Stored = {
+      ...(withChanges(records[0], records[1], records[2]) as Stored),
+      ...drawn(before, changed, now),
+    }
     // What a record says of its letters belongs together.
     const written = sameValue(bodyOf(before), bodyOf(now)) ? changed : now
     // Or two devices would go on writing what differs in its order alone.
@@ -61,7 +76,16 @@ function frameOf(map: Y.AbstractType<any>, key: string): RecordKind {
 }
 
 const OF_SLIDES = ['anims']
-const OF_DECK = ['look', 'show', 'customShows', 'headerFooter', 'guides']
+const OF_DECK: readonly string[] = [
+  'look',
+  'show',
+  'customShows',
+  'hf',
+  'handout',
+  'notesMaster',
+  'nh',
+  'guides',
+] satisfies (keyof DeckProperties)[]
 
 /** Answers the function that stops it. */
 export const joinDeckRecords = (

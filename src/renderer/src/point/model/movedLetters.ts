@@ -58,8 +58,8 @@ function* lettersIn(text: Y.Text): Generator<{ id: Y.ID; item: Y.Item; at: numbe
       for (let at = 0; at < item.length; at++) yield { id: shifted(item.id, at), item, at }
 }
 
-function signAt({ doc }: Y.Text, id: Y.ID): string | undefined {
-  const { id: start, content } = Y.getItem(doc!.store, id) as Y.Item
+function signOf({ store }: Y.Doc, id: Y.ID): string | undefined {
+  const { id: start, content } = Y.getItem(store, id) as Y.Item
   return content instanceof Y.ContentString ? content.str[id.clock - start.clock] : undefined
 }
 
@@ -217,9 +217,12 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
   let index = 0
   /** Before the first moved letter, at the start of its line. */
   let early: Y.ID[] | null = []
+  /** In a cell that has come in between: its words belong to it. */
+  let isInCell = false
   for (const { id, item, at } of lettersIn(text)) {
     const copy = copyOf(id)
     if (copy) {
+      isInCell = false
       if (!beside && early?.length)
         strays.push({
           index: index - early.length,
@@ -238,12 +241,17 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
       index++
       continue
     }
-    const isEnd = item.content instanceof Y.ContentString && LINE_END.test(item.content.str[at])
+    const sign = item.content instanceof Y.ContentString ? item.content.str[at] : ''
+    const isEnd = LINE_END.test(sign)
+    if (beside && left > 0 && sign === CELL_END) {
+      if (strays.at(-1)?.isBehind && strays.at(-1)?.beside === beside) strays.pop()
+      isInCell = true
+    }
     if (!beside) {
       if (isEnd) early = []
       else if (early && isLate(id)) early.push(id)
       else early = null
-    } else if (left > 0 ? isMeant(id) : isLate(id)) {
+    } else if (!isInCell && (left > 0 ? isMeant(id) : isLate(id))) {
       const last = strays.at(-1)
       if (last?.isBehind && last.beside === beside && last.index + last.length === index) {
         last.length++
@@ -309,7 +317,7 @@ function joinParted(
 ): void {
   for (const { last, items } of partedIn(change, text, othersDeletions)) {
     // Cells that have come back between others part nobody's words.
-    if (signAt(text, last) === CELL_END) continue
+    if (signOf(undo.doc, last) === CELL_END) continue
     const [line] = items
       .map(({ content }) => (content as Y.ContentString).str)
       .join('')
@@ -481,7 +489,7 @@ const lettersOfMove = ({ spans }: Move): MovedLetter[] =>
   )
 
 /** The letter that this user has moved to there, with all its moves. */
-function typedAs(ydoc: Y.Doc, id: Y.ID): Y.ID {
+export function typedAs(ydoc: Y.Doc, id: Y.ID): Y.ID {
   for (const { spans } of moves.get(ydoc) ?? [])
     for (const { from, to, length } of spans)
       if (to?.client === id.client && id.clock >= to.clock && id.clock < to.clock + length)
@@ -497,7 +505,9 @@ function giveWay(undo: Y.UndoManager, { spans }: Move): void {
   for (const own of moves.get(ydoc) ?? []) {
     const double = lettersOfMove(own).flatMap(({ from, to }) => {
       const copy = theirs.get(nameOf(from))
-      return to && copy && !Y.compareIDs(to, copy) && present(ydoc, to).stands ? [{ from: to, to: copy }] : []
+      if (!to || !copy || Y.compareIDs(to, copy) || !present(ydoc, to).stands) return []
+      // What takes the words of a cell is one itself, and stays.
+      return signOf(ydoc, to) === CELL_END ? [] : [{ from: to, to: copy }]
     })
     if (!double.length) continue
     const given = spansOf(

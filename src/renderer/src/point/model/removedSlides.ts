@@ -4,6 +4,7 @@
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { rangesOf, type Step } from '../../lib/undo'
+import { isLastDeletedHere } from './lastDeleted'
 import type { SlideMap } from './slideReader'
 
 type Slides = Y.Map<SlideMap>
@@ -69,7 +70,8 @@ export function othersPlaces(slides: Slides, order: Order) {
   const idle = rangesOf(standing.filter(entry => first.get(entry.slideId) !== entry))
   const isRemoved = (slideId: string) => {
     const removal = slides.get(slideId)?._map.get(REMOVED)
-    return !!removal && !removal.deleted && removal.id.client !== own
+    if (!removal || removal.deleted || removal.id.client === own) return false
+    return !isLastDeletedHere(slides.doc!, slideId)
   }
   return {
     entries,

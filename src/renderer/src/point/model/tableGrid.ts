@@ -5,6 +5,7 @@
 import * as Y from 'yjs'
 import { isRecord, withoutGaps } from '../../../../common/cleaning'
 import { type ColumnNames, columnNames, joinedOrder, keyOf } from '../../lib/columns'
+import type { CellLine } from './cellPlace'
 import type { CellLook, SlideTable } from './records'
 import { CELL_END } from './runs'
 
@@ -72,6 +73,13 @@ function endsIn(letters: Y.Text, names: ColumnNames): Ends {
   return { rows, cols }
 }
 
+/** What the rows and columns of a table are known by, in their order. */
+export function linesIn(letters: Y.Text): Record<CellLine, readonly string[]> {
+  const names = columnNames(letters.doc!)
+  const { rows, cols } = namesOf(names, endsIn(letters, names))
+  return { row: rows, col: cols }
+}
+
 const isPlaced = ({ widths, heights, looks }: Placed) => !!(widths || heights || looks)
 
 /** The rows and columns that letters have before a change. */
@@ -88,7 +96,8 @@ export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable
   if (!isPlaced(table)) return table
   const names = columnNames(letters.doc!)
   const ends = endsIn(letters, names)
-  const from = before.grid ? endsBefore(before) : isPlaced(before) ? (earlier.get(before) ?? ends) : undefined
+  const unsaid = () => firstOf(before, letters, namesOf(names, ends)) ?? earlier.get(before) ?? ends
+  const from = before.grid ? endsBefore(before) : isPlaced(before) ? unsaid() : undefined
   const was = endsOf(before) ?? from
   const gone = was && goneOf(allOf(before, namesOf(names, was), names), namesOf(names, ends))
   return { ...table, grid: { ...ends, ...(from && { from }), ...(gone && { gone }) } }
@@ -105,6 +114,15 @@ function firstNames({ widths, heights, looks }: Placed, letters: Y.Text): Ends {
   return { rows: named('r', heights, looks), cols: named('c', widths, ...(looks ?? [])) }
 }
 
+/** The rows and columns of a record that does not say them, unless the table has none of these names. */
+function firstOf(table: Placed, letters: Y.Text, now: Ends): Ends | undefined {
+  const first = firstNames(table, letters)
+  const isKnown = LINES.every(
+    line => !first[line].length || first[line].some(name => now[line].includes(name)),
+  )
+  return isKnown ? first : undefined
+}
+
 /** The stored table, with everything in the place that its row and column have now. */
 export function inPlace(stored: StoredTable, letters: Y.Text): SlideTable {
   const names = columnNames(letters.doc!)
@@ -112,9 +130,8 @@ export function inPlace(stored: StoredTable, letters: Y.Text): SlideTable {
   if (!isPlaced(table)) return table
   const ends = endsOf(stored)
   const now = namesOf(names, endsIn(letters, names))
-  const was = ends ? namesOf(names, ends) : firstNames(table, letters)
-  const isKnown = ends || LINES.every(line => was[line].some(name => now[line].includes(name)))
-  if (!isKnown || LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
+  const was = ends ? namesOf(names, ends) : firstOf(table, letters, now)
+  if (!was || LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
   return withWordsSeen({ ...table, ...placed(allOf(stored, was, names), now) })
 }
 

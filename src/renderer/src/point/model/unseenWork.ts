@@ -7,12 +7,13 @@ import { isRecord } from '../../../../common/cleaning'
 import { deliveryOf, unsentTest } from '../../../../common/sync'
 import { isCommon } from '../../lib/yjs'
 import { type DeletedCell, deletedCells } from './cellPlace'
+import { DELETIONS, deletionOf } from './lastDeleted'
 import { lettersOf, NOTES } from './letters'
+import { typedAs } from './movedLetters'
 import { REMOVED } from './removedSlides'
 import type { SlideMap } from './slideReader'
 import { cutElementOf, elementMap, slideOfElement } from './whereabouts'
 
-const RECORDS = 'seen'
 const MOST_RECORDS = 40
 
 /** How far each person's writing in it had arrived: the clock by client. */
@@ -39,8 +40,6 @@ export interface LostPart {
 
 const isTable = (stored: unknown) => isRecord(stored) && stored.kind === 'table'
 
-const nameOf = ({ slideId, elementId }: LostWork) => (elementId ? `${slideId}/${elementId}` : slideId)
-
 function* itemsIn(type: Y.AbstractType<unknown>): Generator<Y.Item> {
   for (let item = type._start; item; item = item.right) yield* withContent(item)
   for (const item of type._map.values()) yield* withContent(item)
@@ -51,12 +50,17 @@ function* withContent(item: Y.Item): Generator<Y.Item> {
   if (item.content instanceof Y.ContentType) yield* itemsIn(item.content.type)
 }
 
+/** An entry and those that stood there before: an element that was deleted and brought back has new ones. */
+function* entriesOf(last: Y.Item | undefined): Generator<Y.Item> {
+  for (let item = last ?? null; item; item = item.left) yield item
+}
+
 /** The element's record and its letters. */
 function* itemsOfElement(map: SlideMap, id: string): Generator<Y.Item> {
   const els = map._map.get('els')?.content
-  const record = els instanceof Y.ContentType ? els.type._map.get(id) : undefined
-  if (record) yield record
-  for (const [key, item] of map._map) if (key.startsWith(`letters:${id}:`)) yield* withContent(item)
+  if (els instanceof Y.ContentType) yield* entriesOf(els.type._map.get(id))
+  for (const [key, last] of map._map)
+    if (key.startsWith(`letters:${id}:`)) for (const item of entriesOf(last)) yield* withContent(item)
 }
 
 const itemsOf = (map: SlideMap, elementId?: string) =>
@@ -67,27 +71,26 @@ export function tellSeen(ydoc: Y.Doc, map: SlideMap | null, lost: LostWork): voi
   if (!map) return
   const seen: Seen = {}
   for (const { id } of itemsOf(map, lost.elementId)) seen[id.client] ??= Y.getState(ydoc.store, id.client)
-  const records = ydoc.getMap<Seen>(RECORDS)
+  const records = ydoc.getMap<Seen>(DELETIONS)
   const old = [...records.keys()].slice(0, Math.max(0, records.size - MOST_RECORDS))
   for (const name of old) records.delete(name)
-  records.set(nameOf(lost), seen)
+  records.set(deletionOf(lost.slideId, lost.elementId), seen)
 }
 
 type Deleted = [map: SlideMap, lost: LostWork]
 
+/** Whether the change tells of a deletion. */
+function isTold({ doc, beforeState }: Y.Transaction, slideId: string, elementId?: string): boolean {
+  const id = doc.getMap(DELETIONS)._map.get(deletionOf(slideId, elementId))?.id
+  return !!id && id.clock >= (beforeState.get(id.client) ?? 0)
+}
+
 /** Also those that stand again at the end of the change. A restored version of the deck takes no notice of what was there. */
-function deletedSlides(
-  { changed, deleteSet, doc, beforeState }: Y.Transaction,
-  slides: Y.Map<SlideMap>,
-): Deleted[] {
-  const records = doc.getMap(RECORDS)
-  const isTold = (slideId: string) => {
-    const id = records._map.get(slideId)?.id
-    return !!id && id.clock >= (beforeState.get(id.client) ?? 0)
-  }
+function deletedSlides(change: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+  const { changed, deleteSet } = change
   return [...(changed.get(slides as Y.AbstractType<any>) ?? [])].flatMap((slideId): Deleted[] => {
     let item = slideId === null ? null : (slides._map.get(slideId) ?? null)
-    if (item && !item.deleted && isTold(slideId!))
+    if (item && !item.deleted && isTold(change, slideId!))
       while (item && !Y.isDeleted(deleteSet, item.id)) item = item.left
     if (!item?.deleted || !Y.isDeleted(deleteSet, item.id) || !(item.content instanceof Y.ContentType))
       return []
@@ -142,22 +145,25 @@ function partsOf(
   const ids = els instanceof Y.ContentType ? [...els.type._map.keys()] : []
   return (elementId ? [elementId] : [NOTES, ...ids]).flatMap((id): LostPart[] => {
     if (![...itemsOfElement(map, id)].some(({ lastId }) => isUnseen(lastId))) return []
-    const letters = [...map._map].findLast(([key]) => key.startsWith(`letters:${id}:`))?.[1].content
+    const last = [...map._map].findLast(([key]) => key.startsWith(`letters:${id}:`))?.[1]
+    const gone = [...entriesOf(last)].find(item => Y.isDeleted(change.deleteSet, item.id))
+    const letters = (gone ?? last)?.content
     return [
       { id, ...(letters instanceof Y.ContentType && { words: wordsOf(letters.type, change, isUnseen) }) },
     ]
   })
 }
 
-function deletedElements({ changed }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+/** Also those that stand again at the end of the change. */
+function deletedElements(change: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
   return [...slides.values()].flatMap(map => {
     const els = elementMap(map instanceof Y.Map ? map : null)
-    const ids = (els && changed.get(els as Y.AbstractType<any>)) ?? []
-    return [...ids].flatMap((elementId): Deleted[] =>
-      elementId === null || els!.has(elementId)
-        ? []
-        : [[map, { slideId: slideOfElement(map, elementId), elementId }]],
-    )
+    const ids = (els && change.changed.get(els as Y.AbstractType<any>)) ?? []
+    return [...ids].flatMap((elementId): Deleted[] => {
+      if (elementId === null) return []
+      const slideId = slideOfElement(map, elementId)
+      return els!.has(elementId) && !isTold(change, slideId, elementId) ? [] : [[map, { slideId, elementId }]]
+    })
   })
 }
 
@@ -182,10 +188,10 @@ export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWo
   const delivery = deliveryOf(change)
   if (!delivery || !change.deleteSet.clients.size) return [] // a removed slide has left the order
   const { doc } = change
-  const records = doc.getMap<Seen>(RECORDS)
+  const records = doc.getMap<Seen>(DELETIONS)
   const isUnsent = delivery.stateVector && unsentTest(delivery)
   const unseenBy = (lost: LostWork) => {
-    const seen = records.get(nameOf(lost))
+    const seen = records.get(deletionOf(lost.slideId, lost.elementId))
     return (id: Y.ID): boolean =>
       !!isUnsent?.(id) || (!!seen && id.client === doc.clientID && id.clock >= (seen[id.client] ?? 0))
   }
@@ -202,6 +208,10 @@ export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWo
     ...takenAway(change, slides)
       .filter(isLost)
       .map(([, lost]) => lost),
-    ...lostCells(change, id => id.client === doc.clientID || !!isUnsent?.(id)),
+    ...lostCells(change, letter => {
+      // Words that he has only moved there, as into the next cell of a joined one, are not his: they stand on in the next.
+      const id = typedAs(doc, letter)
+      return id.client === doc.clientID || !!isUnsent?.(id)
+    }),
   ]
 }

@@ -3,12 +3,14 @@
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
+import { isLastDeletedHere } from './lastDeleted'
 
 type SlideMap = Y.Map<unknown>
 
 /** On the slide that keeps the element: where it is, if not there. */
 const awayKey = (id: string) => `away:${id}`
 const AWAY = awayKey('')
+export const isAwayKey = (key: string): boolean => key.startsWith(AWAY)
 /** On the slide that it was pasted on: which one keeps it. */
 const guestKey = (id: string) => `guest:${id}`
 const GUEST = guestKey('')
@@ -89,7 +91,8 @@ export function cutElementOf(map: SlideMap, key: string): string | undefined {
 /** Whether somebody other than this user has cut the element. */
 export function isCutByOthers(map: SlideMap, id: string): boolean {
   const by = map._map.get(awayKey(id))?.id.client
-  return by !== map.doc?.clientID && !!awayOf(map, id)?.cut
+  if (by === map.doc?.clientID || !awayOf(map, id)?.cut) return false
+  return !isLastDeletedHere(map.doc!, slideOfElement(map, id), id)
 }
 
 /** The element to which the entry of a slide's map belongs; `key` is that of the map, `inner` the one within it. */

@@ -20,6 +20,13 @@ const fields = new WeakMap<EventTarget, SharedPlace>()
 export const sharedPlaceOf = (target: EventTarget | null): SharedPlace | undefined =>
   target ? fields.get(target) : undefined
 
+/** The field on the screen that shows the text of this box, or the notes. */
+export const sharedFieldOf = (slide: SlideData, id?: string): Field | undefined =>
+  [...document.querySelectorAll<Field>('input, textarea')].find(field => {
+    const place = sharedPlaceOf(field)
+    return place?.slideId === slide.id && place.read(slide)?.id === id
+  })
+
 /** Ctrl+Z in it belongs to the deck: the browser's own undo goes letter by letter, and knows nothing of other devices. */
 export const isSharedField = (target: EventTarget | null): boolean => !!sharedPlaceOf(target)
 

@@ -32,7 +32,22 @@ export function layoutBeside(deck: Deck, layout: string, near?: string): string 
   const layouts = deck.design?.layouts ?? []
   const current = layouts.find(({ id }) => id === near)
   const isCover = !!current && near === deck.all()[0]?.fileLayout
-  return isCover && current.layout === layout ? usualOf(layouts, layout, current.master)?.id : near
+  return isCover && current.layout === layout
+    ? usualOf(layouts, layout, current.master)?.id
+    : layoutBesideCover(deck, layout, near)
+}
+
+/**
+ * After which a slide takes that has `near` and gets a layout. A cover may have a master of its own, since LibreOffice makes
+ * one of each layout: how slides of another kind look, the others say.
+ */
+export function layoutBesideCover(deck: Deck, layout: string, near?: string): string | undefined {
+  const layouts = new Map(deck.design?.layouts.map(each => [each.id, each]))
+  const [cover, ...others] = deck.all()
+  const current = layouts.get(near ?? '')
+  if (current?.layout !== 'title' || layout === 'title' || near !== cover?.fileLayout) return near
+  if (others.some(slide => layouts.get(slide.fileLayout ?? '')?.master === current.master)) return near
+  return (others.find(slide => slide.layout === layout) ?? others[0])?.fileLayout ?? near
 }
 
 /**

@@ -9,7 +9,15 @@ export {
   settledFields,
 } from './fields'
 export { boxBehind, boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
-export { addLayoutSlide, applyLayout, dressedAnew, placedAnew, resetLayout } from './layout'
+export {
+  addLayoutSlide,
+  applyLayout,
+  dressedAnew,
+  layoutSample,
+  newSlideSample,
+  placedAnew,
+  resetLayout,
+} from './layout'
 export { elName, elWords } from './names'
 export { chosenDirection, outlineParts } from './outline'
 export {

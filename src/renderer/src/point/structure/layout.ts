@@ -17,7 +17,7 @@ import {
 } from '../model'
 import { deckDir } from '../text/direction'
 import { newFields } from './fields'
-import { layoutBeside, type Setting, settingOf } from './fileDesign'
+import { layoutBeside, layoutBesideCover, type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
 const LISTING = ['titleContent', 'twoContent']
@@ -37,15 +37,31 @@ function newSetting(deck: Deck, layout: string, near?: string): Setting {
   return { boxes: inReadingOrder(boxes, deck).map(listing), fileLayout }
 }
 
+const settingAt = (deck: Deck, layout: string, place: number): Setting =>
+  newSetting(deck, layout, layoutBeside(deck, layout, deck.all()[place - 1]?.fileLayout))
+
+const settingOn = (deck: Deck, layout: string, slide?: SlideData): Setting =>
+  newSetting(deck, layout, layoutBesideCover(deck, layout, slide?.fileLayout))
+
+const sampleOf = (layout: string, { boxes, fileLayout }: Setting): SlideData => ({
+  id: layout,
+  layout,
+  fileLayout,
+  els: boxes.map((box, i) => ({ ...box, id: layout + i })),
+})
+
+/** What a new slide will look like. */
+export const newSlideSample = (deck: Deck, layout: string, place: number): SlideData =>
+  sampleOf(layout, settingAt(deck, layout, place))
+
+/** What a slide will look like under another layout, without its words. */
+export const layoutSample = (deck: Deck, layout: string, slide?: SlideData): SlideData =>
+  sampleOf(layout, settingOn(deck, layout, slide))
+
 /** With the header and footer that all slides have. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
-  const slides = deck.all()
-  const place = at ?? slides.length
-  const { boxes, fileLayout } = newSetting(
-    deck,
-    layout,
-    layoutBeside(deck, layout, slides[place - 1]?.fileLayout),
-  )
+  const place = at ?? deck.all().length
+  const { boxes, fileLayout } = settingAt(deck, layout, place)
   const fields = newFields(deck, { layout, fileLayout }, place)
   return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }
@@ -151,7 +167,7 @@ const placeOf = ({ ph, x, y, w, h, wide }: NewElement): ElementPatch => ({ ph, x
 export function applyLayout(deck: Deck, slideId: string, layout: string, look = lookIn): void {
   const slide = deck.slide(slideId)
   if (!slide) return
-  const { boxes, fileLayout } = newSetting(deck, layout, slide.fileLayout)
+  const { boxes, fileLayout } = settingOn(deck, layout, slide)
   const before = settingOf(deck, slide.layout, slide.fileLayout).boxes
   const texts = slide.els.filter(({ ph, text }) => ph && !isEmptyText(text))
   const places = placesIn(boxes, inReadingOrder(texts, deck))

@@ -19,8 +19,10 @@ import {
   fieldBox,
   fieldForMaster,
   headerFooterOf,
+  layoutSample,
   moveSlide,
   newSettingFor,
+  newSlideSample,
   placedAnew,
   removeSection,
   removeSlide,
@@ -626,4 +628,35 @@ test.each<[string, (deck: Deck) => unknown, (deck: Deck) => unknown, RegExp]>([
   there.undo.undo()
   exchange(deck, there)
   expect(sections(deck).join(' ')).toBe('a:A b c:S d e')
+})
+
+test.each([
+  ['of its own, slides of other kinds are like the others', 'cover', 'text-content', 'text-titleOnly'],
+  ['that others have too, all are of that', 'text', 'text-titleContent', 'text-titleOnly'],
+])('beside a cover with a master %s', (_name, master, added, laid) => {
+  const kinds = ['title', 'titleContent', 'titleOnly']
+  const boxes = [el('t', { ph: 'title' })]
+  const layoutsOf = (master: string) =>
+    kinds.map(layout => ({ id: `${master}-${layout}`, master, layout, els: [], boxes }))
+  const own = { id: 'text-content', master: 'text', layout: 'titleContent', els: [], boxes }
+  const masters = ['cover', 'text'].map(id => ({ id, els: [] }))
+  const slides = [
+    { ...slideOf('a'), layout: 'title', fileLayout: `${master}-title` },
+    { ...slideOf('b'), layout: 'titleContent', fileLayout: 'text-content' },
+  ]
+  const layouts = [...layoutsOf('cover'), ...layoutsOf('text'), own]
+  const deck = deckWith(slides, { design: { masters, layouts } })
+  const sample = newSlideSample(deck, 'titleContent', 1)
+  expect(sample).toMatchObject({ fileLayout: added, els: [{ ph: 'title' }] })
+  expect(deck.slide(addLayoutSlide(deck, 'titleContent', 1))!.fileLayout).toBe(added)
+  expect(newSlideSample(deck, 'title', 1).fileLayout).toBe(`${master}-title`)
+  expect(layoutSample(deck, 'titleOnly', deck.slide('a')!).fileLayout).toBe(laid)
+  applyLayout(deck, 'a', 'titleOnly')
+  expect(deck.slide('a')!.fileLayout).toBe(laid)
+})
+
+test('layouts are shown in a deck without slides too', () => {
+  const deck = deckWith([])
+  expect(layoutSample(deck, 'titleOnly').els).toHaveLength(1)
+  expect(newSlideSample(deck, 'titleOnly', 0).els).toHaveLength(1)
 })

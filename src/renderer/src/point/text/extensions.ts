@@ -8,6 +8,8 @@ import type { Node } from '@tiptap/pm/model'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
+import { deleteEmptyItem } from '../../lib/listItems'
+import { pastedLines } from '../../lib/pastedLines'
 import { pasteWords } from '../../lib/pasteWords'
 import { ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
@@ -105,7 +107,10 @@ const PlainPaste = Extension.create({
   name: 'plainPaste',
   addProseMirrorPlugins: () => [
     new Plugin({
-      props: { handlePaste: pasteWords(({ content }) => content.textBetween(0, content.size, '\n', '\n')) },
+      props: {
+        clipboardTextParser: (text, $at, _isPlain, { state }) => pastedLines(text, $at, state),
+        handlePaste: pasteWords(({ content }) => content.textBetween(0, content.size, '\n', '\n')),
+      },
     }),
   ],
 })
@@ -116,9 +121,30 @@ const TabStays = Extension.create({
   priority: 50,
   addKeyboardShortcuts: () => ({
     Tab: ({ editor }) =>
-      editor.isActive('listItem') || editor.commands.command(({ tr }) => !!tr.insertText('\t')),
+      editor.isActive('listItem') ||
+      !editor.state.selection.$from.sameParent(editor.state.selection.$to) || // a tab in place of several lines
+      editor.commands.command(({ tr }) => !!tr.insertText('\t')),
     'Shift-Tab': () => true,
   }),
+})
+
+/** Before the framework's own keys, which give the points below another level, and take a main one out of its list. */
+const ItemKeys = Extension.create({
+  name: 'itemKeys',
+  priority: 110,
+  addKeyboardShortcuts() {
+    const leave = () => {
+      const { state, view } = this.editor
+      const left = deleteEmptyItem(state)
+      if (left) view.dispatch(left.scrollIntoView())
+      return left !== null
+    }
+    return {
+      Backspace: leave,
+      Delete: leave,
+      'Shift-Tab': () => this.editor.commands.raiseItems() || this.editor.isActive('listItem'),
+    }
+  },
 })
 
 /** All the text, as a selection of letters: commands on lists find no list around a selection of the document itself. */
@@ -191,6 +217,7 @@ export function textExtensions(): Extensions {
     TablesAsText,
     PlainPaste,
     TabStays,
+    ItemKeys,
     ListStays,
     LooksOfLevels,
   ]

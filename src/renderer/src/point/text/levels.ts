@@ -12,6 +12,7 @@ import {
   PLAIN_SIZE,
   roomOf,
   roomText,
+  usualSign,
 } from '../model'
 import { LINES_LISTED } from './lists'
 
@@ -135,10 +136,10 @@ export const LooksOfLevels = Extension.create<object, LevelStorage>({
               .filter(line => line.depth === depth)
               .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
             const look = levels[depth - 1]
+            const { sign, ...own } = bulletOf(attrs.bullet) ?? {}
+            const usual = sign && own.percent ? usualSign(depth - 1) : undefined
             const moved = {
-              bullet: look
-                ? look.bullet
-                : (bulletText({ ...bulletOf(attrs.bullet), sign: undefined }) ?? null),
+              bullet: look ? look.bullet : (bulletText({ ...own, sign: usual }) ?? null),
               room: look?.room ?? movedRoom(attrs.room, depth - from),
             }
             const next = depth

@@ -11,7 +11,9 @@ function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string |
     start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested, 0em))`,
     // Where the bullet of an item would stand, a line without one begins.
     start !== undefined && hang > 0 && `text-indent: calc(${-hang / 100}em * var(--unlisted, 1))`,
-    hang > 0 && `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-gap: 0; --mark-side: start`,
+    hang > 0 &&
+      `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-start: calc(-1 * var(--hang)); --mark-gap: 0; --mark-side: start`,
+    start !== undefined && !hang && '--mark-room: auto; --mark-start: 0; --mark-gap: 0.2em',
   ]
 }
 
@@ -23,6 +25,7 @@ export function ownMarkStyle({ attrs }: RichText): string | undefined {
     sign && `--bullet: ${JSON.stringify(sign)}`,
     color && `--mark-color: ${color}`,
     percent && `--mark-scale: ${percent / 100}`,
+    percent && !sign && `--number-scale: ${percent / 100}`,
     ...(room ? roomRules(room) : []),
   ]
   return rules.filter(Boolean).join('; ') || undefined

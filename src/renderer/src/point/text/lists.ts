@@ -1,10 +1,11 @@
 // Bullets and numbers, put on and off line by line: each line keeps its level, and what the lines beside it look like holds
 // for it too.
 
-import { Extension } from '@tiptap/core'
+import { Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
-import { selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
+import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { isItem, noteBegun, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
+import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
 
 interface Line {
@@ -44,9 +45,25 @@ function unlisted(line: Line): Line {
   return { node: withRoom(line.node, room), lists: [], goesOn: false }
 }
 
+/** Of the letters beside it, in hundredths: what a number of one digit needs. */
+const NUMBER_ROOM = 120
+
+/** Where only a bullet had room before the words, a number gets it too. */
+function roomForNumber(text: unknown): string | null {
+  const room = roomOf(text)
+  if (!room) return null
+  const { start, hang } = room
+  const missing = start !== undefined && hang ? Math.max(0, NUMBER_ROOM - hang) : 0
+  return missing ? roomText({ ...room, start: start! + missing, hang: hang! + missing }) : roomText(room)
+}
+
 /** With the bullet and the place of an item that begins where it does, else the usual ones. */
 function listed(line: Line, lists: readonly RichText[], items: readonly Line[]): Line {
-  if (line.lists.length) return { ...line, lists, goesOn: false }
+  if (line.lists.length) {
+    const becomesNumber = lists.at(-1)?.type === 'orderedList' && !isOfKind(line, 'orderedList')
+    const node = becomesNumber ? withRoom(line.node, roomForNumber(line.node.attrs?.room)) : line.node
+    return { node, lists, goesOn: false }
+  }
   const { room, bullet } = line.node.attrs ?? {}
   const like = items.find(item => Math.abs(beginOf(item) - beginOf(line)) < NEAR)?.node.attrs
   const { before = 0, after = 0, hang } = roomOf(room) ?? {}
@@ -123,9 +140,51 @@ function textblocksOf(doc: PmNode): number[] {
   return places
 }
 
+/** The first and the last of the neighbours that the framework moves to another level. */
+function movedItems(selection: Selection): [first: number, last: number] | null {
+  const { $from, $to } = highlighted(selection)
+  const range = $from.blockRange($to, ({ firstChild }) => !!firstChild && isItem(firstChild))
+  return range && [range.start, range.end - range.parent.child(range.endIndex - 1).nodeSize]
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    listLines: {
+      /** One level up. False on the first one: there only Backspace and the list's button take a bullet off. */
+      raiseItems: () => ReturnType
+    }
+  }
+}
+
 export const ListLines = Extension.create({
   name: 'listLines',
+  addExtensions: () => [RaisedItems],
   addCommands: () => ({
+    splitListItem: (type, attributes) => props => {
+      const isAtStart = props.tr.selection.$from.parentOffset === 0
+      const isDone = frameworkCommands.splitListItem(type, attributes)(props)
+      if (isDone && props.dispatch && !isAtStart) noteBegun(props.tr)
+      return isDone
+    },
+    sinkListItem: type => props => {
+      const { state, tr, dispatch } = props
+      const items = movedItems(tr.selection)
+      const isMoved = !!dispatch && (sinkEmptyItem(tr) || (!!items && sinkRaised(state, tr, ...items)))
+      return isMoved || onHighlighted(frameworkCommands.sinkListItem(type))(props)
+    },
+    raiseItems:
+      () =>
+      ({ tr, commands }) => {
+        const items = movedItems(tr.selection)
+        return !!items && isItem(tr.doc.resolve(items[0]).node(-1)) && commands.liftListItem('listItem')
+      },
+    liftListItem: type => props => {
+      const items = movedItems(props.tr.selection)
+      const note = items && noteRaised(props.tr, items[1])
+      const isMoved = onHighlighted(frameworkCommands.liftListItem(type))(props)
+      if (isMoved && props.dispatch) note?.()
+      return isMoved
+    },
     toggleList:
       listType =>
       ({ tr, state: { schema }, dispatch }) => {

@@ -112,6 +112,18 @@ test('bullets go on and off again over a whole box', () => {
   expect(cleanText(toggle(bullets))).toEqual(textOf(['أ', 'ب']))
 })
 
+test('a number in the place of a small bullet has room before the words', () => {
+  const attrs = { bullet: '● 45%', room: '0 0 87 87' }
+  const line = { type: 'paragraph', attrs, content: [{ type: 'text', text: 'a' }] }
+  const list = { type: 'bulletList', content: [{ type: 'listItem', content: [line] }] }
+  const text = changeAll({ type: 'doc', content: [list] }, editor => editor.commands.toggleOrderedList())
+  const [{ type, content }] = text.content!
+  expect([type, content![0].content![0].attrs]).toMatchObject([
+    'orderedList',
+    { ...attrs, room: '0 0 120 120' },
+  ])
+})
+
 /** Lines as a file has them: with a bullet or without one, each beginning where its level does. */
 const levels = (sketch: string): RichText => {
   const content = sketch.split(' ').map(([sign, level, text]): RichText => {
@@ -233,12 +245,14 @@ test.each<[string, RichText, number]>([
   editor.destroy()
 })
 
+function pressKey(editor: Editor, key: string, options: KeyboardEventInit = {}): void {
+  const event = new KeyboardEvent('keydown', { key, ...options })
+  editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
+}
+
 test('a list stays a list when it is emptied, and goes when its last empty item is left', () => {
   const editor = new Editor({ extensions: textExtensions(), content: textOf(['One', 'Two'], true) })
-  const press = (key: string, ctrlKey = false) => {
-    const event = new KeyboardEvent('keydown', { key, ctrlKey })
-    editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
-  }
+  const press = (key: string, ctrlKey = false) => pressKey(editor, key, { ctrlKey })
   const text = () => cleanText(editor.getJSON())
   press('a', true)
   press('Backspace')
@@ -254,5 +268,70 @@ test('a list stays a list when it is emptied, and goes when its last empty item 
   takeOver(editor, textOf(['Three'], true))
   takeOver(editor, emptyText())
   expect(text()).toEqual(emptyText())
+  editor.destroy()
+})
+
+/** A list with a hyphen for each level under the first, the caret behind "|", keys in turn, and what is then there. */
+test.each<[string, string[], string]>([
+  ['a -b| -c d', ['Enter', 'Backspace', 'Backspace'], 'a -b -c d'],
+  ['a b| -c -d e', ['Enter', 'Tab'], 'a b - -c -d e'],
+  ['a b -x| -c -d e', ['Enter', 'Shift-Tab', 'Tab'], 'a b -x - -c -d e'],
+  ['a -b| -c -d e', ['Shift-Tab', 'Tab'], 'a -b -c -d e'],
+  ['a -b -c| -d e', ['Shift-Tab', 'Tab', 'Shift-Tab'], 'a -b c -d e'],
+  ['a b| -c -d e', ['Tab', 'Shift-Tab'], 'a b -c -d e'],
+  ['a b| -c -d e', ['Shift-Tab'], 'a b -c -d e'],
+  ['a b| -c -d e', ['Enter', 'x', 'Tab'], 'a b -x -c -d e'],
+  ['a -b| -c -d e', ['Shift-Tab', 'undo', 'redo', 'Tab'], 'a -b -c -d e'],
+])('a point comes, goes and changes its level alone: %s %j', (sketch, keys, after) => {
+  const items = sketch.replace('|', '').split(' ')
+  const content: RichText[] = []
+  for (const text of items) {
+    const item = {
+      type: 'listItem',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text: text.replace('-', '') }] }],
+    }
+    const above = content.at(-1)?.content as RichText[] | undefined
+    if (!text.startsWith('-')) content.push(item)
+    else if (above!.length > 1) above![1].content!.push(item)
+    else above!.push({ type: 'bulletList', content: [item] })
+  }
+  const doc = { type: 'doc', content: [{ type: 'bulletList', content }] }
+  const editor = new Editor({ extensions: textExtensions(), content: doc })
+  const word = sketch[sketch.indexOf('|') - 1]
+  const stand = () =>
+    editor.state.doc.descendants(
+      (node, at) => void (node.text === word && editor.commands.setTextSelection(at + 1)),
+    )
+  stand()
+  const texts = [editor.getJSON() as RichText]
+  for (const key of keys) {
+    if (key === 'undo' || key === 'redo') {
+      takeOver(editor, texts[Number(key === 'redo')])
+      stand()
+    } else if (key === 'x') editor.commands.insertContent(key)
+    else pressKey(editor, key.replace('Shift-', ''), { shiftKey: key.startsWith('Shift-') })
+    texts.push(editor.getJSON() as RichText)
+  }
+  const found = outlineOf(editor.getJSON() as RichText).map(
+    line => '-'.repeat(Number(line[0]) - 1) + line.slice(1),
+  )
+  expect(found.join(' ')).toBe(after)
+  editor.destroy()
+})
+
+test('pasted lines are points among points, and look like the one with the caret', () => {
+  const marks = [{ type: 'textStyle', attrs: { fontSize: '24pt' } }]
+  const line = { type: 'paragraph', attrs: { bullet: '–' }, content: [{ type: 'text', text: 'a', marks }] }
+  const content = {
+    type: 'doc',
+    content: [{ type: 'bulletList', content: [{ type: 'listItem', content: [line] }] }],
+  }
+  const editor = new Editor({ extensions: textExtensions(), content })
+  editor.commands.setTextSelection(editor.state.doc.content.size - 3)
+  pressKey(editor, 'Enter')
+  editor.view.pasteText('b\nc')
+  const { content: items } = (editor.getJSON().content as RichText[])[0]
+  const looks = items!.map(({ content: [item] = [] }) => [item.attrs?.bullet, item.content?.[0]])
+  expect(looks).toMatchObject(['a', 'b', 'c'].map(text => ['–', { text, marks }]))
   editor.destroy()
 })

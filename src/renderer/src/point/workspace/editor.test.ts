@@ -379,13 +379,14 @@ test("another device's changes are marked until they are read, and never undone 
   expect(localStorage.length).toBe(0)
 })
 
-test('a slide that is taken away gives way to the first, and an empty deck takes a new one', () => {
+test('a slide that is taken away gives way to the one beside it, and an empty deck takes a new one', () => {
   editor.goTo('three')
   editor.cmd.setView('master')
   editor.cmd.deleteSlide()
   elsewhere(deck => deck.remove(['three']))
   editor.cmd.setView('normal')
-  expect([editor.slide?.id, editor.cmd.tab, !!editor.deck.master()]).toEqual(['one', 'عرض', true])
+  expect([editor.slide?.id, editor.cmd.tab, !!editor.deck.master()]).toEqual(['two', 'عرض', true])
+  editor.goTo('one')
   editor.edit('a')
   editor.cmd.deleteSlide()
   editor.cmd.deleteSlide()

@@ -3,7 +3,7 @@
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Controller, type Host, type PointCommands } from '../commands'
-import { textOf } from '../model'
+import { plainText, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { finderOf } from '../tools/find/finder'
 import { LISTS } from './lists'
@@ -42,6 +42,25 @@ test('hits are gone through round the deck, also after the last one was used up'
   expect(place()).toBe('normal one a')
   finder.replaceAll()
   expect(toast).toHaveBeenLastCalledWith('تم استبدال 1')
+})
+
+test('a new name that holds the old one is put in once at each place, hit after hit', () => {
+  editor.deck.updateEl('one', 'a', { text: textOf(['cat, cat']) })
+  const finder = finderOf(editor)
+  cmd.replace()
+  finder.set({ query: 'cat', by: 'cat-owl' })
+  const texts = () => editor.slides.flatMap(({ els }) => els.map(({ text }) => plainText(text)))
+  for (let i = 0; i < 4; i++) finder.replaceOne()
+  expect(texts()).toEqual(['cat-owl, cat-owl', 'cat-owl', 'cat-owl'])
+  expect(place()).toBe('normal three c')
+  cmd.undo()
+  expect(texts()).toEqual(['cat-owl, cat-owl', 'cat-owl', 'cat'])
+  for (let i = 0; i < 2; i++) finder.replaceOne()
+  expect(texts()).toEqual(['cat-owl, cat-owl', 'cat-owl', 'cat-owl'])
+  for (let i = 0; i < 3; i++) cmd.undo()
+  expect(texts()).toEqual(['cat-owl, cat', 'cat', 'cat'])
+  for (let i = 0; i < 3; i++) finder.replaceOne()
+  expect(texts()).toEqual(['cat-owl, cat-owl', 'cat-owl', 'cat-owl'])
 })
 
 test('Replace Fonts takes both lists as they are shown', async () => {

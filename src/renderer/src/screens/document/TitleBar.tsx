@@ -1,6 +1,6 @@
 // The title bar of an editing screen: the way back, saving, the document's name and place, searching and the account.
 
-import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import { type MouseEvent, type ReactNode, useState, useSyncExternalStore } from 'react'
 import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
 import { currentApp, FILE_WORDS } from '../../lib/apps'
@@ -63,6 +63,7 @@ export function TitleBar(props: TitleBarProps) {
         title={name.title}
         value={name.title}
         onChange={event => name.type(event.target.value)}
+        onMouseDown={selectAtFirst}
         onBlur={name.keep}
         onKeyDown={event => {
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
@@ -78,6 +79,15 @@ export function TitleBar(props: TitleBarProps) {
       {!without.includes('account') && <AccountMenu session={session} onLeave={onLeave} />}
     </header>
   )
+}
+
+/** The first click selects the whole name, to be typed over; the next one places the caret. */
+function selectAtFirst(event: MouseEvent<HTMLInputElement>): void {
+  const field = event.currentTarget
+  if (event.button !== 0 || field === document.activeElement) return
+  event.preventDefault()
+  field.focus()
+  field.select()
 }
 
 function SearchBox({

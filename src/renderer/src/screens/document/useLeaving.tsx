@@ -30,6 +30,8 @@ interface Question {
   target: string | null
   /** The server can keep a version of how the document is now. */
   canKeep: boolean
+  /** The file could not be written just now: leaving without it takes no more than Save. */
+  hasFailed: boolean
   busy?: boolean // that version is being kept
   settle: (answer: Answer) => void
 }
@@ -104,23 +106,30 @@ export function useLeaving(options: LeavingOptions) {
     const isNew = await document.isNew()
     const { saveState, autoSave } = document.getState()
     let canKeep = !!words.keepsVersion && autoSave && saveState !== 'offline' && saveState !== 'failed'
+    let hasFailed = false
     const answered = () =>
-      new Promise<Answer>(settle => setQuestion({ about: way, isNew, target, canKeep, settle }))
-    let answer = await answered()
-    if (answer === 'discard' && way === 'changes' && canKeep && !isNew) {
-      setQuestion(asked => asked && { ...asked, busy: true })
-      canKeep = await keepVersion(store, docId, document)
-      if (!canKeep) answer = await answered() // decided once more, knowing that nothing is kept
+      new Promise<Answer>(settle => setQuestion({ about: way, isNew, target, canKeep, hasFailed, settle }))
+    const decided = async () => {
+      let answer = await answered()
+      if (answer === 'discard' && way === 'changes' && canKeep && !isNew) {
+        setQuestion(asked => asked && { ...asked, busy: true })
+        canKeep = await keepVersion(store, docId, document)
+        if (!canKeep) answer = await answered() // decided once more, knowing that nothing is kept
+      }
+      setQuestion(null)
+      return answer
     }
-    setQuestion(null)
-    if (answer === 'cancel') return false
-    if (answer === 'file') {
+    let answer = await decided()
+    while (answer === 'file') {
       const end = await saveTo(target!)
-      if (end === 'failed') await store.noteBehind(docId, () => 'here') // so it is asked about once more
-      return end !== 'cancelled' && keep()
+      if (end !== 'failed') return end === 'written' && keep()
+      hasFailed = true
+      await store.noteBehind(docId, () => 'here') // so it is asked about the next time, too
+      answer = await decided() // the person may have made room, or put the stick back
     }
+    if (answer === 'cancel') return false
     if (answer === 'save' || way === 'file') {
-      if (target) await store.noteBehind(docId, () => 'declined')
+      if (target && !hasFailed) await store.noteBehind(docId, () => 'declined')
       return keep()
     }
     // Asked once more: meanwhile someone else may have begun to write in it.
@@ -194,8 +203,9 @@ async function keepVersion(store: DocStore, docId: string, document: OpenedDocum
 }
 
 function LeaveQuestion(props: LeavingOptions & Question) {
-  const { document, store, docId, title, words, isNew, target, canKeep, about, busy, settle } = props
-  const [toFile, setToFile] = useState(store.fileOf(docId)?.behind !== 'declined')
+  const { document, store, docId, title, words, isNew, target, canKeep, hasFailed, about, busy, settle } =
+    props
+  const [toFile, setToFile] = useState(!hasFailed && store.fileOf(docId)?.behind !== 'declined')
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
   const name = isUntitled(title) ? tr(untitled) : title.trim()
   const linked = target ?? store.fileOf(docId)?.path

@@ -4,14 +4,18 @@ import { tr, trWith } from '../../i18n'
 import { Tool } from './Tool'
 import type { PageTools } from './usePageTools'
 
+export type PageAction = keyof PageTools['actions'] | 'extract'
+
 interface PageBarProps {
   tools: PageTools
+  readOnly: boolean
   count: number
-  onExtract: () => void
+  /** While pages are being changed, the next change waits for its turn. */
+  inTurn: (name: PageAction) => () => void
 }
 
-export function PageBar({ tools, count, onExtract }: PageBarProps) {
-  const { chosen, working, canChange } = tools
+export function PageBar({ tools, readOnly, count, inTurn }: PageBarProps) {
+  const { chosen, working } = tools
   const hasPages = chosen.length > 0
   const label =
     chosen.length > 1
@@ -25,34 +29,34 @@ export function PageBar({ tools, count, onExtract }: PageBarProps) {
       <Tool
         icon="rotate-left"
         label="تدوير لليسار"
-        disabled={!canChange || !hasPages}
-        onClick={() => tools.rotate(-90)}
+        disabled={readOnly || !hasPages}
+        onClick={inTurn('turnLeft')}
       />
       <Tool
         icon="rotate-right"
         label="تدوير لليمين"
-        disabled={!canChange || !hasPages}
-        onClick={() => tools.rotate(90)}
+        disabled={readOnly || !hasPages}
+        onClick={inTurn('turnRight')}
       />
       <Tool
         icon="up"
         label="نقل للأعلى"
-        disabled={!canChange || !hasPages || chosen[0] === 0}
-        onClick={() => tools.moveBy(-1)}
+        disabled={readOnly || !hasPages || chosen[0] === 0}
+        onClick={inTurn('moveUp')}
       />
       <Tool
         icon="down"
         label="نقل للأسفل"
-        disabled={!canChange || !hasPages || chosen.at(-1) === count - 1}
-        onClick={() => tools.moveBy(1)}
+        disabled={readOnly || !hasPages || chosen.at(-1) === count - 1}
+        onClick={inTurn('moveDown')}
       />
       <Tool
         icon="trash"
         label="حذف الصفحات"
         text="حذف"
         hint="حذف الصفحات المحددة (Delete)"
-        disabled={!canChange || !hasPages || chosen.length >= count}
-        onClick={tools.remove}
+        disabled={readOnly || !hasPages || chosen.length >= count || working} // a second click means the same pages
+        onClick={inTurn('remove')}
       />
       <span className="pdf-line" />
       <Tool
@@ -60,24 +64,24 @@ export function PageBar({ tools, count, onExtract }: PageBarProps) {
         label="إدراج من ملف"
         text="إدراج من ملف"
         hint="إضافة صفحات من ملفات PDF أخرى بعد الصفحة المحددة"
-        disabled={!canChange}
-        onClick={tools.insertFiles}
+        disabled={readOnly}
+        onClick={inTurn('insertFiles')}
       />
       <Tool
         icon="page-insert"
         label="صفحة فارغة"
         text="صفحة فارغة"
         hint="صفحة فارغة بعد الصفحة المحددة"
-        disabled={!canChange}
-        onClick={tools.insertBlank}
+        disabled={readOnly}
+        onClick={inTurn('insertBlank')}
       />
       <Tool
         icon="page-extract"
         label="استخراج"
         text="استخراج"
         hint="حفظ الصفحات المحددة في ملف PDF جديد"
-        disabled={!canChange || !hasPages}
-        onClick={onExtract}
+        disabled={readOnly || !hasPages}
+        onClick={inTurn('extract')}
       />
       {working && (
         <span className="pdf-working" role="status">

@@ -35,6 +35,7 @@ import { usePlacing } from './usePlacing'
 import { useSavedState } from './useSavedState'
 import { useSaving } from './useSaving'
 import { useShownPdf } from './useShownPdf'
+import { useStepToast } from './useStepToast'
 import './pdf.css'
 
 interface PdfScreenProps {
@@ -122,6 +123,12 @@ export function PdfScreen(props: PdfScreenProps) {
     () => toast('لا يمكن تعديل هذا النص: إما أنه مائل أو لا يذكر الملف حروفه. يمكنك إضافة نص جديد.'),
     [toast],
   )
+  const tellStep = useStepToast(cur, toast)
+  const notifyGivenUp = useCallback(
+    (putBack: () => void) =>
+      tellStep(latest.current.cur, 'تم إلغاء ما كتبته', { label: 'تراجع', run: putBack }),
+    [tellStep, latest],
+  )
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
@@ -139,7 +146,7 @@ export function PdfScreen(props: PdfScreenProps) {
     baked,
     keepBytes: data => kept.keepBytes(data),
     info,
-    toast,
+    tellStep,
   })
   const { working, canChange } = tools
   const { save, extract, notErased } = useSaving({
@@ -156,10 +163,20 @@ export function PdfScreen(props: PdfScreenProps) {
 
   const undo = () => dispatch({ type: 'undo' })
   const redo = () => dispatch({ type: 'redo' })
+  const onPages = (run: () => unknown) => ({ run, isFree: canChange })
+  const { turnLeft, turnRight, moveUp, moveDown, remove, insertFiles, insertBlank } = tools.actions
   const inTurn = useInTurn({
     undo: { run: undo, isFree: !working },
     redo: { run: redo, isFree: !working },
     save: { run: save, isFree: canChange || readOnly },
+    turnLeft: onPages(turnLeft),
+    turnRight: onPages(turnRight),
+    moveUp: onPages(moveUp),
+    moveDown: onPages(moveDown),
+    remove: onPages(remove),
+    insertFiles: onPages(insertFiles),
+    insertBlank: onPages(insertBlank),
+    extract: onPages(extract),
   })
   useKeys({
     F12: inTurn('save'),
@@ -207,20 +224,18 @@ export function PdfScreen(props: PdfScreenProps) {
         placing={placing}
         readOnly={readOnly}
         saving={isSaving}
-        working={working}
-        canSave={canChange}
         canUndo={past.length > 0}
         canRedo={future.length > 0}
         zoom={zoom}
         onMode={chooseMode}
         onSign={() => setSigning(true)}
         onPicture={() => addPicture(pickImage)}
-        onUndo={undo}
-        onRedo={redo}
+        onUndo={inTurn('undo')}
+        onRedo={inTurn('redo')}
         onZoom={setZoom}
-        onSave={save}
+        onSave={inTurn('save')}
       />
-      <PageBar tools={tools} count={count} onExtract={extract} />
+      <PageBar tools={tools} readOnly={readOnly} count={count} inTurn={inTurn} />
       <Notices
         canEdit={canEdit}
         isEncrypted={!!access?.isEncrypted}
@@ -239,7 +254,7 @@ export function PdfScreen(props: PdfScreenProps) {
           onSelect={select}
           onShow={show}
           onMove={tools.move}
-          onDelete={() => tools.chosen.length < count && tools.remove()}
+          onDelete={() => !readOnly && tools.chosen.length < count && inTurn('remove')()}
         />
         <div
           ref={workspace}
@@ -271,6 +286,7 @@ export function PdfScreen(props: PdfScreenProps) {
               notifyImageError={notifyImageError}
               notifyNoFont={notifyNoFont}
               notifyFixedText={notifyFixedText}
+              notifyGivenUp={notifyGivenUp}
               onPlace={onPlace}
               isStop={index === (selected.at(-1) ?? 0)}
             />

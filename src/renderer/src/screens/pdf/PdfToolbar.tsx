@@ -13,8 +13,6 @@ interface PdfToolbarProps {
   placing: StampPicture | null
   readOnly: boolean
   saving: boolean
-  working: boolean
-  canSave: boolean
   canUndo: boolean
   canRedo: boolean
   zoom: number
@@ -31,7 +29,7 @@ const stepped = (zoom: number, by: number) =>
   Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, Math.round((zoom + by) * 100) / 100))
 
 export function PdfToolbar(props: PdfToolbarProps) {
-  const { mode, placing, readOnly, saving, working, zoom, onMode, onZoom } = props
+  const { mode, placing, readOnly, saving, zoom, onMode, onZoom } = props
   return (
     <div className="pdf-tools" role="toolbar" data-region="ribbon" aria-label={tr('أدوات PDF')}>
       <Tool
@@ -73,14 +71,14 @@ export function PdfToolbar(props: PdfToolbarProps) {
         icon="undo"
         label="تراجع"
         hint="تراجع (Ctrl+Z)"
-        disabled={!props.canUndo || working}
+        disabled={!props.canUndo}
         onClick={props.onUndo}
       />
       <Tool
         icon="redo"
         label="إعادة"
         hint="إعادة (Ctrl+Y)"
-        disabled={!props.canRedo || working}
+        disabled={!props.canRedo}
         onClick={props.onRedo}
       />
       <span className="pdf-line" />
@@ -105,7 +103,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
         label={saving ? 'جارٍ الحفظ…' : 'حفظ PDF'}
         text={saving ? 'جارٍ الحفظ…' : 'حفظ PDF'}
         primary
-        disabled={!props.canSave || saving}
+        disabled={readOnly || saving}
         onClick={props.onSave}
       />
     </div>

@@ -47,6 +47,22 @@ export function useChosenPages(
     else placed.current = view.scrollTop
   }, [workspace, version, show])
 
+  // Notices come and go above the pages, also while one aims at a line: the pages stay where they are.
+  useEffect(() => {
+    const view = workspace.current
+    if (version === undefined || !view) return
+    let { top } = view.getBoundingClientRect()
+    const observer = new ResizeObserver(() => {
+      const now = view.getBoundingClientRect().top
+      const isPlaced = view.scrollTop === placed.current
+      view.scrollTop += now - top
+      if (isPlaced) placed.current = view.scrollTop
+      top = now
+    })
+    observer.observe(view)
+    return () => observer.disconnect()
+  }, [workspace, version])
+
   const following = {
     onPointerDownCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),
     onFocusCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),

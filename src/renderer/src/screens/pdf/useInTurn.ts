@@ -1,4 +1,4 @@
-// What keys ask for while pages are being changed: it is done as soon as that has ended.
+// What keys and buttons ask for while pages are being changed: it is done as soon as that has ended.
 
 import { useEffect, useReducer, useRef } from 'react'
 

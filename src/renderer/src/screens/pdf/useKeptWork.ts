@@ -53,6 +53,7 @@ export function useKeptWork(
   )
 
   useEffect(() => {
+    kept.hold()
     const leave = () => kept.end(true) // the person was asked before the page went
     window.addEventListener('pagehide', leave)
     return () => {

@@ -1,6 +1,6 @@
 // Tools for whole pages: each makes new bytes and is one step of the history.
 
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useRef, useState } from 'react'
 import { bridge, type FileBytes } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import {
@@ -15,9 +15,10 @@ import {
   remapPages,
   work,
 } from '../../pdf'
-import type { Dialogs, ShowToast } from '../../ui'
+import type { Dialogs } from '../../ui'
 import { type Baked, blobOf } from './saving'
 import { whichIsUnread } from './unread'
+import type { StepToast } from './useStepToast'
 
 interface PageToolsProps {
   latest: RefObject<PdfHistory>
@@ -29,7 +30,7 @@ interface PageToolsProps {
   baked: (snap: PdfSnap) => Promise<Baked>
   keepBytes: (data: Blob) => Promise<Blob>
   info: Dialogs['info']
-  toast: ShowToast
+  tellStep: StepToast
 }
 
 interface ToolResult {
@@ -45,7 +46,7 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 30)) // the sign 
 const run = (from: number, count: number) => Array.from({ length: count }, (_none, i) => from + i)
 
 export function usePageTools(props: PageToolsProps) {
-  const { latest, dispatch, count, selected, select, canRun, baked, keepBytes, info, toast } = props
+  const { latest, dispatch, count, selected, select, canRun, baked, keepBytes, info, tellStep } = props
   const [working, setWorking] = useState(false)
   const isBusy = useRef(false)
   const chosen = [...selected].sort((a, b) => a - b)
@@ -63,14 +64,6 @@ export function usePageTools(props: PageToolsProps) {
       setWorking(false)
     }
   }, [])
-
-  // The button of a message would take back another step once one follows.
-  const told = useRef<PdfSnap>(undefined)
-  const { cur } = latest.current
-  useEffect(() => {
-    if (told.current && told.current !== cur) toast('')
-    if (told.current !== cur) told.current = undefined
-  }, [cur, toast])
 
   /** `why` may say more of a failure. */
   const pageTool = (
@@ -97,9 +90,7 @@ export function usePageTools(props: PageToolsProps) {
         const next = { data, edits, covered, rev: nextRev() }
         dispatch({ type: 'replace', snap: next })
         if (result.select) select(result.select)
-        if (!done) return
-        told.current = next
-        toast(done, { label: 'تراجع', run: () => dispatch({ type: 'undo' }) })
+        if (done) tellStep(next, done, { label: 'تراجع', run: () => dispatch({ type: 'undo' }) })
       } catch (error) {
         if (error instanceof Error && error.message === 'last_page')
           return info('لا يمكن حذف كل الصفحات', 'يجب أن تبقى صفحة واحدة على الأقل في الملف.')
@@ -169,7 +160,16 @@ export function usePageTools(props: PageToolsProps) {
     })
 
   const canChange = canRun && !working
-  return { working, canChange, alone, chosen, rotate, remove, move, moveBy, insertFiles, insertBlank }
+  const actions = {
+    turnLeft: () => rotate(-90),
+    turnRight: () => rotate(90),
+    moveUp: () => moveBy(-1),
+    moveDown: () => moveBy(1),
+    remove,
+    insertFiles,
+    insertBlank,
+  }
+  return { working, canChange, alone, chosen, move, actions }
 }
 
 export type PageTools = ReturnType<typeof usePageTools>

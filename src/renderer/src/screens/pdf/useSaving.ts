@@ -4,7 +4,7 @@ import { type RefObject, useRef, useState } from 'react'
 import { bridge } from '../../../../bridge'
 import { isolate, tr, trWith } from '../../i18n'
 import { nameOfPath } from '../../lib/fileNames'
-import { isWrongPlace, saveFault } from '../../lib/fileWords'
+import { isRefused, isWrongPlace, saveFault } from '../../lib/fileWords'
 import { type PdfHistory, type PdfSnap, work } from '../../pdf'
 import type { Dialogs, ShowToast } from '../../ui'
 import { type Baked, bareName, blobOf, bytesOf } from './saving'
@@ -72,7 +72,9 @@ export function useSaving(options: SavingOptions) {
       await tellNotSaved(
         error,
         path,
-        'لم نتمكن من كتابة ملف PDF. قد يكون مفتوحًا في برنامج آخر. ملفك الأصلي لم يتغير.',
+        isRefused(error)
+          ? 'لم نتمكن من كتابة ملف PDF. قد يكون مفتوحًا في برنامج آخر. ملفك الأصلي لم يتغير.'
+          : 'حدث خطأ أثناء تجهيز ملف PDF، فلم يُكتب. ملفك الأصلي لم يتغير.',
       )
     } finally {
       isSaving.current = false

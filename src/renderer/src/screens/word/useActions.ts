@@ -6,7 +6,7 @@ import { drawingOf } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
 import type { WordSeed } from '../../editor/formats/seed'
 import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
-import { type DocLayout, keepOnPaper, readLayout, writeLayout } from '../../editor/pageLayout'
+import { changedSettings, keepOnPaper, readLayout, writeLayout } from '../../editor/pageLayout'
 import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
 import { forbidsEdits } from '../../editor/review'
@@ -49,10 +49,11 @@ export function useActions(options: ActionsOptions): EditorActions {
 
   /** What changes only with the screen: the same functions as long as it stands. */
   const lasting = useMemo(() => {
-    const setLayout = (patch: Partial<DocLayout>) => {
+    const setLayout: EditorActions['setLayout'] = (made, seen) => {
       const open = editor.current
       const guard = open?.storage.editProtection
       if (guard && forbidsEdits(guard.mode)) return guard.onBlocked(false)
+      const patch = seen ? changedSettings(ydoc, seen, made) : made
       const before = readLayout(ydoc)
       const moved = open && keepOnPaper(open.state, before, { ...before, ...patch })
       const write = () => writeLayout(ydoc, patch, SETTINGS_ORIGIN)

@@ -13,7 +13,7 @@ import { writeOpenNote } from '../../editor/tools/notes'
 import { bringUpToDate } from '../../editor/tools/references/tables'
 import { trWith } from '../../i18n'
 import { extensionOf } from '../../lib/fileNames'
-import { isWrongPlace, saveFault } from '../../lib/fileWords'
+import { isRefused, isWrongPlace, saveFault } from '../../lib/fileWords'
 import { printOnce, printWindow, whileMakingPages } from '../../lib/printing'
 import type { Dialogs } from '../../ui'
 import {
@@ -109,7 +109,10 @@ export function useSaving(options: SavingOptions): Saving {
 
   const fault = useCallback(async (error: unknown, name: string) => {
     if (isWrongPlace(error)) return saveFault(error, name)
-    return (await latest.current.stored())
+    const isStored = await latest.current.stored()
+    if (isStored && !isRefused(error))
+      return trWith('حدث خطأ أثناء تجهيز "{0}"، فلم يُكتب. مستندك نفسه سليم ومحفوظ.', name)
+    return isStored
       ? trWith('لم نتمكن من كتابة "{0}". قد يكون مفتوحًا في برنامج آخر. مستندك نفسه سليم ومحفوظ.', name)
       : trWith('لم نتمكن من كتابة "{0}". اختر مكانًا آخر فيه مساحة كافية.', name)
   }, [])

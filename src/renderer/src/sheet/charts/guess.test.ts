@@ -180,6 +180,23 @@ test('a plan begins its stacked bars on their days, which other kinds and other 
   expect([drawnAs('column', 'Days'), drawnAs('stackedBar', 'Paid')]).toEqual(['Days ', 'Paid '])
 })
 
+test.each<[string, Typed[], boolean]>([
+  ['the end is worked out with them', [day(46000), 5, '=B2+C2-1'], true],
+  ['the end of working days is', [day(46000), 5, '=WORKDAY.INTL(B2,C2-1,7)'], true],
+  ['they are worked out from the end', [day(46000), '=D2-B2+1', day(46004)], true],
+  ['working days are', [day(46000), '=NETWORKDAYS(B2,D2,$F$1:$F$3)', day(46004)], true],
+  ['weeks are', [day(46000), '=(D2-B2)/7', day(46014)], false],
+  ['an amount stands beside a due date', [day(46000), 5, '=B2+30'], false],
+  ['an amount is what is left of others', [day(46000), '=D2-E2', 9, 4], false],
+])('numbers under any name are the days of a plan, or not: %s', (_, cells, isPlan) => {
+  const { book, sheet } = bookOf([
+    ['Task', 'Start', 'Span'],
+    ['Dig', ...cells],
+  ])
+  const { parts } = guessChart(book, CALC, sheet, 'A1:C2')
+  expect(parts?.starts).toBe(isPlan ? 'B1:B2' : undefined)
+})
+
 test('a plan keeps its days when another column has a new role, until they get one themselves', () => {
   const { book, sheet } = bookOf([
     ['Task', 'Start', 'Days', 'Days off'],

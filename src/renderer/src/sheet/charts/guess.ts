@@ -1,5 +1,7 @@
 // What the rows and columns of a new chart's range are: guessed once from the cells, and then the user's to change.
 
+import { sameValue, withChanges } from '../../../../common/bothChanges'
+import { withoutGaps } from '../../../../common/cleaning'
 import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
 import { key } from '../model/address'
@@ -14,6 +16,7 @@ import { showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Lines, partsOf } from './cells'
 import { linesOf } from './hidden'
+import { countsDays } from './plans'
 import { ADDING, LEFT_OVER, readAs, SUMMING } from './sums'
 
 type Kind = 'empty' | 'text' | 'date' | 'number'
@@ -31,8 +34,6 @@ const NUMBERING =
 const SHORT = /^(no|number|م|ت)\.?$/i
 const TELEPHONE = /هاتف|جوال|موبايل|تلفون|\b(phone|mobile|tel)\.?$/i
 const SHORTEST_TELEPHONE = 1e7
-/** How long something lasts, in days. */
-const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
 /** What stands for a number that could not be measured, as "< 0.1" and "n.d.". */
@@ -330,11 +331,14 @@ function guess(table: Table): Guess {
     !labels.some(c => kinds.get(c) === 'date')
   const values = byRow ? points : amounts
 
-  const isDay = (c: number) => sample.some(r => table.kind(r, c) === 'date')
-  const isPlan = labels.some(c => kinds.get(c) === 'text') && values.every(c => DAYS.test(headingOf(c)))
-  const starts = cols.filter(
-    c => isPlan && c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c),
+  const isDate = (r: number, c: number) => table.kind(r, c) === 'date'
+  const dates = cols.filter(
+    c => c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && sample.some(r => isDate(r, c)),
   )
+  const isPlan =
+    dates.length > 0 &&
+    labels.some(c => kinds.get(c) === 'text') &&
+    values.every(c => countsDays(book, sheet, records, c, headingOf(c), isDate))
 
   return {
     lines: {
@@ -342,7 +346,7 @@ function guess(table: Table): Guess {
       labels,
       outRows: [...rows.filter(r => r < first), ...left],
       outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
-      starts: starts.slice(0, 1),
+      starts: isPlan ? dates.slice(0, 1) : [],
     },
     areMeasured,
     byRow,
@@ -351,6 +355,25 @@ function guess(table: Table): Guess {
 
 /** The chart without what it says of its cells, when it gets others. */
 export const withoutCells = ({ series: _, parts: __, byRow: ___, fitted: ____, ...rest }: ChartDef) => rest
+
+const cellsOf = ({ range, series, parts, byRow, fitted, visibleOnly }: ChartDef) => ({
+  range,
+  series,
+  parts,
+  byRow,
+  fitted,
+  visibleOnly,
+})
+
+/**
+ * The chart as it is now, with what `changed` has made of `before`. What it says of its cells belongs together. Where both
+ * changed the same, it stays as it is now.
+ */
+export function chartWithChanges(before: ChartDef, changed: ChartDef, now: ChartDef): ChartDef {
+  const joined = withChanges(before, changed, now) as ChartDef
+  const isMoved = !sameValue(withoutGaps(cellsOf(before)), withoutGaps(cellsOf(now)))
+  return withoutGaps({ ...joined, ...cellsOf(isMoved ? now : changed) })
+}
 
 /** The fields of a chart over that range. One that names no cells is kept as it is typed. */
 export function guessChart(

@@ -12,7 +12,7 @@ export {
   shownTitle,
 } from './data'
 export { cleanChart } from './definition'
-export { guessChart, withoutCells } from './guess'
+export { chartWithChanges, guessChart, withoutCells } from './guess'
 export { chartSvg } from './picture'
 export { recommendCharts } from './recommend'
 export { ChartRoles, type ColumnRole } from './roles'

@@ -225,6 +225,7 @@ export class SheetController {
     this.inSight.look(!!transaction?.local)
     const sheet = this.book.sheet(this.state.sheetId)
     const successor = sheet ? null : this.book.sheetByName(this.#name)
+    if (!sheet) this.#closeDialogs()
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
     else if (successor && !successor.field('hidden')) this.#switchTo(successor)
     else if (this.book.sheets().length) this.#switchTo(this.#places.latest() ?? sheetInFront(this.book))
@@ -520,6 +521,12 @@ export class SheetController {
   hide({ slot }: Pick<Hosted, 'slot'>): void {
     this.set({ slots: { ...this.state.slots, [slot]: undefined } })
     this.returnFocus()
+  }
+
+  /** What they would write would go to another sheet than the one over which they were opened. */
+  #closeDialogs(): void {
+    for (const open of Object.values(this.state.slots))
+      if (open && open.hosted.slot !== 'side') this.hide(open.hosted)
   }
 
   isShown(hosted: Hosted<any>): boolean {

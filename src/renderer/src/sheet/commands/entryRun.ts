@@ -252,8 +252,14 @@ export class EntryRun {
   /** All changes are in. */
   settle(): void {
     const known = this.#known
-    if (!known) return
-    const { sheet, rows, cols, home } = known
+    // A sheet that others have deleted and brought back is another one by now.
+    const sheet = known && this.ctl.book.sheet(known.sheet.id)
+    if (!sheet) {
+      this.#forget()
+      return
+    }
+    known.sheet = sheet
+    const { rows, cols, home } = known
     this.#stand()
     const isSeen = (axis: Axis, lines: Lines) => {
       const seen = this.#around(sheet, axis)

@@ -2,7 +2,7 @@
 
 import type { Carried } from '../../office'
 import type { CellPieces } from '../model/bookData'
-import type { BookData } from '../model/records'
+import type { BookData, CellStyle, RowProps } from '../model/records'
 
 export interface OpenedBook {
   book: BookData
@@ -38,4 +38,11 @@ export class FileError extends Error {
   ) {
     super(reason)
   }
+}
+
+/** What a turned cell shows whose row has a height that nobody has set. */
+export interface TurnedText {
+  row: RowProps
+  text: string
+  style: CellStyle
 }

@@ -9,17 +9,28 @@ import {
   type CellStyle,
   DEFAULT_COL_WIDTH,
   DEFAULT_ROW_HEIGHT,
+  type RowProps,
 } from '../model/records'
 import { DEFAULT_THEME, schemesOf } from '../model/theme'
+import type { TurnedText } from './records'
 
 const NONE: CellStyle = {}
 /** In points; larger letters count too, once a row has a height. */
 const USUAL_SIZE = 11
 
-/** Measures texts: only a page or a worker can do that. Results of formulas are not known yet. */
-export function growRows({ sheets, props }: BookData): void {
+/** Measures texts: only a page or a worker can do that. Of results of formulas, only turned ones are known yet. */
+export function growRows({ sheets, props }: BookData, turned: readonly TurnedText[] = []): void {
   const { body } = schemesOf({ ...DEFAULT_THEME, ...props?.theme }).fonts
   for (const sheet of sheets) growSheet(sheet, body)
+  for (const { row, text, style } of turned)
+    growForTurned(row, text, style.font ? style : { ...style, font: body })
+}
+
+/** Other programs may shorten the names of weekdays and months, and so write too low a row. */
+function growForTurned(row: RowProps, text: string, style: CellStyle): void {
+  const height = textHeight(text, style, 1)
+  const isEnough = height - textHeight('', style, 1) <= (row.h ?? 0)
+  if (!isEnough) Object.assign(row, { h: Math.min(TALLEST, Math.round(height)), auto: true })
 }
 
 function growSheet(sheet: BookSheetData, body: string): void {

@@ -76,6 +76,9 @@ const DIGIT_WIDTH = 8 // px, and rather too much
 /** Pixels that the margins of other programs' cells take from what just fits into a cell here. */
 const WIDER_MARGINS = 10
 
+/** Of hidden columns and rows: other workbooks take them over, a text or a slide gets what is seen. */
+const UNSEEN = ' style="display:none"'
+
 const span = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
@@ -157,12 +160,12 @@ export function* copySteps(
         exactValue(value, text, format) +
         formulaBehind(row.at(-1), sheet, r, c, cut, filling) +
         lookBehind(row.at(-1), ownLooks)
-      html += `<td${dir}${htmlStyle(look(r, c), side)}${data}>${escapeHtml(text)}</td>`
+      html += `<td${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     values.push(shown)
     lines.push(fields.join('\t'))
-    body += `<tr>${html}</tr>`
+    body += `<tr${sheet.rowHeight(r) ? '' : UNSEEN}>${html}</tr>`
     yield lines.length / rows.length
   }
   const isWhole = rows.length === bottom - top + 1
@@ -178,7 +181,8 @@ export function* copySteps(
   // Here General shortens a number for its column; elsewhere it would be broken into two lines.
   const widths = columns.map(c => {
     const width = sheet.colWidth(c)
-    return `<col width="${width && Math.max(width + WIDER_MARGINS, digits[c - left] * DIGIT_WIDTH + 16)}">`
+    if (!width) return `<col width="0"${UNSEEN}>`
+    return `<col width="${Math.max(width + WIDER_MARGINS, digits[c - left] * DIGIT_WIDTH + 16)}">`
   })
   const order = ` data-gridmont-dates="${storedOrderOf(sheet)}"`
   const looks = ownLooks.size
@@ -263,8 +267,8 @@ export function withValue({ f: _formula, ...rest }: CellRecord, value: CellValue
 const SIDES = ['left', 'center', 'right'] as const
 
 /** The parts of a look that other programs take over. Colours are checked, since files may hold anything there. */
-function htmlStyle(style: CellStyle = {}, usualSide?: 'left' | 'right'): string {
-  const css: string[] = []
+function htmlStyle(style: CellStyle = {}, usualSide?: 'left' | 'right', isHidden = false): string {
+  const css = isHidden ? ['display:none'] : []
   const side = SIDES.find(name => name === style.ha) ?? usualSide
   if (side) css.push(`text-align:${side}`)
   if (style.b) css.push('font-weight:bold')

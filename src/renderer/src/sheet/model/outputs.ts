@@ -1,10 +1,10 @@
 // Outputs: the blocks that PivotTables and queries write again at every refresh.
 
-import { inRange, key, overlaps } from './address'
+import { inRange, key, overlaps, unkey } from './address'
 import { sameValue } from './plain'
-import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, storedIn } from './regions'
-import { type CellWrites, clean, type Sheet } from './workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /** Why a block cannot be written. */
 export const OBSTACLES = {
@@ -29,6 +29,17 @@ export function outputObstacle(
   const isInTheWay = ([r, c, cell]: [number, number, CellRecord]) =>
     !inRange(last, r, c) && (isFilled(cell) || !!cell.pic)
   return storedIn(sheet, next).some(isInTheWay) ? 'filled' : null
+}
+
+/** Whether a PivotTable or a query has written the cell: each device does so by itself, and nobody adds records there. */
+export function isOutput(book: Workbook, sheet: Sheet, k: CellKey): boolean {
+  const pivots = [...(sheet.peek('pivots')?.values() ?? [])].flatMap(({ out }) => out ?? [])
+  const queries = Object.values(book.prop('queries') ?? {}).flatMap(({ target }): CellRange[] => {
+    const { sheetId, r, c, rows, cols } = target
+    if (sheetId !== sheet.id || !rows || !cols) return []
+    return [{ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }]
+  })
+  return [...pivots, ...queries].some(block => inRange(block, ...unkey(k)))
 }
 
 /**

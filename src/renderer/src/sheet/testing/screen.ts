@@ -20,6 +20,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const answers: Record<string, string>[] = []
   const services = {
     toast: text => void (text && told.push(text)),
+    title: () => 'Book',
     session: { user: { name: 'Huda' } } as ScreenServices['session'],
     drafts: { filled: () => [] } as unknown as ScreenServices['drafts'],
     dialogs: {
@@ -29,7 +30,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
       choose: async () => null,
       decide: async (_title, _message, [first]) => first.value,
     },
-  } as Pick<ScreenServices, 'toast' | 'session' | 'drafts' | 'dialogs'>
+  } as Pick<ScreenServices, 'toast' | 'title' | 'session' | 'drafts' | 'dialogs'>
   const ctl = new SheetController(book, services as ScreenServices, {
     ...LISTS,
     onOpen: [followMoves],

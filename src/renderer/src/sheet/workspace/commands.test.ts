@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
-import { type Direction, jump, moveActive, type SheetCommands, span } from '../commands'
+import { type Direction, jump, moveActive, rangeSelection, type SheetCommands, span } from '../commands'
 import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
@@ -761,4 +761,20 @@ describe('a long step during which others write', () => {
     })
     expect(wrong).toEqual([])
   })
+})
+
+test('each of several selected areas gets its own borders', () => {
+  const { sheet, cmd, ctl } = open()
+  ctl.select({ ...rangeSelection(range('D1:E2')), areas: [range('A1:B2')] })
+  cmd.borders('outside')
+  const sides = ['A1', 'B2', 'D1', 'E2'].map(name => {
+    const { top, left } = range(name)
+    return Object.keys(sheet.typedCell(top, left)?.s ?? {}).sort()
+  })
+  expect(sides).toEqual([
+    ['bl', 'bt'],
+    ['bb', 'br'],
+    ['bl', 'bt'],
+    ['bb', 'br'],
+  ])
 })

@@ -13,7 +13,7 @@ import { Workbook } from '../model/workbook'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
-import { followCutBlocks, followMoves } from '../tools/entry'
+import { followCutBlocks, followMoves, keepToSeenRows } from '../tools/entry'
 
 // On a busy computer too, each step ends at once.
 beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
@@ -101,6 +101,43 @@ test.each([1, 2])(
     expect(formulas()).toEqual([before, before])
   },
 )
+
+test('rows that a filter hid among the selected ones are not selected when another clears it', () => {
+  const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
+  const people = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, ...screenOf(new Workbook(ydoc), { onOpen: [followMoves, keepToSeenRows] }) }
+  })
+  const [sami, rima] = people
+  const line = new Line(people, () => 0)
+  const codes = () => typedIn(rima.ctl.sheet).map(([code]) => code)
+  for (const act of ['clears', 'inserts a row and clears'] as const) {
+    rima.select('B2')
+    rima.cmd.filterByValue()
+    line.settle()
+    // Of these rows, the first, fourth and seventh are in sight.
+    sami.select('A2:C8')
+    if (act !== 'clears') {
+      line.disconnect(rima)
+      rima.select('A2')
+      rima.cmd.insert('rows')
+    }
+    rima.cmd.clearFilters()
+    if (act !== 'clears') line.reconnect(rima)
+    line.settle()
+    const before = codes()
+    const rest = before.filter(code => code && !['a0', 'a3', 'a6'].includes(String(code)))
+    for (const take of [() => sami.cmd.clear('contents'), () => sami.cmd.remove('rows')]) {
+      take()
+      line.settle()
+      expect(codes().filter(Boolean)).toEqual(rest)
+      sami.cmd.undo()
+      line.settle()
+      expect(codes()).toEqual(before)
+    }
+  }
+})
 
 const PRICES = { pen: 10, ink: 80, glue: 30, tape: 70, ruler: 20, clip: 60, book: 40, bag: 50 }
 

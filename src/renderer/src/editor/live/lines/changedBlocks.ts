@@ -11,6 +11,13 @@ export function writtenDocument({ mapping, type }: ProsemirrorBinding): PmNode |
   return Array.isArray(written) ? undefined : written
 }
 
+/** The same where others have changed it, or an undo: a document that the editor has shown since, if it holds all that is there. */
+export function shownDocument({ mapping, type }: ProsemirrorBinding, doc: PmNode): PmNode | undefined {
+  const blocks = type.length === doc.childCount ? type.toArray() : []
+  const isShown = blocks.length > 0 && blocks.every((block, i) => mapping.get(block) === doc.child(i))
+  return isShown ? doc : undefined
+}
+
 /** What the binding asks of a fragment while it compares, for some of its blocks. */
 function partOf(type: Y.XmlFragment, from: number, to: number) {
   const blocks = type.slice(from, to)

@@ -1,13 +1,20 @@
 // What an edit has copied, told to all others.
-import type { Node as PmNode, Schema } from '@tiptap/pm/model'
+import type { NodeType, Node as PmNode, ResolvedPos, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { AT_ONCE, addLetter, holderOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import { AT_ONCE, addLetter, holderOf, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import { changedBlocks, fits, type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
 /** The event of an edit that moves lines once more which this user had cut and pasted: that is still his paste. */
 export const MOVED_ON = 'movedOn'
+
+/** That of one that puts lines of a list where they belong by what several people did, and of one that takes back what was done there. */
+export const SETTLED_ROWS = 'settledRows'
+export const ROWS_TAKEN_BACK = 'rowsTakenBack'
+
+/** That of one that parts lines which others have joined, several of them perhaps, and each has copied the words: this copy stays. */
+export const PARTED_AGAIN = 'partedAgain'
 
 interface Line {
   start: Letter
@@ -39,15 +46,28 @@ function nodesOf(lines: readonly Line[], doc: PmNode, when: 'before' | 'after'):
   return nodes
 }
 
-/** Whether a line is what it was, and only stands elsewhere. Tables are known by their parts, and are moved as a whole. */
+/** The kinds of blocks around a line, whatever its level in a list; null in a table. */
+function kindsAround($line: ResolvedPos): NodeType[] | null {
+  const kinds: NodeType[] = []
+  for (let depth = 1; depth <= $line.depth; depth++) {
+    const { type } = $line.node(depth)
+    if (type.spec.tableRole) return null
+    kinds.push(type)
+    const [list, item, ...last] = kinds.slice(-4)
+    if (last.length === 2 && list === last[0] && item === last[1]) kinds.splice(-2)
+  }
+  return kinds
+}
+
+/**
+ * Whether a line is what it was, and only stands elsewhere, or on another level of its list. Tables are known by their parts, and are
+ * moved as a whole.
+ */
 function isSameBlock(before: PmNode, pos: number, doc: PmNode, now: number): boolean {
   const [$old, $now] = [before.resolve(pos), doc.resolve(now)]
-  if ($old.nodeAfter !== $now.nodeAfter || $old.depth !== $now.depth) return false
-  for (let depth = $old.depth; depth; depth--) {
-    const { type } = $old.node(depth)
-    if (type !== $now.node(depth).type || type.spec.tableRole) return false
-  }
-  return true
+  if ($old.nodeAfter !== $now.nodeAfter) return false
+  const [was, is] = [kindsAround($old), kindsAround($now)]
+  return !!was && !!is && was.length === is.length && was.every((type, i) => type === is[i])
 }
 
 /** A place in it is the number of a letter, whatever stands for lines and objects. */
@@ -71,7 +91,7 @@ export function logCopies(
     copies.set(old, copy)
   }
   const isKnown = fits(letters, before)
-  const mayCarry = isKnown && (!isMending || event === MOVED_ON)
+  const mayCarry = isKnown && (!isMending || [MOVED_ON, SETTLED_ROWS, ROWS_TAKEN_BACK].includes(event ?? ''))
   if (isKnown)
     for (const letter of letters.filter(isOld)) {
       const { pos, deletedAfter } = mapping.mapResult(letter.before)
@@ -124,18 +144,27 @@ export function logCopies(
     for (const each of own) starts.set(each, start)
   let start: Letter | undefined
   let isCarried = false
+  let rank = RANKS.carried
+  const lineage = event === PARTED_AGAIN ? lineageOf(change.doc) : null
   for (const letter of letters) {
     if (letter.before < 0) continue
     const copy = copies.get(letter)
+    if (lineage) {
+      if (copy) addLetter(spans, lineage.rootOf(letter.id), copy.id, RANKS.returned)
+      continue
+    }
     if (letter.char === LINE) {
       start = letter
       isCarried = mayCarry && !!copy && isSameBlock(before, letter.before, doc, copy.after)
+      const isLevelled = isCarried && before.resolve(letter.before).depth !== doc.resolve(copy!.after).depth
+      rank = isLevelled ? RANKS.levelled : RANKS.carried
+      if (event === SETTLED_ROWS) rank = RANKS.settled
     }
     if (!copy) continue
     if (letter.char === LINE)
       for (const [part, made] of partsOf(letter, copy)) addLetter(spans, part, made, RANKS.remade)
     const isSameLine = !!start && copies.get(start) === starts.get(copy)
-    if (isSameLine && isCarried) addLetter(moved, letter.id, copy.id, RANKS.carried)
+    if (isSameLine && isCarried) addLetter(moved, letter.id, copy.id, rank)
     else addLetter(spans, letter.id, copy.id, isSameLine ? RANKS.remade : RANKS.moved)
   }
   logSpans(change.doc, spans)

@@ -1,12 +1,44 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim, disclaim, joined, rangesOf, type Step, without } from '../../../lib/undo'
-import { holderOf, type Lineage, RANKS, type Span } from '../../undo/copies'
+import { holderOf, Lineage, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
-import { type Letter, OBJECT } from './letters'
+import { type Letter, LINE, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
 const stepsOf = (manager?: Y.UndoManager) => (manager ? [...manager.undoStack, ...manager.redoStack] : [])
+
+/** The point of a list that begins with a line. */
+function pointOf(line: Y.Item): Y.Item | null {
+  const holder = nodeOf(line)?.isTextblock && !line.left ? holderOf(line) : null
+  return holder && nodeOf(holder)?.name.endsWith('Item') ? holder : null
+}
+
+/** What has come in place of something that a step had begun. Of a line that it had begun as a point, that is the point, too. */
+function placeOf(
+  { insertions }: Step,
+  { store }: Y.Doc,
+  old: Y.ID,
+  copy: Y.ID,
+): { id: Y.ID; length: number }[] {
+  const [point, now] = [old, copy].map(id => {
+    const item = id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
+    return item instanceof Y.Item ? pointOf(item) : null
+  })
+  const isBegun = !!point && !!now && Y.isDeleted(insertions, point.id)
+  return [copy, ...(isBegun ? [now.id] : [])].map(id => ({ id, length: 1 }))
+}
+
+/** To be called in `afterTransaction`: when lines are put back that a step had begun, it is still to be known what they stood in. */
+export function keepBegun(manager: Y.UndoManager | undefined, letters: readonly Letter[]): void {
+  const gone = letters.filter(({ char, before, after }) => char === LINE && before >= 0 && after < 0)
+  const steps = gone.length ? stepsOf(manager) : []
+  for (const { id } of gone) {
+    if (!steps.some(({ insertions }) => Y.isDeleted(insertions, id))) continue
+    let item: Y.Item | null = Y.getItem(manager!.doc.store, id) as Y.Item
+    for (; item && !item.keep; item = holderOf(item)) item.keep = true
+  }
+}
 
 /** Pairs of a letter and what it has become. */
 export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
@@ -15,16 +47,45 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
     if (own.length)
       claim(
         step,
-        own.map(([, id]) => ({ id, length: 1 })),
+        own.flatMap(([old, copy]) => placeOf(step, manager!.doc, old, copy)),
       )
   }
+}
+
+/** What was written around lines, such as a list, goes with the first step that had written any of them: the others are undone before. */
+export function followAround(
+  manager: Y.UndoManager | undefined,
+  lines: readonly Y.ID[],
+  around: readonly Y.ID[],
+): void {
+  const step = stepsOf(manager).find(({ insertions }) => lines.some(id => Y.isDeleted(insertions, id)))
+  if (!step) return
+  claim(
+    step,
+    around.map(id => ({ id, length: 1 })),
+  )
+}
+
+/** The letters and objects of a line. */
+function wordsIn({ content }: Y.Item): Y.Item[] {
+  const words: Y.Item[] = []
+  for (let part = content instanceof Y.ContentType && content.type._start; part; part = part.right)
+    if (part.content instanceof Y.ContentType && part.content.type instanceof Y.XmlText)
+      for (let word = part.content.type._start; word; word = word.right) words.push(word)
+    else words.push(part)
+  return words.filter(({ deleted, countable }) => !deleted && countable)
 }
 
 /**
  * So do letters that somebody else has cut and pasted, or deleted and brought back. Where both had deleted them, what each has brought
  * back is a copy of the same.
  */
-export function followCopies(manager: Y.UndoManager, arrived: readonly Span[], lineage: Lineage): void {
+export function followCopies(
+  manager: Y.UndoManager,
+  arrived: readonly Span[],
+  lineage: Lineage,
+  ydoc: Y.Doc,
+): void {
   const steps = stepsOf(manager)
   if (!steps.length || !arrived.length) return
   const { insertions, deletions } = joined(steps)
@@ -41,7 +102,7 @@ export function followCopies(manager: Y.UndoManager, arrived: readonly Span[], l
           (isLedTo && Y.isDeleted(step.deletions, old)) ||
           former.some(id => Y.isDeleted(step.insertions, id))
         )
-          letters.push({ id: Y.createID(to.client, to.clock + i), length: 1 })
+          letters.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i)))
     }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }
@@ -58,7 +119,8 @@ function partsOf({ store }: Y.Doc, id: Y.ID): { id: Y.ID; length: number }[] {
 
 /**
  * What this user had moved was moved once more, as others have made something else of it: that is what his steps have taken away and
- * written. `taken` has what they had taken before, and `copies` what they had written.
+ * written. `taken` has what they had taken before, and `copies` what they had written. Where others had moved it, and he has made
+ * something else of it, his steps only go along.
  */
 export function followMove(
   manager: Y.UndoManager | undefined,
@@ -67,6 +129,7 @@ export function followMove(
   write: () => void,
 ): void {
   const clock = Y.getState(ydoc.store, ydoc.clientID)
+  const beforeState = Y.decodeStateVector(Y.encodeStateVector(ydoc))
   const gone: Step['deletions'][] = []
   const note = (change: Y.Transaction) => {
     gone.push(change.deleteSet)
@@ -77,12 +140,21 @@ export function followMove(
     })
   }
   ydoc.on('afterTransaction', note)
-  write()
-  ydoc.off('afterTransaction', note)
+  try {
+    write()
+  } finally {
+    ydoc.off('afterTransaction', note)
+  }
   const length = Y.getState(ydoc.store, ydoc.clientID) - clock
   const [taken, copies] = [moves.flatMap(({ taken }) => taken), moves.flatMap(({ copies }) => copies)]
   const former = rangesOf(taken.flatMap(id => partsOf(ydoc, id)))
   const steps = stepsOf(manager)
+  const isMover = steps.some(({ insertions }) => copies.some(id => Y.isDeleted(insertions, id)))
+  if (manager && !isMover) {
+    const lineage = new Lineage({ doc: ydoc, beforeState })
+    followCopies(manager, lineage.arrived, lineage, ydoc)
+    return
+  }
   const takers = steps.filter(({ deletions }) => taken.some(id => Y.isDeleted(deletions, id)))
   for (const step of takers)
     ydoc.transact(change => {
@@ -124,6 +196,20 @@ export function lineSince(ydoc: Y.Doc, start: number): Y.ID | undefined {
   const first = structs.findLastIndex(({ id }) => id.clock < start) + 1
   const isLine = (item: Y.Item | Y.GC) => item instanceof Y.Item && !!nodeOf(item)?.isTextblock
   return structs.slice(first).find(isLine)?.id
+}
+
+/** The point and the list that this device has written around a line; with the words in it where it parts another one. */
+export function writtenWith({ store }: Y.Doc, id: Y.ID, start: number, isParting: boolean): Y.ID[] {
+  const line = Y.getItem(store, id) as Y.Item
+  const written = isParting
+    ? wordsIn(line).flatMap(({ id, length }) =>
+        Array.from({ length }, (_, i) => Y.createID(id.client, id.clock + i)),
+      )
+    : []
+  const isNew = (holder: Y.Item | null) => holder?.id.client === id.client && holder.id.clock >= start
+  for (let holder = holderOf(line); holder && isNew(holder); holder = holderOf(holder))
+    written.push(holder.id)
+  return written
 }
 
 /** What this device has written since it had written `start` letters: each letter is the copy of one at most. */

@@ -5,11 +5,20 @@ import { Mapping } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { type Changes, joinInto, keptChange, rangesOf } from '../../../lib/undo'
-import { keyOf } from '../../undo/copies'
-import { looksOf } from '../../undo/looks'
-import { changed, giveMarks, send } from './givingLooks'
-import { Halves, type MovedLines } from './strayInMoved'
+import { type Changes, joinInto, keptChange, rangesOf, type Step } from '../../../lib/undo'
+import { readBlockRevision } from '../../schema/revisions'
+import { addLetter, keyOf, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import { lettersIn, sameChangeTest } from '../../undo/decisions'
+import { struckIn, touchesMoved } from '../../undo/halves'
+import { type IdRange, type LookNote, looksOf } from '../../undo/looks'
+import { carryOut } from './carry'
+import { changed, giveMarks, placesOf, send } from './givingLooks'
+import { strikeOldLines } from './oldLines'
+import type { Standing } from './runs'
+import { allMoved, Halves, type Moved, type MovedLines, strayInMoved } from './strayInMoved'
+
+/** The origin of what only tells others of an edit. */
+const TELLING = 'telling'
 
 /** The copies of what he had deleted go with the step by which he did it. */
 function deleteInMoved(
@@ -65,12 +74,16 @@ function giveLooks(
   const undone = manager?.redoStack.flatMap(looksOf) ?? []
   const notes = moved.looks
     .filter(note => note.mark && !undone.includes(note))
-    .map(note => ({
-      note,
-      letters: rangesOf(
-        note.letters.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })),
-      ),
-    }))
+    // Their writer may have parted or lifted the line since, and so have written it anew.
+    .map(note => ({ note, isOn: sameChangeTest(note.letters, halves.lineage) }))
+  const movers = new Set(
+    struckIn(binding.doc, () => true).flatMap(([old, copy]) =>
+      copy ? [`${copy.client} ${keyOf(halves.lineage.rootOf(old))}`] : [],
+    ),
+  )
+  /** Whoever has struck letters out since he was moving them as well wants no copy gone. */
+  const isMove = ({ mark, is, written }: LookNote, letter: Y.ID) =>
+    mark === 'deletion' && !!is && movers.has(`${written[0]} ${keyOf(halves.lineage.rootOf(letter))}`)
   const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
   const places = new Map<string, number>()
   let isIn = false
@@ -79,13 +92,89 @@ function giveLooks(
     const copy = halves.copyOf(row)
     if (char === undefined) isIn = !!copy
     if (char === undefined || !copy || !isIn) continue
-    const own = notes.filter(({ letters }) => Y.isDeleted(letters, id))
+    const own = notes.filter(({ note, isOn }) => isOn(id) && !isMove(note, id))
     if (!own.length) continue
     places.set(keyOf(copy.id), copy.pos)
     wanted.set(keyOf(copy.id), marks => own.reduce((all, { note }) => changed(schema, note, all), marks))
   }
   giveMarks(tr, wanted, places)
   if (tr.docChanged) send(view, tr, false)
+}
+
+/** Somebody else's device had taken away the copies of what an undo has brought back: they come back as well. Answers whether any has. */
+function copyAgain(
+  back: Step['deletions'],
+  moved: Moved,
+  halves: Halves,
+  binding: ProsemirrorBinding,
+  view: EditorView,
+): boolean {
+  const { doc: ydoc } = binding
+  const copies = new Map(
+    halves.rows.flatMap((row): [string, Y.ID][] => {
+      const copy = Y.isDeleted(back, row.id) && !halves.copyOf(row) && halves.firstCopyOf(row)
+      return copy && row.char !== undefined ? [[keyOf(row.id), copy]] : []
+    }),
+  )
+  const strays = copies.size && strayInMoved(moved, id => copies.has(keyOf(id)), binding, view.state, false)
+  if (!strays) return false
+  const { made } = carryOut(strays, view, ydoc, true)
+  const spans: Span[] = []
+  for (const [old, copy] of made) addLetter(spans, copies.get(keyOf(old))!, copy, RANKS.restored)
+  ydoc.transact(() => logSpans(ydoc, spans), TELLING)
+  const { tr, schema } = view.state
+  const names = made.map(([, copy]) => keyOf(copy))
+  for (const pos of placesOf(names, binding, tr.doc).values()) {
+    const { kind, ...attrs } = readBlockRevision(tr.doc.resolve(pos).parent.attrs.trackBlock) ?? {}
+    tr.removeMark(pos, pos + 1, schema.marks.deletion)
+    if (kind === 'ins') tr.addMark(pos, pos + 1, schema.marks.insertion.create(attrs))
+  }
+  if (tr.docChanged) send(view, tr, true)
+  return true
+}
+
+/**
+ * What an undo or redo of this user's own has done in old lines. What it has brought back there is struck out as the rest, and the copies
+ * have all looks that it has given or taken away. To be called while the step is taken back.
+ */
+export function undoInMoved(
+  restored: readonly Span[],
+  binding: ProsemirrorBinding,
+  view: EditorView,
+  manager: Y.UndoManager,
+): void {
+  const all = looksOf(manager.currStackItem)
+  const touched = [
+    ...restored.map(({ to, length }): IdRange => [to.client, to.clock, length]),
+    ...all.flatMap(({ letters }) => letters),
+  ]
+  // Most steps have nothing to do with moved lines, and a long text has many letters.
+  if (!touched.length || !touchesMoved(binding.doc, lineageOf(binding.doc), lettersIn(touched))) return
+  const moved = allMoved(binding.doc)
+  const notes = all.filter(({ mark }) => mark)
+  const back = rangesOf(restored.map(({ to, length }) => ({ id: to, length })))
+  const before = new Halves(moved, binding)
+  const halves = copyAgain(back, moved, before, binding, view) ? new Halves(moved, binding) : before
+  const looks = (manager.undoing ? notes.toReversed() : notes).map(note => ({
+    look: manager.undoing ? { ...note, was: note.is, is: note.was } : note,
+    isOn: sameChangeTest(note.letters, halves.lineage),
+  }))
+  const { tr, schema } = view.state
+  const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
+  const places = new Map<string, number>()
+  const want = ({ id, pos }: Standing, marks: (now: readonly Mark[]) => readonly Mark[]) => {
+    places.set(keyOf(id), pos)
+    wanted.set(keyOf(id), marks)
+  }
+  for (const row of looks.length ? halves.rows : []) {
+    const copy = row.char === undefined ? null : halves.copyOf(row)
+    // What comes back itself has its looks already.
+    const own = copy && !Y.isDeleted(back, copy.id) ? looks.filter(({ isOn }) => isOn(row.id)) : []
+    if (own.length) want(copy!, marks => own.reduce((all, { look }) => changed(schema, look, all), marks))
+  }
+  giveMarks(tr, wanted, places)
+  if (tr.docChanged) send(view, tr, true)
+  strikeOldLines(binding, view, true, halves)
 }
 
 export function doInMoved(

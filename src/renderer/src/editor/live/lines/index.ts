@@ -2,8 +2,8 @@
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
 //
 // An edit of this user is written so that others can follow it: letter by letter (`typed.ts`), block by block
-// (`paired.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`), of what he has cut and
-// pasted (`pasted.ts`) and of what he had seen (`seen.ts`).
+// (`paired.ts`), also on both sides of an object that has gone (`besideGone.ts`), with a note of which letters are copies of which
+// (`copied.ts`, `editor/undo/copies.ts`), of what he has cut and pasted (`pasted.ts`) and of what he had seen (`seen.ts`).
 //
 // A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
 // `arrival.ts` has all that is known of it, also of sentences in which another one has begun (`parted.ts`). `letters.ts` reads the
@@ -18,8 +18,10 @@
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`); his words go along where it was moved
 // (`strayInMoved.ts`).
-// What somebody has decided on a tracked change holds for both its halves until it is taken back (`editor/undo/decisions.ts`,
-// `settled.ts`). What one rejects while another accepts it is rejected (`rejected.ts`).
+// What somebody has decided on a tracked change holds for both its halves until it is taken back (`editor/undo/decisions.ts`): the text
+// follows that (`settled.ts`), also where it had gone by then (`standAgain.ts`).
+// A shared list is put right as a row of lines, each on a level (`rows.ts`, `standingRows.ts`): by what several people have done to it at
+// once (`bothLevels.ts`), and where one of them takes his part back (`listSteps.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`).
@@ -31,6 +33,7 @@ import { Plugin, type PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { movedJoined, movedLetters, movedTwice } from '../../review/movedLines'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
@@ -38,16 +41,19 @@ import { decisionsOf, noteDecision, noteStruckAgain, trackedWholesIn } from '../
 import { notesOf } from '../../undo/givenWay'
 import { lettersGone } from '../../undo/goneLooks'
 import { struckLog } from '../../undo/halves'
-import { writeChangedBlocks, writtenDocument } from './changedBlocks'
-import { logCopies, logLines } from './copied'
+import { shownDocument, writeChangedBlocks, writtenDocument } from './changedBlocks'
+import { logCopies, logLines, ROWS_TAKEN_BACK } from './copied'
 import { readLetters } from './letters'
-import { noteLooks } from './looks'
+import { noteInLists } from './listSteps'
+import { areTooMany, noteLooks } from './looks'
 import { Mending } from './mending'
+import { joinedWhereTheyWere } from './movedBreaks'
 import { noteOpened, noteStruck } from './moving'
 import { movesBlocks, pairBlocks } from './paired'
 import { noteCutAndPaste } from './pasted'
 import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
+import { movedPairs, rivalPlaces } from './strayInMoved'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
 import { keepLineWrittenOn } from './writtenOn'
@@ -67,13 +73,14 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
   const write = binding._prosemirrorChanged.bind(binding)
   let written: PmNode | null = null
   binding._prosemirrorChanged = doc => {
-    const before = writtenDocument(binding)
-    if (doc === before) return // asked after every transaction, be it a new selection
+    const known = writtenDocument(binding)
+    if (doc === known) return // asked after every transaction, be it a new selection
     ydoc.transact(change => {
       const start = Y.getState(ydoc.store, ydoc.clientID)
-      giveOldLineText(binding.type, before, doc)
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
+      const before = known ?? (edit ? shownDocument(binding, edit.before) : undefined)
+      giveOldLineText(binding.type, before, doc)
       const verdict = edit?.root.getMeta(TRACK_SKIP)
       const isDecision = verdict === ACCEPTED || verdict === REJECTED
       const wholes = isDecision ? trackedWholesIn(binding.type) : []
@@ -97,10 +104,14 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         else if (isMoving) logLines(made, binding.type, schema)
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
+      if (edit && before) noteInLists(binding, before, doc, change, edit.event === ROWS_TAKEN_BACK)
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
-      if (isDecision) noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, wholes)
-      else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
-      if (!isDecision) noteStruck(binding, looks, start)
+      if (isDecision) {
+        const isWhole = !areTooMany(edit!.looks)
+        noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, wholes, isWhole)
+      }
+      if (!isDecision && !edit?.isMending) noteStruckAgain(ydoc, looks)
+      if (!isDecision) noteStruck(binding, doc, looks, start, edit?.event)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }
@@ -124,10 +135,29 @@ export const SharedLines = Extension.create({
   name: 'sharedLines',
   addProseMirrorPlugins() {
     const { editor } = this
+    const ofBinding = <T>(read: (binding: ProsemirrorBinding) => T[]): T[] => {
+      const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(editor.state)?.binding
+      return binding ? read(binding) : []
+    }
     return [
       noteEdits(),
       keepLineWrittenOn(() => editor.storage.trackChanges.enabled),
       new Plugin({ view: view => watch(view, editor) }),
+      new Plugin({
+        key: movedLetters,
+        state: { init: () => () => ofBinding(movedPairs), apply: (_tr, letters) => letters },
+      }),
+      new Plugin({
+        key: movedTwice,
+        state: { init: () => () => ofBinding(rivalPlaces), apply: (_tr, places) => places },
+      }),
+      new Plugin({
+        key: movedJoined,
+        state: {
+          init: () => () => ofBinding(binding => joinedWhereTheyWere(binding, editor.state.doc)),
+          apply: (_tr, lines) => lines,
+        },
+      }),
     ]
   },
 })

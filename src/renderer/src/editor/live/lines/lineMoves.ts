@@ -1,10 +1,11 @@
 // Lines that stand in what somebody else remade or moved meanwhile: where they belong now.
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { holderOf, keyOf } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Arrival } from './arrival'
 import { type Letter, LINE } from './letters'
+import { isPoint, isWithin, levelOf, outermostList } from './points'
 import type { Successors } from './rebase'
 
 /** A line that this user had begun in a list, a table or a quote which someone else remade meanwhile. */
@@ -15,6 +16,10 @@ export interface LineMove {
   /** None where it still stands: the editor may not show all of the change yet. */
   line?: PmNode
   isItem: boolean
+  /** Its list still is one: it is a point of that also beside a line which somebody has taken out. */
+  isListed?: boolean
+  /** By how many levels the line that it stood beside has gone down. */
+  lowered?: number
   letters: Letter[]
   /** The start of the line, as it stood or still stands. */
   start: Letter
@@ -22,27 +27,53 @@ export interface LineMove {
   filler?: Letter
 }
 
+/** `before` and `doc` are the document before the delivery and now. */
 export function findLineMoves(
   letters: readonly Letter[],
   successors: Successors,
+  before: PmNode,
   doc: PmNode,
   isOwn: (id: Y.ID) => boolean,
 ): LineMove[] {
   const heirOf = (letter: Letter | undefined) =>
     letter && letter.after < 0 ? successors.get(letter) : undefined
   const isKnown = ({ before, follows }: Letter) => before >= 0 && !follows
+  /** Whether any other line of its list is a point by now, or there was none. */
+  const isListed = ($line: ResolvedPos, above: Letter | undefined) => {
+    const list = outermostList($line)
+    if (!list) return false
+    const others = letters.filter(
+      letter => letter.char === LINE && isKnown(letter) && letter !== above && isWithin(letter.before, list),
+    )
+    const isNowPoint = (line: Letter | undefined) => !!line && isPoint(doc.resolve(line.after + 1))
+    return !others.length || others.some(line => isNowPoint(successors.get(line)))
+  }
   const moves = letters.flatMap((start, i) => {
     if (start.char !== LINE || !start.follows || start.after >= 0 || !isOwn(start.id)) return []
     const end = letters.findIndex(({ char, before }, at) => at > i && char === LINE && before >= 0)
     const own = letters.slice(i + 1, end < 0 ? undefined : end).filter(({ before }) => before >= 0)
-    const left = heirOf(letters.slice(0, i).findLast(isKnown))
-    const beside = left ?? heirOf(letters.slice(i).find(isKnown))
+    const [last, next] = [letters.slice(0, i).findLast(isKnown), letters.slice(i).find(isKnown)]
+    const left = heirOf(last)
+    const beside = left ?? heirOf(next)
     // Of its letters, some may stand elsewhere: the others go there.
-    if (!beside || !own.length || !own.every(({ follows }) => follows)) return []
-    const at = beside.after + Number(beside.char === LINE)
-    const $line = doc.resolve(start.before)
+    const $line = before.resolve(start.before)
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
-    return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own, start }
+    if (!beside || !(own.length || isItem) || !own.every(({ follows }) => follows)) return []
+    const at = beside.after + Number(beside.char === LINE)
+    const stood = (left ? last : next)!
+    const $stood = before.resolve(stood.before + Number(stood.char === LINE))
+    const lowered = levelOf(doc.resolve(at)) - levelOf($stood)
+    const above = letters.slice(0, i).findLast(letter => letter.char === LINE && isKnown(letter))
+    return {
+      at,
+      isBehind: !!left,
+      line: $line.nodeAfter!,
+      isItem,
+      isListed: isItem && isListed($line, above),
+      lowered,
+      letters: own,
+      start,
+    }
   })
   // The last one first: of those that go to one place, each comes before the others.
   return moves.reverse()
@@ -111,7 +142,7 @@ export function linesBehindParted(
     }
     const standing = beside && lineOf.get(beside)
     const now = standing && isPassing(standing) ? undefined : standing
-    if (!isBegun || letter.after < 0 || !isOwn(letter.id)) continue
+    if (!isBegun || letter.after < 0 || !isOwn(letter.id) || isPassing(letter)) continue
     const passed = below.get(letter)
     const isPassed = !!passed && passed.after < letter.after && !(now && now.after > passed.after)
     const isParted = !!line && !!now && line.after < letter.after && letter.after < now.after
@@ -132,6 +163,30 @@ export function linesBehindParted(
     })
   }
   return moves
+}
+
+/**
+ * Where two people press Enter at the end of one point, with others under it, both new lines come into what goes on below: the second
+ * one would be a line of the first one's point. It becomes a point before that. `before` and `doc` are as in `findLineMoves`.
+ */
+export function linesInOnePoint(
+  letters: readonly Letter[],
+  before: PmNode,
+  doc: PmNode,
+  isOwn: (id: Y.ID) => boolean,
+): LineMove[] {
+  const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
+  return lines.flatMap((start, i): LineMove[] => {
+    const above = lines[i - 1]
+    if (!above || above.before >= 0 || start.before < 0 || !start.follows || !isOwn(start.id)) return []
+    const [$was, $line] = [before.resolve(start.before), doc.resolve(start.after)]
+    const isJoined = $line.parent.type.name === 'listItem' && $line.index() === 1 && !$was.index()
+    if (!isJoined || $line.posAtIndex(0) !== above.after || $was.parent.type !== $line.parent.type) return []
+    const own = filledLines(letters).get(start) ?? []
+    return [
+      { at: above.after + 1, isBehind: false, line: $was.nodeAfter!, isItem: true, letters: own, start },
+    ]
+  })
 }
 
 /** The letters that stand in each line with any. */
@@ -193,9 +248,11 @@ export function linesInCells(
   return moves
 }
 
+type Place = Pick<LineMove, 'at' | 'isBehind' | 'lowered'>
+
 /**
- * Items that others began in a list which this user's undo takes away, and that it had to leave: they go beside those that they
- * stood beside, of which `left` has the list.
+ * Items that others have in what this user's undo takes away, and that it had to leave: they go beside those that they stood beside.
+ * What stood under a line that is gone stands where the words of that are now, or takes its place. `left` has the list, or what is around it.
  */
 export function leftItems(
   letters: readonly Letter[],
@@ -203,22 +260,49 @@ export function leftItems(
   left: ReadonlySet<Y.Item>,
   { change }: Arrival,
 ): LineMove[] {
-  const listOf = ({ id }: Letter) => {
-    const item = holderOf(Y.getItem(change.doc.store, id) as Y.Item)
-    return item && nodeOf(item)?.name === 'listItem' ? holderOf(item) : null
+  const itemOf = ({ id }: Letter) => {
+    let line: Y.Item | null = Y.getItem(change.doc.store, id) as Y.Item
+    while (line && !nodeOf(line)?.isTextblock) line = holderOf(line)
+    const item = line && holderOf(line)
+    return item && nodeOf(item)?.name === 'listItem' ? item : null
   }
+  const listOf = (letter: Letter) => {
+    const item = itemOf(letter)
+    return item && holderOf(item)
+  }
+  const isLeft = (part: Y.Item | null): boolean => !!part && (left.has(part) || isLeft(holderOf(part)))
+  const levelIn = (item: Y.Item | null): number =>
+    item ? Number(nodeOf(item)?.name === 'listItem') + levelIn(holderOf(item)) : 0
   const lines = letters.filter(({ char, before }) => char === LINE && before >= 0)
   const filled = filledLines(letters)
-  const moves: LineMove[] = []
-  lines.forEach((start, n) => {
-    const own = start.after < 0 || start.givesWay ? undefined : filled.get(start)
-    const list = own && listOf(start)
-    if (!own || !list || !left.has(list)) return
+  const places = new Map<Letter, Place>()
+  const placeFor = (start: Letter, list: Y.Item): Place | undefined => {
+    const [above, below] = [lines.slice(0, lines.indexOf(start)), lines.slice(lines.indexOf(start) + 1)]
     const isBeside = (line: Letter) => line.after < 0 && !!successors.get(line) && listOf(line) === list
-    const above = lines.slice(0, n).findLast(isBeside)
-    const old = above ?? lines.slice(n + 1).find(isBeside)
-    const beside = old && successors.get(old)
-    if (beside) moves.unshift({ at: beside.after + 1, isBehind: !!above, isItem: true, letters: own, start })
-  })
-  return moves
+    const [last, next] = [above.findLast(isBeside), below.find(isBeside)]
+    const stood = last ?? next
+    const beside = stood && successors.get(stood)
+    if (beside) {
+      const lowered = levelIn(itemOf(beside)) - levelIn(itemOf(stood))
+      return { at: beside.after + 1, isBehind: !!last, lowered }
+    }
+    const parent = above.findLast(line => itemOf(line) === holderOf(list))
+    if (!parent || places.has(parent) || (parent.after >= 0 && !parent.givesWay)) return places.get(parent!)
+    const at = letters.indexOf(parent)
+    const end = letters.findIndex(({ char }, i) => i > at && char === LINE)
+    const words = letters.slice(at + 1, end).map(letter => successors.get(letter))
+    const now = words.findLast(letter => letter && !letter.givesWay)
+    if (now && listOf(now)) return { at: now.after + 1, isBehind: true }
+    return parent.after < 0 ? undefined : { at: parent.after + 1, isBehind: false }
+  }
+  return lines
+    .flatMap((start): LineMove[] => {
+      const own = start.after < 0 || start.givesWay ? undefined : filled.get(start)
+      const list = own && listOf(start)
+      const place = list && isLeft(list) ? placeFor(start, list) : undefined
+      if (!own || !place) return []
+      places.set(start, place)
+      return [{ ...place, isItem: true, letters: own, start }]
+    })
+    .reverse()
 }

@@ -17,6 +17,7 @@ import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
 import { Decisions, decisionsOf, isHalf, keepDecision } from '../../undo/decisions'
 import { goneWith, keepGone } from '../../undo/goneLooks'
 import { struckTest, tellStruck } from '../../undo/halves'
+import { keepListChange } from '../../undo/levels'
 import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
@@ -32,6 +33,9 @@ export const isNote = (note: unknown): note is LookNote =>
 /** Such as the bold headings of a whole book. */
 const MOST_LETTERS = 100_000
 
+export const areTooMany = (looks: readonly LookChange[]): boolean =>
+  looks.reduce((sum, { from, to }) => sum + to - from, 0) > MOST_LETTERS
+
 /** What an edit has done, until there is its step of undo. */
 const latest = new WeakMap<Y.Doc, LookNote[]>()
 
@@ -42,7 +46,7 @@ export function noteLooks(
   looks: readonly LookChange[],
   start: number,
 ): readonly LookNote[] {
-  if (!looks.length || looks.reduce((sum, { from, to }) => sum + to - from, 0) > MOST_LETTERS) return []
+  if (!looks.length || areTooMany(looks)) return []
   const { doc: ydoc } = binding
   const end = Y.getState(ydoc.store, ydoc.clientID)
   const all: IdRange = [ydoc.clientID, start, end - start]
@@ -141,6 +145,12 @@ function lateLineLook({ id, parentSub }: Y.Item, { store }: Y.Doc): LookNote[] {
     : []
 }
 
+/** Behind the beginning of a look. Letters that were written with it came after that. */
+function firstLetter({ id, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null {
+  const start = Y.getItem(store, id)
+  return rightOrigin ?? (start instanceof Y.Item ? (start.right?.id ?? null) : null)
+}
+
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
 export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
   const notes: LookNote[] = []
@@ -152,10 +162,11 @@ export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
     const { key, value } = item.content as { key: string; value: unknown }
     const start = begun.get(key)
     begun.delete(key)
-    if (start?.id.client !== item.id.client || !start.rightOrigin || !item.origin) begun.set(key, item)
+    const first = start?.id.client === item.id.client ? firstLetter(start, ydoc) : null
+    if (!start || !first || !item.origin) begun.set(key, item)
     else
       notes.push({
-        letters: lettersBetween(start.rightOrigin, item.origin, ydoc),
+        letters: lettersBetween(first, item.origin, ydoc),
         written: [start.id.client, start.id.clock, 1],
         mark: key.split('--')[0], // such as comments, which may lie on each other
         was: value as Attrs | null,
@@ -204,7 +215,9 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
         : undefined
     if (!delivery.stateVector && !hasCopies && !Y.isDeleted(change.deleteSet, id)) return undefined
     lineage ??= new Lineage(change)
-    return lineage.heirOf(id)
+    const heir = lineage.heirOf(id)
+    // Whoever has copied it there knew how it looked.
+    return late.includes(note) && isDeletedThere(id) && heir?.client !== doc.clientID ? undefined : heir
   }
   const unseen = delivery.stateVector ? null : unseenIn(change)
   const isHeard = ({ written: [client, clock] }: LookNote) =>
@@ -282,4 +295,7 @@ export function keepInStep(change: Y.Transaction, manager: Y.UndoManager | undef
   if (notes && step) keepLooks(step, [...looksOf(step), ...notes])
   if (isStep && step) keepGone(step, goneWith(change))
   keepDecision(doc, isStep ? step : undefined)
+  const isTurning = !!(manager?.undoing || manager?.redoing)
+  // The binding also ends a change in which it has nothing to write.
+  if (change.changed.size) keepListChange(doc, isStep, step, isTurning)
 }

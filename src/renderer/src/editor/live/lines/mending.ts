@@ -9,31 +9,35 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { rangesOf, type Step, UndoManager } from '../../../lib/undo'
+import { rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
-import { decidedIn, keepDecisions, touchedIn } from '../../undo/decisions'
+import { asRanges, decidedIn, touchedIn } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
+import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
+import { type Levels, levelsWanted, settleLevels } from './bothLevels'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
-import { followCopies, followInHistory } from './history'
-import { doInMoved } from './inMoved'
+import { followCopies, followInHistory, keepBegun } from './history'
+import { doInMoved, undoInMoved } from './inMoved'
 import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
+import { returningWith, takeBackInLists } from './listSteps'
 import { keepInStep, lostLooks, returnLooks } from './looks'
+import { remakesOldLines, strikeOldLines } from './oldLines'
 import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
-import { rejectedIn } from './rejected'
 import { seenIn, tellSeen } from './seen'
-import { broughtAgain, forgetDecided, replayDecisions, settleDecisions } from './settled'
+import { broughtAgain, decidedBy, settleDecisions } from './settled'
+import { keepGoing, partAgain, standAgain } from './standAgain'
 import { keepDropped } from './standing'
 import { type MovedLines, movedLinesIn, strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
@@ -45,6 +49,16 @@ import { changedEnds, keepLinesWrittenOn } from './writtenOn'
 const TELLING = 'telling'
 
 const PRESSES = ['pointerdown', 'keydown']
+
+/** What fails in one list must not keep the document from being saved, nor all else from being put right. */
+function attempt<T>(act: () => T): T | null {
+  try {
+    return act()
+  } catch (error) {
+    console.error('[lines]', error)
+    return null
+  }
+}
 
 /** Only one editor of a document puts its lines right: the one with the keyboard, or the first. */
 const editors = new WeakMap<Y.Doc, Set<EditorView>>()
@@ -58,20 +72,20 @@ interface Task {
   /** Looks and tracked line breaks that others have taken away unknowingly. */
   looks?: ReturnType<typeof lostLooks>
   breaks?: ReturnType<typeof lostBreaks>
-  /** Words that stay, since their deletion was rejected here. */
-  rejected?: ReturnType<typeof rejectedIn>
   /** Letters of tracked changes on which something was decided, or taken back. */
   decided?: readonly IdRange[]
+  /** Those that stand in lines from which others have taken something. */
+  touched?: readonly IdRange[]
   /** What letters must not look like, since nobody wanted that. */
   stray?: ReturnType<typeof strayLooks>
   /** Lines that others may have struck while this user was writing in them. */
   ends?: ReturnType<typeof changedEnds>
   moved?: MovedLines | null
+  /** On which levels lines of lists belong that several people have changed at once. */
+  levels?: Levels | null
   /** How letters have to look after an undo, and what this user had seen by then. */
   undoneLooks?: ReturnType<typeof looksAfter>
   seen?: ReturnType<typeof seenIn>
-  /** How many steps had been taken back by then, or done again. */
-  turned?: number
 }
 
 export class Mending {
@@ -89,6 +103,8 @@ export class Mending {
   /** The editor before the change, and whether its user was in it. */
   private before: EditorState
   private hadKeyboard = false
+  /** The lines that the step which is taken back had begun. */
+  private returning: readonly Returning[] = []
   /** He has pressed a key or the mouse in the text: before, the caret is where the program has put it. */
   private isPlaced = false
   private readonly tasks: Task[] = []
@@ -141,10 +157,17 @@ export class Mending {
     if (change.local && !this.isUndo(change)) return
     this.before = this.view.state
     this.hadKeyboard = this.view.hasFocus()
+    const { manager, binding, before } = this
+    const step = change.local && manager?.undoing ? manager.undoStack.at(-1) : undefined
+    const isAlone = !step || !(manager instanceof UndoManager) || !manager.hasHeardSince(step)
+    const read = () => returningWith(listChangesBy(step), binding, before.doc)
+    // Yjs would leave the document in this transaction for ever.
+    this.returning = (!isAlone && attempt(read)) || []
   }
 
   private onAfter = (change: Y.Transaction): void => {
     const isUndo = this.isUndo(change)
+    keepGoing(change)
     if (!change.local) {
       this.othersDeletions.note(change)
       const had = deliveryOf(change)?.stateVector
@@ -154,6 +177,8 @@ export class Mending {
       this.deletions.note(change)
       this.written.note(change)
     }
+    // What becomes of that does not follow from this user's wish alone.
+    if (change.local) this.deletions.forgetAll(asRanges(decidedIn(change)))
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
     if (isUndo && this.manager instanceof UndoManager)
       for (const { deletions } of this.manager.taken) this.deletions.forgetAll(deletions)
@@ -174,16 +199,14 @@ export class Mending {
 
   private readDelivery(change: Y.Transaction): Task {
     const decided = decidedIn(change)
-    if (this.manager) forgetDecided(decided, this.manager, this.deletions)
     const looks = lostLooks(change, this.deletions)
     const breaks = lostBreaks(change)
     const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
-    const rejected = rejectedIn(change, this.binding, this.before, this.view.state.doc)
     const arrival = this.arrivalOf(change)
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
-      followCopies(this.manager, lineage.arrived, lineage)
+      followCopies(this.manager, lineage.arrived, lineage, this.ydoc)
       const gone = lineage.goneAlready(this.deletions.at)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     }
@@ -193,11 +216,12 @@ export class Mending {
       plan: this.planFor(arrival),
       looks,
       breaks,
-      rejected,
-      decided: [...decided, ...broughtAgain(arrival, this.ydoc), ...touchedIn(change)],
+      decided: [...decided, ...broughtAgain(arrival, this.ydoc)],
+      touched: touchedIn(change),
       stray,
       ends: changedEnds(change),
       moved: movedLinesIn(change, this.deletions),
+      levels: arrival && attempt(() => levelsWanted(arrival, this.binding.type)),
     }
   }
 
@@ -208,12 +232,6 @@ export class Mending {
     return { change, arrival, plan: this.planFor(arrival) }
   }
 
-  /** The steps among which one goes that is taken back, or done again. */
-  private get turned(): readonly Step[] {
-    const { manager } = this
-    return (manager?.undoing ? manager.redoStack : manager?.undoStack) ?? []
-  }
-
   private readUndo(change: Y.Transaction): Task {
     const seen = seenIn(change)
     const arrival = this.arrivalOf(change)
@@ -221,8 +239,7 @@ export class Mending {
     if (arrival) this.noteTakenBack(change, arrival.lineage)
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    const turned = this.turned.length
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen, turned }
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
   }
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
@@ -240,6 +257,7 @@ export class Mending {
 
   private planFor(arrival: Arrival | null): Plan | null {
     const plan = arrival && planFor(arrival)
+    if (plan) keepBegun(this.manager, plan.letters)
     for (const { id, heir } of arrival?.givingWay ?? []) {
       if (!heir) continue
       const root = keyOf(arrival!.lineage.rootOf(id))
@@ -252,29 +270,42 @@ export class Mending {
   }
 
   private onEnd = (): void => {
-    for (const task of this.tasks.splice(0)) this.putRight(task)
+    this.putAllRight(this.tasks)
   }
 
   /** To be called when the editor shows another state. */
   onUpdate(): void {
-    for (const task of this.pasted.splice(0)) this.putRight(task)
+    this.putAllRight(this.pasted)
   }
 
+  private putAllRight(tasks: Task[]): void {
+    for (const task of tasks.splice(0)) {
+      let offer: (() => void) | null
+      try {
+        offer = this.putRight(task)
+      } finally {
+        this.isMending = false
+      }
+      offer?.()
+    }
+  }
+
+  /** Answers how the user is told of words that have lost their place. */
   private putRight({
     change,
     arrival,
     plan,
     looks,
     breaks,
-    rejected,
     decided = [],
+    touched = [],
     stray,
     ends,
     moved,
+    levels,
     undoneLooks,
     seen,
-    turned,
-  }: Task): void {
+  }: Task): (() => void) | null {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
     if (manager instanceof UndoManager && this.isActing) manager.bringWaiting()
@@ -300,27 +331,24 @@ export class Mending {
       this.drop([], arrival.leftBehind, plan?.isUndo)
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
+    if (levels) attempt(() => settleLevels(levels, binding, view, manager))
     if (stray) dropStray(stray, binding, view)
     if (moved) this.followMoved(moved)
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
-    if (rejected?.orphans) keepLines(ydoc, this.editor, rejected, rejected.orphans, false)()
+    const isUndo = this.isUndo(change)
+    if (isUndo) this.takeBackInLists()
+    const told = isUndo ? decidedBy(manager!) : decided
+    // Behind all that keeps words where they are needed: none is to stand twice.
+    if (manager instanceof UndoManager) standAgain(told, binding, view, manager)
+    partAgain(told, binding, view)
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
     if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
-    const isUndo = this.isUndo(change)
-    const isChanged =
-      change.afterState.get(ydoc.clientID) !== change.beforeState.get(ydoc.clientID) ||
-      change.deleteSet.clients.size > 0
-    if (isUndo) {
-      const { letters, left } = ydoc.transact(() => replayDecisions(manager!), TELLING)
-      settleDecisions(letters, binding, view, manager)
-      // It may have changed nothing itself, and led to nothing here.
-      const step = isChanged || this.turned.length > turned! ? this.turned.at(-1) : undefined
-      if (left.length && step) keepDecisions(step, left)
-    } else settleDecisions(decided, binding, view, manager)
+    if (isUndo) undoInMoved(arrival?.restored ?? [], binding, view, manager!)
+    else if (moved || (arrival && remakesOldLines(arrival))) strikeOldLines(binding, view, false)
+    settleDecisions([...told, ...touched], binding, view, manager)
     if (arrival) keepDropped(arrival.before.doc, brought, ydoc, view)
-    this.isMending = false
-    offer?.()
+    return offer
   }
 
   /** In one transaction: of a long table, each cell would else be drawn anew by itself. */
@@ -349,13 +377,22 @@ export class Mending {
     this.ydoc.transact(drop, ySyncPluginKey)
   }
 
+  private takeBackInLists(): void {
+    const manager = this.manager as UndoManager
+    const changes = listChangesBy(manager.currStackItem)
+    if (changes.length && manager.isFollowing)
+      attempt(() => takeBackInLists(changes, this.binding, this.view, manager))
+    turnListChanges(manager, changes, this.returning)
+  }
+
   /** Where lines were moved while changes are tracked. */
   private followMoved(moved: MovedLines): void {
     const { ydoc, manager, view, binding } = this
     doInMoved(moved, binding, view, manager)
-    const strays = strayInMoved(moved, binding, view.state, this.hadKeyboard)
+    const isStray = (letter: Y.ID, isCopied: boolean) => !isCopied && moved.isUnseen(letter)
+    const strays = strayInMoved(moved, isStray, binding, view.state, this.hadKeyboard)
     if (!strays) return
-    const made = carryOut(strays, view, ydoc, false)
+    const { made } = carryOut(strays, view, ydoc, false)
     followInHistory(manager, made)
     logMoves(ydoc, made)
     this.drop(
@@ -377,8 +414,8 @@ export class Mending {
         if (lineage.heirOf(id)) this.keptFor.set(root, this.keptFor.get(root) ?? [])
         else this.keptFor.delete(root) // once: whoever deletes them again has seen them
       }
-      const made = carryOut(plan, view, ydoc, isUndo)
-      followInHistory(manager, made)
+      const { made, own } = carryOut(plan, view, ydoc, isUndo)
+      followInHistory(manager, [...made, ...own])
       logMoves(ydoc, made)
       const gone = [...moves.flatMap(({ letters }) => letters), ...returned].filter(({ after }) => after >= 0)
       const places = new Set(leftBehind.flatMap(({ place }) => place.map(keyOf)))

@@ -16,6 +16,8 @@ export interface OrphanedLine {
   /** The lines that stood above and below it in its cell, item or quote, the nearest first. */
   above?: readonly Letter[]
   below?: readonly Letter[]
+  /** All lines of what was deleted around it, except in tables. Somebody may put that elsewhere later on. */
+  around?: readonly Letter[]
 }
 
 interface Line {

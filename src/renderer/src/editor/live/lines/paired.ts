@@ -13,24 +13,36 @@ import { risingRow, sameEnds } from '../../../../../common/matches'
  * Commands make cells and rows anew, but never the lines in them. Where one begins with what another one began with, it is that line,
  * with other looks or behind a new one.
  */
-function signsOf(block: PmNode): PmNode[] {
-  if (!block.isTextblock && !block.isLeaf) return block.children.flatMap(signsOf)
+function allSignsOf(block: PmNode): PmNode[] {
+  if (!block.isTextblock && !block.isLeaf) return block.children.flatMap(allSignsOf)
   return block.firstChild ? [block, block.firstChild] : [block]
 }
 
-/** By a present line, the one that it was, where nothing in it tells: an empty one, behind new ones. */
-export type KeptLines = ReadonlyMap<PmNode, PmNode>
+export interface KeptLines {
+  /** By a present line, the one that it was, where nothing in it tells: an empty one, behind new ones. */
+  lines: ReadonlyMap<PmNode, PmNode>
+  /** What tells nothing, since it is written anew: the words of a line that has left what is below it to another one. */
+  parted: ReadonlySet<PmNode>
+}
 
 /** Which of the old blocks each of the present ones was, by their numbers. */
 function sourcesOf(old: readonly PmNode[], now: readonly PmNode[], kept?: KeptLines): (number | undefined)[] {
+  const signsOf = (block: PmNode) => allSignsOf(block).filter(sign => !kept?.parted.has(sign))
   const homes = new Map(old.flatMap((block, i) => signsOf(block).map(sign => [sign, i] as const)))
+  const homeOf = (block: PmNode, signOf = (sign: PmNode): PmNode | undefined => sign) => {
+    for (const sign of signsOf(block)) {
+      const home = homes.get(signOf(sign)!)
+      if (home !== undefined) return home
+    }
+    return undefined
+  }
+  const known = now.map(block => (kept?.lines.size ? homeOf(block, sign => kept.lines.get(sign)) : undefined))
+  const reserved = new Set(known)
   const taken = new Set<number>()
-  return now.map(block => {
-    const sign = signsOf(block)
-      .map(sign => kept?.get(sign) ?? sign)
-      .find(sign => homes.has(sign))
-    const source = sign && homes.get(sign)!
-    if (source === undefined || taken.has(source) || old[source].type !== block.type) return undefined
+  return now.map((block, i) => {
+    const source = known[i] ?? homeOf(block)
+    const isTaken = source === undefined || taken.has(source) || (known[i] !== source && reserved.has(source))
+    if (isTaken || old[source].type !== block.type) return undefined
     taken.add(source)
     return source
   })
@@ -90,7 +102,8 @@ export function pairBlocks(
     /** Between two that stay, the others are paired by their numbers, as far as these go. */
     const evenBehind = (source: number, place: number) => {
       const [gone, made] = [oldEnd - source - 1, nowEnd - place - 1]
-      const kept = hasMoved ? 0 : Math.min(gone, made)
+      const isParted = before.children.slice(source + 1, oldEnd).some(block => keptLines?.parted.has(block))
+      const kept = hasMoved || isParted ? 0 : Math.min(gone, made)
       if (gone > kept) type.delete(source + 1 + kept, gone - kept)
       const blocks = after.children.slice(place + 1 + kept, nowEnd)
       const elements = blocks.map(block => new Y.XmlElement(block.type.name))

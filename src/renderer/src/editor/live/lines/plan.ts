@@ -1,6 +1,7 @@
 // What a delivery or an undo that moved lines leaves to be done here.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
+import { yXmlFragmentToProsemirror } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync'
 import { mappingBetween } from '../../positions'
@@ -63,12 +64,11 @@ export interface Orphans {
   isOthers: boolean
   /** Whoever took them away saw no words there: he has deleted none. */
   isUnseen: boolean
-  /** They come back by a rule, and not by anything that this user has done. */
-  isNoStep?: true
   /** Whether it is for this device to put a letter right. */
   isOwn: (letter: Letter) => boolean
 }
-export type Caret = { at: number; move?: Move | LineMove; offset: number }
+/** `isBelow` a line break that comes there. */
+export type Caret = { at: number; move?: Move | LineMove; offset: number; isBelow?: true }
 
 /** Where all is known, as with words that come late. */
 function allSeen(change: Y.Transaction): Unseen {
@@ -98,9 +98,23 @@ function heirsIn({ change, lineage }: Arrival, isAsked: (item: Y.Item) => boolea
   return heirs
 }
 
+/**
+ * The editor's document. What the change has emptied it leaves out, and shows that again only after the change, when the shared document
+ * has long been filled up. Null where that holds what this version does not know: nothing can be written then.
+ */
+function shownDoc({ binding, doc }: Arrival): PmNode | null {
+  if (!binding.invalidContentError) return doc
+  try {
+    return yXmlFragmentToProsemirror(doc.type.schema, binding.type)
+  } catch {
+    return null
+  }
+}
+
 export function planFor(arrival: Arrival): Plan | null {
-  if (!arrival.hasTorn) return null
-  const { change, binding, before, doc, givingWay, late, left } = arrival
+  const doc = arrival.hasTorn ? shownDoc(arrival) : null
+  if (!doc) return null
+  const { change, binding, before, givingWay, late, left } = arrival
   const unseen = arrival.unseen ?? allSeen(change)
   const { anchor, head } = before.selection
   const read = readLetters(change, binding.type, before.doc, unseen.isUnseen, {
@@ -117,7 +131,9 @@ export function planFor(arrival: Arrival): Plan | null {
   placeIn(doc, letters, 'after')
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)
-    return unseen.isRestore ? planRestore(letters, unseen) : planDelivery(arrival, letters, unseen)
+    return unseen.isRestore
+      ? planRestore(letters, unseen)
+      : planDelivery({ ...arrival, doc }, letters, unseen)
   }
   return { doc, letters, before, ...steps() }
 }

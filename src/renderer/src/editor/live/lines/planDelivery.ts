@@ -5,13 +5,22 @@ import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { keyOf } from '../../undo/copies'
+import { bothGoneTest, otherHalfTest } from '../../undo/halves'
 import type { Arrival } from './arrival'
 import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
 import { type LeftBehind, linesLeftBehind } from './leftBehind'
 import { type Letter, LINE } from './letters'
-import { filledLines, findLineMoves, type LineMove, linesBehindParted, linesInCells } from './lineMoves'
+import {
+  filledLines,
+  findLineMoves,
+  type LineMove,
+  linesBehindParted,
+  linesInCells,
+  linesInOnePoint,
+} from './lineMoves'
+import { breaksAgain, type MovedBreak } from './movedBreaks'
 import { type OrphanedLine, orphanedLines } from './orphaned'
 import type { Caret, Move, Orphans, Steps } from './plan'
 import { placeOf, type Successors } from './rebase'
@@ -39,7 +48,10 @@ function markDelivered(
   const wasDeleted = (id: Y.ID) => wasKnown(id) && !!isMet?.(id) && !isCutOff(id)
   /** Its writer has had to write it anew here: the sender may know the letter, but has not seen it stand in this place. */
   const isNewCopy = (id: Y.ID) =>
-    id.client === change.doc.clientID && lineage.rootOf(id).client === id.client && isNew(id)
+    id.client === change.doc.clientID &&
+    lineage.rootOf(id).client === id.client &&
+    isNew(id) &&
+    lineage.isFollower(id)
   const isKnown = ({ id, after }: Letter) =>
     after < 0
       ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || wasDeleted(id)
@@ -76,8 +88,9 @@ function strandedLines(
   const passing = new Set(leftBehind.map(({ line }) => keyOf(line)))
   const isPassing = ({ id }: Letter) => passing.has(keyOf(id))
   const moves = [
-    ...findLineMoves(letters, successors, before.doc, isFor),
+    ...findLineMoves(letters, successors, before.doc, doc, isFor),
     ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved, isPassing),
+    ...linesInOnePoint(letters, before.doc, doc, isFor),
   ]
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
@@ -102,6 +115,7 @@ const caretFinder =
     successors: Successors,
     moveOf: ReadonlyMap<Letter, Move>,
     lineOf: ReadonlyMap<Letter, LineMove>,
+    breaks: readonly MovedBreak[],
   ) =>
   (pos: number): Caret | null => {
     const besideLetter = (letter: Letter, isBehind: boolean): Caret | null => {
@@ -121,6 +135,8 @@ const caretFinder =
       const when = line.start.after < 0 ? 'before' : 'after'
       return { at: line.at, move: line, offset: left[when] - line.start[when] }
     }
+    const parted = breaks.find(({ line }) => line === left)
+    if (parted) return { at: parted.at, offset: 0, isBelow: true }
     const right = letters[at]
     // In a line that he has begun, and not written in yet.
     if (left.char === LINE && left.follows && left.after >= 0 && right?.before !== pos)
@@ -134,7 +150,7 @@ const caretFinder =
     return place && { at: positionOf(place), offset: 0 }
   }
 
-export function orphansAt(
+function orphansAt(
   lines: OrphanedLine[],
   letters: readonly Letter[],
   successors: Successors,
@@ -235,7 +251,13 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const { clientID } = change.doc
   const isRecent = ({ id }: Letter) =>
     [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && arrival.isRecent(clock))
-  const lines = orphanedLines(letters, successors, keyboard, isLost, isSenders)
+  const torn = orphanedLines(letters, successors, keyboard, isLost, isSenders)
+  // Of a moved line, one half goes when somebody accepts or rejects that: the other one has its words.
+  const hasOtherHalf = torn.length ? otherHalfTest(change.doc, lineage) : () => false
+  const lines = torn.filter(
+    ({ start, letters }) =>
+      !(letters.length ? letters : [start]).every(each => !each.follows && hasOtherHalf(each.id)),
+  )
   // Where nothing has changed, the letters were not read.
   const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
   const { store } = change.doc
@@ -247,10 +269,21 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const atHome = inOwnLines(letters)
+  const isBothGone = bothGoneTest(change.doc)
   const isStray = (letter: Letter) =>
-    letter.follows && letter.char !== LINE && isLost(letter) && !orphaned.has(letter) && !atHome.has(letter)
+    letter.follows &&
+    letter.char !== LINE &&
+    isLost(letter) &&
+    !orphaned.has(letter) &&
+    !atHome.has(letter) &&
+    !(letter.after < 0 && isBothGone(letter.id))
   const { moves, moveOf } = letterMoves(letters, successors, isStray)
-  const caretFor = caretFinder(letters, successors, moveOf, carried)
+  const breaks = breaksAgain(
+    letters,
+    successors,
+    line => line.follows && line.after < 0 && isLost(line) && !lines.some(({ start }) => start === line),
+  )
+  const caretFor = caretFinder(letters, successors, moveOf, carried, breaks)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
   const cutOff = lettersCutOff(letters, successors, arrival)
@@ -259,6 +292,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   return {
     moves: [...moves, ...late.flatMap(words => moveOfLate(words, letters))],
     lineMoves,
+    breaks,
     anchor: selection && caretFor(selection.anchor),
     head: selection && caretFor(selection.head),
     copies: copiesIn(successors, lineage),

@@ -40,6 +40,17 @@ function followMoved(successors: Successors, letters: readonly Letter[], before:
   }
 }
 
+/** Whether the step that is taken back had begun a line, and not only moved it. */
+function hasBegun({ change, lineage }: Arrival, line: Y.ID): boolean {
+  const step = (change.origin as Y.UndoManager).currStackItem
+  let isBegun = false
+  for (let id: Y.ID | undefined = step ? line : undefined; id; id = lineage.sourceOf(id)) {
+    if (Y.isDeleted(step!.deletions, id)) return false
+    isBegun ||= Y.isDeleted(step!.insertions, id)
+  }
+  return isBegun
+}
+
 /** `left` is what the undo has left of its step. */
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
@@ -74,7 +85,7 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
   const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)
   const { moves, moveOf } = letterMoves(letters, successors, isStray, true)
-  const breaks = movedBreaks(letters, successors, moveOf)
+  const breaks = movedBreaks(letters, successors, moveOf, ({ id }) => hasBegun(arrival, id))
   const broken = new Set(breaks.map(({ line }) => line))
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   /** Lines that others began in what the undo takes away go with it when their words do. */

@@ -1,4 +1,4 @@
-// Points of a list that somebody else has deleted: put back, they are points again, each on its level.
+// Points of a list that somebody else has deleted or moved: where they are put, they are points again, each on its level.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 
@@ -16,6 +16,44 @@ function itemsAround($line: ResolvedPos, deepest: number): number[] {
   const depths: number[] = []
   for (let depth = deepest; depth > 1 && isItem($line.node(depth)); depth -= 2) depths.unshift(depth)
   return depths
+}
+
+/** On which level of its list a place stands; 0 outside of lists. */
+export const levelOf = ($in: ResolvedPos): number => itemsAround($in, $in.depth - 1).length
+
+/** Whether a place is in a line that stands in a point. */
+export const isPoint = ($in: ResolvedPos): boolean => $in.depth > 1 && isItem($in.node(-1))
+
+/** By how many levels a point goes up beside a line that stands higher, and with it those behind it. */
+export const riseBeside = ({ level }: Point, $beside: ResolvedPos, isBehind: boolean): number =>
+  Math.max(0, level - itemsAround($beside, $beside.depth - 1).length - Number(isBehind))
+
+/** Where the list begins and ends that a line stands in, with all that is around its points. */
+export function outermostList($line: ResolvedPos): readonly [start: number, end: number] | null {
+  const [depth] = itemsAround($line, $line.depth)
+  return depth ? [$line.start(depth - 1), $line.end(depth - 1)] : null
+}
+
+export const isWithin = (pos: number, [start, end]: readonly [number, number]): boolean =>
+  pos >= start && pos < end
+
+/** The last line of what a point has to stand behind, to follow the one at a place on its own level. */
+export function endOfPoint($in: ResolvedPos, { level }: Point): number {
+  const depth = itemsAround($in, $in.depth - 1)[level - 1]
+  let last = $in.before()
+  if (depth)
+    $in.node(depth).descendants((node, pos) => {
+      if (node.isTextblock) last = $in.start(depth) + pos
+      return !node.isTextblock
+    })
+  return last
+}
+
+/** The first line of a list of the same kind right below the line at a place. */
+export function firstPointBelow($in: ResolvedPos, { list: { type } }: Point): number | null {
+  const end = $in.after()
+  const below = $in.doc.resolve(end).nodeAfter
+  return below?.type === type ? end + 2 : null
 }
 
 export function pointAt($from: ResolvedPos): Point | null {

@@ -11,13 +11,15 @@ import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
+import { noteWanted } from '../../undo/decisions'
+import { historyOf } from '../../undo/history'
 import { asOneStep } from '../../undo/steps'
 import { placeOfDeleted } from './gaps'
-import { Written } from './history'
+import { followAround, followInHistory, Written, writtenWith } from './history'
 import { type Letter, OBJECT } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
-import { insertPoints, type Point, pointAt } from './points'
+import { insertPoints, levelOf, type Point, pointAt, riseBeside } from './points'
 import { writeLettersWhereTheyStood, writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
@@ -206,7 +208,20 @@ function standingLines(state: EditorState, ydoc: Y.Doc, known: readonly Letter[]
   return { placeOf, placeBehind, find }
 }
 
-/** Brings back what was deleted around the lines, unless they stand by now. */
+/** Where somebody has pasted what was around a line, the one in it that is nearest. */
+function besideMoved(
+  { start, around = [] }: OrphanedLine,
+  { placeOf }: Standings,
+): { line: Letter; at: number; isBelow: boolean } | null {
+  const n = around.indexOf(start)
+  for (const line of [...around.slice(0, Math.max(0, n)).reverse(), ...around.slice(n + 1)]) {
+    const at = placeOf(line)
+    if (at !== null) return { line, at, isBelow: line.before < start.before }
+  }
+  return null
+}
+
+/** Brings back what was deleted around the lines, unless they stand by now, or that does elsewhere. */
 function bringWholesBack(
   lines: readonly OrphanedLine[],
   ydoc: Y.Doc,
@@ -214,9 +229,10 @@ function bringWholesBack(
   isAsked: boolean,
   log: typeof logReturned,
 ): void {
-  const { find } = standingLines(editor.state, ydoc)
+  const standings = standingLines(editor.state, ydoc)
   const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
-  for (const line of lines) if (line.whole && find(line)) wholes.delete(line.whole)
+  for (const line of lines)
+    if (line.whole && (standings.find(line) || besideMoved(line, standings))) wholes.delete(line.whole)
   for (const whole of wholes) bringBack(whole, ydoc, editor, isAsked, log)
 }
 
@@ -264,6 +280,8 @@ interface Room {
   size: number
   /** The line that it is beside. */
   beside?: { line: number; isBehind: boolean }
+  /** By how many levels that has gone down since the lines stood there. */
+  lowered?: number
 }
 
 /**
@@ -370,12 +388,17 @@ function putLines(
     from,
     ...(room.beside && { beside: { ...room.beside, line: tr.mapping.map(room.beside.line) } }),
   }
+  let rise: number | undefined
   for (const [i, { lost, lines, caret }] of missing.entries()) {
     const { from, size, beside } = next
-    const isPoint = !!lost.point && !!beside
-    if (!isPoint) tr.replaceWith(from, from + size, lines)
-    const [first, last] = isPoint
-      ? insertPoints(tr, beside!.line, beside!.isBehind, lines, lost.point!)
+    const point = beside && lost.point && { ...lost.point, level: lost.point.level + (room.lowered ?? 0) }
+    if (!point) tr.replaceWith(from, from + size, lines)
+    else rise ??= riseBeside(point, tr.doc.resolve(beside!.line + 1), beside!.isBehind)
+    const [first, last] = point
+      ? insertPoints(tr, beside!.line, beside!.isBehind, lines, {
+          ...point,
+          level: Math.max(1, point.level - rise!),
+        })
       : [from, from + Fragment.from(lines.slice(0, -1)).size]
     if (caret !== null) head = { at: first + caret, steps: tr.steps.length }
     if (missing[i + 1]) next = roomAt(tr.doc, last + 1, true, missing[i + 1].lost.holder)
@@ -400,22 +423,33 @@ export function keepLines(
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, beside, isRead, isBelow, isOthers, isUnseen, isNoStep, isOwn } = orphans
+  const { lines, caret, beside, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
 
   /** Beside the line that they stood beside, wherever that is by now, or else where they stood. */
   const roomNow = (state: EditorState) => {
-    const at = beside ? standingLines(state, ydoc).placeOf(beside) : null
+    const standings = standingLines(state, ydoc)
+    const missing = lost.find(({ orphan }) => !standings.find(orphan))
+    const moved = missing && besideMoved(missing.orphan, standings)
+    if (moved) {
+      const room = roomAt(state.doc, moved.at, moved.isBelow, missing.holder)
+      const [was, is] = [before.doc.resolve(moved.line.before + 1), state.doc.resolve(moved.at)]
+      return { ...room, lowered: levelOf(is) - levelOf(was) }
+    }
+    const at = beside ? standings.placeOf(beside) : null
     const first = Y.getItem(ydoc.store, lines[0].start.id)
     const stood = at === null && first instanceof Y.Item ? placeOfDeleted(state, first) : null
     if (stood !== null) return { from: stood, size: 0 }
     return roomAt(state.doc, at ?? findPosition(state, place) ?? 0, isBelow, lost[0].holder)
   }
 
-  /** Where lines stand again and nobody has asked for more, only what this user has of them goes into them. */
-  const putBack = (text: string, caret?: number, isAsked = isOthers) => {
+  /**
+   * Where lines stand again and nobody has asked for more, only what this user has of them goes into them. Unless he has asked for it,
+   * it is no step of his, and belongs to those that had written it.
+   */
+  const putBack = (text: string, caret?: number, isAsked = isOthers, isStep = false) => {
     if (view.isDestroyed) return
     const log = isOthers ? logKept : logReturned
     bringWholesBack(lines, ydoc, editor, isAsked && !isOthers, log)
@@ -433,23 +467,31 @@ export function keepLines(
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
-    // No step of his where he has written nothing.
-    const isStep = !isOthers && !isNoStep
     const write = () => view.dispatch(tr.setMeta('addToHistory', isStep).setMeta(TRACK_SKIP, RETURNED))
     const letters = lines.flatMap(({ letters }) => letters.map(({ id }) => id))
     writeWhereItStood(ydoc, starts, () => writeLettersWhereTheyStood(ydoc, letters, write))
     const written = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
-    log(
-      ydoc,
-      lost.flatMap((line, i) => {
-        const pairs = returnedOf(paired[i] ?? [], lineage, written)
-        const { id } = line.orphan.start
-        // Where only its words were deleted, the line itself may stand elsewhere, with other words.
-        const made = pairs.length && !lineage.heirOf(id) ? newLineOf(ydoc, pairs[0][1], start) : null
-        return made ? [[id, made], ...pairs] : pairs
-      }),
-    )
+    const begun: [Y.ID, Y.ID][] = []
+    const returned = lost.flatMap((line, i): [Y.ID, Y.ID][] => {
+      const pairs = returnedOf(paired[i] ?? [], lineage, written)
+      const { id } = line.orphan.start
+      // Where only its words were deleted, the line itself may stand elsewhere, with other words.
+      const made = pairs.length && !lineage.heirOf(id) ? newLineOf(ydoc, pairs[0][1], start) : null
+      if (made) begun.push([id, made])
+      return made ? [[id, made], ...pairs] : pairs
+    })
+    log(ydoc, returned)
+    if (!isOthers) noteWanted(ydoc, [...starts, ...letters])
+    if (!isStep) {
+      const history = historyOf(ydoc)
+      followInHistory(history, returned)
+      followAround(
+        history,
+        begun.map(([id]) => id),
+        begun.flatMap(([, made]) => writtenWith(ydoc, made, start, false)),
+      )
+    }
     breakLines(editor, ends, isStep)
     if (!isOthers && caret !== undefined) view.focus()
   }
@@ -457,7 +499,7 @@ export function keepLines(
   const at = caret === null ? undefined : offsetOf(lines, caret)
   let isAsked = true
   const asked = (text: string, caret = isAsked ? text.length : undefined) =>
-    asOneStep(editor, () => putBack(text, caret, isAsked))
+    asOneStep(editor, () => putBack(text, caret, isAsked, !isOthers))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const { find, placeOf } = standingLines(view.state, ydoc)

@@ -157,6 +157,14 @@ function outermostDeleted(item: Y.Item): Y.Item {
   return outermost
 }
 
+/** What the sender cannot have known, as far as he has told; null where he has moved no lines. */
+export function newToSender(change: Y.Transaction): ((id: Y.ID) => boolean) | null {
+  const delivery = deliveryOf(change)
+  if (delivery?.stateVector) return unsentTest(delivery)
+  const record = readRecord(change)
+  return record && (({ client, clock }) => client !== record.by && clock >= (record.seen[client] ?? 0))
+}
+
 function readRecord({ doc, beforeState, afterState }: Y.Transaction): (SeenRecord & { by: number }) | null {
   const map = doc.getMap(RECORDS)
   for (const [client, end] of afterState) {

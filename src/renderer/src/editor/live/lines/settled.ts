@@ -4,31 +4,26 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import type { Deletions } from '../../../lib/deletions'
 import { keepMarks, resolveInto } from '../../review'
-import { TRACK_SKIP } from '../../schema/trackSkip'
+import { SETTLED, TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, lineageOf, RANKS } from '../../undo/copies'
 import {
-  type Decision,
   Decisions,
-  decideAgain,
   decisionsBy,
   decisionsOf,
   GOING,
   isHalf,
+  keepDecisions,
   lettersDecided,
-  lettersIn,
-  reopen,
   STAYING,
-  sameChangeTest,
   tellGoing,
   type Verdict,
 } from '../../undo/decisions'
-import { noteGivenWay } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
 import type { Arrival } from './arrival'
 import { placesOf, send } from './givingLooks'
+import { joinedTo } from './standAgain'
 
 const TELLING = 'telling'
 const VERDICTS = ['accepted', 'rejected'] as const
@@ -114,14 +109,19 @@ export function settleDecisions(
         .children.every(({ marks }) => marks.some(({ attrs }) => attrs.author === DECIDED[verdict!]))
     if (!verdict || !(trackBlock || (goes && isCopied([id.client, id.clock, 1]) && isEmptied()))) continue
     if (goes) going[verdict].push(id)
+    if (goes && node.isTextblock && joinedTo(itemOf(id), ydoc, lineage)) {
+      tr.setNodeAttribute(pos!, 'trackBlock', null) // the next line is another one
+      continue
+    }
     const kind = goes === (verdict === 'accepted') ? 'del' : 'ins'
     tr.setNodeAttribute(pos!, 'trackBlock', JSON.stringify({ kind, ...stamp(verdict) }))
   }
   if (!tr.docChanged) return
   for (const verdict of VERDICTS)
     resolveInto(tr, verdict === 'accepted', (_kind, author) => author === DECIDED[verdict])
+  // A line that can't go, such as the last one somewhere, stays as it was: telling others of it would have them answer the same.
+  if (tr.doc.eq(doc)) return
   // It was deleted by nobody: whoever takes the decision back has it again. And others may have rejected that it goes.
-  noteGivenWay(ydoc, [...going.accepted, ...going.rejected])
   ydoc.transact(() => {
     for (const verdict of VERDICTS)
       tellGoing(
@@ -130,7 +130,7 @@ export function settleDecisions(
         going[verdict].map(({ client, clock }) => [client, clock, 1]),
       )
   }, TELLING)
-  send(view, tr.setMeta(TRACK_SKIP, true), !!manager && (manager.undoing || manager.redoing))
+  send(view, tr.setMeta(TRACK_SKIP, SETTLED), !!manager && (manager.undoing || manager.redoing))
 }
 
 /** What others have brought back or kept of letters on which somebody may have decided. */
@@ -141,24 +141,9 @@ export const broughtAgain = (arrival: Arrival | null, ydoc: Y.Doc): IdRange[] =>
         .map(({ to, length }) => [to.client, to.clock, length])
     : []
 
-/** What this user has deleted by his decisions on changes of which others tell now: what becomes of it does not follow from his wish. */
-export function forgetDecided(
-  letters: readonly IdRange[],
-  manager: Y.UndoManager,
-  deletions: Deletions,
-): void {
-  const made = letters.length ? manager.undoStack.flatMap(decisionsBy) : []
-  if (!made.length) return
-  const isTold = sameChangeTest(letters, lineageOf(manager.doc))
-  for (const letter of lettersIn(made.flatMap(({ going }) => going)))
-    if (isTold(letter)) deletions.forget(letter, 1)
-}
-
-/** To be called while a step is taken back, or done again. Answers the letters that it had decided on, and what is left of that. */
-export function replayDecisions(manager: Y.UndoManager): { letters: IdRange[]; left: Decision[] } {
-  const made = decisionsBy(manager.currStackItem)
-  const { doc, undoing } = manager
-  const lineage = made.length ? lineageOf(doc) : null
-  const replay = (decision: Decision) => (undoing ? reopen : decideAgain)(doc, decision, lineage!)
-  return { letters: made.flatMap(lettersDecided), left: made.map(replay) }
+/** To be called while a step is taken back, or done again. Answers the letters that it had decided on. */
+export function decidedBy({ undoing, undoStack, redoStack, currStackItem }: Y.UndoManager): IdRange[] {
+  const made = decisionsBy(currStackItem)
+  if (made.length) keepDecisions((undoing ? redoStack : undoStack).at(-1)!, made)
+  return made.flatMap(lettersDecided)
 }

@@ -120,12 +120,13 @@ export function strayLooks(
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
     // Words that were kept here for a change that was rejected are no new ones.
     const isUnseen = isStriking && unconfirmed.has(id) && !isStruck(id) && !decisions?.halfOf(id)
-    // Where a mark of somebody else had cut a strike short, it goes on once that mark is taken away.
-    const isStruckAgain = isTaken && isStruck(id) && !decisions?.names(id)
+    // The document tells that somebody has struck it out, and nobody has decided on that since.
+    const isMeant = isStruck(id) && (!decisions?.names(id) || decisions.isStruckAgain(id))
     const mayGain = ({ type: { name } }: Mark) =>
-      (brought.has(name) || (name === 'deletion' && isStruckAgain)) &&
-      !(isUnseen && name === 'deletion') &&
-      !(isHalf(name) && isBesideDecided?.(id, name))
+      (name === 'deletion' && isMeant) ||
+      (brought.has(name) &&
+        !(isUnseen && name === 'deletion') &&
+        !(isHalf(name) && isBesideDecided?.(id, name)))
     const change = (marks: readonly Mark[]) => {
       const rest = marks.filter(mark => mayGain(mark) || letter.marks.some(({ type }) => type === mark.type))
       return rest.length < marks.length ? rest : marks

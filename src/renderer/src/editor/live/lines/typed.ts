@@ -1,11 +1,13 @@
 // Letters change as the user changed them. The binding only compares the texts of a line: a word that replaces another
 // would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
-import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, type StepMap } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync, joinedChanges } from '../../positions'
+import { ACCEPTED, REJECTED, SETTLED, TRACK_SKIP } from '../../schema/trackSkip'
+import { writeBesideGone } from './besideGone'
 import { type LookChange, looksChangedIn, mapped } from './lookChanges'
 import type { KeptLines } from './paired'
 
@@ -53,6 +55,16 @@ function changesLettersOnly({ before, from, to, slice }: Replacement): boolean {
   )
 }
 
+/** Whether all that it does is to take something out of a line, with an object in it. */
+function takesObject({ before, from, to, slice }: Replacement): boolean {
+  const $from = before.resolve(from)
+  if (slice.size || from === to || !$from.parent.isTextblock || to > $from.end()) return false
+  return before.slice(from, to).content.content.some(({ isText }) => !isText)
+}
+
+const isDecision = (tr: Transaction): boolean =>
+  [ACCEPTED, REJECTED, SETTLED].includes(tr.getMeta(TRACK_SKIP))
+
 const isOwn = (tr: Transaction): boolean => !isFromSync(tr) || !!tr.getMeta(key)
 
 function replacementsOf(tr: Transaction): Replacement[] {
@@ -64,8 +76,8 @@ function replacementsOf(tr: Transaction): Replacement[] {
     const { from, to, slice } = step
     found.push({ before: tr.docs[i], from, to, slice })
   }
-  // Each must leave the shared letters as the next one finds them.
-  return found.length === 1 || found.every(changesLettersOnly) ? found : []
+  // Each must leave the shared letters as the next one finds them. An object goes by itself: the words on its sides stay as they are.
+  return (found.length === 1 && !takesObject(found[0])) || found.every(changesLettersOnly) ? found : []
 }
 
 export const noteEdits = () =>
@@ -87,7 +99,7 @@ export const noteEdits = () =>
         const isMending = !!tr.getMeta(key)
         const { before, mapping } = tr
         const replacements = replacementsOf(tr)
-        const changes = replacements.length || !isOwn(tr) ? null : joinedChanges(tr)
+        const changes = replacements.length || !isOwn(tr) ? null : joinedChanges(tr, isDecision(tr))
         return { root, before, mapping, replacements, changes, event, isMending, looks }
       },
     },
@@ -112,8 +124,12 @@ function childrenAsTheyAre(): Children {
   }
 }
 
-function textAt(fragment: Y.XmlFragment, doc: PmNode, pos: number, childrenOf: Children): TextPlace | null {
-  const $pos = doc.resolve(pos)
+/** From the top to the line. */
+function blocksAround(
+  fragment: Y.XmlFragment,
+  $pos: ResolvedPos,
+  childrenOf: Children,
+): Y.XmlElement[] | null {
   if (!$pos.parent.isTextblock) return null
   const blocks: Y.XmlElement[] = []
   for (let depth = 0; depth < $pos.depth; depth++) {
@@ -121,11 +137,62 @@ function textAt(fragment: Y.XmlFragment, doc: PmNode, pos: number, childrenOf: C
     if (!(block instanceof Y.XmlElement) || block.nodeName !== $pos.node(depth + 1).type.name) return null
     blocks.push(block)
   }
+  return blocks
+}
+
+/** `isBehind`: between two texts, the place is in the second one. */
+function textAt(
+  fragment: Y.XmlFragment,
+  doc: PmNode,
+  pos: number,
+  childrenOf: Children,
+  isBehind: boolean,
+): TextPlace | null {
+  const $pos = doc.resolve(pos)
+  const blocks = blocksAround(fragment, $pos, childrenOf)
+  if (!blocks) return null
   let at = $pos.parentOffset
-  for (const text of childrenOf(blocks.at(-1)!)) {
+  const children = childrenOf(blocks.at(-1)!)
+  for (const [i, text] of children.entries()) {
     const length = text instanceof Y.XmlText ? text.length : 1
-    if (text instanceof Y.XmlText && at <= length) return { text, at, blocks }
+    const isNext = isBehind && at === length && children[i + 1] instanceof Y.XmlText
+    if (text instanceof Y.XmlText && at <= length && !isNext) return { text, at, blocks }
     at -= length
+  }
+  return null
+}
+
+/** The texts that letters belong to, from the first to the last. */
+function textsIn(
+  fragment: Y.XmlFragment,
+  doc: PmNode,
+  { from, to }: { from: number; to: number },
+  childrenOf: Children,
+): (TextPlace & { from: number; length: number })[] {
+  const found: (TextPlace & { from: number; length: number })[] = []
+  while (from < to) {
+    const place = textAt(fragment, doc, from, childrenOf, true)
+    const length = place ? Math.min(to - from, place.text.length - place.at) : 0
+    if (!length) break
+    found.push({ ...place!, from, length })
+    from += length
+  }
+  return found
+}
+
+/** Gives the blocks around the object that was there; null where the shared line has another one. */
+function deleteObject(fragment: Y.XmlFragment, doc: PmNode, pos: number): Y.XmlElement[] | null {
+  const $pos = doc.resolve(pos)
+  const blocks = blocksAround(fragment, $pos, parent => parent.toArray())
+  const line = blocks?.at(-1)
+  let at = $pos.parentOffset
+  for (const [index, child] of line?.toArray().entries() ?? []) {
+    if (child instanceof Y.XmlElement && !at) {
+      if (child.nodeName !== $pos.nodeAfter!.type.name) return null
+      line!.delete(index, 1)
+      return blocks
+    }
+    at -= child instanceof Y.XmlText ? child.length : 1
   }
   return null
 }
@@ -192,6 +259,17 @@ function isBeforeLine({ before, from, to, slice: { content, openEnd } }: Replace
   return !!last?.isTextblock && !last.childCount && last !== content.firstChild
 }
 
+/**
+ * Whether the second half of a line that an edit parts has what stood below that in its block, such as the points under one: that half
+ * stays with all of this, and the first one is written anew.
+ */
+function goesOnBelow({ before, from, to, slice: { openStart, openEnd } }: Replacement): boolean {
+  const $to = before.resolve(to)
+  if (openStart !== openEnd || !$to.parent.isTextblock || !$to.sameParent(before.resolve(from))) return false
+  const depths = Array.from({ length: openEnd - 1 }, (_, i) => $to.depth - 1 - i)
+  return depths.some(depth => $to.index(depth) < $to.node(depth).childCount - 1)
+}
+
 /** Gives the blocks around the changed letters, from the top. */
 function writeLetters(
   { type, mapping }: ProsemirrorBinding,
@@ -200,12 +278,19 @@ function writeLetters(
 ): readonly Y.XmlElement[] | null {
   const { before, to, slice } = replacement
   const from = startOf(replacement)
-  const place = from !== null && from <= to && textAt(type, before, from, childrenOf)
+  const place = from !== null && from <= to && textAt(type, before, from, childrenOf, from < to)
   if (!place) return null
   const { text, at, blocks } = place
   const { parent, parentOffset } = before.resolve(from)
   if (lettersOf(text) !== shownIn(parent, parentOffset - at, text)) return null
   const ending = lineEnding(slice)
+  if (ending && !ending.childCount && parentOffset < parent.content.size && goesOnBelow(replacement)) {
+    const length = to - from + at
+    if (parentOffset !== at || !length || length > text.length) return null
+    text.delete(0, length)
+    for (const block of [text, ...blocks]) mapping.delete(block)
+    return blocks
+  }
   const length = ending ? text.length - at : Math.min(to - from, text.length - at)
   const isAll = length === to - replacement.from && isLettersOnly(slice)
   const typed = ending?.children ?? (isAll ? slice.content.content : [])
@@ -217,13 +302,16 @@ function writeLetters(
   return blocks
 }
 
-/** Letters that were deleted in lines that stay, from the last to the first. */
-function deletedLetters(before: PmNode, changes: StepMap): { from: number; to: number }[] {
-  const found: { from: number; to: number }[] = []
-  changes.forEach((start, end) => {
+/** Letters and objects that were deleted in lines that stay, from the last to the first. */
+function deletedInLines(before: PmNode, changes: StepMap): { from: number; to: number; isText: boolean }[] {
+  const found: { from: number; to: number; isText: boolean }[] = []
+  changes.forEach((start, end, newStart, newEnd) => {
     if (start === end) return
+    const isGone = newStart === newEnd // an object that looks different is written in place of itself
     before.nodesBetween(start, end, (node, pos) => {
-      if (node.isText) found.push({ from: Math.max(start, pos), to: Math.min(end, pos + node.nodeSize) })
+      const { isText, isInline, nodeSize } = node
+      if (isText || (isInline && isGone))
+        found.push({ from: Math.max(start, pos), to: Math.min(end, pos + nodeSize), isText })
       return !node.isTextblock || pos < start
     })
   })
@@ -231,26 +319,47 @@ function deletedLetters(before: PmNode, changes: StepMap): { from: number; to: n
 }
 
 /** Where an edit also changes lines or rows, as when all tracked changes are accepted. Gives the blocks around each text. */
-function deleteLetters(
+function deleteInLines(
   { type, mapping }: ProsemirrorBinding,
   before: PmNode,
   changes: StepMap,
   childrenOf: Children,
+  onObject: (line: Y.XmlElement, pos: number) => void,
 ): (readonly Y.XmlElement[])[] {
-  const known = new Map<Y.XmlText, Y.XmlElement[] | null>()
-  for (const { from, to } of deletedLetters(before, changes)) {
-    const place = textAt(type, before, from, childrenOf)
-    if (!place) continue
-    const { text, at, blocks } = place
-    if (!known.has(text)) {
-      const { parent, parentOffset } = before.resolve(from)
-      const isShown = lettersOf(text) === shownIn(parent, parentOffset - at, text)
-      known.set(text, isShown ? blocks : null)
-      if (isShown) for (const block of [text, ...blocks]) mapping.delete(block)
+  const known = new Map<Y.XmlText | Y.XmlElement, Y.XmlElement[] | null>()
+  for (const { from, to, isText } of deletedInLines(before, changes)) {
+    if (!isText) {
+      const around = deleteObject(type, before, from)
+      for (const block of around ?? []) mapping.delete(block)
+      if (around) known.set(around.at(-1)!, around)
+      if (around) onObject(around.at(-1)!, from)
+      continue
     }
-    if (known.get(text)) text.delete(at, to - from)
+    for (const { text, at, blocks, from: start, length } of textsIn(type, before, { from, to }, childrenOf)) {
+      if (!known.has(text)) {
+        const { parent, parentOffset } = before.resolve(start)
+        const isShown = lettersOf(text) === shownIn(parent, parentOffset - at, text)
+        known.set(text, isShown ? blocks : null)
+        if (isShown) for (const block of [text, ...blocks]) mapping.delete(block)
+      }
+      if (known.get(text)) text.delete(at, length)
+    }
   }
   return [...known.values()].filter(blocks => blocks !== null)
+}
+
+/** By a present line, the one that it was, where a decision on tracked changes has only taken marks from its words. */
+function* decidedLines(before: PmNode, changes: StepMap, now: PmNode): Generator<[now: PmNode, old: PmNode]> {
+  const lines: [line: PmNode, pos: number][] = []
+  before.descendants((line, pos) => {
+    if (line.isTextblock && line.childCount) lines.push([line, pos])
+    return !line.isTextblock
+  })
+  for (const [old, pos] of lines) {
+    const at = changes.map(pos)
+    const line = at < now.content.size ? now.nodeAt(at) : null
+    if (line?.isTextblock && line.textContent === old.textContent) yield [line, old]
+  }
 }
 
 /**
@@ -259,26 +368,37 @@ function deleteLetters(
  */
 export function writeTyped(
   binding: ProsemirrorBinding,
-  { before, replacements, changes, mapping }: Edit,
+  { root, before, replacements, changes, mapping }: Edit,
   now: PmNode,
 ): { keptLines: KeptLines; note: (doc: PmNode) => void } {
-  const keptLines = new Map<PmNode, PmNode>()
+  const lines = new Map(changes && isDecision(root) ? decidedLines(before, changes, now) : [])
+  const parted = new Set<PmNode>()
   const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()
   const childrenOf = childrenAsTheyAre()
-  for (const blocks of changes ? deleteLetters(binding, before, changes, childrenOf) : [])
+  /** Those in which an object has gone, by what they are now. */
+  const without = new Map<Y.XmlElement, PmNode>()
+  const onObject = (line: Y.XmlElement, pos: number) =>
+    without.set(line, now.resolve(mapping.map(pos)).parent)
+  for (const blocks of changes ? deleteInLines(binding, before, changes, childrenOf, onObject) : [])
     written.set(blocks.at(-1)!, blocks)
   for (const replacement of replacements) {
-    if (isBeforeLine(replacement)) {
-      const { before, to } = replacement
-      keptLines.set(now.resolve(mapping.map(to)).parent, before.resolve(to).parent)
-      continue
-    }
+    const { before, from, to } = replacement
+    const line = before.resolve(to).parent
+    const isBefore = isBeforeLine(replacement)
+    const isAbove = !isBefore && !!lineEnding(replacement.slice) && goesOnBelow(replacement)
+    if (isAbove && before.resolve(to).parentOffset === line.content.size) {
+      const above = now.resolve(mapping.map(from, -1)).parent
+      for (const sign of [line, above, above.firstChild]) if (sign) parted.add(sign)
+    } else if (isBefore || isAbove) lines.set(now.resolve(mapping.map(to)).parent, line)
+    if (isBefore) continue
     const blocks = writeLetters(binding, replacement, childrenOf)
     if (blocks) written.set(blocks.at(-1)!, blocks)
   }
+  for (const [line, node] of without) writeBesideGone(binding, line, node)
+  writeBesideGone(binding, binding.type, now)
   const note = (doc: PmNode) => {
     const childrenOf = childrenAsTheyAre()
     for (const blocks of written.values()) noteBlocks(binding, doc, blocks, childrenOf)
   }
-  return { keptLines, note }
+  return { keptLines: { lines, parted }, note }
 }

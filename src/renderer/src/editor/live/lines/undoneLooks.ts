@@ -7,6 +7,7 @@ import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { Step } from '../../../lib/undo'
 import { keyOf, type Lineage } from '../../undo/copies'
+import { decisionsBy, noteUndone } from '../../undo/decisions'
 import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
 import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
 import type { Arrival } from './arrival'
@@ -90,7 +91,10 @@ export function looksAfter(
   const own: { look: Look; names: string[] }[] = []
   for (const note of manager.undoing ? notes.toReversed() : notes) {
     const look = manager.undoing ? { ...note, was: note.is, is: note.was } : note
-    if (!look.mark) own.push({ look, names: lettersStanding(look.letters.flatMap(ends), lineage).map(keyOf) })
+    // How a line is tracked follows from what was decided on that.
+    const isFollowing = !look.mark && 'trackBlock' in (look.is ?? {}) && decisionsBy(step).length > 0
+    if (!look.mark && !isFollowing)
+      own.push({ look, names: lettersStanding(look.letters.flatMap(ends), lineage).map(keyOf) })
     for (const [client, clock, length] of look.mark ? look.letters : [])
       for (let i = 0; i < length; i++) {
         const id = Y.createID(client, clock + i)
@@ -146,6 +150,7 @@ export function settleLooks(
   manager: Y.UndoManager,
 ): void {
   const notes = looksOf(manager.currStackItem)
+  noteUndone(binding.doc, manager.undoing ? notes.map(note => ({ ...note, is: note.was })) : notes)
   const { tr } = view.state
   giveMarks(tr, marks, placesOf([...marks.keys()], binding, tr.doc))
   for (const [key, pos] of placesOf([...lines.keys()], binding, tr.doc))

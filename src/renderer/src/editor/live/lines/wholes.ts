@@ -9,8 +9,10 @@ import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
 import { holderOf, type logReturned } from '../../undo/copies'
+import { historyOf } from '../../undo/history'
 import { partsAround } from './copied'
 import { type Gap, gapOf, placeOfGap } from './gaps'
+import { followInHistory } from './history'
 import { type Letter, LINE, lettersIn } from './letters'
 import type { OrphanedLine } from './orphaned'
 import { writeWhereItStood } from './stood'
@@ -108,7 +110,9 @@ export function findWholes(
     if (isMoved && !cellDepth) continue
     line.above = linesIn($line.start(cellDepth), start.before).reverse()
     line.below = linesIn(start.before + 1, $line.end(cellDepth))
-    if (!isMoved) line.whole = wholeAt(start, depth) ?? undefined
+    if (isMoved) continue
+    line.whole = wholeAt(start, depth) ?? undefined
+    if (!cellDepth) line.around = linesIn($line.start(depth), $line.end(depth))
   }
 }
 
@@ -124,7 +128,10 @@ function elementAt(ydoc: Y.Doc, doc: PmNode, pos: number, isOutermost: boolean):
   return element instanceof Y.XmlElement ? element : null
 }
 
-/** Nothing happens where what held it is gone as well. Undo takes away again only what its user has asked for. */
+/**
+ * Nothing happens where what held it is gone as well. Undo takes it away again only if its user has asked for it; else what he had
+ * written in it belongs to the steps that did.
+ */
 export function bringBack(
   { gaps, part, parts, insert }: Whole,
   ydoc: Y.Doc,
@@ -179,4 +186,5 @@ export function bringBack(
     ])
   })
   log(ydoc, pairs)
+  if (!isAsked) followInHistory(historyOf(ydoc), pairs)
 }

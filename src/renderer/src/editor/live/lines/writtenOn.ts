@@ -1,15 +1,16 @@
 // A line that somebody else has struck out whole, or moved while changes are tracked, and in which this user writes on, stays a
 // line: once the change is accepted, its end would join his words with the line below, be that a heading.
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isFromSync } from '../../positions'
-import { type MovedLine, movedLines } from '../../review/movedLines'
+import { type MovedLine, movedLines, partedLines } from '../../review/movedLines'
 import { isDeleted, readBlockRevision } from '../../schema/revisions'
-import { keyOf } from '../../undo/copies'
+import { keyOf, lineageOf } from '../../undo/copies'
+import { otherHalfTest } from '../../undo/halves'
 import { typeOf } from '../../undo/othersWords'
 import { placesOf, send } from './givingLooks'
 import { readRuns } from './runs'
@@ -27,26 +28,56 @@ function standingIn(line: PmNode): [from: number, to: number][] {
   return standing
 }
 
-/** Whether others have struck or inserted the end of a line. */
-function isTrackedElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number): boolean {
-  const { clientID, store } = binding.doc
+function lineAt(binding: ProsemirrorBinding, doc: PmNode, pos: number): Y.Item | undefined {
+  let line: Y.Item | undefined
+  readRuns(
+    binding,
+    doc,
+    (_block, from, to) => from <= pos && to > pos,
+    (item, at) => {
+      if (at === pos) line ??= item
+    },
+  )
+  return line
+}
+
+/** Whether others have struck the end of a line, and have not moved it. */
+function isStruckElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number): boolean {
+  const line = lineAt(binding, doc, pos)
+  const mark = line && typeOf(line)?._map.get(MARK)
+  return (
+    !!mark &&
+    mark.id.client !== binding.doc.clientID &&
+    !otherHalfTest(binding.doc, lineageOf(binding.doc))(line.id) &&
+    !isMoved(doc, pos, 'struck')
+  )
+}
+
+/** Whether it is the new one of a moved line, or the old one, or a part of that. */
+const isMoved = (doc: PmNode, pos: number, half: keyof MovedLine) =>
+  movedLines(doc).some(line => line[half].pos === pos) ||
+  partedLines(doc, half).some(parts => parts.some(part => part.pos === pos))
+
+/** Whether others have inserted words of a line that bear this mark. */
+function isInsertedElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number, inserted: Mark): boolean {
+  const lineage = lineageOf(binding.doc)
   let isElsewhere = false
   readRuns(
     binding,
     doc,
     (_block, from, to) => from <= pos && to > pos,
     ({ id }, at) => {
-      if (at !== pos) return
-      const mark = typeOf(Y.getItem(store, id) as Y.Item)?._map.get(MARK)
-      isElsewhere = !!mark && mark.id.client !== clientID
+      if (
+        at <= pos ||
+        at >= pos + doc.nodeAt(pos)!.nodeSize - 1 ||
+        !inserted.isInSet(doc.nodeAt(at)?.marks ?? [])
+      )
+        return
+      isElsewhere ||= lineage.rootOf(id).client !== binding.doc.clientID
     },
   )
   return isElsewhere
 }
-
-/** Whether it is the new one of a moved line, or the old one. */
-const isMoved = (doc: PmNode, pos: number, half: keyof MovedLine) =>
-  movedLines(doc).some(line => line[half].pos === pos)
 
 /** As soon as he types there. `isTracking` tells whether that is an insertion of his own. */
 export const keepLineWrittenOn = (isTracking: () => boolean) =>
@@ -57,17 +88,19 @@ export const keepLineWrittenOn = (isTracking: () => boolean) =>
       if (!empty || !$head.parent.isTextblock) return null
       const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(state)?.binding
       const line = $head.before()
-      const isElsewhere = () => !!binding && isTrackedElsewhere(binding, state.doc, line)
       const standing = standingIn($head.parent)
       if (standing.length === 1 && standing[0][1] === $head.parentOffset)
-        return isElsewhere() && !isMoved(state.doc, line, 'struck')
+        return binding && isStruckElsewhere(binding, state.doc, line)
           ? state.tr.setNodeAttribute(line, MARK, null)
           : null
       // What he writes between words that somebody else has moved is no part of the move.
       const typed = isTracking() ? 0 : state.doc.content.size - transactions[0].before.content.size
       const inserted = state.schema.marks.insertion.isInSet($head.nodeBefore?.marks ?? [])
       if (typed <= 0 || typed > $head.parentOffset || !inserted) return null
-      return isElsewhere() && isMoved(state.doc, line, 'inserted')
+      const { before } = transactions[0]
+      return binding &&
+        isMoved(before, line, 'inserted') &&
+        isInsertedElsewhere(binding, before, line, inserted)
         ? state.tr.removeMark($head.pos - typed, $head.pos, inserted).removeStoredMark(inserted)
         : null
     },
@@ -83,7 +116,11 @@ export const changedEnds = ({ changed }: Y.Transaction): string[] =>
 export function keepLinesWrittenOn(names: readonly string[], binding: ProsemirrorBinding, view: EditorView) {
   const { tr } = view.state
   const unconfirmed = unconfirmedOf(binding.doc)
-  for (const pos of placesOf(names, binding, tr.doc).values()) {
+  const lineage = lineageOf(binding.doc)
+  const isMovedLine = names.length ? otherHalfTest(binding.doc, lineage) : () => false
+  for (const [name, pos] of placesOf(names, binding, tr.doc)) {
+    const [client, clock] = name.split('.').map(Number)
+    if (isMovedLine(Y.createID(client, clock))) continue // his words go along
     const standing = standingIn(tr.doc.nodeAt(pos)!).map(([from, to]) => [pos + 1 + from, pos + 1 + to])
     let isOwn = standing.length > 0
     readRuns(
@@ -93,7 +130,7 @@ export function keepLinesWrittenOn(names: readonly string[], binding: Prosemirro
       ({ id, length }, at) => {
         for (let i = 0; i < length; i++)
           if (standing.some(([from, to]) => at + i >= from && at + i < to))
-            isOwn &&= unconfirmed.has(Y.createID(id.client, id.clock + i))
+            isOwn &&= unconfirmed.has(lineage.rootOf(Y.createID(id.client, id.clock + i))) // not what he has only joined to it
       },
     )
     if (isOwn) tr.setNodeAttribute(pos, MARK, null)

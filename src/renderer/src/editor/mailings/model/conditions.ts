@@ -32,8 +32,10 @@ export const RULE_OPS: readonly RuleOp[] = [
 const compareTexts = textOrder()
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
+/** Percentages by the figure that is shown: nobody writes 0.5 for the 50% in a list. */
 function amountOf(text: string): number {
   const plain = text
+    .replace(/^[%\u066a]|[%\u066a]$/, '')
     .replace(/[,\u066c\s]/g, '')
     .replace('\u066b', '.')
     .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) % 16))

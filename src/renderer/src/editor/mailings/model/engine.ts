@@ -1,5 +1,6 @@
 // The merge engine: one document with fields and a list of recipients become filled copies.
 import type { DocumentJson, NodeJson } from '../../schema/json'
+import { isSublist, writtenSide } from '../../schema/sides'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { testRule, valueIn } from './conditions'
@@ -142,6 +143,12 @@ function* fillCell(cell: NodeJson, state: MergeState): Run<NodeJson> {
   return isUnused ? { ...filled, content: [line] } : filled
 }
 
+/** Lines, lists and tables run as their own words do, whichever script a field brings before these. */
+function withOwnSide(node: NodeJson, filled: NodeJson): NodeJson {
+  const side = writtenSide(node)
+  return side && writtenSide(filled) !== side ? { ...filled, attrs: { ...filled.attrs, dir: side } } : filled
+}
+
 /** What holds no field is shared by all copies. */
 function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Json> {
   const before = node.content ?? []
@@ -154,7 +161,8 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
       const fill = child.type === 'tableCell' ? fillCell : fillNode
       const filled: NodeJson = child.content ? yield* fill(child, state) : child
       if (isLeftBlank(child, filled)) blank = filled
-      else content.push(filled)
+      else if (filled === child || isSublist(child.type, node.type)) content.push(filled)
+      else content.push(withOwnSide(child, filled))
       continue
     }
     const value = yield* fieldValue(child, state)

@@ -7,7 +7,7 @@ import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
 import { carriedByLetters, sectionsOfLetters } from './letterheads'
 import { sortBy } from './listEdits'
-import { activeRecords, newRow, readList } from './recipients'
+import { activeRecords, listResult, newRow, readList } from './recipients'
 import { listFromTable, readDelimited } from './tableLists'
 import { listFromVCards } from './vCards'
 
@@ -96,8 +96,25 @@ test('a photograph and an escaped semicolon leave a card its address', () => {
   ])
 })
 
-test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000'])('%s is more than nine', amount => {
+test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000', '10%', '٪١٠'])('%s is more than nine', amount => {
   expect(testRule({ field: 'a', op: 'greater', value: '٩' }, { a: amount })).toBe(true)
+})
+
+test('what a field brings to the start of a line, list or table does not turn it', () => {
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', attrs: { dir: 'auto' }, content })
+  const name = { type: 'mergeField', attrs: { name: 'name' } }
+  // Arabic data: words of an Arabic letter
+  const own = { type: 'text', text: ' نجح' }
+  const cell = (content: NodeJson) => ({ type: 'tableCell', content: [content] })
+  const row = { type: 'tableRow', content: [cell(line(name)), cell(line(own))] }
+  const doc = { type: 'doc', content: [line(name, own), line(name), { type: 'table', content: [row] }] }
+  const sides = mergeNow(doc as DocumentJson, [{ name: 'Emma' }, { name: 'سامي' }]).map(copy =>
+    copy.doc.content!.map(({ attrs }) => attrs?.dir),
+  )
+  expect(sides).toEqual([
+    ['rtl', 'auto', 'rtl'],
+    ['auto', 'auto', undefined],
+  ])
 })
 
 test.each([
@@ -204,4 +221,30 @@ test('each merged letter is a section of its own where first pages have a letter
   expect(new Set(ends).size).toBe(3)
   const alike = { ...anchors, sections: { b: { ...section, hasFirst: false } } }
   expect(sectionsOfLetters({ ...carried, anchors: alike }, {})).toBeNull()
+})
+
+test('two who change a list of recipients at once both keep their cells, rows and columns', () => {
+  const row = (id: string, ...values: string[]) => ({ id, values, included: true })
+  const list = (columns: string[], ...rows: ReturnType<typeof row>[]) => ({
+    source: '',
+    columns,
+    rows,
+    skip: null,
+  })
+  const seen = list(['Name', 'Town'], row('a', 'Huda', 'Amman'), row('b', 'Sami', 'Irbid'))
+  const made = list(
+    ['Name', 'City'],
+    row('b', 'Sami', 'Aqaba'),
+    row('a', 'Huda', 'Amman'),
+    row('c', 'Rim', ''),
+  )
+  const now = list(['Name', 'Town', 'Year'], row('a', 'Hoda', 'Amman', '7'), row('b', 'Sami', 'Irbid', '8'))
+  expect(listResult(seen, made, now)).toEqual(
+    list(
+      ['Name', 'City', 'Year'],
+      row('b', 'Sami', 'Aqaba', '8'),
+      row('a', 'Hoda', 'Amman', '7'),
+      row('c', 'Rim', '', ''),
+    ),
+  )
 })

@@ -1,5 +1,6 @@
 // The recipient list of a merge, kept whole in the document's shared state.
 import type * as Y from 'yjs'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { cached } from '../../../../../common/cached'
 import type { FieldMatch, RecipientRecord } from './addressBlock'
 import { type MergeCondition, testRule } from './conditions'
@@ -65,6 +66,36 @@ const cleanList = cached((stored: Record<string, unknown>): RecipientList | null
     ...(isObject(file) && { file: cleanFile(file) }),
   }
 })
+
+/** Not when others have taken another one in its place. */
+export function isSameList(seen: RecipientList, now: RecipientList): boolean {
+  const ids = new Set(seen.rows.map(({ id }) => id))
+  return seen.source === now.source && (!ids.size || now.rows.some(({ id }) => ids.has(id)))
+}
+
+/** Its columns get names that last: they can be renamed, and new ones come behind them. */
+function named({ columns, rows, ...others }: RecipientList, before: number) {
+  const ids = columns.map((text, at) => (at < before ? String(at) : `new ${text}`))
+  return {
+    ...others,
+    columns: columns.map((text, at) => ({ id: ids[at], text })),
+    rows: rows.map(({ values, ...row }) => ({
+      ...row,
+      values: Object.fromEntries(ids.map((id, at) => [id, values[at]])),
+    })),
+  }
+}
+
+/** What a dialog has made of `seen`, where others have changed the list since: row by row, and cell by cell. */
+export function listResult(seen: RecipientList, made: RecipientList, now: RecipientList): RecipientList {
+  const [before, changed, stands] = [seen, made, now].map(list => named(list, seen.columns.length))
+  const { columns, rows, ...others } = dialogResult(before, changed, stands)
+  return {
+    ...others,
+    columns: columns.map(({ text }) => text),
+    rows: rows.map(({ values, ...row }) => ({ ...row, values: columns.map(({ id }) => values[id] ?? '') })),
+  }
+}
 
 const NO_MATCH: FieldMatch = {}
 const cleanMatch = cached(

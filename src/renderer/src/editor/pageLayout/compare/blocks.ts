@@ -25,6 +25,9 @@ export interface Block {
   /** No other column takes what is left of it. */
   isAlone?: boolean
   isEmpty?: boolean
+  /** Where a test asks for places inside. */
+  node?: PmNode
+  cuts?: CutInfo
 }
 
 export function linesOf(count: number, height: number, least = 2): CutInfo {
@@ -62,6 +65,8 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         isWhole,
         isAlone,
         isEmpty,
+        node,
+        cuts: given = null,
       },
       i,
     ): FlowItem => {
@@ -72,16 +77,18 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         for (const { id, at } of places)
           visit({ type: { name: 'noteRef' }, attrs: { id } }, Math.floor((at * (lines ?? 1)) / h))
       }
-      const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : null)
+      const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : given)
       return {
         pos: i * 100,
-        node: {
-          type: { name: type },
-          attrs,
-          nodeSize: 100,
-          content: { size: isEmpty ? 0 : 98 },
-          forEach,
-        } as unknown as PmNode,
+        node:
+          node ??
+          ({
+            type: { name: type },
+            attrs,
+            nodeSize: 100,
+            content: { size: isEmpty ? 0 : 98 },
+            forEach,
+          } as unknown as PmNode),
         height: h,
         hang,
         pictures,

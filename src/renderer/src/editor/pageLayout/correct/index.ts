@@ -8,6 +8,7 @@ import type { Story } from '../pages/story'
 import { firstOf, type Page, ROUNDING } from '../pages/values'
 import { endOf } from './cells'
 import { movedPages } from './facing'
+import { pageByPos } from './places'
 import { endUnderPictures, roomOf } from './rooms'
 import { looksOf, splitIn } from './sides'
 import {
@@ -108,21 +109,6 @@ function endAbove(
 
 const beside = (above: Standing, options: FlowOptions): Partial<PageEnd> =>
   endUnderPictures(above, options) === undefined ? { isBeside: true } : { isUnder: true }
-
-/** The page of every block and of every cut, by position in ascending order: the cells of a cut row go on side by side. */
-function pageByPos(standing: readonly Standing[]): Map<number, number> {
-  const found = new Map<number, number>()
-  let hasCells = false
-  for (const one of standing) {
-    const { piece, page, place, above } = one
-    const split = above && isRest(one) && opensPage(one) ? endOf(above.piece) : undefined
-    hasCells ||= split?.kind === 'cells'
-    const places = split?.kind === 'cells' ? split.cells.map(({ pos }) => piece.item.pos + pos) : [place]
-    if (isRest(one) && !split) continue
-    for (const pos of places) if (!found.has(pos)) found.set(pos, page.start.page)
-  }
-  return hasCells ? new Map([...found].sort(([a], [b]) => a - b)) : found
-}
 
 /** How much the last text of a page ends above its tallest column and what floats beside that. */
 function unevenEnds(standing: readonly Standing[], options: FlowOptions): Map<number, number> {

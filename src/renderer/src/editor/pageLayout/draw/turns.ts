@@ -1,5 +1,6 @@
 // The end of a page or column inside a block, and what the line that is cut there needs.
 import type { Decoration } from '@tiptap/pm/view'
+import { areJoined } from '../../../lib/joinedLetters'
 import type { Pass } from '../contributor'
 import type { SplitInfo } from '../model/cut'
 import { div } from './bands'
@@ -71,8 +72,6 @@ export function columnTurn(back: number, split?: SplitInfo, isAround = false): H
   return turn
 }
 
-const ARABIC = /^\p{Script=Arabic}{2}$/u
-
 const LATIN = /^\p{Script=Latin}{2}$/u
 
 const JOINER = '\u200d'
@@ -95,7 +94,7 @@ export function joints({ blockAt, layout }: Pass, pos: number, stretch: string):
     return widget(pos, classes + text + side, draw, { side, marks })
   }
   const parts: Decoration[] = []
-  if (ARABIC.test(letters)) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
+  if (areJoined(letters.slice(0, 1), letters.slice(1))) parts.push(joint(JOINER, -2), joint(JOINER, -0.5))
   if (LATIN.test(letters) && layout.hyphenation?.mode === 'auto')
     parts.push(joint('-', -2, 'pw-joint pw-hyphen'))
   // Outside the marks of the text, like the page's end: the style sheet finds them side by side.

@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { DEFAULT_NOTES } from '../../references/model/notes'
 import {
   bandParts,
+  changedSettings,
   cleanColumns,
   columnGeometry,
   DEFAULT_LAYOUT,
@@ -17,6 +19,17 @@ import {
   sanitizeLayout,
   writeLayout,
 } from '.'
+
+const textMark = (text: string) =>
+  ({
+    kind: 'text',
+    text,
+    font: 'Calibri',
+    size: 0,
+    color: '#C0C0C0',
+    semitransparent: true,
+    layout: 'diagonal',
+  }) as const
 
 const layoutWith = (patch: Partial<DocLayout>): DocLayout => ({ ...DEFAULT_LAYOUT, ...patch })
 
@@ -147,4 +160,26 @@ test('columns keep within the text', () => {
   expect(rounded(columnGeometry(wide, 600, false))[1]).toEqual([359, 241])
   expect(presetColumns('left', 600)).toMatchObject({ widths: [177, 375], spacings: [48], equal: false })
   expect(cleanColumns({ count: 14, spacing: 600, widths: [6000] })).toEqual({ ...ONE_COLUMN, widths: [0] })
+})
+
+test('a dialog writes the settings that its user changed, and what others made of them meanwhile stays', () => {
+  const ydoc = new Y.Doc()
+  const seen = { marginTop: 96, size: 'A4', notes: DEFAULT_NOTES, watermark: textMark('Draft') } as const
+  writeLayout(ydoc, {
+    size: 'Letter',
+    notes: { ...DEFAULT_NOTES, endStart: 5 },
+    watermark: { kind: 'picture', src: 'data:,', scale: 0, washout: true },
+  })
+  const made = {
+    ...seen,
+    marginTop: 50,
+    notes: { ...DEFAULT_NOTES, footStart: 3 },
+    watermark: textMark('Secret'),
+  }
+  expect(changedSettings(ydoc, seen, seen)).toEqual({})
+  expect(changedSettings(ydoc, seen, made)).toEqual({
+    marginTop: 50,
+    notes: { ...DEFAULT_NOTES, footStart: 3, endStart: 5 },
+    watermark: textMark('Secret'),
+  })
 })

@@ -1,5 +1,6 @@
 // Page and layout settings of a document: one record, kept field by field in its shared map.
 import type * as Y from 'yjs'
+import { dialogResult, sameValue } from '../../../../../common/bothChanges'
 import {
   among,
   type Cleaner,
@@ -13,6 +14,7 @@ import {
   rounded,
   text,
 } from '../../../../../common/cleaning'
+import { beginRecord } from '../../../lib/joinedRecords'
 import { cleanSensitivity, type SensitivityValue } from '../../../lib/sensitivity'
 import { cleanDesign } from '../../design/clean'
 import { DEFAULT_DESIGN } from '../../design/design'
@@ -175,9 +177,33 @@ export function writeLayout(ydoc: Y.Doc, patch: Partial<DocLayout>, origin?: unk
   const settings = ydoc.getMap(SETTINGS_MAP)
   ydoc.transact(() => {
     for (const [field, value] of Object.entries(patch)) {
-      if (field !== 'importedSources') settings.set(field, value)
+      if (field === 'importedSources') continue
+      const none = DEFAULT_LAYOUT[field as keyof DocLayout] ?? (Array.isArray(value) ? [] : undefined)
+      if (origin) beginRecord(settings, field, none)
+      settings.set(field, value)
     }
   }, origin)
+}
+
+const kindOf = (value: unknown) => (isRecord(value) ? value.kind : undefined)
+
+/**
+ * Of the settings that a dialog has made of `seen`, those that its user has changed, with what others have made of them since. What
+ * is of another kind by now, as a picture in place of a text, is another thing.
+ */
+export function changedSettings(
+  ydoc: Y.Doc,
+  seen: Partial<DocLayout>,
+  made: Partial<DocLayout>,
+): Partial<DocLayout> {
+  const [before, now] = [seen, readLayout(ydoc)] as Record<string, unknown>[]
+  const changed = Object.entries(made).filter(([field, value]) => !sameValue(before[field], value))
+  return Object.fromEntries(
+    changed.map(([field, value]) => {
+      const isOther = kindOf(value) !== kindOf(now[field])
+      return [field, isOther ? value : dialogResult<unknown>(before[field], value, now[field])]
+    }),
+  )
 }
 
 const start =

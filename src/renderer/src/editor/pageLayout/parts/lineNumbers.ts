@@ -57,7 +57,9 @@ function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] 
 function beginAfterLetter(part: Range, element: HTMLElement): void {
   const text = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()
   const [letter] = /^\p{P}*.\p{M}*\p{P}*/su.exec(text?.nodeValue ?? '') ?? []
-  if (text && letter && letter !== text.nodeValue) part.setStart(text, letter.length)
+  if (!text || !letter) return
+  if (letter !== text.nodeValue) part.setStart(text, letter.length)
+  else if (text.parentNode !== element) part.setStartAfter(text)
 }
 
 const hasText = (node: PmNode) => /\S/.test(node.textContent)

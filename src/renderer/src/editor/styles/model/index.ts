@@ -17,6 +17,7 @@ export {
 export {
   BUILT_IN,
   cleanNamedStyles,
+  HEADING_FIELDS,
   type NamedStyle,
   namedStylesCss,
   type StyleAlignment,

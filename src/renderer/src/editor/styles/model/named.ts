@@ -37,6 +37,27 @@ export const BUILT_IN = [
   { id: 'h6', name: 'عنوان 6', level: 6 },
 ] as const
 
+/** What the document's design shows of its changed built-in styles. More would be stored and never seen. */
+const BODY_FIELDS: readonly (keyof StyleLook)[] = ['font', 'size', 'align', 'before', 'after', 'line']
+export const HEADING_FIELDS = [
+  'font',
+  'size',
+  'bold',
+  'italic',
+  'underline',
+  'color',
+  'align',
+  'before',
+  'after',
+] as const satisfies readonly (keyof StyleLook)[]
+
+/** Whether a paragraph can have this look from that style. */
+export function canSay(id: string, field: keyof StyleLook): boolean {
+  if (!isBuiltIn(id)) return true
+  const fields: readonly (keyof StyleLook)[] = id === 'p' ? BODY_FIELDS : HEADING_FIELDS
+  return fields.includes(field)
+}
+
 export const MAX_STYLES = 200
 const MAX_NAME = 60
 const ID = /^[a-z0-9]{1,16}$/i

@@ -712,3 +712,27 @@ test('a selection that began beside a table takes it row by row', () => {
   press('ArrowDown')
   expect(editor.state.selection.$head.parent.textContent).toBe('below')
 })
+
+test('a new row in a numbered column has the next number, and those below count on', () => {
+  const item = (text: string, start: number) => {
+    const items = [{ type: 'listItem', content: [paragraph(text)] }]
+    return cell([{ type: 'orderedList', attrs: { start }, content: items }])
+  }
+  const editor = open(tableOf([['No.'], [item('a', 1)], [item('b', 2)], [item('c', 3)]]))
+  const numbers = () => {
+    const found: string[] = []
+    editor.state.doc.descendants(node => {
+      if (node.type.name === 'orderedList') found.push(`${node.attrs.start}${node.textContent}`)
+    })
+    return found.join(' ')
+  }
+  editor.commands.setTextSelection(placeOf(editor, 'a'))
+  table.addRow(editor, 'below')
+  expect(numbers()).toBe('1a 2 3b 4c')
+  editor.commands.setTextSelection(placeOf(editor, 'c'))
+  table.addRow(editor, 'below')
+  expect(numbers()).toBe('1a 2 3b 4c 5')
+  editor.commands.setTextSelection(placeOf(editor, 'a'))
+  table.deleteRows(editor)
+  expect(numbers()).toBe('1 2b 3c 4')
+})

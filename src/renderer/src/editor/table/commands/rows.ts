@@ -1,5 +1,5 @@
 // Adding and deleting rows. The framework's own commands lose count beside a cell that is merged in both directions.
-import type { Attrs, NodeType, Node as PmNode } from '@tiptap/pm/model'
+import { type Attrs, Fragment, type NodeType, type Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { rowIsHeader, type TableRect } from '@tiptap/pm/tables'
 import { NOT_SPLIT } from '../../schema'
@@ -30,9 +30,12 @@ export function continueCells(
   }
 }
 
+const isList = ({ type }: PmNode) => type.name.endsWith('List')
+
 /** An empty cell in the looks of another, down to those of its first paragraph and its letters. */
-export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: Attrs): PmNode {
+export function cellLike({ attrs, firstChild: first }: PmNode, type: NodeType, own?: Attrs): PmNode {
   const { paragraph } = type.schema.nodes
+  const firstChild = first && isList(first) ? first.firstChild!.firstChild : first
   const letters = firstChild?.children.find(({ isText }) => isText)?.marks
   const look: Record<string, unknown> =
     firstChild?.type === paragraph
@@ -46,6 +49,20 @@ export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: At
   return type.create(
     { ...attrs, colspan: 1, rowspan: 1, colwidth: null, formula: null, ...own },
     paragraph.create(look),
+  )
+}
+
+/** A cell under one that holds a list has its next item. */
+function withNextItem(cell: PmNode, above: PmNode | null): PmNode {
+  const list = above?.childCount === 1 && isList(above.firstChild!) ? above.firstChild! : null
+  if (!list) return cell
+  const { start } = list.attrs
+  const { type, attrs } = list.lastChild!
+  const item = type.create({ ...attrs, ...('checked' in attrs && { checked: false }) }, cell.content)
+  return cell.copy(
+    Fragment.from(
+      list.type.create({ ...list.attrs, ...(start && { start: Number(start) + list.childCount }) }, item),
+    ),
   )
 }
 
@@ -90,7 +107,8 @@ export function insertRow(tr: Transaction, grid: TableRect, line: number, beside
     if (line > 0 && spanned.has(cellAt(grid, line - 1, col))) return []
     const cell = tr.doc.nodeAt(cellAt(grid, model, col))!
     const look = { colwidth: width && [width], ...(isHeader(model) && { backgroundColor: null }) }
-    return cellLike(cell, isHeader(model) ? tableCell : cell.type, look)
+    const made = cellLike(cell, isHeader(model) ? tableCell : cell.type, look)
+    return withNextItem(made, line > 0 ? tr.doc.nodeAt(cellAt(grid, line - 1, col)) : null)
   })
   setAttrs(tr, across, ({ node }) => ({ rowspan: node.attrs.rowspan + 1 }))
   const { repeatHeader = false } = table.maybeChild(line)?.attrs ?? {}

@@ -3,6 +3,9 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { isDeleted } from '../../schema'
 
+/** Places and notes stand inside a word or right behind it. */
+const textOf = ({ text, type }: PmNode) => text ?? (type.spec.isPlace || type.name === 'noteRef' ? '' : ' ')
+
 const counted = new WeakMap<PmNode, number>()
 
 export function countWords(node: PmNode): number {
@@ -11,7 +14,7 @@ export function countWords(node: PmNode): number {
     words = 0
     if (node.isTextblock)
       words = node.children
-        .map(child => (isDeleted(child) ? '' : (child.text ?? ' ')))
+        .map(child => (isDeleted(child) ? '' : textOf(child)))
         .join('')
         .split(/\s+/)
         .filter(Boolean).length

@@ -11,7 +11,6 @@ import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentThread } from '../../review/comments'
 import { locateComment, readThreads, writeThread } from '../../review/threads'
-import { onReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { showRange } from '../reviewPane/show'
 import { deleteComments } from './commands'
@@ -52,9 +51,17 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
       if (before) setReply(words.slice(before))
       return caret && Math.max(0, caret - before)
     }
-    const isBack = () => !editor.isDestroyed && locateComment(editor, id)
-    const whenBack = (onBack: () => number | undefined) =>
-      onReturn(actions.ydoc, () => isBack() && goOnAnswering(id, () => leave(onBack)))
+    /** The text tells it alone: a reply that the other had not seen has kept the thread. */
+    const whenBack = (onBack: () => number | undefined) => {
+      const stop = () => void editor.off('update', look)
+      const look = () => {
+        if (!locateComment(editor, id)) return
+        stop()
+        goOnAnswering(id, () => leave(onBack))
+      }
+      editor.on('update', look)
+      return stop
+    }
     return { message: 'حُذف هذا التعليق على جهاز آخر.', onType, text, whenBack }
   })
   const editable = useEditable(editor)

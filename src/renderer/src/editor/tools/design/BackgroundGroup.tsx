@@ -129,13 +129,23 @@ function PageColorMenu({ designer: { actions, design, apply }, close, openDialog
 }
 
 export function BackgroundGroup({ designer }: { designer: Designer }) {
-  const [dialog, setDialog] = useState<'watermark' | 'fill' | 'border' | null>(null)
   const { actions, design, apply, notify } = designer
-  const { watermark, pageColor, pageFill, pageBorder } = actions.layout
-  const onClose = () => setDialog(null)
+  const { pageColor, pageBorder } = actions.layout
+  const [opened, setOpened] = useState<{ dialog: 'watermark' | 'fill' | 'border'; seen: Patch } | null>(null)
+  const { dialog, seen = {} } = opened ?? {}
+  const setDialog = (dialog: 'watermark' | 'fill' | 'border') => {
+    const { watermark, pageFill, pageBorder } = actions.layout
+    const shown = {
+      watermark: cleanWatermark(watermark) ?? null,
+      pageFill: cleanPageFill(pageFill) ?? null,
+      pageBorder: cleanPageBorder(pageBorder) ?? null,
+    }
+    setOpened({ dialog, seen: { pageColor, ...shown } })
+  }
+  const onClose = () => setOpened(null)
   const done = (patch: Patch) => {
     onClose()
-    apply(patch)
+    apply(patch, seen)
   }
   return (
     <Group title="خلفية الصفحة">
@@ -156,7 +166,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       />
       {dialog === 'watermark' && (
         <WatermarkDialog
-          initial={cleanWatermark(watermark) ?? null}
+          initial={seen.watermark ?? null}
           notify={notify}
           onClose={onClose}
           onDone={watermark => done({ watermark })}
@@ -164,7 +174,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       )}
       {dialog === 'fill' && (
         <FillDialog
-          initial={cleanPageFill(pageFill) ?? null}
+          initial={seen.pageFill ?? null}
           colors={design.colors}
           notify={notify}
           onClose={onClose}
@@ -175,7 +185,7 @@ export function BackgroundGroup({ designer }: { designer: Designer }) {
       )}
       {dialog === 'border' && (
         <BorderDialog
-          initial={cleanPageBorder(pageBorder) ?? null}
+          initial={seen.pageBorder ?? null}
           onClose={onClose}
           onDone={pageBorder => done({ pageBorder })}
         />

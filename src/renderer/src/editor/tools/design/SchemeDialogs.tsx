@@ -10,16 +10,18 @@ export const FONT_CHOICES = DESIGN_FONTS.map(font => ({ value: font, label: font
 
 interface SchemeDialogProps<Scheme> {
   initial: Scheme
-  onDone: (scheme: Scheme) => void
+  /** Also told is what was in effect when the dialog was opened. */
+  onDone: (scheme: Scheme, seen: Scheme) => void
   onClose: () => void
 }
 
 function useCopy<Scheme extends { id: string; name: string }>(initial: Scheme) {
+  const [seen] = useState(initial)
   const [copy, setCopy] = useState(() =>
     initial.id === 'custom' ? initial : { ...initial, name: tr('مخصص 1') },
   )
   const change = (patch: Partial<Scheme>) => setCopy(before => ({ ...before, ...patch }))
-  return { copy, change, result: { ...copy, id: 'custom', name: copy.name.trim() || tr('مخصص') } }
+  return { seen, copy, change, result: { ...copy, id: 'custom', name: copy.name.trim() || tr('مخصص') } }
 }
 
 function NameField({ name, onChange }: { name: string; onChange: (patch: { name: string }) => void }) {
@@ -33,14 +35,20 @@ function NameField({ name, onChange }: { name: string; onChange: (patch: { name:
 const ACCENTS = [0, 1, 2, 3, 4, 5]
 
 export function ColorsDialog({ initial, onDone, onClose }: SchemeDialogProps<ColorScheme>) {
-  const { copy, change, result } = useCopy(initial)
+  const { seen, copy, change, result } = useCopy(initial)
   const { dk2, lt2, accents, hlink } = copy
   const { soft: _soft, ...saved } = result
   const field = (name: 'dk2' | 'lt2' | 'hlink' | 'folHlink', label: string, en?: string) => (
     <ColorInput label={label} en={en} value={copy[name]} onChange={color => change({ [name]: color })} />
   )
   return (
-    <Modal wide title="إنشاء ألوان سمة جديدة" submit="حفظ" onSubmit={() => onDone(saved)} onClose={onClose}>
+    <Modal
+      wide
+      title="إنشاء ألوان سمة جديدة"
+      submit="حفظ"
+      onSubmit={() => onDone(saved, seen)}
+      onClose={onClose}
+    >
       <div className="scheme-colors">
         <div className="field-grid">
           {field('dk2', 'نص داكن 2')}
@@ -74,7 +82,7 @@ export function ColorsDialog({ initial, onDone, onClose }: SchemeDialogProps<Col
 }
 
 export function FontsDialog({ initial, onDone, onClose }: SchemeDialogProps<FontScheme>) {
-  const { copy, change, result } = useCopy(initial)
+  const { seen, copy, change, result } = useCopy(initial)
   const field = (name: 'heading' | 'body', label: string) => {
     const first = initial[name]
     const own = DESIGN_FONTS.includes(first) ? [] : [{ value: first, label: first, own: true }]
@@ -88,7 +96,7 @@ export function FontsDialog({ initial, onDone, onClose }: SchemeDialogProps<Font
     )
   }
   return (
-    <Modal title="إنشاء خطوط سمة جديدة" submit="حفظ" onSubmit={() => onDone(result)} onClose={onClose}>
+    <Modal title="إنشاء خطوط سمة جديدة" submit="حفظ" onSubmit={() => onDone(result, seen)} onClose={onClose}>
       {field('heading', 'خط العناوين')}
       {field('body', 'خط النص')}
       <div className="design-section">

@@ -1,6 +1,7 @@
 // The parts of a theme one by one: colours, fonts, paragraph spacing and the effect of drawings.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr, trWith } from '../../../i18n'
 import { COLOR_SCHEMES, type ColorScheme, EFFECTS, FONT_SCHEMES } from '../../../themes'
 import { Btn, CommandMenu, FontsIcon, Group, Icon, Popover } from '../../../ui'
@@ -11,6 +12,14 @@ import { Entry, shownName } from './Entry'
 import { ColorsDialog, FontsDialog } from './SchemeDialogs'
 import { BodyLines, Colors } from './samples'
 import type { Designer } from './useDesigner'
+
+/** Each accent is a colour by itself. */
+const apart = ({ accents, ...others }: ColorScheme) => ({ ...others, accents: { ...accents } })
+
+function colorsResult(seen: ColorScheme, made: ColorScheme, now: ColorScheme): ColorScheme {
+  const { accents, ...others } = dialogResult(apart(seen), apart(made), apart(now))
+  return { ...others, accents: Object.values(accents) as ColorScheme['accents'] }
+}
 
 interface MenuProps {
   designer: Designer
@@ -178,9 +187,9 @@ export function SchemesGroup({ designer }: { designer: Designer }) {
         <ColorsDialog
           initial={design.colors}
           onClose={onClose}
-          onDone={colorScheme => {
+          onDone={(colorScheme, seen) => {
             onClose()
-            apply({ colorScheme })
+            apply({ colorScheme: colorsResult(seen, colorScheme, design.colors) })
             void keepNamed(designer, 'colors', colorScheme)
           }}
         />
@@ -189,9 +198,9 @@ export function SchemesGroup({ designer }: { designer: Designer }) {
         <FontsDialog
           initial={design.fonts}
           onClose={onClose}
-          onDone={fontScheme => {
+          onDone={(fontScheme, seen) => {
             onClose()
-            apply({ fontScheme })
+            apply({ fontScheme: dialogResult(seen, fontScheme, design.fonts) })
             void keepNamed(designer, 'fonts', fontScheme)
           }}
         />

@@ -54,10 +54,11 @@ export function applyDesign(
   editor: Editor,
   actions: Pick<EditorActions, 'ydoc' | 'setLayout'>,
   patch: Patch,
+  seen?: Patch,
 ): void {
   if (editor.isDestroyed) return
   asOneStep(editor, () => {
-    reachOtherLetters(editor, actions, () => actions.setLayout(patch))
+    reachOtherLetters(editor, actions, () => actions.setLayout(patch, seen))
     if (!THEME_FIELDS.some(field => field in patch)) return
     // The screen hears of the choice only later, and may still hold the theme of a preview.
     setDrawingTheme(drawingThemeOf(designOf(readLayout(actions.ydoc))))

@@ -1,9 +1,13 @@
 // The commands of the Design tab that ask something first: theme files, own spacing, and what is saved for later.
 
 import { bridge } from '../../../../../bridge'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr, trWith } from '../../../i18n'
-import { readSaved, type SavedKind, saveDefaultDesign, writeSaved } from '../../design'
+import { untouched } from '../../../ui'
+import { type Design, readSaved, type SavedKind, saveDefaultDesign, writeSaved } from '../../design'
+import { readLayout } from '../../pageLayout'
 import { forbidsEdits } from '../../review'
+import { designFor } from '../formatting/look'
 import type { Designer } from './useDesigner'
 
 /** Loaded with the first theme file. */
@@ -53,17 +57,17 @@ const SPACING_FIELDS = [
 ] as const
 
 export async function customSpacing({ actions, design, apply, notify }: Designer): Promise<void> {
-  const answer = await actions.dialogs.form(
-    'تباعد الفقرات',
+  const fieldsOf = ({ spacing }: Design) =>
     SPACING_FIELDS.map(({ name, label }) => ({
       name,
       label,
-      type: 'number',
-      value: String(design.spacing[name]),
-    })),
-    'تطبيق',
-  )
-  if (!answer) return
+      type: 'number' as const,
+      value: String(spacing[name]),
+    }))
+  const typed = await actions.dialogs.form('تباعد الفقرات', fieldsOf(design), 'تطبيق')
+  if (!typed) return
+  const now = designFor(readLayout(actions.ydoc))
+  const answer = dialogResult(untouched(fieldsOf(design)), typed, untouched(fieldsOf(now)))
   const spacing = { before: Number(answer.before), after: Number(answer.after), line: Number(answer.line) }
   if (SPACING_FIELDS.every(({ name, least, most }) => spacing[name] >= least && spacing[name] <= most))
     apply({ paragraphSpacing: { id: 'custom', name: 'مخصص', ...spacing } })

@@ -9,7 +9,8 @@ import { applyDesign, type Patch } from './choices'
 export interface Designer {
   actions: EditorActions
   design: Design // never a preview
-  apply: (patch: Patch) => void
+  /** A dialog also says what it had seen when it was opened. */
+  apply: (patch: Patch, seen?: Patch) => void
   /** Null ends the preview. */
   preview: (patch: Patch | null) => void
   notify: (message: string) => Promise<void>
@@ -43,9 +44,9 @@ export function useDesigner({ editor, actions }: EditorContext): Designer {
     actions,
     design: designFor(actions.layout),
     preview,
-    apply: patch => {
+    apply: (patch, seen) => {
       show(null)
-      applyDesign(editor, actions, patch)
+      applyDesign(editor, actions, patch, seen)
     },
     notify: message => actions.dialogs.info('تصميم', message),
   }

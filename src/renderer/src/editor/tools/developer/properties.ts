@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { COMMA, isolate, tr, trWith } from '../../../i18n'
-import type { DialogField, Dialogs } from '../../../ui'
+import { type DialogField, type Dialogs, IS_GONE } from '../../../ui'
 import { edit } from '../../actions/edit'
 import { CONTROL_NAMES, currentControl, optionsOf, UNLOCK } from '../../developer'
 import { askFollowing } from '../../positions'
@@ -70,8 +70,9 @@ export async function controlProperties(
   if (!control) return dialogs.info('حدّد عنصر تحكم', 'انقر داخل عنصر تحكم أولًا، ثم افتح خصائصه.')
   const fields = fieldsOf(control.node)
   const { answer, find } = await askFollowing(editor, () => dialogs.form(headingOf(control.node), fields))
+  if (!answer || editor.isDestroyed) return
   const pos = find(control.pos)
-  if (!answer || pos === null) return
+  if (pos === null) return dialogs.info(headingOf(control.node), IS_GONE)
   // Only what was changed: items from a file may hold commas, and another device may have written the rest meanwhile.
   const changed = fields.filter(({ name, value }) => answer[name] !== value)
   const { tr } = editor.state

@@ -169,7 +169,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
             <button type="button" className="btn" disabled={!canReplace} onClick={replaceThis}>
               {tr('استبدال')}
             </button>
-            <button type="button" className="btn" disabled={!canReplace} onClick={replaceEvery}>
+            <button type="button" className="btn" data-once disabled={!canReplace} onClick={replaceEvery}>
               {tr('استبدال الكل')}
             </button>
           </span>

@@ -79,9 +79,11 @@ export function paragraphValues({ state }: Editor, layout: DocLayout): Values {
   }
 }
 
-/** What was not changed in the form stays with the style, and with each paragraph of a mixed selection. */
-export function applyParagraph(editor: Editor, layout: DocLayout, values: Values): void {
-  const shown = paragraphValues(editor, layout)
+/**
+ * What was not changed in the form, which had `shown` the paragraph as it was, stays with the style, with each paragraph of a mixed
+ * selection and with what others have done meanwhile.
+ */
+export function applyParagraph(editor: Editor, layout: DocLayout, values: Values, shown: Values): void {
   const line = Number.parseFloat(values.line)
   const isHeading = selectionLook(editor.state).level > 0
   const keepNext = values.keepNext === 'yes'
@@ -116,9 +118,14 @@ export function applyParagraph(editor: Editor, layout: DocLayout, values: Values
 
 export function ParagraphDialog({ editor, actions, onClose }: PaneProps) {
   const { layout } = actions
-  const [values, setValues] = useState(() => paragraphValues(editor, layout))
+  const [opened] = useState(() => paragraphValues(editor, layout))
+  const [values, setValues] = useState(opened)
   return (
-    <FormatDialog title="الفقرة" onApply={() => applyParagraph(editor, layout, values)} onClose={onClose}>
+    <FormatDialog
+      title="الفقرة"
+      onApply={() => applyParagraph(editor, layout, values, opened)}
+      onClose={onClose}
+    >
       {(Object.entries(FIELDS) as [keyof Values, Field][]).map(([name, { options, ...field }], index) => {
         const props = {
           ...field,

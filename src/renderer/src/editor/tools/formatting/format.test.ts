@@ -198,16 +198,10 @@ test('the paragraph dialog writes back what it shows, and what was changed', () 
   select(editor, 1)
   const values = paragraphValues(editor, DEFAULT_LAYOUT)
   expect(values).toMatchObject({ indent: '1.27', first: '-0.5', after: '9', line: '1.5', widow: 'no' })
-  applyParagraph(editor, DEFAULT_LAYOUT, values)
+  applyParagraph(editor, DEFAULT_LAYOUT, values, values)
   expect(editor.state.doc.firstChild?.attrs).toMatchObject(attrs)
-  applyParagraph(editor, DEFAULT_LAYOUT, {
-    ...values,
-    indent: '',
-    after: '-3',
-    line: '0',
-    align: 'center',
-    widow: 'yes',
-  })
+  const changed = { ...values, indent: '', after: '-3', line: '0', align: 'center', widow: 'yes' }
+  applyParagraph(editor, DEFAULT_LAYOUT, changed, values)
   expect(editor.state.doc.firstChild?.attrs).toMatchObject({
     indent: null,
     spaceAfter: 0,
@@ -215,6 +209,10 @@ test('the paragraph dialog writes back what it shows, and what was changed', () 
     textAlign: 'center',
     noWidow: null,
   })
+  // Somebody else has turned it while the dialog was open.
+  editor.commands.setTextAlign('left')
+  applyParagraph(editor, DEFAULT_LAYOUT, { ...changed, keepLines: 'yes' }, changed)
+  expect(editor.state.doc.firstChild?.attrs).toMatchObject({ textAlign: 'left', keepLines: true })
 })
 
 test('the paragraph dialog leaves it to headings to keep with their text', () => {
@@ -222,9 +220,9 @@ test('the paragraph dialog leaves it to headings to keep with their text', () =>
   select(editor, 1, 5)
   const kept = () => editor.state.doc.children.slice(0, 2).map(({ attrs }) => attrs.keepNext)
   const values = paragraphValues(editor, DEFAULT_LAYOUT)
-  applyParagraph(editor, DEFAULT_LAYOUT, values)
+  applyParagraph(editor, DEFAULT_LAYOUT, values, values)
   expect(kept()).toEqual([null, null])
-  applyParagraph(editor, DEFAULT_LAYOUT, { ...values, keepNext: 'no' })
+  applyParagraph(editor, DEFAULT_LAYOUT, { ...values, keepNext: 'no' }, values)
   expect(kept()).toEqual([false, false])
 })
 

@@ -109,6 +109,18 @@ test('a style updated from its paragraph keeps what it had, and the paragraph le
   expect(editor.state.doc.firstChild?.attrs.spaceAfter).toBeNull()
 })
 
+test.each([
+  ['a numbered heading', 'h2', { level: 2, numbered: 1, indent: 38, textIndent: -38 }, []],
+  ['text', 'p', { indent: 20, shading: '#ffff00' }, [{ type: 'bold' }]],
+])('what the style of %s cannot say stays with the paragraph', (_name, id, attrs, marks) => {
+  open(block('words', attrs, [...marks, { type: 'textStyle', attrs: { fontSize: '18pt' } }]))
+  const look = styleFromSelection(editor.state, layout, id)
+  expect(look.size).toBe(18)
+  leaveSelectionToStyle(editor, id, look)
+  expect(editor.state.doc.firstChild?.attrs).toMatchObject(attrs)
+  expect(marksOf()).toEqual(marks)
+})
+
 test('a style made from a heading says all of its look', () => {
   open(block('words', { level: 1 }))
   const look = styleFromSelection(editor.state, layout)

@@ -7,8 +7,8 @@ import { headingLine } from '../../design/styleSheet'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import { hasLetters } from '../../schema/inlineFormat'
 import { styleIdOf } from '../../styles/apply'
-import { BUILT_IN, cleanNamedStyles, isBuiltIn, type StyleLook } from '../../styles/model/named'
-import { blockLook, letterLook } from '../../styles/ownLooks'
+import { BUILT_IN, canSay, cleanNamedStyles, isBuiltIn, type StyleLook } from '../../styles/model/named'
+import { blockLook, letterLook, picked } from '../../styles/ownLooks'
 import { cellLook } from '../../table/model/tableStyles'
 import { designFor, selectionLook } from './look'
 import { nextSize } from './text'
@@ -168,11 +168,17 @@ function ownLook(state: EditorState, layout: DocLayout): StyleLook {
   return look
 }
 
-/** What a style has to say to look like the selection: only its differences, where it begins from the same looks. */
+/**
+ * What a style has to say to look like the selection: only its differences, where it begins from the same looks. What it
+ * cannot say stays with the paragraph, as the room for its number.
+ */
 export function styleFromSelection(state: EditorState, layout: DocLayout, target = ''): StyleLook {
   const id = styleAt(state)
-  if (id !== target && (isBuiltIn(target) || selectionLook(state).level)) return shownLook(state, layout)
-  return { ...(id !== 'p' || id === target ? entryOf(id, layout) : {}), ...ownLook(state, layout) }
+  const isOther = id !== target && (isBuiltIn(target) || selectionLook(state).level > 0)
+  const look = isOther
+    ? shownLook(state, layout)
+    : { ...(id !== 'p' || id === target ? entryOf(id, layout) : {}), ...ownLook(state, layout) }
+  return picked(look, field => canSay(target, field))
 }
 
 /** An indent as the paragraph holds it: 0 only where it takes away that of the style. */

@@ -1,10 +1,11 @@
 // The dialog in which a drawing is made, edited or signed, and where its result goes.
 
-import type { DrawingSpec } from '../../../drawing'
+import { type DrawingSpec, drawingWithChanges } from '../../../drawing'
 import { DrawingDialog, SignDialog } from '../../../insertDialogs'
+import { IS_GONE } from '../../../ui'
 import type { DrawingRequest, PaneProps } from '../../actions'
 import { lettersEditor } from '../notes/openNote'
-import { placeDrawing } from './insertion'
+import { placeDrawing, selectedDrawing } from './insertion'
 
 export function DrawingDialogs({
   editor,
@@ -15,8 +16,10 @@ export function DrawingDialogs({
   const { spec, purpose } = request
   const onDone = (result: DrawingSpec) => {
     onClose()
-    if (purpose === 'insert') placeDrawing(lettersEditor(editor), result)
-    else placeDrawing(editor, result, true)
+    if (purpose === 'insert') return void placeDrawing(lettersEditor(editor), result)
+    const now = selectedDrawing(editor)
+    if (now) placeDrawing(editor, drawingWithChanges(spec, now, result), true)
+    else actions.toast(IS_GONE)
   }
   if (purpose !== 'sign') {
     const notify = (message: string) => void actions.dialogs.info('مخطط', message)

@@ -1,7 +1,7 @@
 // The menus of the header, the footer and the page numbers.
 
 import { english, tr } from '../../../i18n'
-import type { DialogField, MenuRow } from '../../../ui'
+import { type DialogField, type MenuRow, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
 import { numberSlot } from '../../pageLayout/model/bands'
@@ -40,8 +40,11 @@ const bandSettings = (kind: BandKind, { right = '', center = '', left = '', line
   [`${kind}Line`]: line,
 })
 
-const write = ({ editor, actions }: EditorContext, settings: Partial<DocLayout>) =>
-  asOneStep(editor, () => actions.setLayout(settings))
+const write = (
+  { editor, actions }: EditorContext,
+  settings: Partial<DocLayout>,
+  seen?: Partial<DocLayout>,
+): void => asOneStep(editor, () => actions.setLayout(settings, seen))
 
 const yesOrNo = (chosen: boolean, no: string, yes: string) => ({
   value: chosen ? 'yes' : 'no',
@@ -78,30 +81,31 @@ function textFields(place: string, label: string, text: string): DialogField[] {
 async function headerFooterDialog(context: EditorContext, kind: BandKind): Promise<void> {
   const { layout, dialogs } = context.actions
   const texts = { right: layout[`${kind}Right`], center: layout[kind], left: layout[`${kind}Left`] }
-  const fields = PLACES.map(([place, label]) => textFields(place, label, texts[place]))
-  const answer = await dialogs.form(
-    WORDS[kind].title,
-    [
-      ...fields.flat(),
-      { name: 'line', label: WORDS[kind].line, ...yesOrNo(layout[`${kind}Line`], 'بلا خط', 'مع خط') },
-      firstPageField(layout),
-    ],
-    'حفظ',
-  )
+  const places = PLACES.map(([place, label]) => textFields(place, label, texts[place]))
+  const fields = [
+    ...places.flat(),
+    { name: 'line', label: WORDS[kind].line, ...yesOrNo(layout[`${kind}Line`], 'بلا خط', 'مع خط') },
+    firstPageField(layout),
+  ]
+  const answer = await dialogs.form(WORDS[kind].title, fields, 'حفظ')
   if (!answer) return
-  const [right, center, left] = fields.map(own => {
-    const lines = own.map(({ name }) => answer[name].trim())
-    return lines.some(Boolean) ? lines.join('\n') : ''
+  const read = (typed: Record<string, string>) => {
+    const [right, center, left] = places.map(own => {
+      const lines = own.map(({ name }) => typed[name].trim())
+      return lines.some(Boolean) ? lines.join('\n') : ''
+    })
+    return { right, center, left, line: typed.line === 'yes' }
+  }
+  const settingsOf = (typed: Record<string, string>) => ({
+    ...bandSettings(kind, read(typed)),
+    firstPageDifferent: typed.first === 'yes',
   })
-  const band = bandSettings(kind, { right, center, left, line: answer.line === 'yes' })
+  const { right, center, left } = read(answer)
   // A translated text takes the words of its page number along.
   const side = turnedSide(Object.values(texts).join(' '), [right, center, left].join(' '))
   const isTranslated = side && numberSlot(layout, kind) && Object.values(texts).some(Boolean)
-  write(context, {
-    ...band,
-    firstPageDifferent: answer.first === 'yes',
-    ...(isTranslated && { pageNumberWords: side === 'ltr' ? 'en' : 'ar' }),
-  })
+  const words = isTranslated && ({ pageNumberWords: side === 'ltr' ? 'en' : 'ar' } as const)
+  write(context, { ...settingsOf(answer), ...words }, settingsOf(untouched(fields)))
 }
 
 /** A click on a prompt, or two anywhere in a header or footer, open it: its words stand in a form, not on the page. */
@@ -175,12 +179,13 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
     changes.firstPageDifferent !== layout.firstPageDifferent ||
     changes.pageNumberStart !== layout.pageNumberStart
   const isChosen = answer.format !== layout.pageNumberFormat || !isOther
-  write(context, {
+  const made: Partial<DocLayout> = {
     ...changes,
     pageNumbers: true,
     pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
     ...(isChosen && { pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar' }),
-  })
+  }
+  write(context, made, layout)
 }
 
 export const pageNumberMenu = (context: EditorContext): MenuRow[] => [

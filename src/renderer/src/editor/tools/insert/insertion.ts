@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import { changedSize, type DrawingSpec, drawingOf, renderDrawing } from '../../../drawing'
+import { asResized, changedSize, type DrawingSpec, drawingOf, renderDrawing } from '../../../drawing'
 import { edit, insert, inTextLook, lineEdge } from '../../actions/edit'
 import { setImageAttrs } from '../../insert'
 import { shownSize } from '../../pictures'
@@ -39,6 +39,13 @@ export function ownSize(editor: Editor): { width: number; height: number } {
   const { selection } = editor.state
   const { width, height } = selection instanceof NodeSelection ? selection.node.attrs : shown
   return { width: width || shown.width, height: height || shown.height }
+}
+
+/** The selected one, as its dialog is to show it. */
+export function selectedDrawing(editor: Editor): DrawingSpec | undefined {
+  const { selection } = editor.state
+  const drawing = selection instanceof NodeSelection ? drawingOf(selection.node.attrs) : undefined
+  return drawing && asResized(drawing, ownSize(editor))
 }
 
 /** A new drawing goes in after the selection, never in its place. With `replace`, the selected one is drawn anew. */

@@ -1,8 +1,9 @@
 // Links: to an address or to a named place of the document.
 
 import type { Editor } from '@tiptap/core'
+import { sameValue } from '../../../../../common/bothChanges'
 import { linkAddress } from '../../../lib/linkAddress'
-import type { DialogField, Dialogs } from '../../../ui'
+import { type DialogField, type Dialogs, untouched } from '../../../ui'
 import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
 
@@ -42,6 +43,8 @@ export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
 
   const answer = await dialogs.form('إدراج رابط', fields, 'إدراج')
   if (!answer || editor.isDestroyed) return
+  // Others may have changed the link meanwhile.
+  if (current && sameValue(answer, untouched(fields))) return void editor.commands.focus()
   const place = answer.place ?? ''
   const href = linkTarget(answer.address, place)
   if (!href) {

@@ -36,7 +36,7 @@ interface BlockProps {
   records: readonly RecipientRecord[]
   match: FieldMatch
   onInsert: (attrs: BlockAttrs) => void
-  onMatch: (match: FieldMatch) => void
+  onMatch: (match: FieldMatch, seen: FieldMatch) => void
   onClose: () => void
 }
 
@@ -46,8 +46,8 @@ export function BlockDialog({ kind, columns, records, match, onInsert, onMatch, 
   const [position, setPosition] = useState(0)
   const [isMatching, setMatching] = useState(false)
   if (isMatching) {
-    const save = (next: FieldMatch) => {
-      onMatch(next)
+    const save: typeof onMatch = (...matched) => {
+      onMatch(...matched)
       setMatching(false)
     }
     return (

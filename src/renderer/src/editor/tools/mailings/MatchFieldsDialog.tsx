@@ -9,16 +9,18 @@ import { columnChoices } from './merge'
 interface MatchFieldsProps {
   columns: readonly string[]
   match: FieldMatch
-  onSave: (match: FieldMatch) => void
+  /** Also told is what was matched when the dialog was opened. */
+  onSave: (match: FieldMatch, seen: FieldMatch) => void
   onClose: () => void
 }
 
 export function MatchFieldsDialog({ columns, match: stored, onSave, onClose }: MatchFieldsProps) {
+  const [seen] = useState(stored)
   const [match, setMatch] = useState(stored)
   const shown = effectiveMatch(columns, match)
   const options = [{ value: '', label: '(غير مطابق)' }, ...columnChoices(columns.filter(Boolean))]
   return (
-    <Modal wide title="مطابقة الحقول" submit="موافق" onSubmit={() => onSave(match)} onClose={onClose}>
+    <Modal wide title="مطابقة الحقول" submit="موافق" onSubmit={() => onSave(match, seen)} onClose={onClose}>
       <p className="merge-note">
         {tr('اختر العمود الذي يحمل كل جزء من العنوان. كتلة العنوان وسطر التحية يقرآن من هنا.')}
       </p>

@@ -1,6 +1,18 @@
 // The dialogs of the Mailings tab, one at a time, and what becomes of their answers.
 
-import { type RecipientList, recordOf, writeList, writeMatch } from '../../mailings/model/recipients'
+import { dialogResult } from '../../../../../common/bothChanges'
+import { IS_GONE } from '../../../ui'
+import type { FieldMatch } from '../../mailings'
+import {
+  isSameList,
+  listResult,
+  type RecipientList,
+  readList,
+  readMatch,
+  recordOf,
+  writeList,
+  writeMatch,
+} from '../../mailings/model/recipients'
 import { BlockDialog } from './BlockDialog'
 import { makeEnvelope, makeLabels, selectedAddress } from './creating'
 import { EnvelopesLabelsDialog } from './EnvelopesLabelsDialog'
@@ -31,11 +43,18 @@ export function MergeDialogs({ merge, dialog, onClose }: MergeDialogsProps) {
   const { editor, actions, list, columns, records, match } = merge
   const { ydoc } = actions
   const closing =
-    <Answer,>(use: (answer: Answer) => unknown) =>
-    (answer: Answer) => {
+    <Answer extends unknown[]>(use: (...answer: Answer) => unknown) =>
+    (...answer: Answer) => {
       onClose()
-      use(answer)
+      use(...answer)
     }
+  const saveList = (made: RecipientList, seen: RecipientList) => {
+    const now = readList(ydoc)
+    if (now && isSameList(seen, now)) writeList(ydoc, listResult(seen, made, now))
+    else actions.toast(IS_GONE)
+  }
+  const saveMatch = (made: FieldMatch, seen: FieldMatch) =>
+    writeMatch(ydoc, dialogResult(seen, made, readMatch(ydoc)))
 
   if (dialog === 'envelopes' || dialog === 'labels')
     return (
@@ -60,18 +79,9 @@ export function MergeDialogs({ merge, dialog, onClose }: MergeDialogsProps) {
     )
   if (!list) return null
   if (dialog === 'recipients')
-    return (
-      <RecipientsDialog list={list} onSave={closing(edited => writeList(ydoc, edited))} onClose={onClose} />
-    )
+    return <RecipientsDialog list={list} onSave={closing(saveList)} onClose={onClose} />
   if (dialog === 'match')
-    return (
-      <MatchFieldsDialog
-        columns={columns}
-        match={match}
-        onSave={closing(next => writeMatch(ydoc, next))}
-        onClose={onClose}
-      />
-    )
+    return <MatchFieldsDialog columns={columns} match={match} onSave={closing(saveMatch)} onClose={onClose} />
   if (dialog === 'find')
     return (
       <FindRecipientDialog
@@ -88,7 +98,7 @@ export function MergeDialogs({ merge, dialog, onClose }: MergeDialogsProps) {
       columns={columns}
       records={records.length ? records : firstRecord(list)}
       match={match}
-      onMatch={next => writeMatch(ydoc, next)}
+      onMatch={saveMatch}
       onInsert={closing(attrs => insertFields(editor, { type: 'mergeBlock', attrs }))}
       onClose={onClose}
     />

@@ -137,11 +137,13 @@ function ruleOf({ columns, skip }: RecipientList): SkipRule | null {
 
 interface RecipientsProps {
   list: RecipientList
-  onSave: (list: RecipientList) => void
+  /** Also told is what the list was when the dialog was opened. */
+  onSave: (list: RecipientList, seen: RecipientList) => void
   onClose: () => void
 }
 
 export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
+  const [seen] = useState(list)
   const [columns, setColumns] = useState(list.columns)
   const [rows, setRows] = useState(list.rows)
   const [rule, setRule] = useState(() => ruleOf(list))
@@ -189,11 +191,11 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
   }
   const save = () => {
     const skip = rule && {
-      field: columns[rule.column] ?? list.skip?.field ?? '',
+      field: columns[rule.column] ?? seen.skip?.field ?? '',
       op: rule.op,
       value: rule.value,
     }
-    onSave({ ...list, columns, rows, skip })
+    onSave({ ...seen, columns, rows, skip }, seen)
   }
 
   return (

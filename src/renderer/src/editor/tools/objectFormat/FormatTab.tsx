@@ -1,14 +1,14 @@
 // The contextual Format tab: the groups that fit the selected picture, drawing, attachment or text box.
 
 import { useMemo } from 'react'
-import { asResized, type DrawingSpec, drawingOf } from '../../../drawing'
+import { type DrawingSpec, drawingOf } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
 import type { PictureAttrs } from '../../../pictures'
 import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
-import { ownSize } from '../insert/insertion'
+import { selectedDrawing } from '../insert/insertion'
 import { askSigner } from '../insert/signatureFields'
 import { PictureAdjust, PictureSize, PictureStyles } from '../pictures'
 import { altText, saveAttachment, sizeDialog } from './objects'
@@ -33,10 +33,9 @@ const canEdit = (drawing: DrawingSpec) => drawing.kind !== 'icon' && hasDialog(d
 
 /** The button, or a double click on a formula, a chart or another drawing. */
 export function editDrawing({ editor, actions }: EditorContext): void {
-  const attrs = selectedNode(editor.state, 'image')?.attrs
-  const drawing = attrs && drawingOf(attrs)
+  const drawing = selectedDrawing(editor)
   if (drawing && drawing.kind !== 'esign' && canEdit(drawing) && editor.isEditable)
-    actions.openDrawing(asResized(drawing, ownSize(editor)), true)
+    actions.openDrawing(drawing, true)
 }
 
 function ContentGroup({ drawing, ...context }: EditorContext & { drawing: DrawingSpec }) {

@@ -1,44 +1,50 @@
 // What the Format tab asks about a selected picture, drawing or attachment.
 
 import { bridge } from '../../../../../bridge'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { isolate, trWith } from '../../../i18n'
 import { nameOfPath } from '../../../lib/fileNames'
 import { fromBase64 } from '../../../office'
+import type { Size } from '../../../pictures'
+import { type DialogField, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
-import { setImageAttrs } from '../../insert'
-import { SMALLEST, shownSize } from '../../pictures'
+import { askAbout } from '../../actions/askAbout'
+import { setImageAttrsAt } from '../../insert/pictures'
+import { SMALLEST, shownSize, sizeAt } from '../../pictures'
 import { inCm, toPx } from '../formatting/lengths'
 import { edit } from '../insert/insertion'
 import { selectedNode } from './selected'
 
 const LARGEST_SIDE = 1600 // px
 
-export async function altText({ editor, actions }: EditorContext): Promise<void> {
+export async function altText(context: EditorContext): Promise<void> {
+  const { editor, actions } = context
   const value = selectedNode(editor.state, 'image')?.attrs.alt ?? ''
-  const answer = await actions.dialogs.form(
-    'نص بديل',
-    [{ name: 'alt', label: 'وصف الصورة لمن لا يراها', value }],
-    'حفظ',
-  )
-  if (answer) edit(editor, () => setImageAttrs(editor, { alt: answer.alt.trim() || null }))
+  const field = { name: 'alt', label: 'وصف الصورة لمن لا يراها', value }
+  const ask = () => actions.dialogs.form('نص بديل', [field], 'حفظ')
+  const asked = await askAbout(context, editor.state.selection.from, ask)
+  if (!asked || asked.answer.alt === value) return
+  edit(editor, () => setImageAttrsAt(editor, asked.pos, { alt: asked.answer.alt.trim() || null }))
 }
 
-export async function sizeDialog({ editor, actions }: EditorContext): Promise<void> {
-  const shown = shownSize(editor)
-  const answer = await actions.dialogs.form(
-    'حجم الصورة (سم)',
-    [
-      { name: 'width', label: 'العرض', en: 'Width', type: 'number', value: inCm(shown.width) },
-      { name: 'height', label: 'الارتفاع', type: 'number', value: inCm(shown.height) },
-    ],
-    'تطبيق',
-  )
-  if (!answer) return
+const sizeFields = ({ width, height }: Size): DialogField[] => [
+  { name: 'width', label: 'العرض', en: 'Width', type: 'number', value: inCm(width) },
+  { name: 'height', label: 'الارتفاع', type: 'number', value: inCm(height) },
+]
+
+export async function sizeDialog(context: EditorContext): Promise<void> {
+  const { editor, actions } = context
+  const fields = sizeFields(shownSize(editor))
+  const ask = () => actions.dialogs.form('حجم الصورة (سم)', fields, 'تطبيق')
+  const asked = await askAbout(context, editor.state.selection.from, ask)
+  if (!asked) return
+  const shown = sizeAt(editor, asked.pos)
+  const answer = dialogResult(untouched(fields), asked.answer, untouched(sizeFields(shown)))
   const [width, height] = (['width', 'height'] as const).map(side => {
     const px = Math.round(toPx(Number(answer[side])))
     return px >= SMALLEST && px <= LARGEST_SIDE ? px : shown[side]
   })
-  edit(editor, () => setImageAttrs(editor, { width, height }))
+  edit(editor, () => setImageAttrsAt(editor, asked.pos, { width, height }))
 }
 
 export async function saveAttachment({ editor, actions }: EditorContext): Promise<void> {

@@ -1,6 +1,7 @@
 // The Columns dialog: number, widths and spacing of a section's columns, and where they apply.
 
 import { useState } from 'react'
+import { sameValue } from '../../../../../common/bothChanges'
 import { tr, trWith } from '../../../i18n'
 import { CheckBox, ChoiceBox, Modal, NumberBox, NumberInput } from '../../../ui'
 import { type ColumnPreset, type ColumnSettings, columnGeometry, presetColumns } from '../../pageLayout'
@@ -48,7 +49,7 @@ function shownLengths({ count, equal, spacing, widths, spacings }: ColumnSetting
 }
 
 interface ColumnsDialogProps {
-  current: ColumnSettings
+  columnsNow: () => ColumnSettings
   textWidth: number
   rtl: boolean // the text runs from right to left
   canSelection: boolean
@@ -57,14 +58,15 @@ interface ColumnsDialogProps {
 }
 
 export function ColumnsDialog({
-  current,
+  columnsNow,
   textWidth,
   rtl,
   canSelection,
   onDone,
   onClose,
 }: ColumnsDialogProps) {
-  const [settings, setSettings] = useState(current)
+  const [seen] = useState(columnsNow)
+  const [settings, setSettings] = useState(seen)
   const [to, setTo] = useState<ColumnTarget>('section')
   const { count, equal, spacing, line } = settings
   const change = (patch: Partial<ColumnSettings>) => setSettings({ ...settings, ...patch, preset: 'custom' })
@@ -94,7 +96,12 @@ export function ColumnsDialog({
     { value: 'forward', label: 'من هذه النقطة فصاعدًا' },
     { value: 'doc', label: 'كل المستند' },
   ] as const
-  const submit = () => onDone({ ...settings, ...(equal ? { widths: [], spacings: [] } : whole) }, to)
+  const submit = () => {
+    const now = columnsNow()
+    const isMeasured = !sameValue({ ...settings, line: seen.line, preset: seen.preset }, seen)
+    const lengths = isMeasured ? { ...settings, ...(equal ? { widths: [], spacings: [] } : whole) } : now
+    onDone({ ...lengths, line: line === seen.line ? now.line : line }, to)
+  }
 
   return (
     <Modal wide title="أعمدة" submit="موافق" disabled={tooWide} onSubmit={submit} onClose={onClose}>

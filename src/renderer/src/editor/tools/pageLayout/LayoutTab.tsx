@@ -139,7 +139,7 @@ function LayoutDialog({
   if (dialog === 'columns')
     return (
       <ColumnsDialog
-        current={columnsHere(editor, layout)}
+        columnsNow={() => columnsHere(editor, layout)}
         textWidth={textWidthOf(layout)}
         rtl={runsRtl(editor)}
         canSelection={!editor.state.selection.empty}
@@ -157,8 +157,8 @@ function LayoutDialog({
       side={side}
       initialTab={dialog}
       onClose={onClose}
-      setLayout={patch => {
-        asOneStep(editor, () => setLayout(patch))
+      setLayout={(patch, seen) => {
+        asOneStep(editor, () => setLayout(patch, seen))
         writeLastMargins(userId, boundAt(side, patch))
       }}
     />

@@ -119,7 +119,7 @@ interface PageSetupDialogProps {
   layout: DocLayout
   /** Where lines begin, and so where facing pages are bound. */
   side: Side
-  setLayout: (patch: Partial<DocLayout>) => void
+  setLayout: (patch: Partial<DocLayout>, seen: Partial<DocLayout>) => void
   initialTab: SetupTab
   onClose: () => void
 }
@@ -132,7 +132,8 @@ export function PageSetupDialog({
   onClose,
 }: PageSetupDialogProps) {
   const [tab, setTab] = useState(initialTab)
-  const [values, setValues] = useState(() => valuesOf(layout))
+  const [opened] = useState(() => valuesOf(layout))
+  const [values, setValues] = useState(opened)
   const set = (patch: Partial<Values>) => setValues(before => ({ ...before, ...patch }))
   const bind = <Name extends keyof Values>(name: Name) => ({
     value: values[name],
@@ -197,7 +198,7 @@ export function PageSetupDialog({
   }
 
   const submit = () => {
-    setLayout(patchOf(values))
+    setLayout(patchOf(values), patchOf(opened))
     onClose()
   }
   return (

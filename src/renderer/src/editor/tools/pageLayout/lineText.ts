@@ -1,7 +1,7 @@
 // The menus of line numbers and hyphenation, with their forms.
 
-import type { DialogField, MenuRow } from '../../../ui'
-import type { EditorActions, EditorContext } from '../../actions'
+import { type DialogField, type MenuRow, untouched } from '../../../ui'
+import type { EditorContext } from '../../actions'
 import { cleanHyphenation, cleanLineNumbers } from '../../pageLayout'
 import { asOneStep } from '../../undo/steps'
 import { cm, PT_PER_PX, toPx } from '../formatting/lengths'
@@ -23,20 +23,23 @@ const LINE_MODES = [
 
 async function lineNumberOptions({ editor, actions: { layout, setLayout, dialogs } }: EditorContext) {
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
-  const answer = await dialogs.form('أرقام الأسطر', [
+  const fields = [
     { name: 'mode', label: 'الترقيم', options: LINE_MODES, value: mode === 'none' ? 'continuous' : mode },
     number('start', 'البدء من', start),
     number('countBy', 'الترقيم كل', countBy),
     number('distance', 'البعد عن النص (سم، 0 تلقائي)', cm(distance)),
-  ])
+  ]
+  const answer = await dialogs.form('أرقام الأسطر', fields)
   if (!answer) return
-  const lineNumbers = cleanLineNumbers({
-    mode: answer.mode,
-    start: Number(answer.start),
-    countBy: Number(answer.countBy),
-    distance: toPx(Number(answer.distance)),
+  const read = (typed: Record<string, string>) => ({
+    lineNumbers: cleanLineNumbers({
+      mode: typed.mode,
+      start: Number(typed.start),
+      countBy: Number(typed.countBy),
+      distance: toPx(Number(typed.distance)),
+    }),
   })
-  asOneStep(editor, () => setLayout({ lineNumbers }))
+  asOneStep(editor, () => setLayout(read(answer), read({ ...untouched(fields), mode })))
 }
 
 export function lineNumberRows(context: EditorContext): MenuRow[] {
@@ -75,28 +78,25 @@ const yesOrNo = (name: string, label: string, [yes, no]: [string, string], on: b
   value: on ? 'yes' : 'no',
 })
 
-async function askHyphenation({ layout, dialogs }: EditorActions) {
-  const { mode, caps, zone, limit } = cleanHyphenation(layout.hyphenation)
-  const answer = await dialogs.form('الواصلة', [
+async function hyphenOptions({ editor, actions }: EditorContext) {
+  const { mode, caps, zone, limit } = cleanHyphenation(actions.layout.hyphenation)
+  const fields = [
     yesOrNo('mode', 'الواصلة التلقائية', ['تشغيل', 'إيقاف'], mode === 'auto'),
     yesOrNo('caps', 'الكلمات بالأحرف الكبيرة', ['تُقسم', 'لا تُقسم'], caps),
     number('zone', 'منطقة الواصلة في Word (سم)', cm(zone / PT_PER_PX)),
     number('limit', 'حد الواصلات المتتالية في Word (0 بلا حد)', limit),
-  ])
-  return (
-    answer &&
-    cleanHyphenation({
-      mode: answer.mode === 'yes' ? 'auto' : 'none',
-      caps: answer.caps === 'yes',
-      zone: toPx(Number(answer.zone)) * PT_PER_PX,
-      limit: Number(answer.limit),
-    })
-  )
-}
-
-async function hyphenOptions({ editor, actions }: EditorContext) {
-  const hyphenation = await askHyphenation(actions)
-  if (hyphenation) asOneStep(editor, () => actions.setLayout({ hyphenation }))
+  ]
+  const answer = await actions.dialogs.form('الواصلة', fields)
+  if (!answer) return
+  const read = (typed: Record<string, string>) => ({
+    hyphenation: cleanHyphenation({
+      mode: typed.mode === 'yes' ? 'auto' : 'none',
+      caps: typed.caps === 'yes',
+      zone: toPx(Number(typed.zone)) * PT_PER_PX,
+      limit: Number(typed.limit),
+    }),
+  })
+  asOneStep(editor, () => actions.setLayout(read(answer), read(untouched(fields))))
 }
 
 export function hyphenationRows(context: EditorContext, openManual: () => void): MenuRow[] {

@@ -1,6 +1,7 @@
 // The Size group of a selected picture: cropping, and its height and width.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { cropOf, lookOf, NO_CROP, type PictureCrop, SHAPES, type Size } from '../../../pictures'
 import type { MenuRow } from '../../../ui'
 import { Group, Spin } from '../../../ui'
@@ -21,7 +22,8 @@ const RATIOS = ['1:1', '2:3', '3:4', '3:5', '4:5', '3:2', '4:3', '5:3', '5:4', '
 const IN_CM = { unit: 'سم', step: 0.1, min: 0, max: 200 }
 
 export function PictureSize({ editor, attrs }: PictureProps) {
-  const [cropping, setCropping] = useState(false)
+  /** As the picture was cropped when the dialog was opened. */
+  const [cropping, setCropping] = useState<PictureCrop | null>(null)
   const size = useFollow(editor, shownSize)
 
   const uncrop = () => {
@@ -29,7 +31,7 @@ export function PictureSize({ editor, attrs }: PictureProps) {
     applyCrop(editor, NO_CROP)
   }
   const crops = (): MenuRow[] => [
-    { label: 'قص…', en: 'Crop…', run: () => setCropping(true) },
+    { label: 'قص…', en: 'Crop…', run: () => setCropping(cropOf(attrs)) },
     { label: 'إزالة القص', run: () => asOneStep(editor, uncrop) },
     { title: 'قص إلى شكل' },
     ...SHAPES.map(({ id, label }) => ({
@@ -41,8 +43,8 @@ export function PictureSize({ editor, attrs }: PictureProps) {
     ...RATIOS.map(({ label, ratio }) => ({ label, run: () => cropToRatio(editor, ratio) })),
   ]
   const crop = (chosen: PictureCrop) => {
-    setCropping(false)
-    asOneStep(editor, () => applyCrop(editor, chosen))
+    setCropping(null)
+    asOneStep(editor, () => applyCrop(editor, dialogResult(cropping ?? chosen, chosen, cropOf(attrs))))
   }
   const resize = (side: keyof Size) => (typed: number) => {
     const shown = shownSize(editor)
@@ -61,7 +63,7 @@ export function PictureSize({ editor, attrs }: PictureProps) {
         <Spin label="عرض" en="Width" {...IN_CM} value={cm(size.width)} onChange={resize('width')} />
       </div>
       {cropping && (
-        <CropDialog src={attrs.src} start={cropOf(attrs)} onDone={crop} onClose={() => setCropping(false)} />
+        <CropDialog src={attrs.src} start={cropping} onDone={crop} onClose={() => setCropping(null)} />
       )}
     </Group>
   )

@@ -1,10 +1,11 @@
 // The commands of the Adjust group that ask something first.
 
+import { dialogResult } from '../../../../../common/bothChanges'
 import { trWith } from '../../../i18n'
 import { lookOf } from '../../../pictures'
-import type { Dialogs } from '../../../ui'
-import { YES_NO } from '../../../ui'
+import { type Dialogs, untouched, YES_NO } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { askAbout } from '../../actions/askAbout'
 import { changePicture, compressPictures, selectedImage, setLook } from '../../pictures'
 import { asOneStep, splitHistory } from '../../undo/steps'
 import { choosePicture } from '../insert/pictures'
@@ -32,19 +33,22 @@ const CORRECTED = [
   { name: 'transparency', label: 'الشفافية (0 إلى 100)', neutral: 0 },
 ] as const
 
-export async function askCorrections({ editor, actions }: EditorContext): Promise<void> {
-  const look = lookOf(selectedImage(editor)?.attrs ?? {})
-  const answer = await actions.dialogs.form(
-    'تصحيحات الصورة',
-    CORRECTED.map(({ name, label, neutral }) => ({
+export async function askCorrections(context: EditorContext): Promise<void> {
+  const { editor, actions } = context
+  const fieldsNow = () => {
+    const look = lookOf(selectedImage(editor)?.attrs ?? {})
+    return CORRECTED.map(({ name, label, neutral }) => ({
       name,
       label,
-      type: 'number',
+      type: 'number' as const,
       value: String(look[name] ?? neutral),
-    })),
-    'تطبيق',
-  )
-  if (!answer) return
+    }))
+  }
+  const fields = fieldsNow()
+  const ask = () => actions.dialogs.form('تصحيحات الصورة', fields, 'تطبيق')
+  const asked = await askAbout(context, editor.state.selection.from, ask)
+  if (!asked) return
+  const answer = dialogResult(untouched(fields), asked.answer, untouched(fieldsNow()))
   // The look's own cleaner holds each to its range, and drops what changes nothing.
   const typed = Object.fromEntries(CORRECTED.map(({ name }) => [name, Number(answer[name]) || 0]))
   asOneStep(editor, () => setLook(editor, typed))

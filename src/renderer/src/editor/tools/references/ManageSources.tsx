@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { searchText } from '../../../lib/textSearch'
-import { Modal, SearchBox } from '../../../ui'
+import { IS_GONE, Modal, SearchBox } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import {
   authorsText,
@@ -86,10 +86,12 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
     else replaceInMaster()
     setPick(null)
   }
-  const save = (source: CitationSource, oldTag?: string) => {
-    if (!oldTag) writeSource(ydoc, source)
-    setPick({ list: 'document', tag: oldTag ? saveEdited(editor, ydoc, source, oldTag) : source.tag })
+  const save = (source: CitationSource, seen?: CitationSource) => {
     setEditing(null)
+    if (!seen) writeSource(ydoc, source)
+    const tag = seen ? saveEdited(editor, ydoc, source, seen) : source.tag
+    if (tag === null) return toast(IS_GONE)
+    setPick({ list: 'document', tag })
   }
   const protectedHint = isClosed ? tr(PROTECTED) : undefined
   const buttons = [

@@ -17,7 +17,7 @@ import {
 interface SourceDialogProps {
   initial?: CitationSource
   taken: readonly string[]
-  onDone: (source: CitationSource, oldTag?: string) => void
+  onDone: (source: CitationSource, seen?: CitationSource) => void
   onClose: () => void
 }
 
@@ -42,7 +42,7 @@ export function SourceDialog({ initial, taken, onDone, onClose }: SourceDialogPr
       title={initial ? 'تعديل المصدر' : 'إنشاء مصدر'}
       submit="موافق"
       disabled={!draft.title.trim() || isDuplicate || !source}
-      onSubmit={() => source && onDone(source, initial?.tag)}
+      onSubmit={() => source && onDone(source, initial)}
       onClose={onClose}
     >
       <div className="field-grid">

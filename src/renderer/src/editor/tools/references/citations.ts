@@ -1,12 +1,15 @@
 // Citations in the text, the sources behind them and the style in which both are written.
 
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
+import { dialogResult } from '../../../../../common/bothChanges'
+import { untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { askAbout } from '../../actions/askAbout'
 import { edit, insert } from '../../actions/edit'
-import { askFollowing } from '../../positions'
 import { placesOf } from '../../positions/objectPositions'
 import {
   type CitationSource,
@@ -39,19 +42,22 @@ export async function placeholder({ editor, actions }: EditorContext): Promise<v
     writeSource(actions.ydoc, { ...emptySource('misc'), tag, title: tag })
 }
 
-export async function editCitation({ editor, actions }: EditorContext): Promise<void> {
+const citationFields = ({ pages, noAuthor, noYear }: PmNode['attrs']) => [
+  { name: 'pages', label: 'الصفحات', value: pages ?? '' },
+  yesNo('noAuthor', 'إخفاء المؤلف', noAuthor),
+  yesNo('noYear', 'إخفاء السنة', noYear),
+]
+
+export async function editCitation(context: EditorContext): Promise<void> {
+  const { editor, actions } = context
   const selected = selectedCitation(editor)
   if (!selected) return
-  const { pages, noAuthor, noYear } = selected.node.attrs
-  const { answer, find } = await askFollowing(editor, () =>
-    actions.dialogs.form('تعديل الاستشهاد', [
-      { name: 'pages', label: 'الصفحات', value: pages ?? '' },
-      yesNo('noAuthor', 'إخفاء المؤلف', noAuthor),
-      yesNo('noYear', 'إخفاء السنة', noYear),
-    ]),
-  )
-  const pos = find(selected.from)
-  if (!answer || pos === null) return
+  const fields = citationFields(selected.node.attrs)
+  const asked = await askAbout(context, selected.from, () => actions.dialogs.form('تعديل الاستشهاد', fields))
+  if (!asked) return
+  const { pos } = asked
+  const now = untouched(citationFields(editor.state.doc.nodeAt(pos)!.attrs))
+  const answer = dialogResult(untouched(fields), asked.answer, now)
   edit(editor, () => {
     const tr = editor.state.tr
       .setNodeAttribute(pos, 'pages', answer.pages.trim())
@@ -83,7 +89,16 @@ export function setCitationStyle({ editor, actions }: EditorContext, citationSty
  * Stores a source that was edited. Its citations follow a new tag in the same step of the history; where they may not,
  * it keeps the old one. Answers the tag that it has now.
  */
-export function saveEdited(editor: Editor, ydoc: Y.Doc, source: CitationSource, oldTag: string): string {
+export function saveEdited(
+  editor: Editor,
+  ydoc: Y.Doc,
+  made: CitationSource,
+  seen: CitationSource,
+): string | null {
+  const now = readSources(ydoc).find(({ tag }) => tag === seen.tag)
+  if (!now) return null
+  const source = dialogResult(seen, made, now)
+  const oldTag = seen.tag
   let { tag } = source
   edit(editor, () => {
     const { doc, tr } = editor.state

@@ -1,7 +1,8 @@
 // The table of contents: placed, changed and removed. It draws its own rows from the headings.
 
 import type { Editor } from '@tiptap/core'
-import type { MenuRow } from '../../../ui'
+import { dialogResult } from '../../../../../common/bothChanges'
+import { type DialogField, IS_GONE, type MenuRow, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit, insert } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
@@ -61,15 +62,21 @@ function removeToc(editor: Editor): void {
 }
 
 async function customToc({ editor, actions }: EditorContext): Promise<void> {
-  const now = { ...titled(editor, 'جدول المحتويات'), ...tocHere(editor)?.node.attrs }
-  const answer = await actions.dialogs.form('جدول محتويات مخصص', [
-    { name: 'title', label: 'العنوان', value: now.title ?? '' },
-    { name: 'levels', label: 'إظهار المستويات', type: 'number', value: String(now.levels ?? 3) },
-    pagesField(now.showPages !== false),
-    alignField(now.rightAlign !== false),
-    leaderField(now.leader),
-  ])
-  if (!answer) return
+  const fieldsNow = (): DialogField[] => {
+    const now = { ...titled(editor, 'جدول المحتويات'), ...tocHere(editor)?.node.attrs }
+    return [
+      { name: 'title', label: 'العنوان', value: now.title ?? '' },
+      { name: 'levels', label: 'إظهار المستويات', type: 'number', value: String(now.levels ?? 3) },
+      pagesField(now.showPages !== false),
+      alignField(now.rightAlign !== false),
+      leaderField(now.leader),
+    ]
+  }
+  const [fields, isThere] = [fieldsNow(), !!tocHere(editor)]
+  const typed = await actions.dialogs.form('جدول محتويات مخصص', fields)
+  if (!typed || editor.isDestroyed) return
+  if (isThere && !tocHere(editor)) return actions.toast(IS_GONE)
+  const answer = dialogResult(untouched(fields), typed, untouched(fieldsNow()))
   placeToc(editor, {
     title: answer.title.trim(),
     levels: countOf(answer.levels, 3, 6),

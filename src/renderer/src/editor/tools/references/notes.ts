@@ -67,6 +67,6 @@ export async function noteOptions({ editor, actions }: EditorContext): Promise<v
   const starts = { footStart: Number(answer.footStart), endStart: Number(answer.endStart) }
   edit(editor, () => {
     convertNotes(editor, CONVERSIONS.find(({ value }) => value === answer.convert) ?? CONVERSIONS[0])
-    actions.setLayout({ notes: cleanNotes({ ...answer, ...starts }) })
+    actions.setLayout({ notes: cleanNotes({ ...answer, ...starts }) }, { notes: now })
   })
 }

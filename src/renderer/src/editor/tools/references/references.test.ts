@@ -6,6 +6,7 @@ import type { EditorContext } from '../../actions'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import {
+  deleteSource,
   emptySource,
   insertNote,
   readSources,
@@ -145,13 +146,24 @@ test('a new tag is one step with its citations, and is not taken where they may 
   const source = { ...emptySource(), tag: 'old', title: 'Book' }
   const tags = () => [...readSources(ydoc), ...attrsOf('citation')].map(({ tag }) => tag)
   writeSource(ydoc, source)
-  saveEdited(editor, ydoc, { ...source, tag: 'new' }, 'old')
+  saveEdited(editor, ydoc, { ...source, tag: 'new' }, source)
   expect(tags()).toEqual(['new', 'new'])
   undoManager.undo()
   expect(tags()).toEqual(['old', 'old'])
   protect()
-  saveEdited(editor, ydoc, { ...source, tag: 'new' }, 'old')
+  saveEdited(editor, ydoc, { ...source, tag: 'new' }, source)
   expect(tags()).toEqual(['old', 'old'])
+})
+
+test('a source that two change at once has what both did, and one that is gone stays so', () => {
+  const { editor, ydoc } = open(paragraph())
+  const seen = { ...emptySource(), tag: 'a', title: 'Book', year: '2020' }
+  writeSource(ydoc, { ...seen, year: '2021' })
+  expect(saveEdited(editor, ydoc, { ...seen, title: 'The Book' }, seen)).toBe('a')
+  expect(readSources(ydoc)).toMatchObject([{ title: 'The Book', year: '2021' }])
+  deleteSource(ydoc, 'a')
+  expect(saveEdited(editor, ydoc, { ...seen, title: 'Late' }, seen)).toBeNull()
+  expect(readSources(ydoc)).toEqual([])
 })
 
 test('a corrected file replaces its sources, which undo brings back; RIS is read from a text file too', () => {

@@ -3,10 +3,10 @@
 import { tr, trWith } from '../../../i18n'
 import { LongList, stop } from '../../../ui'
 import { type EditorContext, type PaneProps, type StatusItem, useFollow } from '../../actions'
+import { askAbout } from '../../actions/askAbout'
 import { edit } from '../../actions/edit'
 import { useEditable } from '../../actions/useEditable'
 import { setImageAttrsAt } from '../../insert/pictures'
-import { askFollowing } from '../../positions'
 import { checkAccessibility, LEVELS } from '../../review/accessibility'
 import { ReviewPane } from '../reviewPane/ReviewPane'
 import { showRange } from '../reviewPane/show'
@@ -14,13 +14,13 @@ import { showRange } from '../reviewPane/show'
 const LEVEL_NAMES = { error: 'أخطاء', warning: 'تحذيرات', tip: 'نصائح' }
 const ROW_HEIGHT = 72 // px, roughly
 
-async function describePicture({ editor, actions }: EditorContext, pos: number): Promise<void> {
+async function describePicture(context: EditorContext, pos: number): Promise<void> {
+  const { editor, actions } = context
   editor.chain().focus().setNodeSelection(pos).scrollIntoView().run()
   const field = { name: 'alt', label: 'وصف الصورة لمن لا يراها' }
-  const { answer, find } = await askFollowing(editor, () => actions.dialogs.form('نص بديل', [field], 'تطبيق'))
-  const alt = answer?.alt.trim()
-  const place = find(pos)
-  if (alt && place !== null) edit(editor, () => setImageAttrsAt(editor, place, { alt }))
+  const asked = await askAbout(context, pos, () => actions.dialogs.form('نص بديل', [field], 'تطبيق'))
+  const alt = asked?.answer.alt.trim()
+  if (alt) edit(editor, () => setImageAttrsAt(editor, asked!.pos, { alt }))
 }
 
 export function AccessibilityPane({ onClose, ...context }: PaneProps) {

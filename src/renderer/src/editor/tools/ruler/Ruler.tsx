@@ -46,17 +46,21 @@ function readBlock(editor: Editor) {
   }
 }
 
-function runsFromRight({ state, view }: Editor): boolean {
+/** The side where the selected text begins; null where none is selected, as with a table of contents or a break. */
+function runsFromRight({ state, view }: Editor): boolean | null {
   const pos = firstBlock(state)
   const element = pos === null ? null : view.nodeDOM(pos)
-  return element instanceof Element && getComputedStyle(element).direction === 'rtl'
+  return element instanceof Element ? getComputedStyle(element).direction === 'rtl' : null
 }
 
 /** Asked once the paragraph is drawn: before that, the browser would work out the looks of the whole text for it. */
 function useSide(editor: Editor): boolean {
-  const [rtl, setRtl] = useState(() => runsFromRight(editor))
+  const [rtl, setRtl] = useState(() => runsFromRight(editor) ?? false)
   useEffect(() => {
-    const read = () => void (editor.isDestroyed || setRtl(runsFromRight(editor)))
+    const read = () => {
+      const side = editor.isDestroyed ? null : runsFromRight(editor)
+      if (side !== null) setRtl(side)
+    }
     read()
     return follow(editor, read)
   }, [editor])

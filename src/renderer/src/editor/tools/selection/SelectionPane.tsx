@@ -1,10 +1,10 @@
 // The selection pane: every picture, drawing and text box, to select, name, hide and stack.
 
-import type { Editor } from '@tiptap/core'
 import { useMemo } from 'react'
 import { tr, trWith } from '../../../i18n'
-import { type Dialogs, IconButton, PaneHead, stop } from '../../../ui'
-import { type PaneProps, useFollow } from '../../actions'
+import { IconButton, PaneHead, stop } from '../../../ui'
+import { type EditorContext, type PaneProps, useFollow } from '../../actions'
+import { askAbout } from '../../actions/askAbout'
 import { edit } from '../../actions/edit'
 import { useEditable } from '../../actions/useEditable'
 import {
@@ -16,7 +16,6 @@ import {
   setAllHidden,
   setObjectAttrs,
 } from '../../pageLayout'
-import { askFollowing } from '../../positions'
 import { firstUnits } from '../../references/model/texts'
 
 const LONGEST_NAME = 80
@@ -26,18 +25,14 @@ const STEPS = [
   { icon: 'down', name: 'خفض {0}', title: 'إلى الخلف', move: sendBackward },
 ] as const
 
-async function renameObject(
-  editor: Editor,
-  dialogs: Pick<Dialogs, 'form'>,
-  object: ObjectEntry,
-): Promise<void> {
+async function renameObject(context: EditorContext, object: ObjectEntry): Promise<void> {
+  const { editor, actions } = context
   const field = { name: 'name', label: 'الاسم', value: object.name }
-  const { answer, find } = await askFollowing(editor, () => dialogs.form('تسمية الكائن', [field], 'حفظ'))
-  const pos = find(object.pos)
-  if (!answer || pos === null) return
-  edit(editor, () =>
-    setObjectAttrs(editor, pos, { name: firstUnits(answer.name.trim(), LONGEST_NAME) || null }),
-  )
+  const ask = () => actions.dialogs.form('تسمية الكائن', [field], 'حفظ')
+  const asked = await askAbout(context, object.pos, ask)
+  if (!asked || asked.answer.name === object.name) return
+  const name = firstUnits(asked.answer.name.trim(), LONGEST_NAME) || null
+  edit(editor, () => setObjectAttrs(editor, asked.pos, { name }))
 }
 
 export function SelectionPane({ editor, actions, onClose }: PaneProps) {
@@ -71,7 +66,7 @@ export function SelectionPane({ editor, actions, onClose }: PaneProps) {
           aria-current={pos === selected}
           onMouseDown={stop}
           onClick={() => selectObject(editor, pos)}
-          onDoubleClick={() => locked || renameObject(editor, actions.dialogs, object)}
+          onDoubleClick={() => locked || renameObject({ editor, actions }, object)}
         >
           <bdi>{name}</bdi>
         </button>

@@ -1,7 +1,7 @@
 // The Styles pane: the document's paragraph styles, to apply, change, delete and add to.
 
 import { tr, trWith } from '../../../i18n'
-import { Icon, type IconName, PaneHead, stop } from '../../../ui'
+import { Icon, type IconName, IS_GONE, PaneHead, stop } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import {
@@ -11,7 +11,7 @@ import {
   leaveSelectionToStyle,
   reachParagraphs,
 } from '../../styles/apply'
-import { BUILT_IN, isBuiltIn, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
+import { BUILT_IN, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
 import { asOneStep, splitHistory } from '../../undo/steps'
 import { reachOtherLetters } from '../formatting/otherLetters'
 import { entryOf, styleFromSelection, styleLook } from '../formatting/selectionLook'
@@ -51,14 +51,17 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
     toast(trWith('تم تحديث {0} ليطابق التحديد', row.name))
   }
   const modify = async (row: Row) => {
-    const kind = row.id === 'p' ? 'normal' : isBuiltIn(row.id) ? 'heading' : 'own'
     const look = styleLook(row.id, layoutOf(actions))
-    const answer = await styleForm(dialogs, trWith('تعديل النمط: {0}', row.name), nameOf(row), look, kind)
+    const answer = await styleForm(dialogs, trWith('تعديل النمط: {0}', row.name), nameOf(row), look, row.id)
     if (!answer) return
-    const { name, changes } = answer
+    const { changes } = answer
+    const stored = storedStyles(actions).find(({ id }) => id === row.id)
+    if (row.own && !stored) return toast(IS_GONE)
     const known = entryOf(row.id, layoutOf(actions))
+    const isRenamed = answer.name && answer.name !== nameOf(row)
+    const name = isRenamed ? answer.name : (stored?.name ?? nameOf(row))
     asOneStep(editor, () => {
-      if (put({ ...known, ...changes, id: row.id, name: name || nameOf(row) }))
+      if (put({ ...known, ...changes, id: row.id, name }))
         reachParagraphs(editor, row.id, Object.keys(changes) as (keyof StyleLook)[])
     })
   }

@@ -47,7 +47,7 @@ export async function createStyle(editor: Editor, actions: EditorActions): Promi
   const look = styleFromSelection(editor.state, layoutOf(actions))
   const shown = shownLook(editor.state, layoutOf(actions))
   const suggested = tr(`نمط ${userStyles(styles).length + 1}`)
-  const answer = await styleForm(dialogs, 'إنشاء نمط جديد', suggested, shown, 'own')
+  const answer = await styleForm(dialogs, 'إنشاء نمط جديد', suggested, shown)
   if (!answer?.name) return
   const { name, changes } = answer
   const isTaken =

@@ -2,11 +2,8 @@
 
 import type { DialogField, Dialogs } from '../../../ui'
 import { YES_NO } from '../../../ui/dialogs'
-import type { StyleAlignment, StyleLook } from '../../styles/model/named'
+import { canSay, isBuiltIn, type StyleAlignment, type StyleLook } from '../../styles/model/named'
 import type { FullLook } from '../formatting/selectionLook'
-
-/** What the form leaves out: built-in styles keep their name, and Normal has only some looks of letters to set. */
-export type FormKind = 'own' | 'heading' | 'normal'
 
 const ALIGNMENTS: Record<StyleAlignment, string> = {
   right: 'يمين',
@@ -19,21 +16,19 @@ const ALIGNMENT_CHOICES = [
   ...Object.entries(ALIGNMENTS).map(([value, label]) => ({ value, label })),
 ]
 
-type Look = keyof FullLook
-type Field = DialogField & { name: Look; not?: FormKind }
+type Field = DialogField & { name: keyof FullLook }
 
 const FIELDS: readonly Field[] = [
   { name: 'font', label: 'الخط', placeholder: 'خط المستند' },
   { name: 'size', label: 'الحجم (نقطة)', type: 'number' },
-  { name: 'bold', label: 'غامق', options: YES_NO, not: 'normal' },
-  { name: 'italic', label: 'مائل', options: YES_NO, not: 'normal' },
-  { name: 'underline', label: 'تسطير', options: YES_NO, not: 'normal' },
-  { name: 'color', label: 'لون الخط', type: 'color', not: 'normal' },
+  { name: 'bold', label: 'غامق', options: YES_NO },
+  { name: 'italic', label: 'مائل', options: YES_NO },
+  { name: 'underline', label: 'تسطير', options: YES_NO },
+  { name: 'color', label: 'لون الخط', type: 'color' },
   { name: 'align', label: 'المحاذاة', options: ALIGNMENT_CHOICES },
   { name: 'before', label: 'مسافة قبل الفقرة (نقطة)', type: 'number' },
   { name: 'after', label: 'مسافة بعد الفقرة (نقطة)', type: 'number' },
-  // The design has one line spacing for all text; that of a heading would be stored and never seen.
-  { name: 'line', label: 'تباعد الأسطر', type: 'number', not: 'heading' },
+  { name: 'line', label: 'تباعد الأسطر', type: 'number' },
 ]
 
 function written(field: Field, value: unknown): string {
@@ -56,28 +51,29 @@ interface StyleAnswer {
 }
 
 /**
- * Shows a style as it looks, and answers what the user changed; null when cancelled. What is out of range is put right
- * when the list is stored.
+ * Shows a style as it looks, and answers what the user changed; null when cancelled. A new one has no id yet. What is out
+ * of range is put right when the list is stored.
  */
 export async function styleForm(
   dialogs: Dialogs,
   title: string,
   name: string,
   look: FullLook,
-  kind: FormKind,
+  id = '',
 ): Promise<StyleAnswer | null> {
-  const fields = FIELDS.filter(({ not }) => not !== kind).map(field => ({
+  const hasOwnName = !isBuiltIn(id)
+  const fields = FIELDS.filter(field => canSay(id, field.name)).map(field => ({
     ...field,
     value: written(field, look[field.name]),
   }))
   const answer = await dialogs.form(title, [
-    ...(kind === 'own' ? [{ name: 'name', label: 'اسم النمط', value: name }] : []),
-    ...fields.map(({ not, ...field }) => field),
+    ...(hasOwnName ? [{ name: 'name', label: 'اسم النمط', value: name }] : []),
+    ...fields,
   ])
   if (!answer) return null
   const changed = fields.filter(field => answer[field.name] !== field.value)
   return {
-    name: kind === 'own' ? answer.name.trim() : name,
+    name: hasOwnName ? answer.name.trim() : name,
     changes: Object.fromEntries(changed.map(field => [field.name, read(field, answer[field.name])])),
   }
 }

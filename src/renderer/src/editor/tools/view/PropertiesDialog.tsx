@@ -1,10 +1,11 @@
 // The document's title and the properties that files carry.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { FieldRow, Modal } from '../../../ui'
 import type { PaneProps } from '../../actions'
-import { type DocProperties, writeLayout } from '../../pageLayout'
+import { type DocProperties, readLayout, writeLayout } from '../../pageLayout'
 
 const COLUMNS: { field: keyof DocProperties | 'title'; label: string; en?: string }[][] = [
   [
@@ -25,7 +26,9 @@ export function PropertiesDialog({ actions, onClose }: PaneProps) {
   const [values, setValues] = useState(opened)
   const save = () => {
     onClose()
-    const { title, ...properties } = values
+    const { title, ...own } = values
+    // Others may have changed them since.
+    const properties = dialogResult<DocProperties>(opened, own, readLayout(actions.ydoc).properties)
     writeLayout(actions.ydoc, { properties }) // no part of the text, so undo leaves them
     if (title.trim() && title !== opened.title) actions.rename(title.trim())
   }

@@ -48,6 +48,3 @@ export const OWN_OBJECT = 'slideObject'
 export const OWN_NAMESPACE = 'urn:slidmere:presentation'
 /** Of the presentation: the theme and its look as they were chosen. */
 export const OWN_DESIGN = 'deckDesign'
-
-/** Of a level without a bullet of its own, as slides show it. */
-export const usualSign = (level: number): string => ['•', '◦', '▪'][Math.min(level, 2)]

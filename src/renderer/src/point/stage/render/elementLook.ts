@@ -29,7 +29,11 @@ const hasArea = (el: SlideElement) => el.kind === 'shape' && el.shape !== 'line'
 
 export const isFilled = (el: SlideElement): boolean => el.fill !== 'none' && (hasArea(el) || !!el.fill)
 
-function roomVariables(levels: readonly LevelLook[], at: number, size: number): [string, string][] {
+function roomVariables(
+  levels: readonly LevelLook[],
+  at: number,
+  size: number,
+): [string, string | undefined][] {
   const px = (level: LevelLook | undefined, hundredths = 0) =>
     (hundredths / 100) * levelSize(size, level) * PX_PER_POINT
   const [own, outer] = [levels[at], levels[at - 1]]
@@ -41,16 +45,13 @@ function roomVariables(levels: readonly LevelLook[], at: number, size: number): 
     after: px(own, room.after),
     start,
     step: start - px(outer, roomOf(outer?.room)?.start),
-    ...(room.hang && { hang: px(own, room.hang) }),
   }
   return [
     ['--item-gap', '0px'],
-    ...(room.hang
-      ? ([
-          [`--mark-side-${at + 1}`, 'start'],
-          [`--mark-gap-${at + 1}`, '0px'],
-        ] as [string, string][])
-      : []),
+    [`--hang-${at + 1}`, room.hang ? `${px(own, room.hang)}px` : 'auto'],
+    [`--mark-side-${at + 1}`, 'start'],
+    [`--mark-gap-${at + 1}`, room.hang ? '0px' : '0.2em'],
+    [`--mark-start-${at + 1}`, room.hang ? undefined : '0px'],
     ...Object.entries(looks).map(([name, length]): [string, string] => [
       `--${name}-${at + 1}`,
       `${length}px`,

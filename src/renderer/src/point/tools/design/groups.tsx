@@ -98,7 +98,7 @@ export function DesignSlidesGroup({ cmd }: PointProps) {
   return (
     <Group title="الشرائح">
       <Popover large icon={<Icon name="slide-layout" />} label="تخطيط">
-        {close => <LayoutPicker cmd={cmd} onPick={closing(close, cmd.setLayout)} />}
+        {close => <LayoutPicker cmd={cmd} on="current" onPick={closing(close, cmd.setLayout)} />}
       </Popover>
       <ChoiceDrop
         large

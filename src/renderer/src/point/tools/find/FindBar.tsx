@@ -93,7 +93,13 @@ export function FindBar({ controller }: PointProps) {
           <button type="button" className="btn" disabled={disabled} onClick={() => finder.replaceOne()}>
             {tr('استبدال')}
           </button>
-          <button type="button" className="btn" disabled={disabled} onClick={() => finder.replaceAll()}>
+          <button
+            type="button"
+            className="btn"
+            data-once
+            disabled={disabled}
+            onClick={() => finder.replaceAll()}
+          >
             {tr('استبدال الكل')}
           </button>
         </div>

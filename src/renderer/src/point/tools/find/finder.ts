@@ -59,12 +59,18 @@ class Finder {
     this.controller.reveal(hits[at].slide, hits[at].el)
   }
 
+  /** Goes on to the next hit where there is something left to replace, and from the end round to the first one. */
   replaceOne(): void {
     const { state, hits, controller } = this
-    const hit = hits[Math.max(0, this.placeAmong(hits))]
-    if (!state || !hit) return
+    if (!state || !hits.length) return
+    controller.edit(null)
+    const { query, by } = state
+    const first = Math.max(0, this.placeAmong(hits))
+    const round = [...hits.slice(first), ...hits.slice(0, first)]
+    const i = round.findIndex(hit => replaceFirst(controller.deck, hit, query, by))
+    const hit = round[Math.max(0, i)]
     controller.reveal(hit.slide, hit.el)
-    replaceFirst(controller.deck, hit, state.query, state.by)
+    if (i > 0) this.set({ at: hits.indexOf(hit) })
     this.set({ at: this.placeAmong(this.hits) })
   }
 

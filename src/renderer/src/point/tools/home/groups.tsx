@@ -1,8 +1,9 @@
 // The small groups of the Home tab.
 
+import type { ComponentProps } from 'react'
 import { bridge } from '../../../../../bridge'
 import { Btn, Group, Icon, Popover, SensitivityMenu } from '../../../ui'
-import { type PointCommands, type PointProps, Slot } from '../../commands'
+import { type PointProps, Slot } from '../../commands'
 import { type DropProps, LayoutPicker, MenuDrop, MenuItem } from '../pickers'
 
 export function ClipboardGroup({ cmd }: PointProps) {
@@ -40,16 +41,13 @@ export function ClipboardGroup({ cmd }: PointProps) {
   )
 }
 
-function LayoutDrop({
-  cmd,
-  onPick,
-  ...drop
-}: DropProps & { cmd: PointCommands; onPick: (layout: string) => void }) {
+function LayoutDrop({ cmd, on, onPick, ...drop }: DropProps & ComponentProps<typeof LayoutPicker>) {
   return (
     <Popover {...drop}>
       {close => (
         <LayoutPicker
           cmd={cmd}
+          on={on}
           onPick={layout => {
             close()
             onPick(layout)
@@ -68,6 +66,7 @@ export function SlidesGroup({ cmd }: PointProps) {
         icon={<Icon name="slide-add" />}
         label="شريحة جديدة"
         cmd={cmd}
+        on="new"
         onPick={cmd.newSlide}
       />
       <div className="rb-col">
@@ -76,6 +75,7 @@ export function SlidesGroup({ cmd }: PointProps) {
           icon={<Icon name="slide-layout" />}
           label="تخطيط"
           cmd={cmd}
+          on="current"
           onPick={cmd.setLayout}
         />
         <Btn showLabel icon={<Icon name="refresh" />} label="إعادة تعيين" onClick={cmd.resetSlide} />

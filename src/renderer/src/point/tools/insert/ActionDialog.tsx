@@ -1,10 +1,11 @@
 // What a click on an element does in the show.
 
 import { useState } from 'react'
+import { sameValue } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { linkAddress } from '../../../lib/linkAddress'
 import { type Choice, Modal, RadioGroup } from '../../../ui'
-import type { DialogEntry } from '../../commands'
+import { changeAsked, type DialogEntry } from '../../commands'
 import type { ElementAction, SlideElement } from '../../model'
 import { AddressField, chosenSlide, SlideField } from './fields'
 
@@ -23,7 +24,8 @@ const ACTIONS: Choice<Kind>[] = [
 
 export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> = {
   family: 'insert',
-  Dialog: function ActionDialog({ controller: { deck, slides }, data: { slideId, el }, onClose }) {
+  Dialog: function ActionDialog({ controller, data: { slideId, el }, onClose }) {
+    const { slides } = controller
     const [kind, setKind] = useState<Kind>(el.action?.kind ?? 'next')
     const [wanted, setWanted] = useState(el.action?.slide)
     const [url, setUrl] = useState(el.action?.url ?? '')
@@ -35,7 +37,8 @@ export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> =
         ...(kind === 'url' && { url: linkAddress(url) }),
       }
       onClose()
-      deck.updateEl(slideId, el.id, { action: kind === 'none' ? undefined : { kind, ...target } })
+      const action = kind === 'none' ? undefined : { kind, ...target }
+      if (!sameValue(action, el.action)) changeAsked(controller, slideId, el.id, { action })
     }
 
     return (

@@ -1,12 +1,13 @@
 // Date, slide number and footer, for the current slide or for all.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { CheckBox, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { formatDate } from '../../insert'
 import { DATE_CHOICES, type DateFormat, type SlideHeaderFooter } from '../../model'
-import { applyHeaderFooter } from '../../structure'
+import { applyHeaderFooter, headerFooterOf } from '../../structure'
 
 interface SettingsProps {
   hf: SlideHeaderFooter
@@ -54,14 +55,21 @@ function DateSettings({ hf: { date, dateFormat, dateText }, change }: SettingsPr
   )
 }
 
-export const HEADER_FOOTER_DIALOG: DialogEntry<SlideHeaderFooter> = {
+/** As they are set when the dialog is opened, and what is asked for beside them. */
+interface HeaderFooterArgs {
+  seen: SlideHeaderFooter
+  wanted?: SlideHeaderFooter
+}
+
+export const HEADER_FOOTER_DIALOG: DialogEntry<HeaderFooterArgs> = {
   family: 'insert',
-  Dialog: function HeaderFooterDialog({ controller, data, onClose }) {
-    const [hf, setHf] = useState<SlideHeaderFooter>({ dateFormat: 'medium', ...data })
+  Dialog: function HeaderFooterDialog({ controller, data: { seen, wanted }, onClose }) {
+    const [hf, setHf] = useState<SlideHeaderFooter>({ dateFormat: 'medium', ...seen, ...wanted })
     const change = (patch: SlideHeaderFooter) => setHf({ ...hf, ...patch })
     const apply = (slideId?: string) => {
       onClose()
-      applyHeaderFooter(controller.deck, hf, slideId)
+      const { deck } = controller
+      applyHeaderFooter(deck, dialogResult(seen, hf, headerFooterOf(deck, controller.slide)), slideId)
     }
     const slide = controller.state.view === 'master' ? null : controller.slide
     const toThisSlide = (

@@ -56,8 +56,8 @@ function wordArt(controller: Controller, index: number): void {
 }
 
 function askHeaderFooter(controller: Controller, wanted?: SlideHeaderFooter): void {
-  const settings = headerFooterOf(controller.deck, controller.slide)
-  controller.openDialog(HEADER_FOOTER_DIALOG, { ...settings, ...wanted })
+  const seen = headerFooterOf(controller.deck, controller.slide)
+  controller.openDialog(HEADER_FOOTER_DIALOG, { seen, wanted })
 }
 
 export const insertCommands = (controller: Controller): InsertCommands => ({

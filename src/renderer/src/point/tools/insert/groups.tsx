@@ -23,7 +23,7 @@ export function InsertSlidesGroup({ cmd }: PointProps) {
       <Popover large icon={<Icon name="slide-add" />} label="شريحة جديدة">
         {close => (
           <>
-            <LayoutPicker cmd={cmd} onPick={closing(close, cmd.newSlide)} />
+            <LayoutPicker cmd={cmd} on="new" onPick={closing(close, cmd.newSlide)} />
             <div className="menu-line" />
             <ChoiceMenu options={SLIDE_CHOICES} onPick={closing(close, name => cmd[name]())} />
           </>

@@ -1,14 +1,14 @@
 // Links: a mark on the words of the open box, or the action of a selected element.
 
 import type { Editor } from '@tiptap/core'
-import type { Controller, DialogEntry, KeyEntry } from '../../commands'
+import { type Controller, changeAsked, type DialogEntry, type KeyEntry } from '../../commands'
 import { type ElementAction, isSlideTextLink, SLIDE_LINK } from '../../model'
 import { LinkDialog } from './LinkDialog'
 
 interface LinkRequest {
   href: string
   text?: string
-  apply: (address: string | null, text?: string) => void
+  apply: (address: string | null, text?: string) => unknown
 }
 
 const LINK_DIALOG: DialogEntry<LinkRequest> = {
@@ -49,7 +49,7 @@ function linkWords(editor: Editor, href: string | null, text?: string): boolean 
 }
 
 export function askForLink(controller: Controller): void {
-  const { typing, slide, selection, deck, host } = controller
+  const { typing, slide, selection, host } = controller
   if (typing) {
     const href: string = typing.getAttributes('link').href ?? ''
     controller.openDialog(LINK_DIALOG, {
@@ -62,9 +62,11 @@ export function askForLink(controller: Controller): void {
     })
   } else if (slide && selection.length) {
     const [{ id, action }] = selection
+    const href = hrefOf(action)
     controller.openDialog(LINK_DIALOG, {
-      href: hrefOf(action),
-      apply: address => deck.updateEl(slide.id, id, { action: actionOf(address) }),
+      href,
+      apply: address =>
+        address !== href && changeAsked(controller, slide.id, id, { action: actionOf(address) }),
     })
   }
 }

@@ -1,7 +1,7 @@
 // Charts, diagrams, equations, icons, models and screenshots: made in the shared dialogs, placed as pictures.
 
 import { bridge, type OpenedFile } from '../../../../../bridge'
-import { type DrawingSpec, drawingOf, setDrawingTheme } from '../../../drawing'
+import { type DrawingSpec, drawingOf, drawingWithChanges, setDrawingTheme } from '../../../drawing'
 import {
   DrawingDialog,
   hasDialog,
@@ -10,6 +10,7 @@ import {
   NEW_DRAWINGS,
   ScreenshotDialog,
 } from '../../../insertDialogs'
+import { IS_GONE } from '../../../ui'
 import type { Controller, DialogEntry, ElementOpener } from '../../commands'
 import { drawingEl, drawingThemeOf, redrawn } from '../../insert'
 import { fromHost } from './files'
@@ -20,11 +21,13 @@ const FIRST_DRAWINGS = { chart, smartart, equation, icon }
 
 export type DrawingKind = keyof typeof FIRST_DRAWINGS | 'model'
 
-/** In place of the picture `id`, where that is still on the slide. */
-function placeDrawing(controller: Controller, spec: DrawingSpec, id?: string): void {
+/** What the dialog has made of `seen`: a new picture, or changes to the one with that id. */
+function placeDrawing(controller: Controller, seen: DrawingSpec, made: DrawingSpec, id?: string): void {
   const { deck, slide, theme } = controller
   const el = slide?.els.find(el => el.id === id)
+  const spec = drawingWithChanges(seen, (el && drawingOf(el)) ?? seen, made)
   if (slide && el) deck.updateEl(slide.id, el.id, redrawn(el, spec, theme))
+  else if (id) controller.host.toast(IS_GONE)
   else controller.insert(drawingEl(spec, theme, deck.stageW))
   controller.focus()
 }
@@ -34,7 +37,7 @@ const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; id?: string }> = {
   Dialog({ controller, data: { spec, id }, onClose }) {
     const done = (edited: DrawingSpec) => {
       onClose()
-      placeDrawing(controller, edited, id)
+      placeDrawing(controller, spec, edited, id)
     }
     return (
       <DrawingDialog

@@ -1,6 +1,6 @@
 // The commands of the Review tab, apart from those on comments and ink.
 
-import type { Controller, KeyEntry } from '../../commands'
+import { type Controller, changeAsked, type KeyEntry } from '../../commands'
 import { textKind } from '../../model'
 import { LANGUAGE_DIALOG, LANGUAGE_PREFS_DIALOG } from './languageDialogs'
 import { SPELLING_DIALOG } from './SpellingDialog'
@@ -30,11 +30,18 @@ function setLanguage(controller: Controller): void {
   if (slide && boxes?.length) controller.openDialog(LANGUAGE_DIALOG, { slideId: slide.id, boxes })
 }
 
-async function altText({ slide, selection: [el], deck, host }: Controller): Promise<void> {
+async function altText(controller: Controller): Promise<void> {
+  const {
+    slide,
+    selection: [el],
+    host,
+  } = controller
   if (!slide || !el) return
-  const field = { name: 'alt', label: 'صف هذا العنصر لمن لا يراه', value: el.alt }
+  const value = el.alt ?? ''
+  const field = { name: 'alt', label: 'صف هذا العنصر لمن لا يراه', value }
   const answer = await host.dialogs.form('نص بديل', [field], 'حفظ')
-  if (answer) deck.updateEl(slide.id, el.id, { alt: answer.alt.trim() || undefined })
+  if (answer && answer.alt !== value)
+    changeAsked(controller, slide.id, el.id, { alt: answer.alt.trim() || undefined })
 }
 
 export const reviewCommands = (controller: Controller): ReviewCommands => ({

@@ -21,7 +21,12 @@ export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly Sli
     const submit = () => {
       onClose()
       deck.transact(() => {
-        for (const { id } of boxes) deck.updateEl(slideId, id, { lang, noProof: noProof || undefined })
+        // What a box had already is left to others.
+        for (const box of boxes)
+          deck.updateEl(slideId, box.id, {
+            ...(lang !== box.lang && { lang }),
+            ...(noProof !== !!box.noProof && { noProof: noProof || undefined }),
+          })
       })
     }
     return (

@@ -2,11 +2,12 @@
 
 import { useState } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
-import { Modal, TextBox } from '../../../ui'
+import { IS_GONE, Modal, TextBox } from '../../../ui'
 import { IconButton } from '../../../ui/IconButton'
 import type { DialogEntry } from '../../commands'
 import { type CustomShow, newId, type SlideData } from '../../model'
 import { slideLabel, toggled } from '../insert/fields'
+import { showResult } from './showResult'
 import './showTools.css'
 
 interface DefinitionProps {
@@ -73,7 +74,7 @@ function Definition({ custom, slides, onDone, onClose }: DefinitionProps) {
 
 export const CUSTOM_SHOWS_DIALOG: DialogEntry = {
   family: 'show',
-  Dialog: function CustomShowsDialog({ controller: { deck, slides }, cmd, onClose }) {
+  Dialog: function CustomShowsDialog({ controller: { deck, slides, host }, cmd, onClose }) {
     const customs = deck.customShows
     const [selectedId, select] = useState<string | undefined>(customs[0]?.id)
     const [defined, define] = useState<CustomShow | null>(null)
@@ -82,9 +83,12 @@ export const CUSTOM_SHOWS_DIALOG: DialogEntry = {
     if (defined) {
       const save = (custom: CustomShow) => {
         const at = customs.findIndex(({ id }) => id === custom.id)
-        deck.setCustomShows(at < 0 ? [...customs, custom] : customs.with(at, custom))
-        select(custom.id)
         define(null)
+        // A new one has no slides yet.
+        if (at < 0 && defined.slides.length) return host.toast(IS_GONE)
+        const made = at < 0 ? custom : showResult(defined, custom, customs[at])
+        deck.setCustomShows(at < 0 ? [...customs, made] : customs.with(at, made))
+        select(custom.id)
       }
       return <Definition custom={defined} slides={slides} onDone={save} onClose={() => define(null)} />
     }

@@ -1,6 +1,7 @@
 // Set Up Show: how a deck is presented, and which of its slides.
 
 import { type ReactNode, useId, useState } from 'react'
+import { dialogResult, sameValue } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceInput, gridKeys, Modal, RadioGroup, Swatch } from '../../../ui'
 import type { DialogEntry } from '../../commands'
@@ -174,12 +175,17 @@ function WhichSlides({
 export const SET_UP_SHOW_DIALOG: DialogEntry = {
   family: 'show',
   Dialog: function SetUpShowDialog({ controller: { deck, slides }, onClose }) {
-    const [show, setShow] = useState(deck.show)
+    const [seen] = useState(deck.show)
+    const [show, setShow] = useState(seen)
     const change = (patch: ShowSettings) => setShow({ ...show, ...patch })
     const submit = () => {
-      const { type, loop, noNarration, noAnimation, custom, useTimings, penColor, laserColor } = show
-      const [from, to] = [show.range?.from ?? 1, show.range?.to ?? 1].sort((a, b) => a - b)
-      const range = show.range && { from, to }
+      const made = dialogResult(seen, show, deck.show)
+      const { type, loop, noNarration, noAnimation, useTimings, penColor, laserColor } = made
+      // Either a range or a custom show.
+      const isSame = seen.custom === show.custom && sameValue(seen.range, show.range)
+      const { custom, range: ends } = isSame ? deck.show : show
+      const [from, to] = [ends?.from ?? 1, ends?.to ?? 1].sort((a, b) => a - b)
+      const range = ends && { from, to }
       onClose()
       deck.setShow({ type, loop, noNarration, noAnimation, range, custom, useTimings, penColor, laserColor })
     }

@@ -10,6 +10,7 @@ import { Thumbnail } from '../../stage/Thumbnail'
 import { moveSlide, outlineParts } from '../../structure'
 import { sectionName, sectionStarts } from '../slides'
 import { SlideMarks } from './SlideMarks'
+import { useSteadyList } from './steadyList'
 import './slideList.css'
 
 /** Of the pane's width: the number column and the margins. */
@@ -114,6 +115,7 @@ function List({ controller, className, width, children }: ListProps) {
   const list = useRef<HTMLDivElement>(null)
   const { index } = controller
   const { currentId } = controller.state
+  useSteadyList(list)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the current slide
   useLayoutEffect(() => {
     list.current?.querySelector('.current')?.scrollIntoView({ block: 'nearest' })

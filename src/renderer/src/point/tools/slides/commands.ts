@@ -3,7 +3,15 @@
 import type { Controller, KeyEntry } from '../../commands'
 import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
-import { addLayoutSlide, applyLayout, removeSection, removeSlide, resetLayout } from '../../structure'
+import {
+  addLayoutSlide,
+  applyLayout,
+  layoutSample,
+  newSlideSample,
+  removeSection,
+  removeSlide,
+  resetLayout,
+} from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
 export interface SlideCommands {
@@ -11,6 +19,9 @@ export interface SlideCommands {
   readonly layouts: typeof LAYOUTS
   readonly sectionHere: boolean
   newSlide(layout: string): void
+  /** What `newSlide` would add, and what `setLayout` would make of the slide. */
+  newSlideSample(layout: string): SlideData
+  layoutSample(layout: string): SlideData
   duplicateSlide(): void
   deleteSlide(): void
   setLayout(layout: string): void
@@ -60,6 +71,8 @@ export function slideCommands(controller: Controller): SlideCommands {
       if (controller.state.view === 'master') controller.cmd.setView('normal') // or nobody would see it
       controller.setCurrent(addLayoutSlide(deck, layout, controller.index + 1))
     },
+    newSlideSample: layout => newSlideSample(deck, layout, controller.index + 1),
+    layoutSample: layout => layoutSample(deck, layout, controller.slide ?? undefined),
     duplicateSlide: () => onSlide(({ id }) => controller.setCurrent(deck.duplicate(id) ?? id)),
     deleteSlide: () =>
       onSlide(({ id }) => {

@@ -1,8 +1,9 @@
 // Sections as the editor shows them, and the forms that name them.
 
 import { tr } from '../../../i18n'
+import { IS_GONE } from '../../../ui'
 import type { Controller } from '../../commands'
-import type { SlideData } from '../../model'
+import { type SlideData, sectionMark } from '../../model'
 import { nameSection, sectionStart, startSection, UNTITLED_SECTION } from '../../structure'
 
 export const sectionName = (start: SlideData): string => start.section || tr(UNTITLED_SECTION)
@@ -33,5 +34,10 @@ export async function renameSection(controller: Controller): Promise<void> {
   const start = currentSection(controller)
   if (!start) return
   const name = await askName(controller, 'إعادة تسمية المقطع', start.section ?? '', 'إعادة تسمية')
-  if (name !== undefined) nameSection(controller.deck, start.id, name)
+  if (name === undefined || name === start.section) return
+  // Another slide may have come to begin it.
+  const isIt = (slide: SlideData) => slide.section !== undefined && sectionMark(slide) === sectionMark(start)
+  const now = controller.slides.find(isIt)
+  if (now) nameSection(controller.deck, now.id, name)
+  else controller.host.toast(IS_GONE)
 }

@@ -1,6 +1,6 @@
 // Lists, alignment, spacing, direction and columns of text.
 
-import type { Editor } from '@tiptap/core'
+import type { Editor, SingleCommands } from '@tiptap/core'
 import type { Controller } from '../../commands'
 import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
 import { boxBehind } from '../../structure'
@@ -45,12 +45,13 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
   bullets: toggleList(controller, 'bulletList', ({ commands }) => commands.toggleBulletList()),
   numbering: toggleList(controller, 'orderedList', ({ commands }) => commands.toggleOrderedList()),
   indent(dir) {
-    const move = dir > 0 ? 'sinkListItem' : 'liftListItem'
+    const move = ({ sinkListItem, raiseItems }: Pick<SingleCommands, 'sinkListItem' | 'raiseItems'>) =>
+      dir > 0 ? sinkListItem('listItem') : raiseItems()
     let isMoved = false
-    if (controller.typing?.can()[move]('listItem') !== false)
+    if (!controller.typing || move(controller.typing.can()))
       controller.textCommand((editor, el) => {
         setLevels(editor, el, boxBehind(controller.deck, controller.slide?.id, el))
-        const moved = editor.commands[move]('listItem')
+        const moved = move(editor.commands)
         isMoved ||= moved
         return moved
       })

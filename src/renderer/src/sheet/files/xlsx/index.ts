@@ -12,7 +12,7 @@ import {
 import { openedByStandardPassword } from '../../../office/standardPassword'
 import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { DEFAULT_THEME, schemesOf } from '../../model/theme'
-import { FileError, type OpenedBook } from '../records'
+import { FileError, type OpenedBook, type TurnedText } from '../records'
 import { carryParts } from './carried'
 import { CellPictures } from './cellPictures'
 import { chartTheme } from './chartColors'
@@ -41,7 +41,7 @@ interface Reading {
   /** How much is read, from 0 to 1. */
   tell?: (done: number) => void
   /** Completes what was read, before that is kept beside the file: saving leaves alone what is still the same. */
-  complete?: (book: BookData) => void
+  complete?: (book: BookData, turned: readonly TurnedText[]) => void
 }
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
@@ -113,7 +113,7 @@ async function readParts(
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
   if (lacksResults) addResults(book, (await readParts(archive, null)).book)
   if (!file) return { book, warnings: [] }
-  complete?.(book)
+  complete?.(book, context.turned)
   const front = places.get(Number(attribute(firstIn(workbook, 'bookViews', 'workbookView'), 'activeTab')))
   if (front) book.front = front
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
@@ -209,6 +209,7 @@ function contextOf(
 
   const lack = lackOf(names, links)
   return {
+    turned: [],
     parts,
     pictures: new CellPictures(parts, main),
     styles,

@@ -20,7 +20,9 @@ import {
   type RowProps,
   type TableDef,
 } from '../../model/records'
+import { formattedText } from '../../model/text/formats'
 import { CODE_NAME } from '../cleanBook'
+import type { TurnedText } from '../records'
 import { zoomFrom } from '../zoom'
 import type { CellPictures } from './cellPictures'
 import type { ReadColor } from './colors'
@@ -51,6 +53,8 @@ export interface SheetContext extends FormulaContext {
   onNoResult(): void
   /** By the part of each sheet, the rows that its own filter hides: they are not hidden by hand. */
   filtered: Map<string, Set<number>>
+  /** What cells with turned texts showed, formulas too, in rows whose height nobody has set. */
+  turned: TurnedText[]
   warn: Warn
   /** How much of this part is read, from 0 to 1. */
   tell?: (part: string, done: number) => void
@@ -74,6 +78,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const { styles, values } = context
   /** The row that is being read, where it has a height that nobody set. */
   let fitted: RowProps | undefined
+  const turned = new Map<string, TurnedText>()
 
   readSheetData(context.parts.bytes(part), {
     tell: done => context.tell?.(part, done),
@@ -91,6 +96,8 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
       if (fitted && mayBreak(value, style)) fitted.auto = true
+      if (fitted && style?.rot && hasValue)
+        turned.set(key(r, c), { row: fitted, text: formattedText(value, style.fmt), style })
       const pic = cell.valueMetadata && formula === undefined && context.pictures.address(cell.valueMetadata)
       const record: CellRecord = hasValue
         ? style
@@ -131,6 +138,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const colLooks = readColumns(sheet, around('cols'), end.col, styles)
   spreadLooks(cells, end, rowLooks, colLooks, styles)
   readMerges(sheet, around('mergeCells')[0])
+  for (const [k, text] of turned) if (!(k in sheet.merges!)) context.turned.push(text)
   readLinks(cells, around('hyperlinks')[0], part, context)
   readNotes(cells, part, context)
   readView(sheet, around)

@@ -114,14 +114,19 @@ function hasFilterButton({ sheet }: Scene, { r, c }: SeenCell): boolean {
   return r === list?.top && c >= list.left && c <= list.right
 }
 
-/** A title ends at its filter button, and one that stands on the button's side moves over as far as it has room. */
+/**
+ * A title ends at its filter button. One that begins there goes on from it, and what only stands there, as a year does, moves
+ * over as far as it has room.
+ */
 function besideFilterButton({ geo, zoom }: Scene, block: TextBlock, width: number): void {
-  const { box, align, pad, wraps } = block
-  const button = FILTER_BUTTON * zoom + FILTER_MARGIN
+  const { text, box, align, pad, wraps, isRtl } = block
+  const button = Math.min(FILTER_BUTTON * zoom + FILTER_MARGIN, box.w)
   const without = (by: number): Box => ({ ...box, x: geo.rtl ? box.x + by : box.x, w: box.w - by })
-  if (align === (geo.rtl ? 'left' : 'right'))
-    block.box = without(Math.max(0, Math.min(button, box.w - 2 * pad - width - 1)))
-  else if (align !== 'center' && !wraps) block.box = block.reach = without(Math.min(button, box.w))
+  if (align === (geo.rtl ? 'left' : 'right')) {
+    const beginsThere = isRtl !== geo.rtl && !wraps && /\p{L}/u.test(text)
+    const free = Math.max(0, Math.min(button, box.w - 2 * pad - width - 1))
+    block.box = without(beginsThere ? button : free)
+  } else if (align !== 'center' && !wraps) block.box = block.reach = without(button)
 }
 
 /** Texts that begin beside the region, frozen or scrolled out of view, and may run into it. */

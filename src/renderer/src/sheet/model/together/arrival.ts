@@ -32,6 +32,13 @@ export class Arrival {
     return at?.deleted && !Y.isDeleted(this.change.deleteSet, at.id) ? null : at
   }
 
+  /** Whether this device has ever had something at the key of an entry. */
+  wasHere(item: Entry): boolean {
+    let at = item ?? null
+    while (at && this.isNew(at.id)) at = at.left
+    return !!at
+  }
+
   newest(item: Entry): Y.Item | null {
     let at = item ?? null
     while (at && !this.isNew(at.id)) at = at.left

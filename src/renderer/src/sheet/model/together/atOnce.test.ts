@@ -102,6 +102,21 @@ test.each([false, true])(
   },
 )
 
+test('a cell that one empties stays empty when another has made it bold meanwhile and taken that back', () => {
+  const empty: Act = (book, goods) => book.setCell(goods, 1, 2, null)
+  const embolden: Act = (book, goods) => {
+    for (const b of [true, undefined]) book.styleCells(goods, inRow(1, 2, 2), { b })
+  }
+  for (const [first, second] of [
+    [empty, embolden],
+    [embolden, empty],
+  ]) {
+    const { meet, seen } = open(true)
+    meet(first, second)
+    expect(seen((_, goods) => goods.cell(1, 2))).toBeUndefined()
+  }
+})
+
 test.each([false, true])('formulas find a sheet that is renamed while they change (away: %s)', away => {
   const rename: Act = (book, goods) => renameSheet(book, goods, 'Goods')
   for (const [first, second] of [
@@ -214,6 +229,43 @@ test.each<[string, Act | null, Act, unknown[]]>([
   },
 )
 
+test.each([false, true])(
+  'of two who add a record to a table at once, one takes his back: the other’s is still in it and in its totals (away: %s)',
+  away => {
+    for (const undoer of [0, 1]) {
+      const { one, other, line, meet, seen } = open(away, [['what', 'kind', 'price'], ...GOODS])
+      tabulate(one, one.sheets()[0])
+      total('=SUM(C2:C4)')(one, one.sheets()[0])
+      one.undo.clear()
+      line.settle()
+      const add =
+        (name: string): Act =>
+        (book, goods) =>
+          book.transact(() => {
+            put(book, goods, [[name, 'drink', 7]], 4)
+            joinLists(book, goods, TYPED_VALUES, { ...inRow(4), right: 2 })
+          })
+      meet(add('milk'), add('water'))
+      const reach = (_: Workbook, goods: Sheet) => {
+        const names = typedIn(goods).map(([name]) => name)
+        const [{ range }] = [...goods.tables.values()]
+        const sum = /C2:C(\d+)/.exec(goods.cell(0, 4)!.f!)![1]
+        return [
+          names.filter(name => name === 'milk' || name === 'water').join(),
+          range.bottom > names.findLastIndex(name => name) - 1,
+          Number(sum) > names.findLastIndex(name => name),
+        ]
+      }
+      const how = [away, undoer]
+      expect([how, seen(reach)]).toEqual([how, [expect.stringMatching(/,/), true, true]])
+      const mine = [one, other][undoer]
+      mine.undo.undo()
+      line.settle()
+      expect([how, seen(reach)]).toEqual([how, [undoer ? 'milk' : 'water', true, true]])
+    }
+  },
+)
+
 test('a sum of the first records stays one while somebody else puts a record in under them', () => {
   const { one, line, meet, seen } = open(false, [['what', 'kind', 'price'], ...GOODS])
   tabulate(one, one.sheets()[0])
@@ -224,6 +276,21 @@ test('a sum of the first records stays one while somebody else puts a record in 
   }
   meet(total('=SUM(C2:C3)'), putIn)
   expect(seen((_, goods) => goods.cell(0, 4)?.f)).toBe('=SUM(C2:C3)')
+})
+
+test('a word that one has taken back stands when the other types it there again', () => {
+  const { one, other, line, seen } = open(false)
+  const type: Act = (book, goods) => book.setCell(goods, 3, 0, { v: 'rice' })
+  const hear = () => {
+    for (let ticks = 0; ticks < 6; ticks++) line.tick()
+  }
+  type(one, one.sheets()[0])
+  hear()
+  one.undo.undo()
+  hear()
+  type(other, other.sheets()[0])
+  line.settle()
+  expect(seen((_, goods) => goods.cell(3, 0)?.v)).toBe('rice')
 })
 
 test('sheets and tables that two make at once have names of their own', () => {

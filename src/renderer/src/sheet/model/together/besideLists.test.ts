@@ -1,10 +1,11 @@
 // A row that one deletes or inserts in a list while another sorts that: a summary beside the list, or above it, stays whole.
 
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
+import { bring } from '../../testing/twoWindows'
 import { shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
 import { Workbook } from '../workbook'
@@ -187,3 +188,130 @@ test.each(LAYOUTS)(
         }
   },
 )
+
+describe('what stands beside a list stays there, once, though others put the list in order', () => {
+  const write =
+    (...cells: [row: number, col: number, typed: string | number][]) =>
+    (book: Workbook) => {
+      for (const [r, c, typed] of cells) put(book, book.sheets()[0], [[typed]], r, c)
+    }
+  const add = (name: string) => write([6, 0, name], [6, 1, 7])
+  const sortAll = (book: Workbook) => {
+    const range = { top: 0, left: 0, bottom: 5, right: 1 }
+    sortRange(book, book.sheets()[0], TYPED_VALUES, range, [{ col: 1, desc: true }], true)
+  }
+  const count = write([1, 4, '=COUNTIF(A2:A7,D2)'])
+  const note = (book: Workbook) => void book.sheets()[0].comments.set('2,4', { id: 'thread' } as any)
+
+  test.each<[string, (book: Workbook) => void, (book: Workbook) => void]>([
+    ['a formula that both have widened', count, count],
+    ['a formula that one has widened', count, () => undefined],
+    ['a word in a new column', write([1, 5, 'new']), () => undefined],
+    ['words behind one another', write([1, 5, 'new'], [1, 6, 'newer']), () => undefined],
+    ['a comment', note, () => undefined],
+  ])('%s', (_name, mine, theirs) => {
+    for (const isSorter of [false, true]) {
+      const first = new Workbook(new Y.Doc())
+      first.ensureSheet('Shop')
+      const rows = [
+        ['class', 'price'],
+        ['x', 5],
+        ['y', 4],
+        ['x', 9],
+        ['y', 1],
+        ['z', 6],
+      ]
+      put(first, first.sheets()[0], rows)
+      put(first, first.sheets()[0], [['x', '=COUNTIF(A2:A6,D2)'], ['y']], 1, 3)
+      const [me, other, alone] = [1, 5, 9].map(clientID => {
+        const book = new Workbook(Object.assign(new Y.Doc(), { clientID }))
+        bring(first, book)
+        return book
+      })
+      for (const each of [mine, theirs]) each(alone)
+      mine(me)
+      theirs(other)
+      add('new')(isSorter ? other : me)
+      sortAll(isSorter ? me : other)
+      bring(other, me)
+      bring(me, other)
+      const beside = (book: Workbook) => {
+        const [sheet] = book.sheets()
+        return [
+          typedIn(sheet)
+            .map(row => row.slice(2))
+            .slice(0, 6),
+          [...sheet.comments.keys()],
+        ]
+      }
+      for (const book of [me, other]) expect(beside(book)).toEqual(beside(alone))
+    }
+  })
+})
+
+test('two who begin a record in the same row have both, and a longer list beside stays as it is, also when they undo all', () => {
+  const add = (name: string) => (book: Workbook) => put(book, book.sheets()[0], [[name, 7]], 6)
+  const sortAll = (book: Workbook) => {
+    const [sheet] = book.sheets()
+    const bottom = typedIn(sheet).findLastIndex(([name]) => name)
+    const range = { top: 0, left: 0, bottom, right: 1 }
+    sortRange(book, sheet, TYPED_VALUES, range, [{ col: 1, desc: true }], true)
+  }
+  const ways: [mine: boolean, theirs: boolean][] = [
+    [false, false],
+    [true, false],
+    [false, true],
+    [true, true],
+  ]
+  for (const isSorted of ways) {
+    const first = new Workbook(new Y.Doc())
+    first.ensureSheet('Shop')
+    const names = ['class', 'fig', 'kiwi', 'date', 'plum', 'lime']
+    first.ydoc.transact(() => {
+      const [sheet] = first.sheets()
+      const rows = names.map((name, i) => [name, i ? (i * 3) % 5 : 'price'])
+      put(first, sheet, rows)
+      put(
+        first,
+        sheet,
+        Array.from({ length: 12 }, (_, i) => [`code ${i}`]),
+        0,
+        3,
+      )
+    }, 'seed')
+    const ends = [1, 5].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+      return { ydoc, book: new Workbook(ydoc) }
+    })
+    const line = new Line(ends, () => 1)
+    line.disconnect(ends[0])
+    for (const [i, { book }] of ends.entries()) {
+      add(`new ${i}`)(book)
+      book.undo.stopCapturing()
+      if (isSorted[i]) sortAll(book)
+      line.settle()
+    }
+    line.reconnect(ends[0])
+    line.settle()
+    const partsOf = (book: Workbook) => {
+      const rows = typedIn(book.sheets()[0])
+      return { names: rows.flatMap(([name]) => name ?? []), beside: rows.map(row => row[3]) }
+    }
+    const { names: before, beside } = partsOf(first)
+    for (const { book } of ends) {
+      const now = partsOf(book)
+      expect(now.names.toSorted()).toEqual([...before, 'new 0', 'new 1'].toSorted())
+      expect(now.beside).toEqual(beside)
+    }
+    for (const { book } of ends) {
+      while (book.undo.undoStack.length) book.undo.undo()
+      line.settle()
+    }
+    for (const { book } of ends) {
+      const now = partsOf(book)
+      expect(now.names.filter(name => !String(name).startsWith('new '))).toEqual(before)
+      expect(now.beside).toEqual(beside)
+    }
+  }
+})

@@ -42,11 +42,16 @@ export function sortedColumns(one: Move, other: Move): Columns | null {
   return first && second ? unitedColumns(first, second) : (first ?? second)
 }
 
-/** The columns of a list after another move. */
-export function columnsAfter({ left, right }: Columns, other: Move): Columns | null {
-  if (other.kind !== 'shift' || other.axis !== 'cols') return { left, right }
-  const span = shiftSpan(left, right, other)
-  return span && { left: span[0], right: span[1] }
+/** The columns of a list after another move. Those that come back beside it were columns of the same list. */
+export function columnsAfter(columns: Columns, other: Move): Columns | null {
+  if (other.kind !== 'shift' || other.axis !== 'cols') return { left: columns.left, right: columns.right }
+  const span = shiftSpan(columns.left, columns.right, other)
+  if (!span) return null
+  let [left, right] = span
+  const back = new Set(other.count > 0 && other.deletion ? linesOf(other) : [])
+  while (back.has(left - 1)) left--
+  while (back.has(right + 1)) right++
+  return { left, right }
 }
 
 /** The columns of the list that was put in order by then, once another move is made. */

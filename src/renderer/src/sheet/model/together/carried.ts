@@ -55,12 +55,18 @@ function partLeft({ f, lacks, beside }: WholeFormula, on: Sheet): string | null 
   const without = (all: readonly Lack[]) =>
     all.reduce((left, lack) => shiftFormula(left, nameOf(on, lack.on), lack.on === on.id, lack), f)
   const left = without(lacks)
-  return beside ? together(f, on, beside, [left, without(beside.lacks)]) : left
+  return beside ? together({ f, lacks }, on, beside, [left, without(beside.lacks)]) : left
 }
 
 /** What has become of a formula in the list and beside it, as one. */
-const together = (f: string, on: Sheet, list: List, ways: readonly [string, string]) =>
-  bothWays(f, nameOf(on, list.on), list.on === on.id, list, ways)
+const together = (whole: WholeFormula, on: Sheet, list: List, ways: readonly [string, string]) =>
+  bothWays(whole.f, nameOf(on, list.on), list.on === on.id, columnsWith(list, whole, list.on), ways)
+
+/** The columns of a list on a sheet, among those that a formula lacks. */
+const columnsWith = (list: Columns, { lacks }: WholeFormula, sheet: string): Columns =>
+  lacks
+    .filter(lack => lack.on === sheet && lack.axis === 'cols')
+    .reduceRight<Columns>((columns, lack) => columnsAfter(columns, inverse(lack)) ?? columns, list)
 
 /** A formula that was typed over has no more to do with what it once named. */
 const wholeOf = ({ f, whole }: CellRecord, on: Sheet): WholeFormula | undefined =>
@@ -155,13 +161,14 @@ export function withLink(record: CellRecord, rewrite: (formula: string) => strin
 /** Whether a formula names cells in the columns of a list, beside it or both. */
 function sidesOf(
   { f, whole }: CellRecord,
-  { name }: Sheet,
+  { id, name }: Sheet,
   isHere: boolean,
   list: Columns,
 ): 'list' | 'beside' | 'both' {
   const isIn: boolean[] = []
+  const { left, right } = whole ? columnsWith(list, whole, id) : list
   placeSpans(whole?.f ?? f!, name, isHere, 'rows', (_lo, _hi, { range }) => {
-    isIn.push((range.left ?? 0) <= list.right && (range.right ?? MAX_COLS) >= list.left)
+    isIn.push((range.left ?? 0) <= right && (range.right ?? MAX_COLS) >= left)
     return undefined
   })
   if (!isIn.includes(false)) return 'list'
@@ -187,9 +194,7 @@ function onBothSides(
     const { f, whole: next } = follow(withFormula(record, partLeft(whole, on)!, whole, on), i > 0)
     return next ?? { f: f!, lacks: [] }
   })
-  // Where it lacks columns, the sides are not to be told apart by theirs.
-  const isNarrower = [...own.lacks, ...beside.lacks].some(lack => lack.on === list.on && lack.axis === 'cols')
-  const f = isNarrower ? null : together(own.f, on, list, [own.f, beside.f])
+  const f = together(own, on, list, [own.f, beside.f])
   if (f === null) return null
   const isOne = sameValue(own.lacks, beside.lacks)
   const whole = { f, lacks: own.lacks, ...(!isOne && { beside: { ...list, lacks: beside.lacks } }) }

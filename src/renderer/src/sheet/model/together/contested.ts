@@ -17,7 +17,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, replacedBy } from './replaced'
+import { hasBegun, isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -42,6 +42,8 @@ export interface Contested {
   born: Birth
   /** It is for this device to put both together. */
   isToSettle: boolean
+  /** All is long confirmed, and only tells whether both have begun a record there. */
+  isOld: boolean
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -80,11 +82,12 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const { lastId: own } = item
     const { lastId: other } = newest
     const isLate = isUnsent(own)
-    if (!isLate && !unconfirmed.has(own)) continue
+    const isOld = !isLate && !unconfirmed.has(own)
+    if (isOld && !hasBegun(doc, own)) continue
     // What this device has only moved is none of its own.
     former ??= beforeCuts(doc, sheet.id)
     const written = former(bornAt(own))
-    if (!isLate && !unconfirmed.has(written)) continue
+    if (!isLate && !isOld && !unconfirmed.has(written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
@@ -98,7 +101,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
-    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
+    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id) || hasBegun(doc, id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const replaced = replacedBy(doc, written, mine, isKnown)
@@ -110,19 +113,15 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       own,
       born: bornAt(other),
       isToSettle: isLate || item !== last || isVacated,
+      isOld,
     })
   }
   return contested
 }
 
-/** Whether both wrote something of their own into a free cell. */
+/** Whether both wrote something of their own into a free cell. That may be the same word: two records often have the same date. */
 export const isBegunTwice = ({ before, mine, theirs }: Contested): boolean =>
-  !!mine &&
-  !!theirs &&
-  isFilled(mine) &&
-  isFilled(theirs) &&
-  !isFilled(before ?? undefined) &&
-  isOwnContent(mine, theirs)
+  !!mine && !!theirs && isFilled(mine) && isFilled(theirs) && !isFilled(before ?? undefined)
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(

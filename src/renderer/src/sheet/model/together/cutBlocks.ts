@@ -62,11 +62,18 @@ interface CutBlock {
 interface ToldBlock extends CutBlock {
   /** Which write has told of it. */
   at?: number
+  /** What its window had heard of by then, as a state vector. */
+  heard?: Uint8Array
   earlier?: ToldBlock[]
+  /** When it was moved; earlier versions did not tell. */
+  time?: number
 }
 
 /** Beyond these, the cells themselves tell where they went. */
 const MOST_EARLIER = 20
+
+/** So many windows are remembered, those that have moved something last. */
+const MOST_WINDOWS = 20
 
 /** By the client of the window. */
 const blocksIn = (doc: Y.Doc): Y.Map<ToldBlock> => doc.getMap('cutBlocks')
@@ -82,6 +89,37 @@ function movesSince({ ydoc }: Workbook, { id, last }: SheetThen): readonly Move[
   const known = last === null ? -1 : moves.findIndex(move => nameOfMove(move) === last)
   const later = moves.slice(known + 1)
   return (last !== null && known < 0) || later.some(({ isCut }) => isCut) ? null : later
+}
+
+/** A number that changes with every block that moves on a sheet. */
+function toldOn({ ydoc }: Workbook, { id }: Sheet): number {
+  const isOn = ({ from, to }: CutBlock) => from.id === id || to.id === id
+  const all = blocksIn(ydoc)
+  let told = 0
+  for (const [client, block] of all)
+    if ([block, ...(block.rest ?? []), ...(block.earlier ?? [])].some(isOn))
+      told += all._map.get(client)!.id.clock + 1
+  return told
+}
+
+/** By what was last moved on a sheet, `rangeSince` finds its cells again: digits and spaces. */
+export const placeMark = (book: Workbook, sheet: Sheet): string =>
+  `${toldOn(book, sheet)} ${sheetNow(book, sheet).last ?? ''}`
+
+/** Where the cells of a range stand that had this mark; null when they stand apart by now, or that is not known. */
+export function rangeSince(book: Workbook, sheet: Sheet, range: CellRange, mark: string): CellRange | null {
+  const [told, ...last] = mark.split(' ')
+  const moves = movesSince(book, { id: sheet.id, last: last.join(' ') || null })
+  if (!moves || Number(told) !== toldOn(book, sheet)) return null
+  if (!moves.length) return range
+  const first = followAll(moves, key(range.top, range.left))
+  if (first === null) return null
+  const [top, left] = unkey(first)
+  const [rows, cols] = [top - range.top, left - range.left]
+  for (let r = range.top; r <= range.bottom; r++)
+    for (const c of [range.left, range.right])
+      if (followAll(moves, key(r, c)) !== key(r + rows, c + cols)) return null
+  return movedRange(range, rows, cols)
 }
 
 interface Way {
@@ -292,8 +330,12 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void 
     ...first,
     ...(rest.length && { rest }),
     at: ownClock(ydoc),
+    heard: Y.encodeStateVector(ydoc),
     ...(earlier.length && { earlier }),
+    time: Date.now(),
   })
+  const windows = [...blocksIn(ydoc)].sort(([, a], [, b]) => (b.time ?? 0) - (a.time ?? 0))
+  for (const [other] of windows.slice(MOST_WINDOWS)) blocksIn(ydoc).delete(other)
 }
 
 /** A block that held all that its rows have goes with what this window had deleted in these. */
@@ -305,7 +347,7 @@ function wholeRange(sheet: Sheet, range: CellRange): CellRange {
 }
 
 /** What others have just told of blocks that they moved, the latest of each last. */
-function arrivedBlocks({ ydoc }: Workbook, { changed, beforeState }: Y.Transaction): CutBlock[] {
+function arrivedBlocks({ ydoc }: Workbook, { changed, beforeState }: Y.Transaction): ToldBlock[] {
   const blocks = blocksIn(ydoc)
   const clients = [...(changed.get(blocks as Y.AbstractType<any>) ?? [])]
   return clients.flatMap(client => {
@@ -423,13 +465,16 @@ export function watchCutBlocks(book: Workbook): void {
     const isOwn = ({ client, clock }: Birth) =>
       client === ydoc.clientID || isUnsent(Y.createID(client, clock))
     for (const block of blocks) {
+      const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
+      const isLate = (write: Birth) =>
+        isOwn(write) && (write.client !== ydoc.clientID || write.clock >= (heard ?? 0))
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
         emptyLate(book, way, change)
         carryLate(book, way, isOwn)
         carryComments(book, way, isOwn)
-        // One that the other knew was written anew with the block.
-        carryFormulas(book, way, isOwn)
+        // One that the other knew was written anew with the block, or names what stood in its place before.
+        carryFormulas(book, way, isLate)
       }
     }
   })

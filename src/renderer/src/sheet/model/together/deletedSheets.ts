@@ -1,8 +1,31 @@
-// Sheets that another device deleted, although there was something in them that it had not seen.
+// Sheets that another device deleted, although there was something in them that it had not seen. When it brings one back, that
+// is a new one in the document: what this window wrote in the old one meanwhile goes on in it.
 
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
-import type { Workbook } from '../workbook'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { sameValue } from '../plain'
+import type { CellKey, CellRecord } from '../records'
+import type { Sheet, Workbook } from '../workbook'
+import type { Arrival } from './arrival'
+import { type Birth, Births } from './births'
+import { type Overruled, settleCell } from './contested'
+import { followAll, type LoggedMove, movedSince, moveLog, movesOf, traceAll } from './moves'
+import { deletedHere, replacedBy } from './replaced'
+import { type Writes, writeCells } from './settling'
+
+type SheetMap = Y.Map<unknown>
+
+/** Of a sheet that is gone, as long as that is being told. */
+const cellsOf = (map: SheetMap | undefined) =>
+  map?._map?.get('cells')?.content.getContent()[0] as Y.Map<CellRecord> | undefined
+
+/** Tells which writes are this window's own, and maybe unknown to whoever made the change. */
+function ownTest(change: Y.Transaction): (id: Y.ID) => boolean {
+  const isUnsent = unsentTest(deliveryOf(change))
+  const { doc } = change
+  return id => isUnsent(id) || (id.client === doc.clientID && unconfirmedOf(doc).has(id))
+}
 
 /** Their ids. To be asked in `afterTransaction`, or in an observer. */
 export function deletedUnseen({ sheetsMap }: Workbook, change: Y.Transaction): string[] {
@@ -11,9 +34,84 @@ export function deletedUnseen({ sheetsMap }: Workbook, change: Y.Transaction): s
   const isUnsent = unsentTest(delivery)
   return [...(change.changed.get(sheetsMap as Y.AbstractType<any>) ?? [])].flatMap(id => {
     const item = id === null || sheetsMap.has(id) ? undefined : sheetsMap._map.get(id)
-    const map = item?.content.getContent()[0] as Y.Map<unknown> | undefined
-    const cells = map?._map?.get('cells')?.content.getContent()[0] as Y.Map<unknown> | undefined
+    const cells = cellsOf(item?.content.getContent()[0] as SheetMap | undefined)
     const isWritten = [...(cells?._map.values() ?? [])].some(cell => isUnsent(cell.lastId))
     return isWritten ? [id!] : []
   })
+}
+
+/** What this window had written in a sheet that is gone, of which he who deleted it may not have heard. */
+export function writtenIn(map: SheetMap, change: Y.Transaction): [CellKey, CellRecord][] {
+  const isOwn = ownTest(change)
+  return [...(cellsOf(map)?._map ?? [])].flatMap(([k, { content, lastId }]): [CellKey, CellRecord][] => {
+    const record = isOwn(lastId) ? content.getContent().at(-1) : undefined
+    return record ? [[k, record]] : []
+  })
+}
+
+/** Up to which clock this window's sheets are as they were made. */
+const madeUntil = new WeakMap<SheetMap, number>()
+
+export function noteMadeSheets({ ydoc, sheetsMap }: Workbook, change: Y.Transaction): void {
+  for (const id of change.changed.get(sheetsMap as Y.AbstractType<any>) ?? []) {
+    const map = id === null ? undefined : sheetsMap.get(id)
+    if (map) madeUntil.set(map, change.afterState.get(ydoc.clientID) ?? 0)
+  }
+}
+
+/** To be called in `afterTransaction`. */
+export function followIntoReturned(book: Workbook, arrival: Arrival): void {
+  const { sheetsMap } = book
+  for (const id of arrival.change.changed.get(sheetsMap as Y.AbstractType<any>) ?? []) {
+    const last = id === null ? undefined : sheetsMap._map.get(id)
+    const former = arrival.before(last)
+    const sheet = id === null ? null : book.sheet(id)
+    if (sheet && former && former !== last)
+      handOn(book, sheet, former.content.getContent()[0] as SheetMap, arrival)
+  }
+}
+
+function handOn(book: Workbook, sheet: Sheet, map: SheetMap, arrival: Arrival): void {
+  const { ydoc } = book
+  const { change } = arrival
+  const isOwn = ownTest(change)
+  const isUnheard = deliveryOf(change)?.stateVector ? unsentTest(deliveryOf(change)) : isOwn
+  const births = new Births(ydoc, sheet.id, change)
+  const emptied = deletedHere(ydoc)
+  const made = madeUntil.get(map) ?? 0
+  const had = arrival.content<LoggedMove[]>(arrival.before(moveLog(ydoc)._map.get(sheet.id))) ?? []
+  const has = movesOf(ydoc, sheet.id)
+  const [ours, theirs] = [movedSince(has, had) ?? [], movedSince(had, has) ?? []]
+  const writes: Writes = new Map()
+  const lost: Overruled[] = []
+  const write = (k: CellKey, item: Y.Item, mine: CellRecord) => {
+    const last = sheet.cells._map.get(k)
+    const theirs = sheet.cells.get(k) ?? null
+    // Where both have brought the sheet back, each had made all its cells.
+    const isMade = item.lastId.client === ydoc.clientID && item.lastId.clock < made
+    if (sameValue(mine, theirs) || (isMade && theirs)) return
+    const isHeard = ({ client, clock }: Birth) => !isUnheard(Y.createID(client, clock))
+    const replaced = replacedBy(ydoc, births.find(item.lastId), mine, isHeard)
+    if (replaced?.isAlong) return
+    const before = replaced ? replaced.before : item.left && !last?.left ? theirs : null
+    const { both, isLost } = theirs ? settleCell(before, mine, theirs) : { both: mine, isLost: false }
+    if (isLost) lost.push({ sheetId: sheet.id, k, record: mine })
+    if (!sameValue(both, theirs)) writes.set(k, { record: both, birth: null })
+  }
+  for (const [from, item] of cellsOf(map)?._map ?? []) {
+    const k = traceAll(ours, from) ?? from
+    const to = followAll(theirs, k)
+    if (item.deleted && !Y.isDeleted(change.deleteSet, item.lastId)) {
+      const was = emptied?.(births.find(item.lastId))
+      if (to !== null && was && sameValue(was, sheet.cells.get(to))) writes.set(to, null)
+      continue
+    }
+    const mine = isOwn(item.lastId) ? arrival.named(arrival.content(item)) : null
+    if (mine && to !== null) write(to, item, mine)
+    else if (mine) {
+      lost.push({ sheetId: sheet.id, k, record: mine, gone: { k, cells: [[k, mine]], moves: theirs } })
+    }
+  }
+  writeCells(book, sheet, writes)
+  if (lost.length) book.onOverruled?.(lost)
 }

@@ -19,6 +19,8 @@ const COLS = 4
 class Device {
   readonly book: Workbook
   readonly typed = new Set<string>()
+  /** What its steps have typed, by their places among those that can be taken back. */
+  readonly typedIn: (string | undefined)[] = []
   constructor(client: number, state?: Uint8Array, mostReplaced?: Workbook['mostReplaced']) {
     const doc = new Y.Doc()
     doc.clientID = client
@@ -87,6 +89,8 @@ function play(
   const meeting = new Meeting(devices)
   /** Written in rows that the other had deleted: whoever wrote them can have them back. */
   const told = new Set<string>()
+  /** Taken back while the other had deleted their rows: they go once these are back. */
+  const takenBack = new Set<string>()
   for (const { book } of devices)
     book.onOverruled = cells => {
       for (const { record, gone } of cells) if (gone) told.add(String(record.v))
@@ -99,6 +103,7 @@ function play(
     const { book, sheet } = device
     const before = device.values()
     book.undo.stopCapturing()
+    const place = book.undo.undoStack.length
     let detail = ''
     if (name === 'edit') {
       // Each device types in columns of its own: the same cell typed twice keeps one of the two by design.
@@ -122,6 +127,12 @@ function play(
       sortRange(book, sheet, calc, { top: 0, left: 0, bottom: ROWS, right: COLS - 1 }, [key], false)
     } else book.undo[name]()
     const after = device.values()
+    const now = book.undo.undoStack.length
+    const typed = device.typedIn[Math.max(place, now)]
+    if (name === 'redo') takenBack.delete(typed ?? '')
+    else if (name === 'undo' && typed && !before.has(typed)) takenBack.add(typed)
+    else if (name !== 'undo' && now > place)
+      device.typedIn[now] = name === 'edit' ? `typed ${who} ${n}` : undefined
     log.push(`${who} ${name} ${detail}`)
     for (const value of before) {
       if (after.has(value)) continue
@@ -153,7 +164,7 @@ function play(
       throw new Error(`seed ${seed}: ${twice} is there twice\n${log.slice(-12).join('\n')}`)
     }
     for (const [value, { size }] of takenBy) {
-      if (!size && !left.has(value) && !told.has(value))
+      if (!size && !left.has(value) && !told.has(value) && !takenBack.has(value))
         throw new Error(`seed ${seed}: ${value} is lost\n${log.slice(-12).join('\n')}`)
     }
   }

@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
@@ -28,8 +29,11 @@ export function restyledEmpty(book: Workbook, sheet: Sheet, arrival: Arrival): W
     isCut = cutTest(book, sheet)
     return isCut(k)
   }
-  const put = (k: CellKey, before: CellRecord | null | undefined, restyled: CellRecord | null) => {
+  const put = (k: CellKey, before: CellRecord | null | undefined, last: Y.Item, known: Y.Item) => {
+    const restyled = arrival.content(last)
     if (!before || !restyled || isCut(k) || !isFilled(before) || !isRestyled(before, restyled)) return
+    // Written once, it never had another look: somebody has typed the same word there again.
+    if (last.left === known && sameValue(before, restyled)) return
     const look = lookOf(before, restyled)
     writes.set(k, look && { record: look, birth: null })
   }
@@ -41,7 +45,7 @@ export function restyledEmpty(book: Workbook, sheet: Sheet, arrival: Arrival): W
     let here = last
     while (here && arrival.isNew(here.id)) here = here.left ?? undefined
     if (!newest || newest.deleted || !here?.deleted || Y.isDeleted(deleteSet, here.lastId)) continue
-    if (arrival.knew(here, newest)) put(k, emptied!(births!.find(here.lastId)), arrival.content(newest))
+    if (arrival.knew(here, newest)) put(k, emptied!(births!.find(here.lastId)), newest, here)
   }
   const delivery = deliveryOf(change)
   if (!delivery?.stateVector) return writes
@@ -54,7 +58,7 @@ export function restyledEmpty(book: Workbook, sheet: Sheet, arrival: Arrival): W
     let known: Y.Item | null = item
     while (known && isUnsent(known.id)) known = known.left
     if (known && !arrival.isNew(known.id) && isDropped(known.lastId))
-      put(k, replacedBy(doc, item.lastId, null, isKnown)?.before, arrival.content(item))
+      put(k, replacedBy(doc, item.lastId, null, isKnown)?.before, item, known)
   }
   return writes
 }

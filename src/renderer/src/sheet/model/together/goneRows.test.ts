@@ -7,6 +7,7 @@ import { Line } from '../../../lib/testing/line'
 import { put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
+import { copyRange, pasteClip } from '../clipboard'
 import { shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
 import { Workbook } from '../workbook'
@@ -302,6 +303,71 @@ test.each([0, 1, 2, 3])(
     for (const book of [lee, ann]) expect(sheetsIn(book)).toEqual(sheetsIn(john))
   },
 )
+
+test.each([0, 1, 3, 8])(
+  'a sort, a deleted row and column %i leave every record and formula as it was, in whatever order the three are undone',
+  c => {
+    const acts = { john: sort(), lee: remove(0), ann: removeColumn(c) }
+    for (const first of PEOPLE)
+      for (const second of PEOPLE.filter(name => name !== first)) {
+        const third = PEOPLE.find(name => name !== first && name !== second)!
+        const books = openAll(true)
+        const before = sheetsIn(books.john)
+        play(
+          books,
+          (['john', 'lee', 'ann'] as const).map(name => [name, acts[name]]),
+        )
+        play(
+          books,
+          [first, second, third].map(name => [name, undo]),
+        )
+        expect([first, second, sheetsIn(books.ann)]).toEqual([first, second, before])
+      }
+  },
+)
+
+/** A cell of the summary, cut and pasted into another row. */
+const cut =
+  (from: number, to: number): Act =>
+  book => {
+    const [list] = book.sheets()
+    const [source, target] = [from, to].map(r => ({ top: r, left: 8, bottom: r, right: 8 }))
+    pasteClip(book, TYPED_VALUES, copyRange(list, TYPED_VALUES, source, true), list, target)
+  }
+const removeRate: Act = book => shiftCells(book, book.sheets()[0], 'rows', 3, -1)
+
+const ORDERS = PEOPLE.flatMap(first =>
+  PEOPLE.filter(name => name !== first).map(second => [
+    first,
+    second,
+    PEOPLE.find(name => name !== first && name !== second)!,
+  ]),
+)
+
+test('a row comes back with all its values, whatever was sorted, cut and undone meanwhile', () => {
+  const acts = { john: sort(), lee: removeRate, ann: cut(3, 15) }
+  for (const done of ORDERS)
+    for (const undone of ORDERS) {
+      const books = openAll(true)
+      const before = sheetsIn(books.john)
+      const steps = done.map((name): Step => [name, acts[name]])
+      play(books, [...steps, ...undone.map((name): Step => [name, undo])])
+      expect([done, undone, sheetsIn(books.ann)]).toEqual([done, undone, before])
+    }
+})
+
+test('a row comes back with its value though another was pasted where it had stood', () => {
+  const books = openAll(true)
+  const before = sheetsIn(books.john)
+  play(books, [
+    ['lee', removeRate],
+    ['ann', cut(6, 3)],
+    ['lee', undo],
+  ])
+  expect(sheetsIn(books.ann)[0][3][8]).toBe(0.5)
+  play(books, [['ann', undo]])
+  expect(sheetsIn(books.ann)).toEqual(before)
+})
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 40)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)

@@ -13,9 +13,10 @@ const { undo: _undo, redo: _redo, ...FORWARD } = { ...TYPING, ...MOVING }
 
 test.each<[string, Acts, Conditions, number[]?]>([
   // A look is given to a cell that had it, while another device writes there; and to a word that was just written in a cell from
-  // which a look had been taken back. In the last one, a word that was taken back and written again belongs to a record that
-  // both go on with.
-  ['write, restyle and undo', TYPING, {}, [900869, 101002629, 101002101]],
+  // which a look had been taken back.
+  // Then a word that was taken back and written again belongs to a record that both go on with. In the last one, somebody writes
+  // over a word that its writer takes back and repeats, and undoes that when each has a row of its own.
+  ['write, restyle and undo', TYPING, {}, [900869, 101002629, 101002101, 814000191]],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   // One only colours a cell in which two others write at once.

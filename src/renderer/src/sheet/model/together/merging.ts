@@ -24,7 +24,7 @@ import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { keepChanges, takeBackRecords } from './aroundCells'
+import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
@@ -44,19 +44,21 @@ import {
   isOfRows,
   NO_CUTS,
 } from './cutRecords'
+import { followIntoReturned, noteMadeSheets } from './deletedSheets'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
 import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineAlong, lineIn, linesOf } from './lines'
+import { isListed } from './listRows'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
-  isFromStart,
   isIdle,
   type LoggedMove,
   logEntries,
   MERGE,
   type Move,
+  movedSince,
   moveLog,
   movesOf,
   NO_MOVE,
@@ -85,7 +87,7 @@ export function watchMoves(book: Workbook): void {
     needsWhole: stateVector => lacksCopy(ydoc, stateVector),
   })
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    if (change.local) return
+    if (change.local) return noteMadeSheets(book, change)
     const delivery = deliveryOf(change)
     if (delivery?.stateVector)
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
@@ -102,8 +104,10 @@ export function watchMoves(book: Workbook): void {
     const otherSheets = merges.length ? new OtherSheets(book, still, arrival) : null
     // Merging one sheet writes formulas on the others.
     if (merges.length > 1) for (const merge of merges) merge.read()
+    const around = merges.length ? new AroundCells(book, new Arrival(change)) : null
     for (const merge of merges) {
-      merge.settle(otherSheets!)
+      merge.settle(otherSheets!, around!)
+      around!.follow(merge.sheet, merge.movedAfter)
       otherSheets!.join(merge.sheet, merge.isTheirs)
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
     }
@@ -111,19 +115,11 @@ export function watchMoves(book: Workbook): void {
       const overruled = [...merge.overruled, ...merge.land()]
       if (overruled.length) book.onOverruled?.(overruled)
     }
+    followIntoReturned(book, arrival)
     formerNames.replace()
     partNames(book, change)
     for (const sheet of book.sheets()) showCovered(book, sheet, change, isMerged(sheet))
   })
-}
-
-/** What was moved between two states of a sheet, as their logs tell it; null where they do not reach back far enough. */
-function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): LoggedMove[] | null {
-  const had = new Set(before.map(nameOfMove))
-  const known = now.findLastIndex(move => had.has(nameOfMove(move)))
-  const moves = now.slice(known + 1)
-  const isWhole = known >= 0 || (isFromStart(now) && isFromStart(before))
-  return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
 }
 
 /** Where each cell was born, before a change of others and by now. */
@@ -173,7 +169,11 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   const contested = contestedCells(sheet, arrival)
   if (!contested.size) return
   const rows = begunRecords(book, sheet, arrival, contested)
-  for (const k of [...contested.keys()]) if (rows.has(unkey(k)[0])) contested.delete(k)
+  for (const [k, { isOld }] of [...contested]) {
+    const [r, c] = unkey(k)
+    const begun = rows.get(r)
+    if (isOld || (begun && isListed(begun.list, c))) contested.delete(k)
+  }
   settleContested(book, sheet, contested)
   partRecords(book, sheet, rows)
 }
@@ -330,6 +330,8 @@ class Merge {
   private left: LeftRecords | null = null
   /** What was moved in both copies before they became one. */
   private since: { own: readonly Move[]; theirs: readonly Move[] } = { own: [], theirs: [] }
+  /** The log once both copies were one. */
+  private logged: readonly LoggedMove[] | null = null
   /** What the other side has dropped of the copy that stands. */
   private readonly dropped = new Map<CellKey, CellRecord>()
 
@@ -346,6 +348,13 @@ class Merge {
     const { own, server } = this
     const [last, theirLast] = [own, server].map(({ moves }) => moves.slice(-1).map(nameOfMove)[0])
     return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id) || this.isLeft
+  }
+
+  /** What was moved since both copies are one, for records that needed other rows or columns. */
+  get movedAfter(): readonly Move[] {
+    const { book, sheet, logged } = this
+    const moves = logged && movedSince(logged, movesOf(book.ydoc, sheet.id))
+    return moves?.filter(move => !isIdle(move)) ?? []
   }
 
   private get isLeft(): boolean {
@@ -369,7 +378,7 @@ class Merge {
   }
 
   /** The copy stands in which more was moved than the other has seen: the server's, unless this device has moved cells. */
-  settle(otherSheets: OtherSheets): void {
+  settle(otherSheets: OtherSheets, around: AroundCells): void {
     const { book, sheet, own, server } = this
     const { ydoc } = book
     const start = ownClock(ydoc)
@@ -385,7 +394,8 @@ class Merge {
       this.seen.push(...shortened(theirs ?? []))
       if (theirs) followOthers(book, sheet, theirs, arrival, () => [own.cells(), server.cells()])
       else book.undo.clear()
-      if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
+      if (theirs)
+        around.keepChanges(sheet, { isMoved, ours: [], theirs, since: { own: [...this.seen], theirs: [] } })
       if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
       if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, own.cells(), server.cells(), this.seen)
       const oursCut =
@@ -397,7 +407,7 @@ class Merge {
         cuts: { ours: oursCut, theirs: cuts },
       })
     } else if (!isNews && ours) {
-      keepChanges(book, sheet, { isMoved, ours, theirs: [], path: shortened(ours) }, arrival)
+      around.keepChanges(sheet, { isMoved, ours, theirs: [], since: { own: [], theirs: shortened(ours) } })
       liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival, cutTo)(shortened(ours))
     }
     const isWritten = isMoved ? isNews : !server.stands()
@@ -439,7 +449,7 @@ class Merge {
     this.stand(standing.map, cells, isGone, renamed)
     if (isMoved) {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
-      takeBackRecords(book, theirs ?? [], arrival)
+      around.takeBack(theirs ?? [])
       cut?.takeComments()
       const orphaned: Content[] = []
       const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
@@ -466,8 +476,7 @@ class Merge {
         ...{ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared },
         cuts: { ours: cuts, theirs: NO_CUTS },
       })
-      if (made.path && ours && theirs)
-        keepChanges(book, sheet, { isMoved, ours, theirs, path: made.path }, arrival)
+      if (made.path && ours && theirs) around.keepChanges(sheet, { isMoved, ours, theirs, since: this.since })
       putPlaced(made.path ?? [], made.again)
       this.log(made.path, start)
       this.place({
@@ -477,6 +486,7 @@ class Merge {
           isOwnStanding: true,
           standing: ownCells,
           other: serverCells,
+          hasHeard: server.hasHeard,
           moves: server.moves,
           cuts,
         },
@@ -512,6 +522,7 @@ class Merge {
           isOwnStanding: false,
           standing: serverCells,
           other: ownCells,
+          hasHeard: own.hasHeard,
           moves: own.moves,
           cuts,
         },
@@ -615,6 +626,7 @@ class Merge {
       }),
     )
     ydoc.transact(() => writeMoves(ydoc, sheet.id, [...server.moves, ...logged]), MERGE)
+    this.logged = movesOf(ydoc, sheet.id)
   }
 
   /** One copy stands, without what the other side has dropped of it. */

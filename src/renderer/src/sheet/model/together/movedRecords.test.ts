@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
-import { cellName, key } from '../address'
+import { cellName, key, unkey } from '../address'
 import { copyRange, moveBlock, pasteClip } from '../clipboard'
 import { reorderRows } from '../lists/sorting'
 import { renameSheet, shiftCells } from '../positions'
@@ -524,6 +524,50 @@ test.each([null, 0, 1])(
   },
 )
 
+const comment =
+  (text: string, at: number): Act =>
+  book => {
+    const { sheet, r, c } = cellOf(book, 'cost')
+    sheet.comments.set(key(r, c), { id: text, items: [{ author: '', text, at }], resolved: false })
+  }
+const sort = MOVES.sorts[0]
+const undo: Act = book => book.undo.undo()
+const recordAnew: Act = book => {
+  const [sheet] = book.sheets()
+  shiftCells(book, sheet, 'rows', 5, 1)
+  for (const [c, v] of ['Y', 'name 99', 99].entries()) book.setCell(sheet, 5, c, { v })
+  sheet.comments.set(key(5, 2), { id: 'new', items: [{ author: '', text: 'new', at: 3 }], resolved: false })
+}
+
+test.each([
+  ['deletes its row and undoes that', [comment('other', 2), remove(2), undo]],
+  ['deletes its row, sorts and undoes both', [comment('other', 2), remove(2), sort, undo, undo]],
+  ['deletes its row, undoes that and comments', [remove(2), undo, comment('other', 2)]],
+  ['deletes a row, and undoes that', [comment('other', 2), remove(1), undo]],
+  ['comments on a new record and sorts', [comment('other', 2), recordAnew, sort]],
+])('comments of both on one cell stay while one sorts and the other %s', (_, acts) => {
+  for (const away of [0, 1])
+    for (const client of [1, 9]) {
+      const devices = openTwo(client)
+      const [{ book: sorter }, { book: other }] = devices
+      const line = new Line(devices, () => 0)
+      line.disconnect(devices[away])
+      for (const act of [sort, comment('sorter', 1)]) step(sorter, act)
+      for (const act of acts) step(other, act)
+      line.reconnect(devices[away])
+      line.settle()
+      for (const { book } of devices) {
+        const [sheet] = book.sheets()
+        const said = [...sheet.comments.entries()].map(([k, { items }]) => {
+          const [r] = unkey(k)
+          return [sheet.cell(r, 0)?.v, ...items.map(({ text }) => text)]
+        })
+        const expected = [['X', 'sorter', 'other'], ...(acts.includes(recordAnew) ? [['Y', 'new']] : [])]
+        expect(said.sort(), `away ${away}, client ${client}`).toEqual(expected)
+      }
+    }
+})
+
 test('a comment made in a moved record goes back with it', () => {
   const devices = openTwo(1)
   const [{ book: mover }, { book: other }] = devices
@@ -636,4 +680,28 @@ test('a move that is taken back after another has renamed the sheet leaves formu
   for (const _ of steps) mover.undo.undo()
   line.settle()
   for (const { book } of devices) expect(book.sheets()[1].cell(9, 0)?.f).toBe('=Goods!C3')
+})
+
+test('a formula goes on naming its cell when another pastes one over that and takes it back', () => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  const [cost, next] = [2, 5].map((r): CellRange => ({ top: r, bottom: r, left: 2, right: 2 }))
+  const [typed, late] = [9, 10]
+  const formulas = () => devices.map(({ book }) => [typed, late].map(r => book.sheets()[0].cell(r, 3)?.f))
+  step(other, book => book.setCell(book.sheets()[0], typed, 3, { f: '=C3*2' }))
+  line.settle()
+  step(mover, cut(next, cost))
+  line.settle()
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    mover.undo[way]()
+    line.settle()
+    expect([way, ...formulas()]).toEqual([way, ['=C3*2', undefined], ['=C3*2', undefined]])
+  }
+
+  // What he types before he hears of a cut names the cell where it went.
+  step(mover, cut(next, cost))
+  step(other, book => book.setCell(book.sheets()[0], late, 3, { f: '=C6*2' }))
+  line.settle()
+  expect(formulas()).toEqual(Array(2).fill(['=C3*2', '=C3*2']))
 })

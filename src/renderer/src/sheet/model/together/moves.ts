@@ -240,6 +240,15 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
 /** Whether a log holds all that was ever moved on its sheet. Earlier versions kept 20 moves, and did not mark the first. */
 export const isFromStart = (moves: readonly LoggedMove[]): boolean => moves.length < 20 || !!moves[0].isFirst
 
+/** What was moved between two states of a sheet, as their logs tell it; null where they do not reach back far enough. */
+export function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): LoggedMove[] | null {
+  const had = new Set(before.map(nameOfMove))
+  const known = now.findLastIndex(move => had.has(nameOfMove(move)))
+  const moves = now.slice(known + 1)
+  const isWhole = known >= 0 || (isFromStart(now) && isFromStart(before))
+  return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
+}
+
 export function writeMoves(doc: Y.Doc, sheetId: string, all: readonly LoggedMove[]): void {
   const isWhole = isFromStart(all)
   // Moves that a merge writes down again come with the marks that they had.

@@ -12,6 +12,7 @@ import type { Arrival } from './arrival'
 import { followAll, isIdle, type LoggedMove, MERGE, type Move } from './moves'
 import { belongsTo } from './settling'
 import { withMessages } from './threadMerging'
+import { shortened } from './transpose'
 
 /** An entry as one side left it, by the key that it has there. Null where that side deleted it. */
 interface Placed {
@@ -57,6 +58,8 @@ export function liftPlaced(
   const isDropped = deletedThere(delivery)
   const content = (item: Y.Item | null) => arrival.content<unknown>(item)
   const hasMoved = theirs.some(move => !isIdle(move))
+  // A row that was deleted and brought back is the one that it was.
+  const way = shortened(theirs)
   const placed: Placed[] = []
 
   const madeThere = (map: Y.Map<unknown>, part: string, k: string, last: Y.Item): Placed | null => {
@@ -67,11 +70,12 @@ export function liftPlaced(
       return { part, k, value }
     }
     if (there) {
-      // It was made and then moved; what was there before is moved along anyway.
-      const from = isDropped(there.lastId) ? null : traceKey(part, theirs, k)
+      if (isDropped(there.lastId)) return null
+      // It was made and then moved, maybe in a row that they had inserted; what was there before is moved along anyway.
+      const from = traceKey(part, way, k)
       let known = from === null ? null : (map._map.get(from) ?? null)
       while (known && (arrival.isNew(known.id) || isUnsent(known.lastId))) known = known.left
-      return from === null || known ? null : { part, k, value: content(there), isMoved: true }
+      return known ? null : { part, k, value: content(there), isMoved: true }
     }
     return !hasMoved && !isUnsent(last.lastId) && isDropped(last.lastId) ? { part, k, value: null } : null
   }
@@ -82,7 +86,7 @@ export function liftPlaced(
       write(map, k, there && !isDropped(there.lastId) ? content(there) : null)
       return { part, k, value: content(here) }
     }
-    const isDeletedHere = !here && !(there && !belongsTo(theirs, there))
+    const isDeletedHere = !here && arrival.wasHere(last) && !(there && !belongsTo(theirs, there))
     return isDeletedHere ? { part, k, value: null } : null
   }
 

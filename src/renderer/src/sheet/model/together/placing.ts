@@ -8,15 +8,18 @@ import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, nameOf } from './births'
+import { oneCellTest, writersAtOnce } from './begunRecords'
+import { type Birth, Births, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
+import type { Columns } from './lines'
+import { isListed, listFinder, newRows } from './listRows'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -26,6 +29,8 @@ export interface News {
   isOwnStanding: boolean
   standing: ReadonlyMap<CellKey, Cell>
   other: ReadonlyMap<CellKey, Cell>
+  /** Whether the side of that had heard of a write. */
+  hasHeard(write: Birth): boolean
   /** What had led to the other copy. */
   moves: readonly Move[]
   /** How the other copy leads to what stands, and what was done to the standing one since. */
@@ -56,19 +61,30 @@ interface NewCell {
   there?: Standing
 }
 
+/** What tells a record of a copy from all others: its row, and its writer where several have begun one there. */
+type RecordName = number | string
+
 const isOfColumns = (move: Move) => move.kind === 'shift' && move.axis === 'cols'
 
-/** Orders that take the column of a cell along. */
-function withColumn(path: readonly Move[], k: CellKey): Move[] {
+/** Orders that take a cell along which has no place of its own yet: those that move the cell beside it. */
+function withColumn(path: readonly Move[], k: CellKey, besides: CellKey): Move[] {
   let at: CellKey | null = k
+  let beside: CellKey | null = besides
   return path.map(move => {
     const c = at === null ? null : unkey(at)[1]
-    const { left, right } = move.kind === 'order' ? move.range : { left: 0, right: 0 }
-    const next: Move =
-      move.kind === 'order' && c !== null
-        ? { ...move, range: { ...move.range, left: Math.min(left, c), right: Math.max(right, c) } }
-        : move
+    const isTaken = move.kind === 'order' && c !== null && beside !== null && touches(move, beside)
+    const next: Move = isTaken
+      ? {
+          ...move,
+          range: {
+            ...move.range,
+            left: Math.min(move.range.left, c),
+            right: Math.max(move.range.right, c),
+          },
+        }
+      : move
     at &&= forward(next, at)
+    beside &&= forward(move, beside)
     return next
   })
 }
@@ -76,8 +92,8 @@ function withColumn(path: readonly Move[], k: CellKey): Move[] {
 class Plan {
   /** Into free cells, and into those that both wrote. */
   readonly writes: Writes = new Map()
-  /** Records that get a row of their own, each with the place of that row. */
-  readonly apart: [at: number, records: Map<CellKey, Placed>][] = []
+  /** Records that get a row of their own, each with the place of that row, and the columns of their list. */
+  readonly apart: [at: number, records: Map<CellKey, Placed>, list: Columns | null][] = []
   /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
@@ -89,31 +105,56 @@ class Plan {
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, CellRecord][] = []
-  #rows: ReadonlyMap<number, number> | undefined
+  #rows: ReadonlyMap<RecordName, number> | undefined
+  /** Of the other copy, by its rows: who has begun a record there at once, with the first word of each. */
+  readonly #writers = new Map<number, ReadonlyMap<number, number>>()
+  #isOneCell: ReturnType<typeof oneCellTest> | undefined
+  readonly #listAt: (k: CellKey) => Columns | null
   /** Columns in which the other copy has something that is no news. */
   readonly #knownColumns = new Set<number>()
+  /** Those in which one side has written over something. */
+  #rewrittenColumns: ReadonlySet<number> | undefined
 
   constructor(
     private readonly book: Workbook,
     private readonly sheet: Sheet,
     private readonly news: News,
   ) {
-    const fresh = new Map<number, [CellKey, Cell][]>()
-    /** Rows of the other copy whose records the standing one has. */
-    const known = new Set<number>()
+    this.#listAt = listFinder(sheet)
+    this.#findWriters()
+    const fresh = new Map<RecordName, [CellKey, Cell][]>()
+    /** Records of the other copy that the standing one has. */
+    const known = new Set<RecordName>()
     for (const [k, cell] of news.other) {
-      const [r, c] = unkey(k)
+      const name = this.#recordOf(k, cell)
       if (!news.isFresh(cell)) {
         const record = cell.record ?? news.earlier.deleted(cell)
         if (!record || !isFilled(record)) continue
-        known.add(r)
-        this.#knownColumns.add(c)
+        known.add(name)
+        this.#knownColumns.add(unkey(k)[1])
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
-      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
-      else fresh.set(r, [[k, cell]])
+      } else if (fresh.has(name)) fresh.get(name)!.push([k, cell])
+      else fresh.set(name, [[k, cell]])
     }
-    for (const [r, cells] of fresh) this.#addRecord(r, cells, known.has(r))
+    for (const [name, cells] of fresh) this.#addRecord(name, cells, known.has(name))
+  }
+
+  #findWriters(): void {
+    const { other, isFresh, hasHeard } = this.news
+    const rows = new Map<number, Cell[]>()
+    for (const [k, cell] of other) if (isFresh(cell)) rows.set(unkey(k)[0], [])
+    for (const [k, cell] of rows.size ? other : []) rows.get(unkey(k)[0])?.push(cell)
+    const births = new Births(this.book.ydoc, this.sheet.id)
+    for (const [r, cells] of rows) {
+      const writers = writersAtOnce(cells, births, hasHeard)
+      if (writers) this.#writers.set(r, writers)
+    }
+  }
+
+  #recordOf(k: CellKey, { client }: Birth): RecordName {
+    const [r] = unkey(k)
+    return this.#writers.has(r) ? `${r} ${client}` : r
   }
 
   /**
@@ -135,12 +176,12 @@ class Plan {
     })
   }
 
-  #addRecord(r: number, cells: readonly [CellKey, Cell][], isKnown: boolean): void {
+  #addRecord(name: RecordName, cells: readonly [CellKey, Cell][], isKnown: boolean): void {
     const { path } = this.news.made
     const news = cells.map(([k, cell]) => this.#newCell(k, cell))
-    const isBegunTwice = !isKnown && news.some(one => this.#meetsNewRecord(one))
+    const begun = this.#listsBegun(name, news, isKnown)
     const own = new Map<CellKey, Placed>()
-    let at = r
+    let [at] = unkey(cells[0][0])
     for (const one of news) {
       const { k, cell, placed } = one
       if (one.to === null && path) {
@@ -157,11 +198,49 @@ class Plan {
         there = this.#thereAt(to)
       }
       if (to !== null) [at] = unkey(to)
+      const isBegunTwice = to !== null && begun.some(list => isListed(list, unkey(to)[1]))
       if (to === null || isBegunTwice || !this.#isFree(to, there)) own.set(k, placed)
       else this.#write(to, there, one)
     }
     const inRow = [...own].map(([k, placed]): [CellKey, Placed] => [key(at, unkey(k)[1]), placed])
-    if (own.size) this.apart.push([at, new Map(inRow)])
+    if (!own.size) return
+    const list = this.#listOf(inRow[0][0], news)
+    const isWhole = !!list && inRow.every(([k]) => isListed(list, unkey(k)[1]))
+    this.apart.push([at, new Map(inRow), isWhole ? list : null])
+  }
+
+  /** The columns of the list around a cell, with what was begun right beside it: that belongs to its record. */
+  #listOf(k: CellKey, news: readonly NewCell[]): Columns | null {
+    const list = this.#listAt(k)
+    const columns = new Set(news.flatMap(({ to }) => (to === null ? [] : unkey(to)[1])))
+    while (list && columns.has(list.right + 1)) list.right++
+    while (list && columns.has(list.left - 1)) list.left--
+    return list
+  }
+
+  /** The lists of which both sides have begun a record in this row; null stands for all of it. */
+  #listsBegun(name: RecordName, news: readonly NewCell[], isKnown: boolean): (Columns | null)[] {
+    const lists: (Columns | null)[] = []
+    const [r] = unkey(news[0].k)
+    for (const one of news) {
+      if (!this.#meetsNewRecord(one) || lists.some(list => isListed(list, unkey(one.to!)[1]))) continue
+      const list = this.#listOf(one.to!, news)
+      if (!isKnown || (list && !this.#isKnownIn(name, r, list))) lists.push(list)
+    }
+    return lists
+  }
+
+  /** Whether the other copy has something in this record of a list that is no news. */
+  #isKnownIn(name: RecordName, r: number, list: Columns): boolean {
+    const { other, isFresh, earlier, made } = this.news
+    const moves = (made.path ?? []).filter(isOfColumns)
+    return [...this.#knownColumns].some(c => {
+      const cell = other.get(key(r, c))
+      const to = followAll(moves, key(0, c))
+      if (!cell || to === null || !isListed(list, unkey(to)[1]) || isFresh(cell)) return false
+      if (this.#recordOf(key(r, c), cell) !== name) return false
+      return isFilled(cell.record ?? earlier.deleted(cell))
+    })
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
@@ -228,20 +307,34 @@ class Plan {
   }
 
   /**
-   * The moves as they are for a cell. A column that was begun beside a list goes with its records: whoever put them in order
-   * meanwhile could not take it along.
+   * The moves as they are for a cell. What stands beside a list stays where it is when that is put in order. A column that was
+   * begun right at the list is of it, and goes with the records: whoever put them in order meanwhile could not take it along.
    */
   #pathOf(k: CellKey): readonly Move[] {
     const path = this.news.made.path ?? []
     const [r, c] = unkey(k)
-    if (this.#knownColumns.has(c) || !path.some(({ kind }) => kind === 'order')) return path
+    if (!path.some(({ kind }) => kind === 'order') || this.#isKnownColumn(c)) return path
     const { other, isFresh } = this.news
-    const isBeside = [-1, 1].some(step => {
+    return [-1, 1].reduce((moves, step) => {
       let at = c + step
       while (other.has(key(r, at)) && isFresh(other.get(key(r, at))!)) at += step
-      return other.has(key(r, at))
-    })
-    return isBeside ? withColumn(path, k) : path
+      return other.has(key(r, at)) ? withColumn(moves, k, key(r, at)) : moves
+    }, path)
+  }
+
+  /** Whether a column of the other copy had something that both sides have known, though both may have written over it. */
+  #isKnownColumn(c: number): boolean {
+    if (this.#knownColumns.has(c)) return true
+    const { other, standing, emptied, earlier, made } = this.news
+    if (!this.#rewrittenColumns) {
+      const isRewritten = ([, cell]: [CellKey, Cell]) => isFilled(earlier.before(cell) ?? undefined)
+      const columns = (made.path ?? []).filter(isOfColumns)
+      const there = [...[...standing].filter(isRewritten).map(([k]) => k), ...emptied.values()]
+      const here = [...other].filter(isRewritten).map(([k]) => k)
+      const all = [...here, ...there.flatMap(k => traceAll(columns, k) ?? [])]
+      this.#rewrittenColumns = new Set(all.map(k => unkey(k)[1]))
+    }
+    return this.#rewrittenColumns.has(c)
   }
 
   /** Of a record that was cut and pasted elsewhere before its row was deleted: its columns stand there as they did. */
@@ -264,12 +357,19 @@ class Plan {
     return moved(later, unkey(followAll(path, at) ?? at)[0], to)
   }
 
+  /** The cells of each record of the other copy, with first words that gave way there. */
+  *#recordCells(): Generator<readonly [RecordName, Birth]> {
+    for (const [k, cell] of this.news.other) yield [this.#recordOf(k, cell), cell]
+    for (const [r, writers] of this.#writers)
+      for (const [client, clock] of writers) yield [`${r} ${client}`, { client, clock }]
+  }
+
   /** Where most of its record stands, whatever the moves say. */
   #besideRecord(k: CellKey): CellKey | null {
     const { other, standing, made } = this.news
-    const [r, c] = unkey(k)
-    this.#rows ??= recordRows(other, standing)
-    const row = this.#rows.get(r)
+    const [, c] = unkey(k)
+    this.#rows ??= recordRows(this.#recordCells(), standing)
+    const row = this.#rows.get(this.#recordOf(k, other.get(k)!))
     if (row === undefined) return null
     if (!made.path) return followAll(made.again, key(row, c))
     // The column has its own place, and may be a new one.
@@ -291,11 +391,15 @@ class Plan {
   }
 
   /** Whether both began a record in this free row, and wrote different things into this cell of it. */
-  #meetsNewRecord({ cell, placed: { record }, there }: NewCell): boolean {
+  #meetsNewRecord({ to, cell, placed: { record }, there }: NewCell): boolean {
     const { isOwnStanding, earlier } = this.news
     if (!there?.isNew || there.cell.isBack || cell.isBack) return false
     const now = there.cell.record!
-    if (!isFilled(record) || !isFilled(now) || !isOwnContent(record, now)) return false
+    if (!isFilled(record) || !isFilled(now)) return false
+    if (to && !isOwnContent(record, now)) {
+      this.#isOneCell ??= oneCellTest(this.book, this.sheet)
+      if (this.#isOneCell(to, cell.own ?? cell, there.cell.own ?? there.cell)) return false
+    }
     return !isFilled(earlier.before(isOwnStanding ? there.cell : cell) ?? undefined)
   }
 
@@ -338,9 +442,10 @@ export function placeNews(
   const seen: Move[] = []
   // From the last row up, so that the rows above keep their numbers.
   const inserted: Move[] = []
-  for (const [at, records] of apart.sort(([a], [b]) => b - a)) {
-    const given: Move = { kind: 'shift', axis: 'rows', at, count: -1 }
-    const theirs: Move = { kind: 'shift', axis: 'rows', at: at + 1, count: 1 }
+  for (const [at, records, list] of apart.sort(([a], [b]) => b - a)) {
+    const row = newRows(sheet, at, 1, list)
+    const given = inverse(row)
+    const theirs: Move = { ...row, at: at + 1 }
     const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
     if (news.isOwnStanding) insert()
     else movingOthers(book.ydoc, theirs, MERGE, insert)

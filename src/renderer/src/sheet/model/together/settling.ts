@@ -97,6 +97,8 @@ export function rehome(
     const at = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
     const start = at === null ? gap : lineIn(at, axis)
     const inserted: ShiftMove = { kind: 'shift', axis, at: start, count: lines.length }
+    // Its place beside the list was chosen with it.
+    if (move.kind === 'shift' && move.beside && !move.deletion) inserted.beside = move.beside
     const place = () => {
       if (!shiftLines(book, sheet, inserted)) return
       const writes = lost.map(([k, placed]): [CellKey, Placed] => {

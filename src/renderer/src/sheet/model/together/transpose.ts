@@ -2,8 +2,8 @@
 // others made since, and takes them back there.
 
 import { sameValue } from '../plain'
-import { type Axis, besideOf, placeAfter, shiftSpan } from '../shift'
-import { areParted, besideMove, orderedColumns, sortedColumns, withBoth } from './besideLists'
+import { type Axis, besideOf, placeAfter } from '../shift'
+import { areParted, besideMove, columnsAfter, orderedColumns, sortedColumns, withBoth } from './besideLists'
 import { type OrderParts, orderParts, orderWithout, partsOf, sourceIn } from './goneRows'
 import { bothOf, type Columns, linesOf, numbersOf, partOf, placed } from './lines'
 import { inverse, isIdle, type Move, NO_MOVE, type OrderMove, type ShiftMove } from './moves'
@@ -305,14 +305,10 @@ function alongOrder(deletion: ShiftMove, move: OrderMove): { earlier: ShiftMove;
   }
 }
 
-/** The columns of a sorted block where others come in. Those that come back beside it were columns of the same list. */
-function withColumns(move: OrderMove, insertion: ShiftMove): OrderMove {
-  let [left, right] = shiftSpan(move.range.left, move.range.right, insertion)!
-  const back = new Set(insertion.deletion ? linesOf(insertion) : [])
-  while (back.has(left - 1)) left--
-  while (back.has(right + 1)) right++
-  return { ...move, range: { ...move.range, left, right } }
-}
+const withColumns = (move: OrderMove, insertion: ShiftMove): OrderMove => ({
+  ...move,
+  range: { ...move.range, ...columnsAfter(move.range, insertion) },
+})
 
 /** The order as it is while rows or columns are there again that were gone when it was made. */
 const orderWith = (move: OrderMove, back: ShiftMove): OrderMove =>

@@ -8,11 +8,21 @@ import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { parted } from '../../../lib/yjs'
 import { sameValue } from '../plain'
+import type { SheetFilter } from '../records'
 import type { Workbook } from '../workbook'
 import { MERGE, moveLog } from './moves'
 
 const PROPS = ['names', 'cellStyles', 'customViews', 'macros', 'scripts', 'theme', 'docProps']
-const FIELDS = ['cond', 'validations', 'scenarios', 'sheetViews', 'editRanges', 'dataTables', 'page']
+const FIELDS = [
+  'filter',
+  'cond',
+  'validations',
+  'scenarios',
+  'sheetViews',
+  'editRanges',
+  'dataTables',
+  'page',
+]
 const MAPS = ['rows', 'cols', 'objects', 'tables', 'pivots']
 
 /** Whoever changes more at once does so to all rows alike. */
@@ -27,16 +37,41 @@ interface Note {
 
 const isNote = (note: unknown): note is Note => isRecord(note) && 'value' in note
 
-function isWhole({ props, sheetsMap }: Workbook, map: Y.AbstractType<any>, key: string): boolean {
+/** Whether two filters are of one list, and no column of it goes by its values in one and by a rule in the other. */
+function areOfOneList(one: SheetFilter, other: SheetFilter): boolean {
+  const isRuled = ({ rules = {} }: SheetFilter, { criteria }: SheetFilter) =>
+    Object.keys(rules).some(column => column in criteria)
+  return (
+    (['top', 'left', 'right'] as const).every(side => one.range[side] === other.range[side]) &&
+    !isRuled(one, other) &&
+    !isRuled(other, one)
+  )
+}
+
+/** What both have made of an entry. Where they changed the same of it, the later one counts. */
+export function putTogether(key: string, before: unknown, earlier: unknown, later: unknown): unknown {
+  if (key === 'filter' && !areOfOneList(earlier as SheetFilter, later as SheetFilter)) return later
+  return withChanges(before, earlier, later)
+}
+
+/** Whether an entry is put together out of what both have made of it. */
+export function isWhole({ props, sheetsMap }: Workbook, map: Y.AbstractType<any>, key: string): boolean {
   if (map === props) return PROPS.includes(key)
   if (map.parent === sheetsMap) return FIELDS.includes(key)
   return map.parent?.parent === sheetsMap && MAPS.includes(map._item!.parentSub!)
 }
 
-function noteReplaced({ ydoc }: Workbook, { beforeState }: Y.Transaction, last: Y.Item | undefined): void {
+function noteReplaced(
+  { ydoc }: Workbook,
+  { beforeState }: Y.Transaction,
+  last: Y.Item | undefined,
+  isRewritten: boolean,
+): void {
   let item = last ?? null
   while (item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)) item = item.left
   if (!item || !(item.content instanceof Y.ContentAny)) return
+  // Moves write all this anew, over and over: what the others know is enough.
+  if (isRewritten && unconfirmedOf(ydoc).has(item.lastId)) return
   const value = item.content.arr.at(-1)
   // The picture itself would lie there twice: where both have changed that too, one of them counts.
   if (isRecord(value)) {
@@ -46,12 +81,25 @@ function noteReplaced({ ydoc }: Workbook, { beforeState }: Y.Transaction, last: 
   if (Array.isArray(value)) unconfirmedOf(ydoc).add([{ ...item.lastId, value } satisfies Note])
 }
 
+/** What an entry said that this device has replaced, as long as the others may not know of that. */
+const replaced = ({ ydoc }: Workbook, { client, clock }: Y.ID): unknown =>
+  unconfirmedOf(ydoc).notes.find(
+    (note): note is Note => isNote(note) && note.client === client && note.clock === clock,
+  )?.value
+
+export const replacedHere = (book: Workbook, map: Y.Map<unknown>, key: string, id: Y.ID): unknown =>
+  isWhole(book, map, key) ? replaced(book, id) : undefined
+
+const JOINED = Symbol('joined')
+
+/** Where cells were moved, `aroundCells.ts` has put together what names them. */
+export const noteJoined = (change: Y.Transaction): void => void change.meta.set(JOINED, true)
+
+/** Rows and columns go with their cells. */
+const isOfLines = (map: Y.AbstractType<any>) => ['rows', 'cols'].includes(map._item?.parentSub ?? '')
+
 export function watchWholeRecords(book: Workbook): void {
   const { ydoc, undo } = book
-  const replaced = ({ client, clock }: Y.ID) =>
-    unconfirmedOf(ydoc).notes.find(
-      (note): note is Note => isNote(note) && note.client === client && note.clock === clock,
-    )?.value
 
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
     const { local, origin, changed } = change
@@ -59,17 +107,18 @@ export function watchWholeRecords(book: Workbook): void {
     const isMoved = changed.has(moveLog(ydoc) as Y.AbstractType<any>)
     for (const [type, keys] of changed) {
       const map = type as Y.AbstractType<any> as Y.Map<unknown>
-      if (keys.size > MOST_NOTED || (isMoved && map !== book.props)) continue
+      if (keys.size > MOST_NOTED || (isMoved && (local ? isOfLines(map) : map !== book.props))) continue
+      if (change.meta.has(JOINED) && !isOfLines(map)) continue
       for (const key of keys) {
         if (key === null || !isWhole(book, map, key)) continue
         if (local) {
-          noteReplaced(book, change, map._map.get(key))
+          noteReplaced(book, change, map._map.get(key), isMoved && map !== book.props)
           continue
         }
         for (const { fallen, standing, known } of parted(change, map, key)) {
-          const before = known && replaced(known)
+          const before = known && replaced(book, known)
           if (known && !before) continue
-          const both = withChanges(before, fallen, standing)
+          const both = putTogether(key, before, fallen, standing)
           if (!sameValue(both, map.get(key))) ydoc.transact(() => map.set(key, both), MERGE)
         }
       }

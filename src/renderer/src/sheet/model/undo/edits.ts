@@ -55,6 +55,8 @@ export interface Edit {
   blocks?: readonly MovedBlock[]
   /** What this window knew when it put rows in order or moved blocks, by its writers. */
   known?: ReadonlyMap<number, number>
+  /** Others have moved rows or columns since. */
+  hasFollowed?: boolean
   /** Its last write: whoever has heard of it knows the edit. */
   told?: number
   /** How many entries it wrote, moved ones included. */
@@ -79,6 +81,10 @@ export const isAsLeft = (now: unknown, after: unknown): boolean =>
 
 export const isEmpty = ({ moves, maps, order, side }: Edit): boolean =>
   !moves.length && !maps.length && !order && !side.length
+
+/** Whether any of them has moved cells, with their rows and columns or without. */
+export const hasMoved = (edits: readonly Edit[] = []): boolean =>
+  edits.some(({ moves, blocks }) => moves.length > 0 || !!blocks?.length)
 
 /** What memory it holds: an entry, or a row in an order, counts as one. */
 export const weightOf = ({ moves, maps }: Edit): number =>

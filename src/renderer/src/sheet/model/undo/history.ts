@@ -4,13 +4,16 @@
 // them; `rebasing.ts` brings a step behind such moves, and `takingBack.ts` writes what stood there before.
 
 import type * as Y from 'yjs'
+import { unkey } from '../address'
 import type { Steps } from '../slices'
+import { makeWay } from '../together/begunRecords'
 import { tellBlocks } from '../together/cutBlocks'
-import { type Move, seenHere } from '../together/moves'
+import { MERGE, type Move, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
 import { readied } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
-import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
+import { type Edit, editOf, hasMoved, isEmpty, type SheetMove, type SideChange } from './edits'
+import { type LostStep, LostSteps, otherWay, type Way } from './lostSteps'
 import { OutOfMemory, SMALL_STEP } from './memory'
 import { followBack, isPlaceTaken, type MovedBlock, reversed, withOthersWork } from './movedBlocks'
 import type { Change } from './rebasing'
@@ -19,8 +22,6 @@ import { type Step, Timeline } from './timeline'
 import { isWantedBack, noteWanted } from './wantedBack'
 
 export type { SideChange, Step }
-
-type Way = 'undo' | 'redo'
 
 /** Of the edit that moves cells: where they go back to. Nothing may be written between this and the step. */
 export interface ReplayPlan {
@@ -48,6 +49,7 @@ export class History {
   private readonly timelines: Record<Way, Timeline>
   /** Of those who ask what this window did since a certain moment. */
   private readonly watching = new Set<Timeline>()
+  private readonly lost: LostSteps
   private readonly listeners = new Set<() => void>()
   private readonly readers = new Set<EditReader>()
   private side: SideChange[] = []
@@ -64,7 +66,12 @@ export class History {
   constructor(book: Workbook) {
     this.book = book
     this.timelines = { undo: new Timeline(book), redo: new Timeline(book) }
+    this.lost = new LostSteps(book.ydoc, this.finish)
     book.ydoc.on('afterTransaction', this.note)
+  }
+
+  private get all(): Timeline[] {
+    return [...Object.values(this.timelines), ...this.watching, ...this.lost.timelines]
   }
 
   get undoStack(): readonly Step[] {
@@ -77,7 +84,7 @@ export class History {
 
   /** Whether there is a step that could go along with what others move. */
   get isFollowing(): boolean {
-    return this.canUndo() || this.canRedo() || this.watching.size > 0
+    return this.canUndo() || this.canRedo() || this.watching.size > 0 || this.lost.size > 0
   }
 
   canUndo = (): boolean => !!this.timelines.undo.last
@@ -153,7 +160,10 @@ export class History {
     const { undo, redo } = this.timelines
     const now = Date.now()
     const isTypedOn = this.lastChange > 0 && now - this.lastChange < this.captureTimeout
-    if (!this.way) redo.clear()
+    if (!this.way) {
+      redo.clear()
+      this.lost.wrote([edit])
+    }
     const stack = this.way === 'undo' ? redo : undo
     const goesOn = this.way ? this.isCompleting : isTypedOn
     if (goesOn && stack.last) stack.last.edits.push(edit)
@@ -179,6 +189,7 @@ export class History {
 
   clear(): void {
     for (const timeline of Object.values(this.timelines)) timeline.clear()
+    this.lost.clear()
     for (const listener of this.listeners) listener()
   }
 
@@ -210,14 +221,14 @@ export class History {
 
   /** The same where they have moved cells on their own, or renamed sheets. */
   followAll(changes: readonly Change[]): void {
-    for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.followAll(changes)
+    for (const timeline of this.all) timeline.followAll(changes)
+    this.lost.follow(changes)
     this.stopCapturing()
   }
 
   /** Rows and columns that this window deleted bear other names from now on. */
   rename(sheetId: string, shared: SharedLines): void {
-    for (const timeline of [...Object.values(this.timelines), ...this.watching])
-      timeline.rename(sheetId, shared)
+    for (const timeline of this.all) timeline.rename(sheetId, shared)
   }
 
   /** The reading half of the next undo or redo, which takes long where a step has moved all cells. */
@@ -252,13 +263,75 @@ export class History {
       )
     )
       throw new OutOfMemory()
-    const onward = this.timelines[way === 'undo' ? 'redo' : 'undo']
+    const onward = this.timelines[otherWay(way)]
     const next = onward.last
+    this.makeWay(timeline)
+    const lost = timeline.lostPart()
     this.takeLast(timeline, way, plan)
     // Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began.
     if (onward.last === next) onward.push(last.edits.every(isEmpty) ? last : { edits: [] })
+    this.lost.replayed(way, lost, last, onward.last!)
     this.stopCapturing()
     return true
+  }
+
+  /** What the step brings back into free cells counts as if it were typed there now. */
+  private makeWay(timeline: Timeline): void {
+    const { edits } = timeline.last!
+    const isSmall = edits.every(({ size }) => size <= SMALL_STEP) && !hasMoved(edits)
+    if (!isSmall || edits.every(({ heard }) => heard === this.heard)) return
+    for (const { path, writes } of timeline.lastWhole()?.maps ?? []) {
+      const sheet = path[1] === 'cells' && this.book.sheet(path[0])
+      for (const { from, before, after } of sheet ? writes : []) {
+        if (from === null || !before || after) continue
+        const [r, c] = unkey(from)
+        makeWay(this.book, sheet as Sheet, { r, c })
+      }
+    }
+  }
+
+  /** Others have brought back the cells that steps lacked when they were taken back or repeated. */
+  private finish = (lost: readonly LostStep[]): void => {
+    for (const way of ['undo', 'redo'] as const)
+      for (const isBack of [false, true]) {
+        const steps = lost.filter(each => each.way === way && each.isBack === isBack)
+        if (steps.length) this.finishAlike(steps, way, isBack)
+      }
+  }
+
+  private finishAlike(lost: readonly LostStep[], way: Way, isBack: boolean): void {
+    const [home, onward] = [this.timelines[way], this.timelines[otherWay(way)]]
+    const stack = isBack ? onward : home
+    let missing = stack.steps.filter(step => lost.some(each => each.step === step)).length
+    const taken: { edits: Edit[]; known?: LostStep }[] = []
+    while (missing) {
+      const step = stack.last!
+      const known = lost.find(each => each.step === step)
+      if (known) missing--
+      const isWhole = !!known && hasMoved(known.part.last?.edits)
+      if (isWhole && isBack && !step.edits.every(isEmpty)) {
+        // What there was to take back is done once more, and then the whole step taken back.
+        const last = home.last
+        this.takeQuietly(onward, otherWay(way), this)
+        if (home.last !== last) home.takeRebased()
+        taken.unshift({ edits: [], known })
+      } else {
+        const edits = stack.takeRebased()
+        taken.unshift({ edits: isWhole ? [] : edits, known })
+      }
+    }
+    for (const { edits, known } of taken) {
+      if (known && !isBack) edits.push(...known.part.takeRebased())
+      if (known && isBack) {
+        const last = onward.last
+        this.takeQuietly(known.part, way, this)
+        if (onward.last !== last) edits.push(...onward.takeRebased())
+      }
+      stack.push({ edits })
+    }
+    // Others were made since.
+    const isTaken = (each: LostStep) => taken.some(({ known }) => known === each)
+    if (isBack) for (const each of lost) if (!isTaken(each)) this.takeQuietly(each.part, way, MERGE)
   }
 
   /** Whether others have written in a record that the step began with a row of its own: without the rest it would be torn. */
@@ -273,9 +346,14 @@ export class History {
 
   /** False when something had to stay. */
   private takeLast(timeline: Timeline, way: Way, plan?: ReplayPlan | null): boolean {
+    const { isFilled, isDone } = this.takeQuietly(timeline, way, this, plan)
+    if (isFilled || !isDone) this.onSkipped?.(isFilled)
+    return !isFilled
+  }
+
+  private takeQuietly(timeline: Timeline, way: Way, origin: unknown, plan?: ReplayPlan | null) {
     let isFilled = false
     let isDone = false
-    let isWhole = true
     const last = timeline.last!
     const isKept = this.isKeptWhole(timeline, last)
     this.way = way
@@ -286,7 +364,6 @@ export class History {
           const isTaken = () => isHeld(this.book, edit) || isPlaceTaken(this.book, edit)
           if (isKept || isWantedBack(this.book.ydoc, edit) || (!isAlone && isTaken())) {
             isFilled = true
-            isWhole = false
             return false
           }
           const whole = isAlone ? edit : withOthersWork(this.book, edit)
@@ -303,12 +380,11 @@ export class History {
         })
         const others = last.edits.filter(({ heard }) => heard !== this.heard)
         if (way === 'undo') noteWanted(this.book.ydoc, others)
-      }, this)
+      }, origin)
     } finally {
       this.way = null
     }
-    if (isFilled || !isDone) this.onSkipped?.(isFilled)
-    return isWhole
+    return { isFilled, isDone }
   }
 
   // What this window did since a certain moment

@@ -1,18 +1,20 @@
 // Moved blocks: cells that a step cut and pasted elsewhere, or that made room or closed up, are the same cells in another place.
 // So whatever others wrote in them since goes with them when the step is taken back or repeated.
 
+import type * as Y from 'yjs'
 import { inRange, key, unkey } from '../address'
 import { sameValue } from '../plain'
 import type { CellKey, CellRange, CellRecord } from '../records'
 import type { BlockMove } from '../references'
 import { isFilled, storedIn } from '../regions'
 import { shiftSpan } from '../shift'
-import { Births } from '../together/births'
+import { type Birth, Births } from '../together/births'
 import { blockMoved } from '../together/carried'
 import { together } from '../together/contested'
 import { formulaBirth } from '../together/copies'
 import { allMoves, followAll, inverse } from '../together/moves'
 import { isOwnContent } from '../together/replaced'
+import { Returned } from '../together/returned'
 import type { Sheet, Workbook } from '../workbook'
 import { type Edit, type MapWrites, mapAt, movesOn, type SheetMove, type Write } from './edits'
 
@@ -384,13 +386,20 @@ export function followBack(book: Workbook, { blocks = [], known }: Pick<Edit, 'b
   if (!moves.length || !known) return
   const { ydoc } = book
   const logged = allMoves(ydoc)
+  const hasHeard = ({ client, clock }: Birth) => client === ydoc.clientID || clock < (known.get(client) ?? 0)
   for (const on of book.sheets()) {
     const births = new Births(ydoc, on.id)
+    const returned = new Returned(ydoc, on.id)
+    /** One that was deleted and came back since is the formula that it was. */
+    const bornAt = (write: Y.ID): Birth => {
+      const birth = formulaBirth(ydoc, births, logged, write)
+      const former = returned.known(birth, hasHeard)
+      return former === birth ? birth : formulaBirth(ydoc, births, logged, former)
+    }
     for (const [k, item] of [...on.cells._map]) {
       const record = item.deleted ? undefined : on.cells.get(k)
       if (!record?.f) continue
-      const { client, clock } = formulaBirth(ydoc, births, logged, item.lastId)
-      if (client === ydoc.clientID || clock < (known.get(client) ?? 0)) continue
+      if (hasHeard(bornAt(item.lastId))) continue
       const next = moves.reduce(
         (now, { on: sheets, back }) => blockMoved(now, sheets as [Sheet, Sheet], back, on),
         record,

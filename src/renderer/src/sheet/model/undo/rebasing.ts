@@ -144,7 +144,8 @@ function behindBlocks(book: Workbook, edit: Edit, blocks: readonly MovedBlock[])
     known.writes.push(write)
     maps.set(path.join('\n'), known)
   }
-  const taken = new Set<string>()
+  /** Where something came to: in the sheet as it stands after the edit, and for what the edit deleted as it stood before. */
+  const taken = { from: new Set<string>(), to: new Set<string>() }
   const apart: [readonly string[], Write][] = []
   for (const { path, writes } of edit.maps) {
     const [id, part] = path
@@ -161,15 +162,16 @@ function behindBlocks(book: Workbook, edit: Edit, blocks: readonly MovedBlock[])
       }
       if (!place) apart.push([path, next])
       else {
-        taken.add(`${place.id} ${part} ${place.k}`)
+        if (from) taken.from.add(`${from.id} ${part} ${from.k}`)
+        if (to) taken.to.add(`${to.id} ${part} ${to.k}`)
         put([place.id, part], next)
       }
     }
   }
   // Others have pasted over the rest.
   for (const [path, write] of apart) {
-    const k = write.to ?? write.from
-    if (!taken.has(`${path[0]} ${path[1]} ${k}`)) put(path, write)
+    const side = write.to === null ? 'from' : 'to'
+    if (!taken[side].has(`${path[0]} ${path[1]} ${write[side]}`)) put(path, write)
   }
   const next = { ...edit, maps: [...maps.values()], ...(own && { blocks: own.blocks }) }
   return { edit: next, later: [{ blocks: earlier }] }
@@ -237,6 +239,7 @@ function behindMoves(
   )
   const next = {
     ...edit,
+    hasFollowed: true,
     moves: withOwed(moves, owed),
     earlier,
     maps: whole,

@@ -4,21 +4,22 @@
 import * as Y from 'yjs'
 import { withChanges } from '../../../../../common/bothChanges'
 import { isRecord } from '../../../../../common/cleaning'
-import { key } from '../address'
+import { inRange, key, rangeName, unkey } from '../address'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround, named } from '../positions'
-import type { CellKey, CellRange, CellRecord } from '../records'
-import { isFilled, storedIn } from '../regions'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { rewriteRefs } from '../references'
+import { isFilled, type StoredCell, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
-import { type Birth, Births } from '../together/births'
+import { type Birth, BirthSet, Births, nameOf } from '../together/births'
 import { carried } from '../together/carried'
 import { reachesFurther, together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
 import { isOwnContent } from '../together/replaced'
-import { ReturnedList } from '../together/returned'
+import { Returned, ReturnedList } from '../together/returned'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -151,13 +152,92 @@ interface Reaching {
   range?: CellRange
 }
 
+/** The blocks that a formula reads, in their order. */
+function blocksIn(book: Workbook, on: Sheet, formula: string): { sheet: Sheet | null; range: CellRange }[] {
+  const blocks: { sheet: Sheet | null; range: CellRange }[] = []
+  rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top = 0, left = 0, bottom = MAX_ROWS - 1, right = MAX_COLS - 1 } = range as Partial<CellRange>
+    const sheet = context.length ? book.sheetByName(context[0]) : on
+    blocks.push({ sheet, range: { top, left, bottom, right } })
+    return reference
+  })
+  return blocks
+}
+
+type RangeTest = (sheet: Sheet, range: CellRange) => boolean
+
+/**
+ * Tells whether the edit has begun cells in a range where somebody else's stand too by now; null when it has begun none at all. The
+ * formulas of a long list all ask for the same range.
+ */
+function sharedTest({ ydoc }: Workbook, maps: readonly MapWrites[]): RangeTest | null {
+  const begun = new Map<string, CellKey[]>()
+  for (const { path, writes } of maps) {
+    const cells = writes.flatMap(({ to, before, after }) => (to !== null && !before && after ? to : []))
+    if (path[1] === 'cells' && cells.length) begun.set(path[0], cells)
+  }
+  if (!begun.size) return null
+  const births = new Map<string, Births>()
+  const isShared: RangeTest = (sheet, range) => {
+    const { id, cells } = sheet
+    if (!begun.get(id)?.some(k => inRange(range, ...unkey(k)))) return false
+    const born = births.get(id) ?? new Births(ydoc, id)
+    births.set(id, born)
+    const isOthers = ([r, c, record]: StoredCell) =>
+      isFilled(record) && born.find(cells._map.get(key(r, c))!.lastId).client !== ydoc.clientID
+    return storedIn(sheet, range).some(isOthers)
+  }
+  const known = new Map<string, boolean>()
+  return (sheet, range) => {
+    const name = `${sheet.id} ${rangeName(range)}`
+    const answer = known.get(name) ?? isShared(sheet, range)
+    known.set(name, answer)
+    return answer
+  }
+}
+
+/**
+ * Whether a list or a formula reaches further since the edit began a record there, and somebody else's is among the further ones by
+ * now.
+ */
+function reachesOthers(
+  book: Workbook,
+  isShared: RangeTest,
+  [id]: readonly string[],
+  { before }: Write,
+  now: unknown,
+): boolean {
+  const on = book.sheet(id)
+  if (!on || !isRecord(now) || !isRecord(before) || (now.f && now.f === before.f)) return false
+  const [last, next] = [before, now].map(({ f, range }: Reaching) =>
+    range ? [{ sheet: on, range }] : f ? blocksIn(book, on, f) : [],
+  )
+  if (next.length !== last.length) return false
+  const { f } = now as Reaching
+  if (f && !reachesFurther(f, (before as Reaching).f ?? '')) return false
+  return next.some(({ sheet, range }, i) => {
+    const { bottom } = last[i].range
+    return (
+      !!sheet && range.bottom > bottom && isShared(sheet, { ...range, top: Math.max(range.top, bottom + 1) })
+    )
+  })
+}
+
 /** What is still there of an edit's writes. */
-const standing = (book: Workbook, maps: readonly MapWrites[], moves: readonly SheetMove[]): MapWrites[] =>
-  maps.flatMap(({ path, writes }) => {
+const standing = (
+  book: Workbook,
+  maps: readonly MapWrites[],
+  moves: readonly SheetMove[],
+  isAlone: boolean,
+): MapWrites[] => {
+  const isShared = isAlone ? null : sharedTest(book, maps)
+  return maps.flatMap(({ path, writes }) => {
     const map = path.length ? mapAt(book, path) : null
     const isMoved = movesOn(moves, path[0]).length > 0
     const left = (write: Write) => {
       const now = write.to === null ? null : map!.get(write.to)
+      if (isShared && reachesOthers(book, isShared, path, write, now)) return []
       const isLeft =
         write.to === null ||
         isAsLeft(now, write.after) ||
@@ -167,13 +247,46 @@ const standing = (book: Workbook, maps: readonly MapWrites[], moves: readonly Sh
     }
     return map ? [{ path, writes: writes.flatMap(left) }] : []
   })
+}
+
+/**
+ * What stood in a cell before the edit may stand in another row by now, where two had begun records in the same one at once. It
+ * does not come back a second time.
+ */
+function withoutParted(book: Workbook, each: MapWrites): MapWrites {
+  const { path, writes } = each
+  const sheet = path[1] === 'cells' ? book.sheet(path[0]) : null
+  const isBack = ({ from, to, before, born }: Write) => !!born && !!before && from !== null && to !== null
+  if (!sheet || !writes.some(isBack)) return each
+  const births = new Births(book.ydoc, sheet.id)
+  const returned = new Returned(book.ydoc, sheet.id)
+  const hasHeard = () => false
+  const places = new Map<string, string>()
+  const sought = new BirthSet()
+  for (const write of writes.filter(isBack)) {
+    const first = returned.known(write.born!, hasHeard)
+    sought.add(first)
+    places.set(nameOf(first), write.to!)
+  }
+  const parted = new Set<string | null>()
+  for (const [k, item] of sheet.cells._map) {
+    if (item.deleted) continue
+    const first = returned.known(births.find(item.lastId), hasHeard)
+    if (!sought.has(first)) continue
+    const place = places.get(nameOf(first))!
+    if (place !== k) parted.add(place)
+  }
+  const left = (write: Write): Write =>
+    parted.has(write.to) ? { ...write, before: null, born: undefined } : write
+  return parted.size ? { path, writes: writes.map(left) } : each
+}
 
 /** The reading half, of an edit that moved cells on one sheet; null for others, which take less time. */
 export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<MovedCells | null> {
   const { moves, maps } = edit
   const [sheet, other] = book.sheets().filter(({ id }) => movesOn(moves, id).length)
   if (!sheet || other) return null
-  const [cells] = standing(book, maps.filter(isCellsOf(sheet)), moves)
+  const [cells] = standing(book, maps.filter(isCellsOf(sheet)), moves, isAlone)
   return yield* cellsBack(sheet, backOn(edit, sheet, isAlone), cells?.writes ?? [], edit.told, isAlone)
 }
 
@@ -183,7 +296,7 @@ export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<M
  */
 export function takeBack(
   book: Workbook,
-  edit: Pick<Edit, 'moves' | 'maps' | 'order' | 'known' | 'told'>,
+  edit: Pick<Edit, 'moves' | 'blocks' | 'maps' | 'order' | 'known' | 'told' | 'hasFollowed'>,
   isAlone: boolean,
   planned?: MovedCells | null,
 ): [Sheet, Move][] | null {
@@ -193,7 +306,12 @@ export function takeBack(
   let isChanged = putBackSheets(book, maps.find(({ path }) => !path.length)?.writes ?? [])
   if (order) isChanged = putBackOrder(book, order) || isChanged
 
-  const left = standing(book, planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps, moves)
+  const own = planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps
+  const stands = standing(book, own, moves, isAlone)
+  // Where the edit has moved cells itself, they stand elsewhere until they are back.
+  const isTyped = !moves.length && !edit.blocks?.length
+  const mayBeParted = !isAlone && isTyped && edit.hasFollowed
+  const left = mayBeParted ? stands.map(each => withoutParted(book, each)) : stands
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
     const back = backOn(edit, sheet, isAlone)

@@ -8,7 +8,18 @@ import { isIdle, type Move } from '../together/moves'
 import { renamed, type SharedLines } from '../together/oneDeletion'
 import { joined, transpose, withReturned } from '../together/transpose'
 import type { Sheet, Workbook } from '../workbook'
-import { type Edit, MapCopy, type MapWrites, type SheetMove, weightOf } from './edits'
+import {
+  type Edit,
+  followKey,
+  hasMoved,
+  isEmpty,
+  MapCopy,
+  type MapWrites,
+  movesOn,
+  type SheetMove,
+  type Write,
+  weightOf,
+} from './edits'
 import { blocksBefore, reversed } from './movedBlocks'
 import { amongGone, type Change, isMove, join, type Rebased, rebase } from './rebasing'
 import { hasStandingEntry } from './standing'
@@ -53,6 +64,57 @@ export class Timeline {
   get newest(): Step | undefined {
     const last = this.entries.at(-1)
     return last && isStep(last) ? last : undefined
+  }
+
+  /** Tells what the last step wrote in cells that others have deleted since; null where they have deleted none. */
+  private lostTest(): ((path: readonly string[], write: Write) => boolean) | null {
+    const since = this.entries.slice(this.entries.findLastIndex(isStep) + 1) as Change[]
+    const moves = since.filter(isMove)
+    if (!moves.length) return null
+    return ([id, part, ...rest], { to }) => {
+      const later = part && !rest.length ? movesOn(moves, id) : []
+      return later.length > 0 && to !== null && followKey(part, later, to) === null
+    }
+  }
+
+  /** Whether others have deleted cells in which the last step wrote. */
+  isLastLost(): boolean {
+    const isLost = this.lostTest()
+    if (!isLost || !this.last) return false
+    return this.last.edits.some(({ maps }) =>
+      maps.some(({ path, writes }) => writes.some(write => isLost(path, write))),
+    )
+  }
+
+  /**
+   * What the last step wrote in cells that others have deleted, by itself, if it has only written in cells. A step that cut and
+   * pasted some stays whole.
+   */
+  lostPart(): Timeline | null {
+    const isPlain = ({ moves, order, side }: Edit) => !moves.length && !order && !side.length
+    const isLost = this.lostTest()
+    if (!isLost || !this.last?.edits.every(isPlain) || !this.isLastLost()) return null
+    const [step, ...since] = this.entries.slice(this.entries.findLastIndex(isStep)) as [Step, ...Change[]]
+    const lostOf = ({ path, writes }: MapWrites): MapWrites[] => {
+      const lost = writes.filter(write => isLost(path, write))
+      return lost.length ? [{ path, writes: lost }] : []
+    }
+    const part = new Timeline(this.book)
+    const edits = hasMoved(step.edits)
+      ? step.edits
+      : step.edits.map(edit => ({ ...edit, maps: edit.maps.flatMap(lostOf) }))
+    part.entries = [{ edits: edits.filter(edit => !isEmpty(edit)) }, ...since]
+    return part
+  }
+
+  /** The edits of the last step as if they had been made after all that others have changed since. */
+  takeRebased(): Edit[] {
+    const edits: Edit[] = []
+    this.takeLast(edit => {
+      edits.unshift(edit)
+      return true
+    })
+    return edits
   }
 
   get size(): number {

@@ -6,10 +6,9 @@ import { tr } from '../../../i18n'
 import { type Choice, DialogTabs, Modal } from '../../../ui'
 import { chartData, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
-import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
-import { useShifts } from '../picking'
+import { useChartDraft } from './chartDraft'
 import { FamilyList } from './FamilyList'
 import { FAMILIES, type Family, familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
@@ -51,8 +50,7 @@ function InsertChartDialog({
   onClose,
 }: HostedProps<InsertChartArgs>) {
   const ctl = useController()
-  const [def, setDef] = useState(start)
-  useShifts((...shifted) => setDef(now => shiftChart(now, ...shifted)))
+  const { def, seen } = useChartDraft(start)
   const [recommended] = useState(() => recommendCharts(chartData(ctl.book, ctl.calc, ctl.sheet, def)))
   const [families] = useState(familiesNow)
   const [tab, setTab] = useState(id ? 'all' : asked)
@@ -75,7 +73,7 @@ function InsertChartDialog({
   const pick = () => {
     rememberKind(type)
     onClose()
-    putChart(ctl, chosen, id)
+    putChart(ctl, seen, chosen, id)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || (event.target as Element).ariaSelected !== 'true') return

@@ -1,6 +1,6 @@
 // Change Chart: a chart's kind, title, range and looks, beside its preview.
 
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue } from 'react'
 import {
   asKind,
   chartKind,
@@ -13,11 +13,11 @@ import {
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart, shownTitle, withoutCells } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
-import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
 import { putChart } from '../objects'
 import { OkDialog, TextBox } from '../parts'
-import { RangeBox, useShifts } from '../picking'
+import { RangeBox } from '../picking'
+import { useChartDraft } from './chartDraft'
 import { FamilyList } from './FamilyList'
 import { FAMILIES, type Family, familyOf } from './families'
 import { Option, Options, Preview, Tile } from './Preview'
@@ -52,8 +52,7 @@ const COLORS: readonly Choice<string>[] = [
 function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
   const ctl = useController()
   const { book, calc, sheet } = ctl
-  const [def, setDef] = useState(start)
-  useShifts((...shifted) => setDef(now => shiftChart(now, ...shifted)))
+  const { def, setDef, seen } = useChartDraft(start)
   // Keys in the range field do not wait for a thumbnail of every kind.
   const settled = useDeferredValue(def)
   const set = (fields: Partial<ChartDef>) => setDef(now => ({ ...now, ...fields }))
@@ -70,7 +69,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
   const chooseFamily = ({ kinds }: Family) => choose(kinds[0])
   const apply = () => {
     onClose()
-    putChart(ctl, def, id)
+    putChart(ctl, seen, def, id)
   }
   return (
     <OkDialog title={id ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>

@@ -1,4 +1,5 @@
-// The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along.
+// The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along. So it does
+// with that of another window of the workbook.
 
 import { type Clip as AnyClip, clipOf, isWritingClip, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures } from '../../../pictures'
@@ -27,14 +28,13 @@ import { listedEntries } from '../../validation'
 import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
+import { copiedElsewhere, countCopy, isTextOf, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
 import { htmlTableToText, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
-
-const normalizeText = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
 const SEPARATE = 'لا تُنسخ مناطق متفرقة معًا إلا إذا كانت في الأعمدة نفسها أو الصفوف نفسها.'
 const ONE_CUT = 'لا تُقص إلا منطقة واحدة في كل مرة.'
@@ -68,6 +68,7 @@ function blocksToCopy(ctl: SheetController, cut: boolean): CellRange[] | null {
 
 /** Of the objects that are selected, or of the cells. Undefined when the user gave it up, or was told why not. */
 function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip | undefined> {
+  countCopy()
   if (hasObjects(ctl)) {
     ctl.set({ clip: null })
     return copyObjects(ctl, cut)
@@ -80,7 +81,7 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
     clip => {
       // Cells from columns apart are pasted like those of another workbook: no block of this one is behind them.
       ctl.set({ clip: blocks.some(({ left }) => left !== blocks[0].left) ? null : clip })
-      return clip
+      return blocks.length > 1 ? clip : withOrigin(ctl, clip)
     },
   )
   return clip as Clip | Promise<Clip | undefined>
@@ -89,7 +90,7 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
 const copyToSystem = (ctl: SheetController, cut: boolean): Promise<void> => writeClip(copied(ctl, cut))
 
 function ownCopy({ state: { clip } }: SheetController, text: string): Clip | null {
-  return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
+  return clip && isTextOf(clip, text) ? clip : null
 }
 
 const takesFormulas = (mode: PasteMode) => mode !== 'formats' && mode !== 'values'
@@ -122,6 +123,11 @@ function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMo
   const clip = ownCopy(ctl, text)
   if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
   if (clip) return pasteOwn(ctl, clip, mode)
+  const again = copiedElsewhere(ctl, html)
+  if (again)
+    return ctl.afterReading(again, found =>
+      isTextOf(found, text) ? pasteOwn(ctl, found, mode) : pasteForeign(ctl, text, html, mode),
+    )
   if (!pasteObjects(ctl, html)) return pasteForeign(ctl, text, html, mode)
 }
 

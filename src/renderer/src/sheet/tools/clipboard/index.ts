@@ -8,3 +8,4 @@ export {
   onPasteEvent,
   PASTE_VALUES_KEY,
 } from './commands'
+export { endCopy } from './otherWindow'

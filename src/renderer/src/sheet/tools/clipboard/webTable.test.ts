@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
+import { cellsIn } from '../../../lib/clipboard'
 import { copyRange } from '../../model/clipboard'
 import type { CellRecord } from '../../model/records'
 import { pasteText } from '../../model/textToCells'
@@ -90,3 +91,19 @@ test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm'])(
     ])
   },
 )
+
+test('hidden columns and rows come along into workbooks, and texts and slides do not show them', () => {
+  const { sheet } = bookOf([
+    ['Anna', 4101, 'E'],
+    ['Omar', 4102, 'L'],
+    ['Lina', 4103, 'N'],
+  ])
+  sheet.cols.set('1', { hidden: true })
+  sheet.rows.set('1', { hidden: true })
+  const clip = copyRange(sheet, CALC, { top: 0, left: 0, bottom: 2, right: 2 }, false)
+  expect(htmlTableToText(clip.html)).toBe(clip.text)
+  expect(cellsIn(clip)?.map(row => row.map(({ text }) => text))).toEqual([
+    ['Anna', 'E'],
+    ['Lina', 'N'],
+  ])
+})

@@ -1,14 +1,15 @@
 // The dialog in which one conditional rule is made or changed.
 
 import { type ReactNode, useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
-import { CheckBox, ChoiceBox, ColorInput } from '../../../ui'
+import { CheckBox, ChoiceBox, ColorInput, IS_GONE } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { COLOR_SCALES, ICON_SETS } from '../../conditional'
 import { shiftReference } from '../../model/positions'
 import type { CondKind, CondRule } from '../../model/records'
 import { OkDialog, TextBox } from '../parts'
-import { followedFormula, useShifts } from '../picking'
+import { followedFormula, useFollowedDraft } from '../picking'
 import { DRAWN_KINDS, formOf, hasTwoBounds, KINDS, OPERATORS, type RuleForm, ruleOf } from './ruleForm'
 import './conditional.css'
 
@@ -26,18 +27,23 @@ const choicesOf = (list: readonly { id: string; label: string }[]) =>
 type Flag = { [Name in keyof RuleForm]: RuleForm[Name] extends boolean ? Name : never }[keyof RuleForm]
 
 function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>) {
-  const { cmd, sheet, sel } = useController()
+  const ctl = useController()
+  const { cmd, sheet, sel } = ctl
   const [first] = useState(() => formOf(edit?.range ?? sel.range, edit))
-  const [form, setForm] = useState(first)
-  const set = (patch: Partial<RuleForm>) => setForm({ ...form, ...patch })
-  useShifts((...shifted) =>
-    setForm(now => ({
+  const {
+    draft: form,
+    setDraft: setForm,
+    seen,
+  } = useFollowedDraft(
+    () => first,
+    (now, ...shifted) => ({
       ...now,
       range: shiftReference(now.range, ...shifted),
       a: followedFormula(now.a, ...shifted),
       b: followedFormula(now.b, ...shifted),
-    })),
+    }),
   )
+  const set = (patch: Partial<RuleForm>) => setForm({ ...form, ...patch })
   const rule = ruleOf(form, edit, sheet)
 
   const leave = () => {
@@ -47,10 +53,12 @@ function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>)
   const save = () => {
     if (!rule) return
     leave()
+    if (!edit) return cmd.styles.addRule(rule)
     const rules = sheet.field('cond') ?? []
-    // A rule that another device has deleted meanwhile comes back as a new one.
-    if (!rules.some(({ id }) => id === edit?.id)) cmd.styles.addRule(rule)
-    else cmd.styles.setRules(rules.map(each => (each.id === edit?.id ? { ...rule, id: each.id } : each)))
+    const now = rules.find(({ id }) => id === edit.id)
+    const made = now && ruleOf(dialogResult(seen, form, formOf(now.range, now)), now, sheet)
+    if (made) cmd.styles.setRules(rules.map(each => (each === now ? { ...made, id: now.id } : each)))
+    else ctl.toast(IS_GONE)
   }
 
   const text = (name: 'a' | 'b', label: string) => (

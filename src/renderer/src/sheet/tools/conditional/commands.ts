@@ -20,6 +20,7 @@ import type { CondRule } from '../../model/records'
 import { dateOrderIn } from '../../model/text/entry'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
+import { cellWatch, followedFormula } from '../picking'
 import { RULES_MANAGER } from './ManageRulesDialog'
 import { RULE_DIALOG, type RuleOpening } from './RuleDialog'
 import { typedOperand } from './ruleForm'
@@ -124,8 +125,10 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
   {
     compare: {
       ...GUARDED,
-      run: (ctl, op, title) =>
-        quickRule(ctl, title, op === 'between' ? BOUNDS : VALUE, ({ a, b }) => {
+      run(ctl, op, title) {
+        const watch = cellWatch(ctl, followedFormula)
+        const fields = (op === 'between' ? BOUNDS : VALUE).map(field => ({ ...field, watch }))
+        return quickRule(ctl, title, fields, ({ a, b }) => {
           const order = dateOrderIn(ctl.sheet, ctl.sel.range)
           return {
             kind: 'cell',
@@ -133,7 +136,8 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
             a: typedOperand(a.trim(), order),
             ...(op === 'between' && { b: typedOperand(b.trim(), order) }),
           }
-        }),
+        })
+      },
     },
     textRule: {
       ...GUARDED,

@@ -100,7 +100,7 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
     [ctl],
   )
   const box = edit && boxOf(geo, ctl.sheet, at)
-  const style = edit && box && editorStyle(geo, box, edit, ctl.sheet.cell(at.r, at.c)?.s ?? {})
+  const style = edit && box && editorStyle(geo, box, edit, ctl.sheet.typedCell(at.r, at.c)?.s ?? {})
 
   // Without an edit, the clipboard and the menu key mean the cells.
   const idle = () => !ctl.editing.edit

@@ -37,6 +37,7 @@ import { SHORT_DATE } from '../../model/text/formats'
 import { bothNotes } from '../../model/together/contested'
 import { entriesAround } from '../../model/typing'
 import type { Sheet } from '../../model/workbook'
+import { cellWatch, followedText } from '../picking'
 
 const LINK_COLOR = '#0563c1'
 
@@ -78,8 +79,12 @@ async function addLink(ctl: SheetController): Promise<void> {
   const { r, c } = ctl.sel.active
   const shown = shownText(sheet, calc, r, c)
   const seen = sheet.cell(r, c) ?? null
+  const watch = cellWatch(ctl, (text, ...shifted) => {
+    const place = text.trim().replace(/^#/, '')
+    return calc.block(place, sheet) ? text.replace(place, followedText(place, ...shifted)) : text
+  })
   const fields = [
-    { name: 'address', label: 'العنوان', en: 'Address', value: sheet.cell(r, c)?.link ?? 'https://' },
+    { name: 'address', label: 'العنوان', en: 'Address', value: sheet.cell(r, c)?.link ?? 'https://', watch },
     { name: 'text', label: 'النص المعروض', value: shown },
   ]
   const pinned = pinActiveCell(ctl)
@@ -94,7 +99,7 @@ async function addLink(ctl: SheetController): Promise<void> {
   const typed = contents.v
   // What others have written there meanwhile stands.
   const lost = typed === undefined ? null : metEntry(sheet, at, seen, `'${typed}`)?.lost
-  const link = linkTo(ctl, address, cell?.link)
+  const link = address === fields[0].value ? cell?.link : linkTo(ctl, address, cell?.link)
   const { color, u, ...look } = cell?.s ?? {}
   const isLinkLook = !!cell?.link && color === LINK_COLOR
   const s = link ? { ...cell?.s, color: color ?? LINK_COLOR, u: true } : isLinkLook ? look : cell?.s

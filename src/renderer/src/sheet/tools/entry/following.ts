@@ -16,7 +16,7 @@ import {
   seenCells,
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
-import { inRange, key, overlaps, unkey } from '../../model/address'
+import { key, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
 import { renameSheetIn, shiftFormula } from '../../model/references'
@@ -34,11 +34,9 @@ import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
 import { isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
+import { MOST_PARTS, selectionIn } from './selectedParts'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
-
-/** In more parts than this nobody would find his cells again. */
-const MOST_PARTS = 200
 
 /** Where the rows of a range stand in their new order: apart, when others came between them. */
 function orderedParts({ range: block, order }: OrderMove, range: CellRange): CellRange[] {
@@ -75,21 +73,8 @@ function followSelection(
   const parts = marked.flatMap(range =>
     move.kind === 'shift' ? (shiftRange(range, move) ?? []) : orderedParts(move, range),
   )
-  const main = parts.find(part => !active || inRange(part, active.r, active.c))
-  // Whatever he does next is not meant for the cells that have come in here.
-  if (!main || parts.length > (isInWork ? 1 : MOST_PARTS)) {
-    const { r, c } = active ?? sel.active
-    return cellSelection(sheet, r, c)
-  }
-  const first = active ?? { r: main.top, c: main.left }
   const anchor = followCell(move, sel.anchor)
-  const areas = parts.filter(part => part !== main)
-  return {
-    active: first,
-    anchor: anchor && inRange(main, anchor.r, anchor.c) ? anchor : first,
-    range: main,
-    ...(areas.length && { areas }),
-  }
+  return selectionIn(sheet, parts, { active, anchor, last: sel.active }, isInWork ? 1 : MOST_PARTS)
 }
 
 /** What the running change has moved so far, and the line that it took from the user: it may yet bring that back. */
@@ -234,7 +219,10 @@ export const followRecords: OpenListener = ctl => {
   const mark = () => {
     const { sheet, sel, record } = ctl
     const isBegun = record.isTyped(sheet, sel.active.r)
-    begun = isBegun ? { sheet, cells: markRecord(book, sheet, sel.active.r) } : null
+    const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []
+    // Words of another record may stand there until its writer has heard of this one.
+    const own = cells.filter(({ client }) => client === ydoc.clientID)
+    begun = isBegun ? { sheet, cells: own.length ? own : cells } : null
   }
   // Also what the change led to has moved cells and the selection by then.
   const look = (_ydoc: Y.Doc, changes: Y.Transaction[]) => {
@@ -367,7 +355,9 @@ export const followCutBlocks: OpenListener = ctl => {
     // Moved cells are written too: the clip has followed them.
     if (!sheet || change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)) return
     const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
-    if (renewed !== clip) ctl.set({ clip: renewed })
+    if (renewed === clip) return
+    // Nothing is left to be moved where they were all pasted in another window, or deleted.
+    ctl.set({ clip: renewed.cells.some(row => row.some(isFilled)) ? renewed : null })
   }
   ydoc.on('afterTransaction', renew)
   return () => {

@@ -2,6 +2,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
+import { shiftCells } from '../../model/positions'
 import { Workbook } from '../../model/workbook'
 import { bookOf } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
@@ -113,5 +114,84 @@ test('who types down a list in a sheet that another device deletes between two e
   for (const { book } of [here, there]) {
     const survey = book.sheetByName('Survey')!
     expect([2, 3, 4, 5].map(r => survey.cell(r, 2)?.v)).toEqual(['one', 'two', 'three', 'four'])
+  }
+})
+
+test('what he writes in a sheet that the other deletes and brings back meanwhile stays in it, and he goes on there', () => {
+  const { book } = bookOf([['a']])
+  const id = book.addSheet('Survey')
+  book.setCell(book.sheet(id)!, 0, 0, { v: 'asked' })
+  book.setCell(book.sheet(id)!, 0, 1, { v: 1 })
+  const other = new Workbook(new Y.Doc())
+  bring(book, other)
+  const { ctl, select } = screenOf(book, { onOpen: [followMoves, followSheets] })
+  ctl.showSheet(id)
+  select('A2')
+  ctl.editing.start('answered', 'enter')
+  ctl.editing.commit('down')
+  select('B1')
+  ctl.editing.start('5', 'enter')
+  ctl.editing.commit('down')
+  select('A3')
+  ctl.editing.start('half', 'enter')
+  other.removeSheet(id)
+  other.undo.undo()
+  bring(other, book)
+  ctl.editing.commit('down')
+  ctl.editing.start('next', 'enter')
+  ctl.editing.commit('down')
+  bring(book, other)
+  for (const each of [book, other]) {
+    const survey = each.sheet(id)!
+    expect([0, 1, 2, 3].map(r => survey.cell(r, 0)?.v)).toEqual(['asked', 'answered', 'half', 'next'])
+    expect(survey.cell(0, 1)?.v).toBe(5)
+  }
+})
+
+test('both bring the sheet back at once: what one of them had written there stays', () => {
+  const { book } = bookOf([['a']])
+  const id = book.addSheet('Survey')
+  for (const r of [0, 1, 2]) book.setCell(book.sheet(id)!, r, 0, { v: r })
+  for (const client of [1, 2 ** 31]) {
+    const [mine, other] = [client, 1000].map(
+      clientID => new Workbook(Object.assign(new Y.Doc(), { clientID })),
+    )
+    for (const each of [mine, other]) bring(book, each)
+    screenOf(mine, { onOpen: [followSheets] })
+    const orphans = orphansOf(mine.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    mine.setCell(mine.sheet(id)!, 0, 0, { v: 'changed' })
+    mine.setCell(mine.sheet(id)!, 3, 0, { v: 'new' })
+    other.removeSheet(id)
+    bring(other, mine)
+    orphans.get()[0].putBack!('')
+    other.undo.undo()
+    for (let i = 0; i < 3; i++) {
+      bring(mine, other)
+      bring(other, mine)
+    }
+    for (const each of [mine, other])
+      expect([0, 1, 2, 3].map(r => each.sheet(id)!.cell(r, 0)?.v)).toEqual(['changed', 1, 2, 'new'])
+    stop()
+  }
+})
+
+test('what he writes and empties goes along with the rows that the other moves in the sheet that he brings back', () => {
+  const { book } = bookOf([['a']])
+  const id = book.addSheet('Survey')
+  for (const r of [0, 1, 2]) book.setCell(book.sheet(id)!, r, 0, { v: r })
+  const [mine, other] = [new Workbook(new Y.Doc()), new Workbook(new Y.Doc())]
+  for (const each of [mine, other]) bring(book, each)
+  mine.setCell(mine.sheet(id)!, 1, 1, { v: 'beside 1' })
+  mine.setCell(mine.sheet(id)!, 2, 0, null)
+  other.removeSheet(id)
+  other.undo.undo()
+  shiftCells(other, other.sheet(id)!, 'rows', 0, 2)
+  bring(other, mine)
+  bring(mine, other)
+  for (const each of [mine, other]) {
+    const survey = each.sheet(id)!
+    expect([2, 3, 4].map(r => survey.cell(r, 0)?.v)).toEqual([0, 1, undefined])
+    expect(survey.cell(3, 1)?.v).toBe('beside 1')
   }
 })

@@ -2,19 +2,16 @@
 // in which he wrote what the other had not seen.
 
 import type * as Y from 'yjs'
-import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
-import { tr } from '../../../i18n'
+import { isolate, trWith } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
 import { offerOrphan } from '../../../lib/orphans'
-import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { unkey } from '../../model/address'
-import type { CellRecord } from '../../model/records'
 import { draftsOfSheet } from '../../model/threads'
-import { deletedUnseen } from '../../model/together/deletedSheets'
+import { deletedUnseen, writtenIn } from '../../model/together/deletedSheets'
+import { writeCells } from '../../model/together/settling'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
-import type { Workbook } from '../../model/workbook'
 import { withoutEnd } from './offerEntry'
 import { ownLetters, typeOn } from './orphanedLine'
 
@@ -59,17 +56,6 @@ function wordsOn(ctl: SheetController, id: string): Words | null {
   return waiting.length ? { text: waiting.map(([, text]) => text).join('\n') } : null
 }
 
-/** What this window had written there, of which he who deleted the sheet may not have heard. */
-function writtenIn({ ydoc }: Workbook, map: SheetMap, change: Y.Transaction): [string, CellRecord][] {
-  const cells = map._map.get('cells')?.content.getContent()[0] as Y.Map<CellRecord> | undefined
-  const isUnsent = unsentTest(deliveryOf(change))
-  const isOwn = (id: Y.ID) => isUnsent(id) || (id.client === ydoc.clientID && unconfirmedOf(ydoc).has(id))
-  return [...(cells?._map ?? [])].flatMap(([k, { content, lastId }]): [string, CellRecord][] => {
-    const record = isOwn(lastId) ? content.getContent().at(-1) : undefined
-    return record ? [[k, record]] : []
-  })
-}
-
 function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.Transaction): void {
   const { book, editing } = ctl
   const words = wordsOn(ctl, id)
@@ -80,8 +66,8 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   const ofSheet = maps.flatMap(({ path, writes }) =>
     path.length ? [] : [{ path, writes: writes.filter(({ from }) => from === id) }],
   )
-  const written = writtenIn(book, map, change)
-  const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
+  const written = writtenIn(map, change)
+  const message = trWith('حُذفت الورقة «{0}» على جهاز آخر.', isolate(nameOf(map)))
   const putBack = (text: string) => {
     const sheet = book.sheet(id)
     book.transact(() => {
@@ -89,7 +75,10 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
       // He who deleted it may have undone that, as he had it.
       else for (const [k, record] of written) book.setCell(sheet, ...unkey(k), record)
     })
-    if (!book.sheet(id)) return
+    const back = book.sheet(id)
+    if (!back) return
+    // The other may bring it back at the same moment: these are in neither's way, then.
+    if (!sheet) writeCells(book, back, new Map(written.map(([k, record]) => [k, { record, birth: null }])))
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)
     if (words?.resume) words.resume(text, message)

@@ -332,14 +332,21 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 15)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 test.each([
-  [2, 'below a list', GOODS.slice(0, 4)],
-  [3, 'below a list', GOODS.slice(0, 4)],
-  [3, 'above its total', [...GOODS.slice(0, 4), [], [], [], GOODS[4]]],
+  // One has a cell open in which the other's word arrives before that one has given his record another row.
+  [2, 'below a list', GOODS.slice(0, 4), [770006]],
+  [3, 'below a list', GOODS.slice(0, 4), []],
+  [3, 'above its total', [...GOODS.slice(0, 4), [], [], [], GOODS[4]], []],
+  [2, 'below a list, take words back and repeat them', GOODS.slice(0, 4), []],
+  [3, 'of the same day', GOODS.slice(0, 4), []],
+  [3, 'of the same day over a slow line', GOODS.slice(0, 4), []],
+  // They hear of each other long after the server has confirmed what each wrote.
+  [2, 'over a very slow line, take words back and repeat them', GOODS.slice(0, 4), [21]],
 ])(
   '%i people who add records %s at the same time each keep all of theirs, and nobody is told of a loss',
-  (count, _where, rows) => {
-    for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+  (count, how, rows, also) => {
+    for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
       const random = randomFrom(seed)
+      const nameOf = (i: number, n: number) => (how.includes('same day') ? 'n 00' : `n ${i}${n}`)
       const state = Y.encodeStateAsUpdate(bookOf(rows as never).book.ydoc)
       const people = Array.from({ length: count }, (_, i) => {
         const ydoc = Object.assign(new Y.Doc(), { clientID: 1000 + ((i + seed) % count) })
@@ -351,21 +358,39 @@ test.each([
         screen.select('A5')
         const keys = [1, 2, 3].flatMap(n =>
           ['n', 'name', 'price'].map(
-            field => [`${field} ${i}${n}`, field === 'price' ? 'enter' : 'tab'] as const,
+            field =>
+              [
+                field === 'n' ? nameOf(i, n) : `${field} ${i}${n}`,
+                field === 'price' ? 'enter' : 'tab',
+              ] as const,
           ),
         )
         return { ...screen, ydoc, book, orphans, keys, typed: 0 }
       })
-      const line = new Line(people, () => random.int(0, 1))
+      const line = new Line(people, () =>
+        random.int(0, how.includes('very slow') ? 8 : how.includes('slow') ? 3 : 1),
+      )
       while (people.some(({ keys }) => keys.length)) {
         const person = random.pick(people)
         const { ctl, keys } = person
         if (!ctl.editing.edit && keys.length) ctl.editing.start(keys[0][0], 'enter')
         else if (keys.length) ctl.editing.commit(keys.shift()![1])
-        for (let ticks = random.int(0, 5); ticks > 0; ticks--) line.tick()
+        const wait = () => {
+          for (let ticks = random.int(0, 5); ticks > 0; ticks--) line.tick()
+        }
+        wait()
+        // Where the first word of a record is taken back, another record may take its row.
+        const isBegun = !ctl.editing.edit && keys.length % 3 !== 2 && person.book.undo.canUndo()
+        if (!how.includes('take words back') || !isBegun || random.int(0, 3)) continue
+        person.book.undo.undo()
+        wait()
+        person.book.undo.redo()
+        wait()
       }
       line.settle()
-      const expected = people.flatMap((_, i) => [1, 2, 3].map(n => `n ${i}${n},name ${i}${n},price ${i}${n}`))
+      const expected = people.flatMap((_, i) =>
+        [1, 2, 3].map(n => `${nameOf(i, n)},name ${i}${n},price ${i}${n}`),
+      )
       for (const { book, orphans } of people) {
         const records = typedIn(book.sheets()[0]).map(row => row.slice(0, 3).join())
         expect([seed, records.filter(each => /^n \d\d/.test(each)).sort()]).toEqual([seed, expected])
@@ -376,6 +401,37 @@ test.each([
         expect([seed, Number(sum?.[1]) > last]).toEqual([seed, true])
       }
     }
+  },
+)
+
+test.each(['grape', 'fig'])(
+  'whoever types over a word (%s) in a record to which both are adding one at once keeps the rest of its cell',
+  text => {
+    const state = Y.encodeStateAsUpdate(bookOf(GOODS.slice(0, 4)).book.ydoc)
+    const [him, her] = [1, 2].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
+    })
+    const type = ({ ctl, select }: typeof him, at: string, text: string) => {
+      select(at)
+      ctl.editing.start(text, 'enter')
+      ctl.editing.commit('none')
+    }
+    const line = new Line([him, her], () => 0)
+    const fig = { v: 'fig', s: { b: true }, note: 'ripe' }
+    him.ctl.book.setCell(him.ctl.sheet, 4, 0, fig)
+    line.settle()
+    type(him, 'B5', 'his')
+    type(her, 'B5', 'hers')
+    for (let ticks = 0; ticks < 5; ticks++) line.tick()
+    expect(her.ctl.sheet.cell(4, 1)?.v).toBe('hers')
+    type(her, 'A5', text)
+    expect(her.ctl.sheet.cell(4, 0)).toEqual({ ...fig, v: text })
+    line.settle()
+    her.ctl.book.undo.undo()
+    line.settle()
+    for (const { ctl } of [him, her]) expect(ctl.sheet.cell(4, 0)).toEqual(fig)
   },
 )
 

@@ -86,8 +86,13 @@ function givePress(event: MouseEvent): boolean {
  * for the user to read.
  */
 function giveControl(control: Element | null, item: string | KeyboardEvent): boolean {
-  if (typeof item === 'string' || !(control instanceof HTMLElement)) return false
-  if (control.closest(FREE_PLACES) && !control.closest('[role="menu"]')) return false
+  if (!(control instanceof HTMLElement)) return false
+  const menu = control.closest('[role="menu"]')
+  if (control.closest(FREE_PLACES) && !menu) return false
+  if (typeof item === 'string') {
+    for (const key of item) menu?.dispatchEvent(pressOf(new KeyboardEvent('keydown', { key })))
+    return !!menu
+  }
   if (!control.dispatchEvent(pressOf(item))) return true
   if (item.key === 'Tab') {
     const all = focusables(document.body)

@@ -109,7 +109,16 @@ function FindDialog({ args, onClose }: HostedProps<Mode>) {
         <CheckBox key={name} label={label} value={query[name]} onChange={on => change({ [name]: on })} />
       ))}
       <div className="modal-actions">
-        {isReplacing && button('استبدال الكل', () => run(search.replaceAll(query, replacement)))}
+        {isReplacing && (
+          <button
+            type="button"
+            className="btn"
+            data-once
+            onClick={() => run(search.replaceAll(query, replacement))}
+          >
+            {tr('استبدال الكل')}
+          </button>
+        )}
         {isReplacing && button('استبدال', replace)}
         {button('بحث عن التالي', findNext, 'btn primary')}
       </div>

@@ -8,6 +8,7 @@ import {
   rangesOf,
   type SheetController,
   shownParts,
+  tellGone,
   useController,
 } from '../../commands'
 import { formatLines } from '../../model/lineFormats'
@@ -17,6 +18,7 @@ import { part, type Steps } from '../../model/slices'
 import { inChosenFormat } from '../../model/text/chosenFormats'
 import type { CellWrites } from '../../model/workbook'
 import { OkDialog } from '../parts'
+import { usePinned } from '../picking'
 import { AlignmentTab } from './AlignmentTab'
 import { BorderTab } from './BorderTab'
 import { FillTab } from './FillTab'
@@ -89,10 +91,12 @@ function FormatCellsDialog({ args, onClose }: HostedProps<FormatTab | undefined>
     for (const field of Object.keys(patch)) chosen.add(field)
     setForm(now => ({ ...now, ...patch }))
   }
+  const places = usePinned(rangesOf(ctl.sel))
   const Page = TABS[tab]
   const onSubmit = () => {
     onClose()
-    apply(ctl, first, form, chosen)
+    if (places.current.some(Boolean)) apply(ctl, first, form, chosen)
+    else tellGone(ctl)
   }
   return (
     <OkDialog title="تنسيق الخلايا" className="format-cells" wide onSubmit={onSubmit} onClose={onClose}>

@@ -80,7 +80,7 @@ export const CUSTOM_CODES = [
 
 export const NEGATIVES = {
   minus: (base: string) => base,
-  red: (base: string) => `${base};[Red]${base}`,
+  red: (base: string, minus: string) => `${base};[Red]${minus}${base}`,
   parens: (base: string) => `${base};(${base})`,
   redparens: (base: string) => `${base};[Red](${base})`,
 }
@@ -114,6 +114,10 @@ interface CategoryRow {
 
 const places = ({ decimals }: NumberSettings) => (decimals >= 1 ? `.${'0'.repeat(decimals)}` : '')
 
+/** Red numbers keep the minus that the cells' own code gives them: black on white, a debt would read as a credit. */
+const withNegatives = ({ negative, stored }: NumberSettings, base: string) =>
+  NEGATIVES[negative](base, /^[^;]*;\[Red\]-/.test(stored) ? '-' : '')
+
 const sign = ({ symbol }: NumberSettings) => (symbol ? `"${symbol}"` : '')
 
 export const CATEGORIES: Readonly<Record<Category, CategoryRow>> = {
@@ -125,12 +129,12 @@ export const CATEGORIES: Readonly<Record<Category, CategoryRow>> = {
   رقم: {
     about: 'يُستخدم لعرض الأرقام بشكل عام. للقيم المالية استخدم تنسيق العملة أو المحاسبة.',
     settings: ['decimals', 'thousands', 'negative'],
-    build: s => NEGATIVES[s.negative](`${s.thousands ? '#,##0' : '0'}${places(s)}`),
+    build: s => withNegatives(s, `${s.thousands ? '#,##0' : '0'}${places(s)}`),
   },
   عملة: {
     about: 'يُستخدم للقيم المالية العامة. استخدم تنسيق المحاسبة لمحاذاة الفواصل العشرية في عمود.',
     settings: ['decimals', 'symbol', 'negative'],
-    build: s => NEGATIVES[s.negative](`${sign(s)}#,##0${places(s)}`),
+    build: s => withNegatives(s, `${sign(s)}#,##0${places(s)}`),
   },
   محاسبة: {
     about: 'يحاذي رموز العملة والفواصل العشرية في عمود.',

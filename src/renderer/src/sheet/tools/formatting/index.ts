@@ -17,6 +17,7 @@ import {
 import { expandMerges } from '../../grid'
 import { overlaps } from '../../model/address'
 import type { CellRange } from '../../model/records'
+import { endCopy } from '../clipboard'
 import { applyPainter, painter, togglePainter } from './painter'
 
 export { watchPainter } from './painter'
@@ -106,7 +107,7 @@ export const FORMAT_KEYS: readonly KeyBinding[] = [
     keys: ['Escape'],
     ignores: ['Ctrl', 'Alt', 'Shift'],
     run: ctl => {
-      ctl.set({ clip: null })
+      void endCopy(ctl)
       painter.set(ctl, { styles: null })
     },
   },

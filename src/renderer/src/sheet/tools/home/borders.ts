@@ -1,6 +1,8 @@
 // The border presets of the Borders menu.
 
-import { clippedRange, commandGroup, type SheetController, shownParts } from '../../commands'
+import { cellRange, commandGroup, rangesOf, type SheetController, shownParts } from '../../commands'
+import { holds } from '../../model/address'
+import type { CellStyle } from '../../model/records'
 import { restyled, type Sides } from '../formatCells'
 
 const THIN = { style: 'thin' }
@@ -23,7 +25,7 @@ export const BORDER_PRESETS = {
 export type BorderPreset = keyof typeof BORDER_PRESETS
 
 interface BorderCommands {
-  /** On the selection's main range. */
+  /** Each of several selected areas has its own. */
   borders(preset: BorderPreset): void
 }
 
@@ -33,14 +35,16 @@ declare module '../../commands/contract' {
 
 function borders(ctl: SheetController, preset: BorderPreset): unknown {
   const { book, sheet } = ctl
-  const block = clippedRange(ctl)
+  const areas = rangesOf(ctl.sel).map(area => book.clip(sheet, area))
   const onScreen: Sides = BORDER_PRESETS[preset].sides
   const sides = sheet.field('rtl') ? { ...onScreen, left: onScreen.right, right: onScreen.left } : onScreen
-  const parts = shownParts(ctl, block)
+  const parts = areas.flatMap(area => shownParts(ctl, area))
   const read = () =>
     book.updateSteps(sheet, parts, (cell, r, c) => ({
       ...cell,
-      s: restyled(cell.s, {}, sides, block, r, c),
+      s: areas
+        .filter(area => holds(area, cellRange({ r, c })))
+        .reduce<CellStyle | undefined>((own, area) => restyled(own, {}, sides, area, r, c), cell.s),
     }))
   return ctl.applyPlanned('cells', read, writes => book.setAllowedCells(writes))
 }

@@ -1,6 +1,5 @@
 // The commands that insert a chart, or open the dialog of an object.
 
-import { asResized, type DrawingSpec } from '../../../drawing'
 import { chartKind } from '../../../drawing/charts'
 import { hasDialog } from '../../../insertDialogs'
 import { commandGroup, type SheetController } from '../../commands'
@@ -8,7 +7,7 @@ import type { ChartDef } from '../../model/records'
 import { objectOf } from '../../objects'
 import { CHART_DIALOG, INSERT_CHART_DIALOG } from '../charts'
 import { CHART_SIZE, chartFields, chartHere, place } from '../objects'
-import { DRAWING_DIALOG } from './dialogs'
+import { DRAWING_DIALOG, shownDrawing } from './dialogs'
 import { inserting } from './illustrations'
 
 interface ChartCommands {
@@ -46,12 +45,9 @@ function changeChartType(ctl: SheetController, id: string): void {
 
 function editObject(ctl: SheetController, id: string): void {
   const object = objectOf(ctl.sheet, id)
-  const spec = object?.kind === 'drawing' && (object.spec as DrawingSpec | undefined)
+  const spec = object?.kind === 'drawing' && shownDrawing(object)
   if (object?.chart) ctl.show(CHART_DIALOG, { def: object.chart, id })
-  else if (object && spec && spec.kind !== 'icon' && hasDialog(spec)) {
-    const shown = asResized(spec, { width: object.w, height: object.h })
-    ctl.show(DRAWING_DIALOG, { spec: shown, id })
-  }
+  else if (spec && spec.kind !== 'icon' && hasDialog(spec)) ctl.show(DRAWING_DIALOG, { spec, id })
 }
 
 export const CHARTS = commandGroup<ChartCommands>(

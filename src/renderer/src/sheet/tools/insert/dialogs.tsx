@@ -1,9 +1,11 @@
 // The dialogs that make a drawing, a picture or a symbol, and what becomes of their answers.
 
 import type { OpenedFile } from '../../../../../bridge'
-import { changedSize, type DrawingSpec, renderDrawing } from '../../../drawing'
+import { asResized, changedSize, type DrawingSpec, drawingWithChanges, renderDrawing } from '../../../drawing'
 import { DrawingDialog, ModelDialog, ScreenshotDialog, SymbolDialog } from '../../../insertDialogs'
+import { IS_GONE } from '../../../ui'
 import { type Hosted, type SheetController, useController } from '../../commands'
+import type { SheetObject } from '../../model/records'
 import { entryAt } from '../../model/text/entry'
 import { changeObjects } from '../../objects'
 import { fitSize, place } from '../objects'
@@ -16,10 +18,19 @@ export function placeDrawing(ctl: SheetController, spec: DrawingSpec, limit = 36
   place(ctl, { kind: 'drawing', spec, ...(spec.kind === 'icon' ? ICON_SIZE : fitSize(width, height, limit)) })
 }
 
-/** The object keeps its width, and its height too where the drawing has the same proportions. A shape says its size. */
-function changeDrawing(ctl: SheetController, id: string, spec: DrawingSpec): void {
+/** As its dialog is to show it. */
+export function shownDrawing({ spec, w, h }: SheetObject): DrawingSpec | undefined {
+  return spec && asResized(spec as DrawingSpec, { width: w, height: h })
+}
+
+/**
+ * What the dialog has made of `seen`, which others may have changed since. The object keeps its width, and its height too
+ * where the drawing has the same proportions. A shape says its size.
+ */
+function changeDrawing(ctl: SheetController, id: string, seen: DrawingSpec, made: DrawingSpec): void {
   const object = ctl.sheet.peek('objects')?.get(id)
-  if (!object) return
+  if (!object) return void ctl.toast(IS_GONE)
+  const spec = drawingWithChanges(seen, shownDrawing(object) ?? seen, made)
   const old = (object.spec as DrawingSpec | undefined) ?? spec
   const { width, height } = changedSize(old, { width: object.w, height: object.h }, spec)
   const w = spec.kind === 'shape' ? Math.round(width) : object.w
@@ -32,7 +43,7 @@ export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; id?: string }> = {
   View: function Drawing({ args: { spec, id }, onClose }) {
     const ctl = useController()
     const onDone = (made: DrawingSpec) => {
-      if (id) changeDrawing(ctl, id, made)
+      if (id) changeDrawing(ctl, id, spec, made)
       else placeDrawing(ctl, made)
       onClose()
     }

@@ -1,5 +1,7 @@
 // Header & Footer: the two texts in the middle of a printed page's margins.
 
+import { dialogResult } from '../../../../../common/bothChanges'
+import { untouched } from '../../../ui'
 import { commandGroup, type SheetController } from '../../commands'
 import { type HeaderSide, hfOf, withText } from '../../model/headerFooter'
 import type { SheetPageSetup } from '../../model/records'
@@ -22,15 +24,19 @@ function withCentre(page: SheetPageSetup, side: HeaderSide, text: string): Sheet
 async function headerFooter(ctl: SheetController): Promise<void> {
   const { sheet } = ctl
   const page = () => sheet.field('page') ?? {}
-  const { header, footer } = hfOf(page())
-  const fields = [
-    { name: 'header', label: 'الرأس', value: header?.c },
-    { name: 'footer', label: 'التذييل', value: footer?.c },
-  ]
+  const fieldsNow = () => {
+    const { header, footer } = hfOf(page())
+    return [
+      { name: 'header', label: 'الرأس', value: header?.c },
+      { name: 'footer', label: 'التذييل', value: footer?.c },
+    ]
+  }
+  const fields = fieldsNow()
   const answer = await ctl.dialogs.form('رأس وتذييل الصفحة', fields, 'حفظ')
   ctl.returnFocus()
   if (!answer) return
-  const next = withCentre(withCentre(page(), 'header', answer.header.trim()), 'footer', answer.footer.trim())
+  const { header, footer } = dialogResult(untouched(fields), answer, untouched(fieldsNow()))
+  const next = withCentre(withCentre(page(), 'header', header.trim()), 'footer', footer.trim())
   ctl.apply('objects', () => ctl.cmd.layout.setPage(next, sheet), sheet)
 }
 

@@ -1,9 +1,11 @@
 // Define Name: the form that makes or changes one defined name.
 
+import { IS_GONE } from '../../../ui'
 import { clippedRange, type SheetController } from '../../commands'
 import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
-import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
+import { nameKey, nameOfKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
+import { sameValue } from '../../model/plain'
 import type { NameDef } from '../../model/records'
 import { countedFrom, countsFromCell, rewriteRefs } from '../../model/references'
 import { cellPick } from '../picking'
@@ -24,6 +26,16 @@ function fixedRefs(formula: string, sheetName: string, counts: boolean): string 
 
 export type NameEntry = NameDef & { key: string; name: string }
 
+type Names = Readonly<Record<string, NameDef>>
+
+/** The key by which a name of `before` is known now, also where others have renamed it; undefined when it is gone. */
+function keyNow(before: Names, key: string, now: Names): string | undefined {
+  if (Object.hasOwn(now, key)) return key
+  const isRenamed = (other: string) =>
+    !Object.hasOwn(before, other) && sameValue(now[other].ref, before[key]?.ref)
+  return Object.keys(now).find(isRenamed)
+}
+
 /** True when a name was stored. A new one refers to the selection. */
 export async function defineName(ctl: SheetController, edited?: NameEntry): Promise<boolean> {
   const { book, dialogs } = ctl
@@ -33,12 +45,14 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     ...book.sheets().map(({ id, name }) => ({ value: id, label: name, own: true })),
   ]
   const { r, c } = ctl.sel.active
+  const before = namesOf(book)
   const shown = edited && countedFrom(edited.ref, r, c)
   const startScope = scopes.find(({ value }) => value === edited?.scope)?.value
+  const seen = { name: edited?.name ?? '', scope: startScope ?? '', comment: edited?.comment ?? '' }
   const answer = await dialogs.form(edited ? 'تحرير الاسم' : 'اسم جديد', [
-    { name: 'name', label: 'الاسم', value: edited?.name },
-    { name: 'scope', label: 'النطاق', en: 'Scope', value: startScope, options: scopes },
-    { name: 'comment', label: 'تعليق', value: edited?.comment },
+    { name: 'name', label: 'الاسم', value: seen.name },
+    { name: 'scope', label: 'النطاق', en: 'Scope', value: seen.scope, options: scopes },
+    { name: 'comment', label: 'تعليق', value: seen.comment },
     {
       name: 'ref',
       label: 'يشير إلى',
@@ -49,8 +63,18 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
   ])
   if (!answer || ctl.closed) return false
 
-  const [name, comment, ref] = [answer.name.trim(), answer.comment.trim(), answer.ref.trim() || selection]
-  const { scope } = answer
+  const names = namesOf(book)
+  const oldKey = edited && keyNow(before, edited.key, names)
+  if (edited && oldKey === undefined) {
+    ctl.toast(IS_GONE)
+    return false
+  }
+  const old = oldKey === undefined ? undefined : { ...names[oldKey], name: nameOfKey(oldKey) }
+  /** What was not changed here stays as others have it by now. */
+  const settled = (field: keyof typeof seen) =>
+    (old && answer[field] === seen[field] ? (old[field] ?? '') : answer[field]).trim()
+  const [name, scope, comment] = [settled('name'), settled('scope'), settled('comment')]
+  const ref = answer.ref.trim() || selection
   if (!validName(name)) {
     await dialogs.info(
       'اسم غير صالح',
@@ -59,8 +83,8 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     return false
   }
   const key = nameKey(name, scope)
-  const others = namesWithout(namesOf(book), edited ? [edited.key] : [])
-  if (key !== edited?.key) {
+  const others = namesWithout(names, oldKey === undefined ? [] : [oldKey])
+  if (key !== oldKey) {
     const isTaken = storedKeys(others, name, scope).length > 0
     // To formulas it would hide the table.
     if (isTaken || findTable(book, name)) {
@@ -73,15 +97,15 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
   const home = book.sheet(scope) ?? ctl.sheet
   const def = {
     ref:
-      edited && formula === shown
-        ? edited.ref
-        : countedFrom(fixedRefs(formula, home.name, !!edited && countsFromCell(edited.ref)), -r, -c),
+      old && formula === shown
+        ? old.ref
+        : countedFrom(fixedRefs(formula, home.name, !!old && countsFromCell(old.ref)), -r, -c),
     ...(scope && { scope }),
     ...(comment && { comment }),
   }
   const next = { ...others, [key]: def }
   ctl.apply('cells', () =>
-    edited && name !== edited.name ? renameName(book, edited.key, name, next) : setNames(book, next),
+    old && name !== old.name ? renameName(book, oldKey!, name, next) : setNames(book, next),
   )
   return true
 }

@@ -1,7 +1,8 @@
 // Placing: where a new floating object goes, and how large it is.
 
 import { chartKind } from '../../../drawing/charts'
-import { chartAreas, guessChart, rangeAround } from '../../charts'
+import { IS_GONE } from '../../../ui'
+import { chartAreas, chartWithChanges, guessChart, rangeAround } from '../../charts'
 import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
 import { layoutOf } from '../../model/layout'
@@ -15,7 +16,7 @@ import {
   type SheetObject,
 } from '../../model/records'
 import { seenRegion, spilledRegion } from '../../model/spilled'
-import { addObject, changeObjects } from '../../objects'
+import { addObject, changeObjects, objectOf } from '../../objects'
 import type { Placed } from '../../objects/anchors'
 import { pivotAt, pivotChart } from '../../pivot'
 import { selectObjects } from './selection'
@@ -91,8 +92,11 @@ export function place(ctl: SheetController, object: NewObject): string | undefin
 export const chartFields = (chart: ChartDef) =>
   ({ kind: chartKind(chart.type).isMap ? 'map' : 'chart', chart }) as const
 
-/** The result of a chart dialog: a new chart, or the new definition of the one with that id. */
-export function putChart(ctl: SheetController, chart: ChartDef, id?: string): void {
-  if (id) ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, chartFields(chart)]]))
-  else place(ctl, { ...chartFields(chart), ...CHART_SIZE })
+/** What a dialog has made of `seen`: a new chart, or changes to the one with that id, which others may have changed since. */
+export function putChart(ctl: SheetController, seen: ChartDef, made: ChartDef, id?: string): void {
+  if (!id) return void place(ctl, { ...chartFields(made), ...CHART_SIZE })
+  const now = objectOf(ctl.sheet, id)
+  if (!now) return void ctl.toast(IS_GONE)
+  const chart = chartWithChanges(seen, now.chart ?? seen, made)
+  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, chartFields(chart)]]))
 }

@@ -1,11 +1,12 @@
 // The Page Setup dialog: tabs over one form, which changes nothing until OK or Print.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { DialogTabs } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { OkDialog } from '../parts'
-import { followedText, useShifts } from '../picking'
+import { followedText, useFollowedDraft } from '../picking'
 import { collect, firstPageOf, formOf, type SetupForm } from './form'
 import { HeaderTab } from './HeaderTab'
 import { ChartTab, MarginsTab, PageTab, SheetTab } from './tabs'
@@ -31,18 +32,21 @@ export const PAGE_SETUP_DIALOG: Hosted<SetupArgs> = { slot: 'pageSetup', View: P
 
 function PageSetupDialog({ args, onClose }: HostedProps<SetupArgs>) {
   const { cmd, screen, sheet } = useController()
-  const [opened] = useState(() => formOf(cmd.layout.page))
-  const [form, setForm] = useState(opened)
-  const [chosen, setTab] = useState(args.tab)
-  const [isRefused, setRefused] = useState(false)
-  useShifts((...shifted) =>
-    setForm(now => ({
+  const {
+    draft: form,
+    setDraft: setForm,
+    seen,
+  } = useFollowedDraft(
+    () => formOf(cmd.layout.page),
+    (now, ...shifted) => ({
       ...now,
       area: followedText(now.area, ...shifted),
       titleRows: followedText(now.titleRows, ...shifted),
       titleCols: followedText(now.titleCols, ...shifted),
-    })),
+    }),
   )
+  const [chosen, setTab] = useState(args.tab)
+  const [isRefused, setRefused] = useState(false)
   const tabs = TABS.filter(({ value }) => value !== 'chart' || args.chart)
   const { value: tab, Page } = tabs.find(({ value }) => value === chosen) ?? tabs[0]
 
@@ -51,7 +55,8 @@ function PageSetupDialog({ args, onClose }: HostedProps<SetupArgs>) {
     if ('area' in patch || 'titleRows' in patch || 'titleCols' in patch) setRefused(false)
   }
   const save = (): boolean => {
-    const record = collect(form, opened)
+    const now = formOf(cmd.layout.page)
+    const record = collect(dialogResult(seen, form, now), now)
     if (!record) {
       setTab('sheet')
       setRefused(true)

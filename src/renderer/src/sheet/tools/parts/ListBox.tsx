@@ -42,8 +42,9 @@ export function ListBox<Value>({
   const current = entries.findIndex(entry => entry.value === value)
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const next = entryAfterKey(event.key, current, entries.length, rows)
-    if (next === null) return
+    // The space bar chooses what a press would, even if it is chosen already.
+    const next = event.key === ' ' ? current : entryAfterKey(event.key, current, entries.length, rows)
+    if (next === null || next < 0) return
     event.preventDefault()
     onChange(entries[next].value)
   }

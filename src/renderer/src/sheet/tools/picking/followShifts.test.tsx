@@ -65,3 +65,41 @@ test('so does the box of a form that takes cells', () => {
   shiftCells(there.book, there.sheet, 'rows', 0, 2)
   expect(text).toBe('A3:A4')
 })
+
+test('so does what a quick conditional rule compares with', async () => {
+  const { here, there } = twoWindows([[1], [2]])
+  const { ctl, select } = screenOf(here.book)
+  select('A1:A2')
+  ctl.dialogs.form = async (_title, [{ watch }]) => {
+    let a = '=$A$2'
+    const stop = watch!(follow => {
+      a = follow(a)
+    })
+    shiftCells(there.book, there.sheet, 'rows', 0, 2)
+    stop()
+    return { a, look: '' }
+  }
+  await ctl.cmd.styles.compare('gt', 'Greater Than')
+  expect(here.sheet.field('cond')).toMatchObject([{ a: '=$A$4', range: { top: 2, bottom: 3 } }])
+})
+
+test.each([
+  ['#A2', '#Sheet1!A4'],
+  [' Sheet1!A1:A2', '#Sheet1!A3:A4'],
+  ['https://a2.example.org/A2', 'https://a2.example.org/A2'],
+])('so does the address of a link: "%s"', async (typed, link) => {
+  const { here, there } = twoWindows([['a'], ['b']])
+  const { ctl, select } = screenOf(here.book)
+  select('C1')
+  ctl.dialogs.form = async (_title, [{ watch }]) => {
+    let address = typed
+    const stop = watch!(follow => {
+      address = follow(address)
+    })
+    shiftCells(there.book, there.sheet, 'rows', 0, 2)
+    stop()
+    return { address, text: 'there' }
+  }
+  ctl.cmd.link()
+  await expect.poll(() => here.sheet.cell(2, 2)?.link).toBe(link)
+})

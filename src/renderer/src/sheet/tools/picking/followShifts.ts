@@ -26,6 +26,24 @@ export function useShifts(follow: (sheet: Sheet, isOwn: boolean, shift: Shift) =
   )
 }
 
+type Shifted = Parameters<Parameters<typeof useShifts>[0]>
+
+/**
+ * What a dialog is at work on, and as it was when that was opened (`seen`): what it then applies is the difference. `follow` has
+ * both name the same cells when rows or columns come or go.
+ */
+export function useFollowedDraft<Draft>(
+  start: () => Draft,
+  follow: (draft: Draft, ...shifted: Shifted) => Draft,
+) {
+  const [draft, setDraft] = useState(start)
+  const [seen, setSeen] = useState(draft)
+  useShifts((...shifted) => {
+    for (const set of [setDraft, setSeen]) set(now => follow(now, ...shifted))
+  })
+  return { draft, setDraft, seen }
+}
+
 /** A reference, or a formula that is one, after rows or columns came or went. */
 export function followedText(text: string, ...shifted: [sheet: Sheet, isOwn: boolean, shift: Shift]): string {
   return text.startsWith('=')

@@ -5,10 +5,11 @@ export {
   followedFormula,
   followedText,
   useCells,
+  useFollowedDraft,
   useFollowedRange,
   useFollowedRanges,
   usePinned,
   useShifts,
 } from './followShifts'
-export { cellPick, isPicking } from './picking'
+export { cellPick, cellWatch, isPicking } from './picking'
 export { RangeBox } from './RangeBox'

@@ -1,6 +1,6 @@
 // Pointing at cells for a field of a dialog: the dialog steps aside while the grid selects as ever, on any sheet.
 
-import { type FieldPick, setFramesAside } from '../../../ui'
+import { type FieldPick, type FieldWatch, setFramesAside } from '../../../ui'
 import { pinSelection, rangesOf, type SheetController, toolState } from '../../commands'
 import { absRef, rangeName } from '../../model/address'
 import { sheetPrefix } from '../../model/references'
@@ -64,15 +64,17 @@ export async function pickCells(
   return isChosen ? reference : null
 }
 
-/** For the box of a form that takes a reference: it goes along with its cells. */
-export function cellPick(ctl: SheetController, fixed = false): FieldPick {
-  const { book, sheet } = ctl
-  return {
-    choose: () => pickCells(ctl, fixed),
-    watch: change =>
-      onMove(book.ydoc, (sheetId, move) => {
-        const moved = book.sheet(sheetId)
-        if (moved && move.kind === 'shift') change(text => followedText(text, moved, moved === sheet, move))
-      }),
-  }
+/** For the box of a form: what it says goes along with the cells that it names. */
+export function cellWatch({ book, sheet }: SheetController, follow = followedText): FieldWatch {
+  return change =>
+    onMove(book.ydoc, (sheetId, move) => {
+      const moved = book.sheet(sheetId)
+      if (moved && move.kind === 'shift') change(text => follow(text, moved, moved === sheet, move))
+    })
 }
+
+/** For a box that takes a reference. */
+export const cellPick = (ctl: SheetController, fixed = false): FieldPick => ({
+  choose: () => pickCells(ctl, fixed),
+  watch: cellWatch(ctl),
+})

@@ -2,17 +2,17 @@
 
 import { useMemo, useState } from 'react'
 import { tr } from '../../../i18n'
-import { ChoiceBox } from '../../../ui'
+import { ChoiceBox, IS_GONE } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftFields } from '../../model/positions'
 import type { PivotValueField } from '../../model/records'
-import { type PivotChoice, type StoredPivot, usualSummary } from '../../pivot'
+import { type PivotChoice, pivotOf, type StoredPivot, usualSummary } from '../../pivot'
 import { OkDialog } from '../parts'
-import { RangeBox, useShifts } from '../picking'
+import { RangeBox, useFollowedDraft } from '../picking'
 import { type PivotPlace, pivotHere } from './creating'
 import { FieldTable, ValueChoices } from './fields'
 import { PivotPreview, previewOf } from './PivotPreview'
-import { keepFields, type Role, type Roles, toggleRole } from './roles'
+import { choiceResult, keepFields, type Role, type Roles, toggleRole } from './roles'
 import { useSource } from './useSource'
 
 interface PivotArgs {
@@ -32,11 +32,14 @@ const PLACES: readonly { value: PivotPlace; label: string }[] = [
 function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<PivotArgs>) {
   const ctl = useController()
   const [sheet] = useState(ctl.sheet)
-  const [fields, setFields] = useState<PivotChoice>(() => ({
-    source,
-    ...keepFields(edit?.def ?? NO_ROLES, () => true),
-  }))
-  useShifts((...shifted) => setFields(now => shiftFields(now, ...shifted)))
+  const {
+    draft: fields,
+    setDraft: setFields,
+    seen,
+  } = useFollowedDraft<PivotChoice>(
+    () => ({ source, ...keepFields(edit?.def ?? NO_ROLES, () => true) }),
+    shiftFields,
+  )
   const { source: text, ...roles } = fields
   const setRoles = (next: Roles) => setFields(now => ({ ...now, ...next }))
   const [place, setPlace] = useState<PivotPlace>('new')
@@ -61,8 +64,16 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
 
   // It stays open when nothing was written, so that the choice is not lost.
   const submit = async () => {
+    const now = edit && pivotOf(sheet, edit.id)
+    if (edit && !now) {
+      onClose()
+      return ctl.toast(IS_GONE)
+    }
     setWriting(true)
-    const writing = edit ? ctl.cmd.pivotTools.update(edit.id, choice) : pivotHere(ctl, choice, place, chart)
+    const writing =
+      edit && now
+        ? ctl.cmd.pivotTools.update(edit.id, choiceResult(seen, choice, now))
+        : pivotHere(ctl, choice, place, chart)
     if (await writing) onClose()
     else setWriting(false)
   }

@@ -25,7 +25,7 @@ const GROUPINGS = [
 export const askName: Question = async (dialogs, def) => {
   const answer = await dialogs.form('اسم PivotTable', [{ name: 'name', label: 'الاسم', value: def.name }])
   const name = answer?.name.trim()
-  return name ? () => ({ name }) : null
+  return name && name !== def.name ? () => ({ name }) : null
 }
 
 export const askCalculatedField: Question = async (dialogs, _, headers) => {

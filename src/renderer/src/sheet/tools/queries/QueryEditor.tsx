@@ -1,8 +1,9 @@
 // The query editor: a source is shaped beside its preview, then loaded into a sheet.
 
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr, trAs, trWith } from '../../../i18n'
-import { CheckBox, ChoiceBox, RadioGroup, TextBox } from '../../../ui'
+import { CheckBox, ChoiceBox, IS_GONE, RadioGroup, TextBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { cellName, colName } from '../../model/address'
 import { newId } from '../../model/ids'
@@ -12,6 +13,7 @@ import {
   followHeadings,
   loadTables,
   type QueryDraft,
+  queryOf,
   type TextRows,
   tableRows,
   titlesOf,
@@ -49,6 +51,7 @@ function tableChoice(rows: TextRows, value: number) {
 function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) {
   const ctl = useController()
   const [query, setQuery] = useState(draft)
+  const [seen, setSeen] = useState(draft)
   const [tables, setTables] = useState<TextRows[] | null>(null)
   const [error, setError] = useState('')
   const [place, setPlace] = useState(draft.target ? 'here' : 'new')
@@ -68,7 +71,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
       const follow = (query: QueryDraft) => followHeadings({ ...query, headings: known }, headings ?? [])
       const { gone } = follow(draft)
       setTables(found)
-      setQuery(now => ({ ...now, steps: follow(now).steps, headings }))
+      for (const set of [setQuery, setSeen]) set(now => ({ ...now, steps: follow(now).steps, headings }))
       if (gone.length) setError(trWith(LEFT_OUT, gone.join(', ')))
     }
     loadTables(contextOf(ctl), draft).then(show, failure => setError(messageOf(failure)))
@@ -88,6 +91,11 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
   const titles = titlesOf(rows ?? [], header).map((title, c) => title || colName(c))
 
   async function load() {
+    const now = id && queryOf(ctl.book, id)
+    if (id && !now) {
+      onClose()
+      return ctl.toast(IS_GONE)
+    }
     setBusy(true)
     setError('')
     try {
@@ -96,7 +104,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
       const sheetId = await closeAndLoad(
         ctl,
         id ?? newId(),
-        chosen,
+        now ? dialogResult(seen, chosen, now) : chosen,
         place === 'new' ? null : cell,
         () => isOpen.current,
       )

@@ -1,8 +1,10 @@
 // The commands of queries, and the ways to them: key and bridge.
 
-import { YES_NO } from '../../../ui'
+import { dialogResult } from '../../../../../common/bothChanges'
+import { IS_GONE, untouched, YES_NO } from '../../../ui'
 import { type BridgeKeys, commandGroup, type KeyBinding, type SheetController } from '../../commands'
 import { inRange } from '../../model/address'
+import type { QueryDef } from '../../model/records'
 import { blockOf, changeQuery, queriesOf, queryOf, recentSources, type SourceKind } from '../../queries'
 import { type DataKind, getData, openSource } from './getData'
 import { QUERIES_PANE } from './QueriesPane'
@@ -52,8 +54,8 @@ async function properties(ctl: SheetController): Promise<void> {
     const block = blockOf({ rows: 1, cols: 1, ...target })!
     return target.sheetId === sheet.id && inRange(block, sel.active.r, sel.active.c)
   })
-  const [id, { name, refreshOnOpen }] = here ?? queries[0]
-  const answer = await dialogs.form('خصائص الاستعلام', [
+  const [id, seen] = here ?? queries[0]
+  const fieldsOf = ({ name, refreshOnOpen }: QueryDef) => [
     { name: 'name', label: 'الاسم', value: name },
     {
       name: 'onOpen',
@@ -61,14 +63,13 @@ async function properties(ctl: SheetController): Promise<void> {
       value: refreshOnOpen ? 'yes' : 'no',
       options: YES_NO,
     },
-  ])
+  ]
+  const answer = await dialogs.form('خصائص الاستعلام', fieldsOf(seen))
   const query = queryOf(book, id)
-  if (!answer || !query) return
-  const changed = {
-    ...query,
-    name: answer.name.trim() || query.name,
-    refreshOnOpen: answer.onOpen === 'yes',
-  }
+  if (!answer) return
+  if (!query) return ctl.toast(IS_GONE)
+  const { name, onOpen } = dialogResult(untouched(fieldsOf(seen)), answer, untouched(fieldsOf(query)))
+  const changed = { ...query, name: name.trim() || query.name, refreshOnOpen: onOpen === 'yes' }
   ctl.apply('cells', () => changeQuery(book, id, changed))
 }
 

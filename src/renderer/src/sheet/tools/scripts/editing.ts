@@ -27,7 +27,7 @@ export function draftOf(kept: string): EditedScript | null {
 
 /** Gives the script as it is afterwards. Under a new name it replaces its own former entry, never another script. */
 export function saveEdited(ctl: SheetController, draft: EditedScript): EditedScript {
-  const { code, saved } = draft
+  const { saved } = draft
   const name = draft.name.trim()
   if (!name) return draft
   if (!isStorableName(name)) {
@@ -38,6 +38,9 @@ export function saveEdited(ctl: SheetController, draft: EditedScript): EditedScr
     void ctl.dialogs.info('اسم مستخدم', 'في المصنف سكربت آخر بهذا الاسم، فلم يُحفظ شيء. اختر اسمًا آخر.')
     return draft
   }
+  // Whoever has only given it another name leaves its code as others have it by now.
+  const stored = saved && scriptNamed(ctl.book, saved.name)
+  const code = stored && draft.code === saved.code ? stored.code : draft.code
   saveScript(ctl.book, name, { name, code, at: Date.now() }, saved?.name)
   ctl.toast('حُفظ السكربت')
   return { name, code, saved: { name, code } }

@@ -1,9 +1,11 @@
 // Data Validation: what the selected cells accept, the message beside them, and the alert for a wrong entry.
 
 import { useMemo, useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
+import { withoutGaps } from '../../../../../common/cleaning'
 import { COMMA, isolate, tr } from '../../../i18n'
 import { CheckBox, type Choice, ChoiceBox, DialogTabs, FieldRow } from '../../../ui'
-import { cellRange, type Hosted, type HostedProps, useController } from '../../commands'
+import { cellRange, type Hosted, type HostedProps, tellGone, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
 import type { CellPosition, CellRange, ValidationRule } from '../../model/records'
@@ -19,9 +21,10 @@ import {
   typedRule,
   VALIDATION_OPS,
   VALIDATION_TYPES,
+  validationAt,
 } from '../../validation'
 import { OkDialog, TextBox } from '../parts'
-import { followedFormula, RangeBox, useFollowedRanges, useShifts } from '../picking'
+import { followedFormula, RangeBox, useFollowedDraft, useFollowedRanges, usePinned } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
@@ -62,28 +65,54 @@ const FIRST_LABELS: Partial<Record<ValidationRule['type'], string>> = {
 
 const ITEMS_SHOWN = 8
 
+/** What is allowed is one thing: half of it would be another rule. */
+const apart = ({ type, op, a, b, counts, ...others }: RuleSettings) => ({
+  ...others,
+  allowed: [type, op, a, b, counts] as const,
+})
+
+/** What the dialog has made of the rule that it showed, where others have changed that since. */
+function settingsResult(seen: RuleSettings, made: RuleSettings, now: RuleSettings): RuleSettings {
+  const { allowed, ...others } = dialogResult(apart(seen), apart(made), apart(now))
+  const [type, op, a, b, counts] = allowed
+  return withoutGaps({ ...others, type, op, a, b, counts })
+}
+
 function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const ctl = useController()
   const { sheet, current } = args
   const [active, ...ranges] = useFollowedRanges([cellRange(args.active), ...args.ranges])
+  const places = usePinned(args.ranges)
   const [tab, setTab] = useState('settings')
-  const [rule, setRule] = useState<RuleSettings>(() =>
-    current
-      ? typedRule(validationOn(current, active), storedOrderOf(sheet), dateOrderIn(sheet, ranges[0]))
-      : NEW_RULE,
+  const asTyped = (stored: ValidationRule | null): RuleSettings =>
+    stored
+      ? typedRule(validationOn(stored, active), storedOrderOf(sheet), dateOrderIn(sheet, ranges[0]))
+      : NEW_RULE
+  const {
+    draft: rule,
+    setDraft: setRule,
+    seen,
+  } = useFollowedDraft(
+    () => asTyped(current),
+    ({ a = '', b = '', ...others }, ...shifted) => ({
+      ...others,
+      a: followedFormula(a, ...shifted),
+      b: followedFormula(b, ...shifted),
+    }),
   )
   const change = (fields: Partial<RuleSettings>) => setRule(now => ({ ...now, ...fields }))
-  useShifts((...shifted) => {
-    const follow = (text: string | undefined) => text && followedFormula(text, ...shifted)
-    setRule(now => ({ ...now, a: follow(now.a), b: follow(now.b) }))
-  })
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
     onClose()
+    if (!places.current.some(Boolean)) return tellGone(ctl)
     const { book } = ctl
     const put = (each: CellRange) =>
       setValidation(book, sheet, each, result && validationOn({ ...result, range: active }, each))
     ctl.apply('never', () => book.transact(() => ranges.forEach(put)), sheet)
+  }
+  const save = () => {
+    const now = asTyped(validationAt(sheet, active.top, active.left))
+    store(storedRule(settingsResult(seen, rule, now), dateOrderIn(sheet, ranges[0])))
   }
   return (
     <OkDialog
@@ -93,7 +122,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
           {tr('مسح الكل')}
         </button>
       }
-      onSubmit={() => store(storedRule(rule, dateOrderIn(sheet, ranges[0])))}
+      onSubmit={save}
       onClose={onClose}
     >
       <DialogTabs options={TABS} value={tab} onChange={setTab} />

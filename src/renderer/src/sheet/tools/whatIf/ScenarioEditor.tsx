@@ -1,6 +1,5 @@
 // One scenario while it is added or changed: its name, its cells and an entry for each of them.
 
-import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { useController } from '../../commands'
 import { cellName } from '../../model/address'
@@ -8,26 +7,27 @@ import { scenarioCells } from '../../model/positions'
 import type { SheetScenario } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
 import { OkDialog, TextBox } from '../parts'
-import { followedText, useShifts } from '../picking'
+import { followedText, useFollowedDraft } from '../picking'
 
 interface ScenarioEditorProps {
   title: string
   scenario: SheetScenario
-  onDone: (scenario: SheetScenario) => void
+  /** Also told is what the scenario was when the editor was opened. */
+  onDone: (scenario: SheetScenario, seen: SheetScenario) => void
   onClose: () => void
 }
 
 export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEditorProps) {
   const { sheet } = useController()
-  const [draft, setDraft] = useState(scenario)
-  const change = (fields: Partial<SheetScenario>) => setDraft(now => ({ ...now, ...fields }))
-  useShifts((...shifted) =>
-    setDraft(now => {
+  const { draft, setDraft, seen } = useFollowedDraft(
+    () => scenario,
+    (now, ...shifted) => {
       const cells = followedText(now.cells, ...shifted)
       const isWhole = scenarioCells(cells).length === scenarioCells(now.cells).length
       return { ...now, cells, values: isWhole ? now.values : [] }
-    }),
+    },
   )
+  const change = (fields: Partial<SheetScenario>) => setDraft(now => ({ ...now, ...fields }))
   const names = scenarioCells(draft.cells).map(([r, c]) => cellName(r, c))
   // What is not typed here stays as the cells have it.
   const values = scenarioCells(draft.cells).map(
@@ -37,7 +37,7 @@ export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEdi
     <OkDialog
       title={title}
       disabled={!names.length}
-      onSubmit={() => onDone({ ...draft, values })}
+      onSubmit={() => onDone({ ...draft, values }, seen)}
       onClose={onClose}
     >
       <TextBox label="اسم السيناريو" value={draft.name} onChange={name => change({ name })} />

@@ -1,8 +1,9 @@
 // The Scenario Manager: a sheet's scenarios, which are added, changed, shown in their cells and compared.
 
 import { useState } from 'react'
+import { dialogResult } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
-import { Modal } from '../../../ui'
+import { IS_GONE, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { rangeName } from '../../model/address'
 import type { SheetScenario } from '../../model/records'
@@ -13,20 +14,43 @@ import { ScenarioEditor } from './ScenarioEditor'
 
 export const SCENARIO_MANAGER: Hosted = { slot: 'dataDialog', View: ScenarioManager }
 
+/** Names by which the scenarios of a list are known, whatever others add before them. One may stand there twice. */
+const keysOf = (list: readonly SheetScenario[]): string[] =>
+  list.map(({ name }, i) => `${list.slice(0, i).filter(other => other.name === name).length} ${name}`)
+
+/** Its entries belong to its cells. */
+const apart = ({ cells, values, ...others }: SheetScenario) => ({
+  ...others,
+  entries: [cells, values] as const,
+})
+
+function scenarioResult(seen: SheetScenario, made: SheetScenario, now: SheetScenario): SheetScenario {
+  const { entries, ...others } = dialogResult(apart(seen), apart(made), apart(now))
+  const [cells, values] = entries
+  return { ...others, cells, values }
+}
+
 function ScenarioManager({ onClose }: HostedProps<void>) {
   const ctl = useController()
   const { book, calc } = ctl
   const { sheet, stored } = useWatch(({ sheet }) => ({ sheet, stored: sheet.field('scenarios') }))
   const list = cleanScenarios(stored)
-  const [index, setIndex] = useState(0)
-  const [editing, setEditing] = useState<'new' | 'chosen' | null>(null)
+  const keys = keysOf(list)
+  const [picked, pick] = useState(keys[0])
+  const [editing, setEditing] = useState<SheetScenario | 'new' | null>(null)
   const [results, setResults] = useState('')
   useShifts((...shifted) => setResults(now => followedText(now, ...shifted)))
+  const index = keys.indexOf(picked)
   const chosen: SheetScenario | undefined = list[index]
 
   const save = (next: SheetScenario[]) =>
     ctl.apply('cells', () => book.setSheet(sheet.id, { scenarios: next.length ? next : null }))
   const show = () => chosen && ctl.apply('cells', () => showScenario(book, sheet, chosen))
+  const remove = () => {
+    const left = list.toSpliced(index, 1)
+    save(left)
+    pick(keysOf(left)[Math.min(index, left.length - 1)])
+  }
   const summarise = () => {
     const id = ctl.apply('structure', () => scenarioSummary(book, calc, sheet, list, results))
     if (!id) return
@@ -35,11 +59,18 @@ function ScenarioManager({ onClose }: HostedProps<void>) {
   }
 
   if (editing) {
-    const old = editing === 'chosen' ? chosen : undefined
-    const onDone = (draft: SheetScenario) => {
+    const old = editing === 'new' ? undefined : editing
+    const onDone = (draft: SheetScenario, seen: SheetScenario) => {
       const named = { ...draft, name: draft.name.trim() || `${tr('سيناريو')} ${list.length + 1}` }
-      save(old ? list.with(index, named) : [...list, named])
       setEditing(null)
+      if (!old) {
+        save([...list, named])
+        if (!chosen) pick(keysOf([...list, named])[list.length])
+      } else if (chosen) {
+        const next = list.with(index, scenarioResult(seen, named, chosen))
+        save(next)
+        pick(keysOf(next)[index])
+      } else ctl.toast(IS_GONE)
     }
     return (
       <ScenarioEditor
@@ -56,10 +87,10 @@ function ScenarioManager({ onClose }: HostedProps<void>) {
       {list.length ? (
         <ListBox
           label="السيناريوهات"
-          entries={list.map(({ name }, value) => ({ value, text: name }))}
-          value={index}
+          entries={list.map(({ name }, i) => ({ value: keys[i], text: name }))}
+          value={picked}
           rows={6}
-          onChange={setIndex}
+          onChange={pick}
           onOpen={show}
         />
       ) : (
@@ -69,15 +100,10 @@ function ScenarioManager({ onClose }: HostedProps<void>) {
         <button type="button" className="btn" onClick={() => setEditing('new')}>
           {tr('إضافة…')}
         </button>
-        <button
-          type="button"
-          className="btn"
-          disabled={!chosen}
-          onClick={() => save(list.toSpliced(index, 1))}
-        >
+        <button type="button" className="btn" disabled={!chosen} onClick={remove}>
           {tr('حذف')}
         </button>
-        <button type="button" className="btn" disabled={!chosen} onClick={() => setEditing('chosen')}>
+        <button type="button" className="btn" disabled={!chosen} onClick={() => setEditing(chosen)}>
           {tr('تحرير…')}
         </button>
         <button type="button" className="btn primary" disabled={!chosen} onClick={show}>

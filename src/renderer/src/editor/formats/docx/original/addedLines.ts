@@ -49,8 +49,8 @@ export class AddedLines {
       return elementsFrom(sectionEnd({ properties: NEW_SECTION, trackBlock }, scope))
     }
     const models = lines.map(line => this.modelOf(line, place.near))
-    // A new numbered list counts for itself.
-    const isList = lines[0].top.type === 'orderedList'
+    // A new numbered list counts for itself, but for those that go on in the rows of a table.
+    const isList = lines[0].top.type === 'orderedList' && !(place.isInner && goesOn(lines[0].top, models[0]))
     if (isWhole && (isList || models.includes(undefined)))
       return this.given.own.write([lines[0].top], scope, place.next)
     return lines.flatMap(({ node, around }, i) => {
@@ -116,6 +116,10 @@ export class AddedLines {
     return one ?? others.find(isLike)
   }
 }
+
+/** Whether a list counts on from one of the file. */
+const goesOn = ({ attrs }: NodeJson, model: Block | undefined): boolean =>
+  model?.lines[0].top.type === 'orderedList' && (attrs?.start ?? 1) > 1
 
 /** The first of those with the shortest distance. */
 function closest<T>(all: readonly T[], distanceOf: (one: T) => number): { one?: T; distance: number } {

@@ -10,6 +10,7 @@ import type { Scope } from '../write/context'
 import { withBoxes } from './boxes'
 import { without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
+import type { ContentsLinks } from './contentsLinks'
 import { type Block, type BlockChange, GONE } from './fileBlocks'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
@@ -21,6 +22,7 @@ export interface BlockTools extends BlockChange {
   text: TextPatch
   paragraphs: ParagraphPatch
   tables: TablePatch
+  links: ContentsLinks
   /** The body, a cell or a box with its new content. */
   holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement
 }
@@ -104,7 +106,7 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 
 /** New lines in the looks of those that were there, each of its level. */
 function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { own, scope, goneComments, comparison, hasOtherHeadings } = tools
+  const { own, scope, goneComments, comparison, hasOtherHeadings, links } = tools
   const [before, after] = [was, now].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
   )
@@ -116,13 +118,13 @@ function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): X
     .filter(number => !goneComments.has(number))
   if (comments.length) throw new CommentsInWay(comments)
   const nodes = now.map(asInFile)
-  const levels = scope.context.input.toc.map(({ level }) => level)
   const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}
-  const shown = levels.filter(level => level <= (Number(lowest) || 3))
-  if (title) shown.unshift(0)
+  const headings = scope.context.input.toc.filter(({ level }) => level <= (Number(lowest) || 3))
+  const shown = title ? [undefined, ...headings] : headings
   const lines = own.write(nodes, scope)
-  return lines.map((line, i) => {
-    const level = lines.length === shown.length ? shown[i] : 0
+  const isWhole = lines.length === shown.length
+  const written = lines.map((line, i) => {
+    const level = (isWhole && shown[i]?.level) || 0
     const model = unit.elements.find(
       one => own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
     )
@@ -135,6 +137,9 @@ function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): X
     const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
     return { ...line, children: [turned, ...content] }
   })
+  const hadLinks = unit.elements.some(element => allNamed(element, 'hyperlink').length > 0)
+  if (hadLinks && isWhole) links.add(written.flatMap((line, i) => (shown[i] ? [[line, shown[i]]] : [])))
+  return written
 }
 
 /** Those that are new, or other ones than in the file, stand on the first line. */

@@ -13,6 +13,7 @@ import { AddedLines } from './addedLines'
 import { type BlockTools, changedBlock, kindOf, removed } from './blockKinds'
 import { NO_SETTINGS, without } from './changedLooks'
 import type { Line } from './compare'
+import { ContentsLinks } from './contentsLinks'
 import {
   type Block,
   type BlockChange,
@@ -50,12 +51,13 @@ export class BlockPatch {
     }
     const tables = new TablePatch(sources, comparison, { holder, like }, reading, scope.context)
     this.added = new AddedLines(given, paragraphs)
-    this.tools = { ...given, text, paragraphs, tables, holder }
+    const links = new ContentsLinks(own, scope.context.ids)
+    this.tools = { ...given, text, paragraphs, tables, links, holder }
   }
 
   /** All of the text. */
   body(body: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
-    const now = this.holder(body, before, after)
+    const now = this.tools.links.linked(this.holder(body, before, after))
     const { gone } = this.tools.text
     return gone.size ? withoutThose(now, gone) : now
   }

@@ -28,6 +28,7 @@ import {
   wordType,
 } from '../write/context'
 import { type NoteKind, NUMBER_BLANK } from '../write/notes'
+import { UNALIGNED } from '../write/props'
 import { wordStyles } from '../write/styles'
 import type { GivenLook } from './changedLooks'
 import { changedNote, unseenIn } from './changedNote'
@@ -38,6 +39,9 @@ import { changedPart } from './parts'
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
 /** Of a table's cells, as the editor shows them: a file's own tables have others. */
 const PADDING = { t: 3, b: 3, l: 7, r: 7 }
+
+/** Alignments of lines that begin at their side; that of none is empty. */
+const AT_START = ['', 'start', 'left']
 
 const USUAL_SIZE = 10 // points, in files that name none
 
@@ -80,16 +84,24 @@ export class OwnBlocks {
     return this.withoutOthers({ ...element, children })
   }
 
-  /** A line that runs from the left says so where its style in the file runs from the right. */
+  /** A line that runs from the left, or is not aligned, says so where its style in the file has it otherwise. */
   private withSide(element: XmlElement): XmlElement {
     const children = element.children.map(one => (typeof one === 'string' ? one : this.withSide(one)))
     if (element.local !== 'p') return { ...element, children }
     const { styles } = this.file.reading
     const settings = child(element, 'pPr')
-    const style = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
-    if (child(settings, 'bidi') || !(style.para.bidi ?? styles.docPara.bidi)) return { ...element, children }
+    const id = valueIn(settings, 'pStyle') || styles.defaultPara
+    const { bidi, jc = '' } = { ...styles.docPara, ...styles.resolve(id).para }
+    // Headings have the alignment of their style here too.
+    const isAligned = !AT_START.includes(jc) && !this.nameOf(id)?.startsWith('heading')
+    const refusals = {
+      ...(bidi && { bidi: '<w:bidi w:val="0"/>' }),
+      ...(isAligned && { jc: `<w:jc ${UNALIGNED}/>` }),
+    }
+    const missing = Object.entries(refusals).filter(([name]) => !child(settings, name))
+    if (!missing.length) return { ...element, children }
     const given = settings ?? { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
-    const sided = withElements(given, { bidi: '<w:bidi w:val="0"/>' }, PARAGRAPH_ORDER)
+    const sided = withElements(given, Object.fromEntries(missing), PARAGRAPH_ORDER)
     return {
       ...element,
       children: [sided, ...children.filter(one => typeof one === 'string' || one.local !== 'pPr')],
@@ -137,9 +149,9 @@ export class OwnBlocks {
     if (!style) return id
     const { styles } = this.file.reading
     const [type, name] = [attribute(style, 'type'), valueIn(style, 'name').toLowerCase()]
-    const same = [...styles.styles].find(([, one]) => one.type === type && one.name === name)?.[0]
+    const same = styles.findByName(name, type)
     const own =
-      same ??
+      same ||
       (id === 'Normal' && styles.defaultPara
         ? styles.defaultPara
         : styles.styles.has(id)

@@ -291,6 +291,26 @@ test('in a file whose lines run from the right, English contents and new lines r
   expect(xml).toMatch(/<w:bidi w:val="0"\/>(?:(?!<w:p>).)*TOC/)
 })
 
+test('in a file of justified text, new lines are aligned as they are seen', async () => {
+  const archive = openArchive(wordFile(CLAUSE))
+  const styles = archive
+    .text('word/styles.xml')!
+    .replace('<w:name w:val="Normal"/>', '$&<w:pPr><w:jc w:val="both"/></w:pPr>')
+  const content = (name: string) => (name.endsWith('styles.xml') ? styles : archive.bytes(name)!)
+  const file = writeArchive(archive.names.map(name => ({ name, content: content(name) })))
+  const { xml, bytes } = await changed(file, doc => {
+    const line = (text: string, textAlign?: string) => ({
+      type: 'paragraph',
+      attrs: { textAlign },
+      content: [{ type: 'text', text }],
+    })
+    doc.content.push(line('Abstract'), line('Notes', 'justify'))
+  })
+  expect(xml).toMatch(/<w:jc w:val="start"\/>(?:(?!<w:p>).)*Abstract/)
+  const lines = (await readDocx(bytes)).content.content.slice(-2)
+  expect(lines.map(({ attrs }) => attrs?.textAlign ?? null)).toEqual([null, 'justify'])
+})
+
 test('settings that a style gives are taken away, and a deleted end of a paragraph stays tracked', async () => {
   const deleted = JSON.stringify({ kind: 'del', author: 'Layla', date: '2026-03-01T10:00:00Z' })
   const { bytes } = await changed(wordFile(CLAUSE, p(words('Signed'))), ({ content }) => {
@@ -549,6 +569,52 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
     replace(doc, 'Deposit', 'Advance')
   }
   expect((await changed(file, elsewhere, {}, [], toc)).xml).toContain(line)
+})
+
+test('lines of contents go on leading to their headings, also to new ones', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" \\h </w:instrText></w:r>${mark('separate')}`
+  const link = (to: string, text: string) =>
+    `<w:hyperlink w:anchor="_Toc${to}">${words(text)}<w:r><w:tab/></w:r>${words('1')}</w:hyperlink>`
+  const heading = (id: string, text: string) =>
+    p(
+      `<w:bookmarkStart w:id="${id}" w:name="_Toc${id}"/>${words(text)}<w:bookmarkEnd w:id="${id}"/>`,
+      '<w:pStyle w:val="Heading1"/>',
+    )
+  const file = wordFile(
+    p(code + link('7', 'Terms'), '<w:pStyle w:val="TOC1"/>'),
+    p(link('8', 'Rent') + mark('end'), '<w:pStyle w:val="TOC1"/>'),
+    heading('7', 'Terms'),
+    heading('8', 'Rent'),
+  )
+  const toc = ['1 Conditions', '2 Repairs', '3 Rent'].map(text => ({ level: 1, text, page: 1 }))
+  const repairs = { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'Repairs' }] }
+  const { xml, bytes } = await changed(
+    file,
+    doc => {
+      replace(doc, 'Terms', 'Conditions')
+      doc.content.splice(2, 0, repairs)
+    },
+    {},
+    [],
+    toc,
+  )
+  const links = [...xml.matchAll(/<w:hyperlink w:anchor="(\w+)"[^>]*>(.*?)<\/w:hyperlink>/g)]
+  const paragraphs = xml.split('</w:p>')
+  const textIn = (part = '') => /<w:t [^>]*>(.*?)</.exec(part)?.[1]
+  const targets = links.map(([, anchor, inner]) => [
+    textIn(inner),
+    textIn(paragraphs.find(one => one.includes(`w:name="${anchor}"`))),
+  ])
+  expect(targets).toEqual([
+    ['1 Conditions', 'Conditions'],
+    ['2 Repairs', 'Repairs'],
+    ['3 Rent', 'Rent'],
+  ])
+  expect((await readDocx(bytes)).content.content.map(({ type }) => type)).toEqual([
+    'tableOfContents',
+    ...Array(3).fill('heading'),
+  ])
 })
 
 test('contents and references name other pages only where enough was written for headings to have moved', async () => {

@@ -5,6 +5,7 @@ import { joinFields, type Leaf, planOf } from './textPlan'
 
 const mark = (type: string) => `<w:fldChar w:fldCharType="${type}"/>`
 const FIELD = `${mark('begin')}<w:instrText>DATE</w:instrText>${mark('separate')}<w:t>May</w:t>${mark('end')}`
+const ANSWER = `<w:t>No. </w:t><w:fldChar w:fldCharType="begin"><w:ffData/></w:fldChar>${mark('separate')}<w:t>12</w:t>${mark('end')}<w:t>!</w:t>`
 const COMMENT = '<w:commentRangeStart/><w:t>ten</w:t><w:commentRangeEnd/>'
 
 /** A text whose comments stand in brackets, as letters with a node for each part. */
@@ -50,6 +51,32 @@ test.each([
   ['letters in the middle of a run', '<w:t>abc</w:t>', 'abc', 'abxc', [0, 1, -1, 2], 'ab +x c'],
   ['text behind a field', FIELD, 'May', 'May 1', [...KEPT, -1, -1], 'begin instrText separate May end + 1'],
   ['another word in a field', FIELD, 'May', 'Mar', [0, 1, -1], 'Ma +r'],
+  [
+    'another answer in a form',
+    ANSWER,
+    'No. 12!',
+    'No. 345!',
+    [0, 1, 2, 3, -1, -1, -1, 6],
+    'No.  begin separate +345 end !',
+  ],
+  [
+    'another beginning of an answer in a form',
+    ANSWER,
+    'No. 12!',
+    'No. 32!',
+    [0, 1, 2, 3, -1, 5, 6],
+    'No.  begin separate +3 2 end !',
+  ],
+  ['words over an answer and more', ANSWER, 'No. 12!', 'No. x', [0, 1, 2, 3, -1], 'No.  +x'],
+  ['no answer any more', ANSWER, 'No. 12!', 'No. !', [0, 1, 2, 3, 6], 'No.  !'],
+  [
+    'words before an answer',
+    ANSWER,
+    'No. 12!',
+    'No. x12!',
+    [0, 1, 2, 3, -1, 4, 5, 6],
+    'No.  +x begin separate 12 end !',
+  ],
   [
     'words over those behind a bookmark',
     MARKED,

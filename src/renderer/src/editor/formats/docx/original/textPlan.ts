@@ -64,7 +64,7 @@ export interface TextChange {
 export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange): Step[] {
   const steps: Step[] = []
   const kept = new Set(from)
-  const isIntact = intactFields(from)
+  const isIntact = intactFields(from, was.length)
   const isWhole = ({ start, length, element }: Leaf) =>
     canBeCut(element, length) || Array.from({ length }, (_, i) => kept.has(start + i)).every(Boolean)
   const simple = simpleFields(leaves)
@@ -92,13 +92,21 @@ export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange):
   }
   /** What was written over words behind a bookmark stands behind it, too. */
   const isLeft = ({ local }: XmlElement, end: number) => local === 'bookmarkEnd' && end > last
+  /** What was written over an answer stands behind the mark that begins it. */
+  const isAnswer = ({ element, field, start }: Leaf, end: number) =>
+    isSeparator(element) && start === last && end > start && field?.isFilledIn === true && isIntact(field)
   /** Where letters that are written before an old one stand among the leaves without any. */
   const closedBefore = (node: NodeJson, first: number, end: number) => {
     // What is typed right behind a field or a comment is no part of it.
     const own = commentsOf(node)
     let closed = first
     for (let i = first; i < leaves.length && !leaves[i].length; i++)
-      if (closes(leaves[i].element, own.length > 0) || isLeft(leaves[i].element, end)) closed = i + 1
+      if (
+        closes(leaves[i].element, own.length > 0) ||
+        isLeft(leaves[i].element, end) ||
+        isAnswer(leaves[i], end)
+      )
+        closed = i + 1
     // What was written over the beginning or the end of a comment's text belongs to it as its marks say.
     for (let i = first; i < leaves.length && leaves[i].start <= end; i++) {
       const { element, start } = leaves[i]
@@ -153,13 +161,14 @@ export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange):
 }
 
 /** Of a field that was changed only the words stay: Word would bring back the old ones. */
-function intactFields(from: readonly number[]): (field: Field) => boolean {
+function intactFields(from: readonly number[], length: number): (field: Field) => boolean {
   const known = new Map<Field, boolean>()
   const isIntact = ({ leaves: [first, ...rest], isObject, isFilledIn }: Field) => {
     const last = rest.at(-1) ?? first
     const [start, end] = [first.start, last.start + last.length]
     if (start === end) return true
     const at = from.indexOf(start)
+    if (at < 0 && isFilledIn) return isWrittenOver([...from, length], start, end)
     return (
       at >= 0 &&
       (isObject ||
@@ -172,6 +181,14 @@ function intactFields(from: readonly number[]): (field: Field) => boolean {
     known.set(field, answer)
     return answer
   }
+}
+
+/** Whether new letters stand where those from one place on did, and replace none from another on. */
+function isWrittenOver(from: readonly number[], start: number, end: number): boolean {
+  const first = start ? from.indexOf(start - 1) + 1 : 0
+  if ((start && !first) || from[first] !== -1) return false
+  const next = from.slice(first).find(place => place >= 0)!
+  return next > start && next <= end
 }
 
 /** Ties the marks of each field together; one that ends in another paragraph stays as it is. */
@@ -209,6 +226,9 @@ function simpleFields(leaves: readonly Leaf[]): Map<XmlElement, Field> {
 }
 
 const COMMENT_ENDS = ['commentRangeEnd', 'commentReference']
+
+const isSeparator = ({ local, attributes }: XmlElement) =>
+  local === 'fldChar' && attributes['w:fldCharType'] === 'separate'
 
 const closes = ({ local, attributes }: XmlElement, isCommented: boolean) =>
   (local === 'fldChar' && attributes['w:fldCharType'] === 'end') ||

@@ -915,6 +915,20 @@ test('what is typed in an empty line looks as its mark, as in its cell in other 
   expect(openArchive(file).text('word/document.xml')).toContain(look)
 })
 
+test('signs of an Arabic line for which a file names once more the face that draws them anyway look like its letters', async () => {
+  const fonts = '<w:rFonts w:ascii="Calibri" w:cs="Vazirmatn"/>'
+  const styles = `<w:docDefaults><w:rPrDefault><w:rPr>${fonts}</w:rPr></w:rPrDefault></w:docDefaults>`
+  const [usual, other] = ['Vazirmatn', 'Amiri'].map(face => `<w:rFonts w:cs="${face}"/>`)
+  // Arabic data: a line whose signs are looked at
+  const line =
+    r('خلال', '<w:rtl/>') + r('90', usual) + r('.', `${usual}<w:rtl/>`) + r('!', `${other}<w:rtl/>`)
+  const { content } = await read(p(line, '<w:bidi/>'), { 'styles.xml': `<w:styles>${styles}</w:styles>` })
+  expect(content.content[0].content!.map(({ text, marks }) => [text, marks?.[0].attrs?.fontFamily])).toEqual([
+    ['خلال90.', undefined],
+    ['!', 'Amiri'],
+  ])
+})
+
 test('what is typed in an empty Arabic line has the look of Arabic letters, also where Latin ones are smaller', async () => {
   const look = '<w:rPr><w:rFonts w:cs="Amiri"/><w:szCs w:val="28"/></w:rPr>'
   const { content } = await read(p(r('Dear Sir')) + p('', `<w:bidi/>${look}`))
@@ -1079,6 +1093,7 @@ test('a template from the right has the look and the numbers of its styles, what
     style('N', 'Normal', '<w:bidi/>', look),
     ...[0, 1].map(at => style(`H${at + 1}`, `heading ${at + 1}`, inList(at))),
     style('T', 'Thesis', '<w:jc w:val="both"/>'),
+    style('O', 'Caption', '', '<w:rPr><w:iCs/></w:rPr>'), // that of the program which wrote the file
     style('C', 'caption', '<w:jc w:val="center"/>', '<w:rPr><w:bCs/><w:szCs w:val="24"/></w:rPr>'),
   ]
   const { layout, content } = await read(p(r('نص', '<w:rtl/>'), '<w:pStyle w:val="T"/>'), {

@@ -1,4 +1,6 @@
 // The styles part of a Word file: what each style comes to with all that it is based on.
+
+import { arabicFace } from '../../../../fonts/families'
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
 import type { StyleAlignment } from '../../../styles/model'
@@ -43,8 +45,8 @@ export interface StyleTable {
   resolve(id: string): ResolvedStyle
   /** A table's style with all that it is based on, the most general first; '' stands for the default one. */
   tableChain(id: string): XmlElement[]
-  /** By its lower-case name; '' when there is none. */
-  findByName(name: string): string
+  /** By its lower-case name; '' when there is none. Of two, the one that is written so: the other is of another program. */
+  findByName(name: string, type?: string): string
 }
 
 /** Whether the document's paragraphs stay unhyphenated, whatever its settings say, but for those that say otherwise. */
@@ -74,7 +76,10 @@ export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
     if (style.type === 'table' && isTrue(attribute(element, 'default'))) defaultTable = id
   }
   const resolved = new Map<string, ResolvedStyle>()
-  const findByName = (name: string) => [...styles].find(([, style]) => style.name === name)?.[0] ?? ''
+  const findByName = (name: string, type?: string) => {
+    const same = [...styles].filter(([, style]) => style.name === name && (!type || style.type === type))
+    return (same.find(([, { title }]) => title === name) ?? same[0])?.[0] ?? ''
+  }
   return {
     docRun: readRunProps(child(child(defaults, 'rPrDefault'), 'rPr'), theme),
     docPara: readParaProps(child(child(defaults, 'pPrDefault'), 'pPr')),
@@ -193,5 +198,7 @@ export function styleAlignment(
 
 /** What a run looks like in Arabic: the values for complex scripts, where they are set. */
 export function complexScript({ b, i, font, size, bCs, iCs, fontCs, sizeCs }: RunProps): RunProps {
-  return { b: bCs ?? b, i: iCs ?? i, font: fontCs ?? font, size: sizeCs ?? size }
+  // Other programs name the face that draws its Arabic letters anyway once more, at single signs and numbers.
+  const isOwnFace = font !== undefined && fontCs === arabicFace(font)
+  return { b: bCs ?? b, i: iCs ?? i, font: isOwnFace ? font : (fontCs ?? font), size: sizeCs ?? size }
 }

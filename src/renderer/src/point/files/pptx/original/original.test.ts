@@ -447,6 +447,20 @@ describe('another design goes into the parts that say it', () => {
     }
   })
 
+  test.each([
+    ['in the colour of the words follow them', '000000', true],
+    ['in a colour of their own keep it', '0563C1', false],
+  ])('links %s', async (_name, color, follows) => {
+    const links = ['hlink', 'folHlink'].map(name => `<a:${name}><a:srgbClr val="${color}"/></a:${name}>`)
+    const file = withParts({
+      'ppt/theme/theme1.xml': theme.replace('</a:clrScheme>', `${links.join('')}$&`),
+    })
+    const { archive, data } = await changed(file, deck => deck.setTheme('night'))
+    const words = resolveTheme(data.theme, data.look).text.slice(1).toUpperCase()
+    const written = part(archive, 'ppt/theme/theme1.xml').match(/(?<=link><a:srgbClr val=")\w+/gi)
+    expect(written).toEqual(Array(2).fill(follows ? words : color))
+  })
+
   test('words on the coloured cells of a table keep their colour under a dark theme', async () => {
     const [dark, light] = ['dk1', 'lt1'].map(name => `<a:schemeClr val="${name}"/>`)
     const cells = (fill: string) => `<a:tcTxStyle>${dark}</a:tcTxStyle><a:tcStyle>${fill}</a:tcStyle>`

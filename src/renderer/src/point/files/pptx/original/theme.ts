@@ -37,6 +37,8 @@ const ENTRIES: Record<string, string> = { tx1: 'dk1', bg1: 'lt1', tx2: 'dk2', bg
 const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
 /** The last one is told first: an accent may have the colour of the words. */
 const NAMES = [...ACCENTS, 'bg2', 'bg1', 'tx2', 'tx1']
+/** Links without a colour of their own, and in other programs also most that have one. */
+const LINKS = ['hlink', 'folHlink']
 const COLORS = ['schemeClr', 'srgbClr', 'sysClr', 'prstClr', 'scrgbClr', 'hslClr']
 const SCRIPTS: Record<string, string> = { latin: 'lt', ea: 'ea', cs: 'cs' }
 const TITLES = ['title', 'ctrTitle']
@@ -75,6 +77,7 @@ function schemeFor(palette: Palette, { before, now, holdsDesign }: ThemeChange):
   }
   if (!holdsDesign || !has(now.text)) set('tx1', now.text)
   if (!holdsDesign || !has(now.title)) set('tx2', now.title)
+  for (const name of LINKS) if (colorOf(name) === before.text) set(name, now.text)
   const names = Object.fromEntries(NAMES.flatMap(name => (colorOf(name) ? [[colorOf(name)!, name]] : [])))
   return { ...palette, colors, names }
 }

@@ -103,6 +103,13 @@ const linesIn = ({ plots }: FileChart): number[] =>
     .flatMap(({ element, series }) => series.map(() => element.startsWith('line')))
     .flatMap((isLine, place) => (isLine ? place : []))
 
+/** Places of line series without a line. */
+function pointsIn(chart: FileChart): number[] | undefined {
+  const series = chart.plots.flatMap(plot => plot.series)
+  const places = linesIn(chart).filter(place => !series[place].isJoined)
+  return places.length ? places : undefined
+}
+
 function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, scope: SlideScope): ChartLook {
   const words = [root, first(root, 'legend'), first(root, 'catAx')].map(each =>
     first(child(each, 'txPr'), 'defRPr'),
@@ -131,6 +138,7 @@ function lookOf(root: Node, chart: FileChart, spec: ChartSpec, frame: Frame, sco
     isJoined: (hasX(spec.type) && chart.plots[0].series.some(each => each.isJoined)) || undefined,
     isSmooth: isSmoothed(chart, smoothsLines(scope.source.archive)) || undefined,
     lines: chart.plots.length > 1 ? linesIn(chart) : undefined,
+    pointsOnly: pointsIn(chart),
     w: Math.round(frame.w * scale),
     h: Math.round(frame.h * scale),
   }

@@ -1,9 +1,17 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, bulletText, type DeckTheme, type Direction, NUMBER_SIGN, PX_PER_POINT } from '../../../model'
+import {
+  BLACK,
+  bulletText,
+  type DeckTheme,
+  type Direction,
+  NUMBER_SIGN,
+  PX_PER_POINT,
+  usualSign,
+} from '../../../model'
 import { directionOf } from '../../../text/direction'
-import { NUMBERINGS, usualSign } from '../names'
+import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
@@ -138,7 +146,8 @@ function ownMark(
   const color = ownColor?.local === 'buClr' ? colorIn(ownColor, look)?.slice(0, 7) : undefined
   const scale = nearest(properties, node => num(child(node, 'buSzPct'), 'val')) ?? WHOLE
   const percent = scale >= LEAST_SCALE && scale !== WHOLE ? Math.round((100 * scale) / WHOLE) : undefined
-  return bulletText({ sign: isUsual || type === 'orderedList' ? undefined : sign, color, percent })
+  const shown = isUsual ? percent && usualSign(level) : sign
+  return bulletText({ sign: type === 'bulletList' && shown ? shown : undefined, color, percent })
 }
 
 /** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */

@@ -174,6 +174,8 @@ test.each([
   ['a triangle', `<a:buFont typeface="Wingdings 3"/>${'<a:buChar char="\uf07d"/>'}`, '▸'],
   ['a small square', `<a:buFont typeface="Wingdings 2"/>${'<a:buChar char="\uf0a0"/>'}`, '▪'],
   ['its code in a symbol font', `<a:buFont typeface="Wingdings"/>${'<a:buChar char="\uf06e"/>'}`, '■'],
+  ['the usual one, smaller', '<a:buSzPct val="45000"/><a:buChar char="•"/>', '• 45%'],
+  ['a smaller number', '<a:buSzPct val="45000"/><a:buAutoNum type="arabicPeriod"/>', ' 45%'],
   ['the usual one', '<a:buFont typeface="Arial"/><a:buChar char="•"/>', undefined],
 ])('a bullet looks as in its file: %s', async (_name, look, expected) => {
   const objects = shape(FRAME, body(`<a:pPr>${look}</a:pPr>${run('a')}`), '<p:ph/>')

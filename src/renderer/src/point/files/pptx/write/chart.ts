@@ -99,7 +99,8 @@ function seriesLook(chart: ChartSpec, index: number, { colors }: ChartLook): str
   if (element === 'areaChart') return shapeProperties(solidFill(`${color(index)}66`)) + valuesShown(chart) // those behind show through
   if (element === 'lineChart') {
     const marker = tag('c:marker', {}, settings({ symbol: 'circle', size: 6 }) + filled(index))
-    return shapeProperties(outline(color(index), 3)) + marker + valuesShown(chart)
+    const line = chart.look?.pointsOnly?.includes(index) ? NO_LINE : outline(color(index), 3)
+    return shapeProperties(line) + marker + valuesShown(chart)
   }
   if (!isRound(type)) return filled(index) + settings({ invertIfNegative: 0 }) + valuesShown(chart)
   const shown = {

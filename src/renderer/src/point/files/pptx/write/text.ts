@@ -13,10 +13,11 @@ import {
   type RichText,
   roomOf,
   type SlideElement,
+  usualSign,
 } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { isArabic, usualLanguage } from '../../../text/language'
-import { NUMBERINGS, usualSign } from '../names'
+import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
 import { textLink } from './links'
@@ -124,10 +125,13 @@ function runProperties(
 
 function bulletXml({ list, level }: Omit<Paragraph, 'node'>, own?: string): string {
   if (!list) return '<a:buNone/>'
-  const { sign: char = usualSign(level), color, percent } = bulletOf(own) ?? {}
-  const scale = percent ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
+  const { sign, color, percent } = bulletOf(own) ?? {}
+  const isBullet = list.type === 'bulletList'
+  const isSized = percent && (isBullet || !sign)
+  const scale = isSized ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
   const look = (color ? tag('a:buClr', {}, colorXml(color)) : '') + scale
-  if (list.type === 'bulletList') return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char })}`
+  if (isBullet)
+    return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char: sign ?? usualSign(level) })}`
   const { type = 1, start = 1 } = list.attrs ?? {}
   const startAt = start > 1 ? within(start, 1, HIGHEST_START) : undefined
   return look + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })

@@ -26,11 +26,16 @@ function pack(slides: SlideData[], fields: Partial<DeckData> = {}, rtl = false) 
   return { archive, lost, slide: (number = 1) => archive.text(`ppt/slides/slide${number}.xml`)! }
 }
 
-const ITEM = { type: 'paragraph', attrs: { bullet: '#c55a11' }, content: [{ type: 'text', text: 'a' }] }
-const NUMBERED = {
+const item = (bullet: string) => ({
+  type: 'paragraph',
+  attrs: { bullet },
+  content: [{ type: 'text', text: 'a' }],
+})
+const ITEM = item('#c55a11')
+const numbered = (bullet: string) => ({
   type: 'doc',
-  content: [{ type: 'orderedList', content: [{ type: 'listItem', content: [ITEM] }] }],
-}
+  content: [{ type: 'orderedList', content: [{ type: 'listItem', content: [item(bullet)] }] }],
+})
 
 const WITHIN: RichText = {
   type: 'doc',
@@ -92,9 +97,15 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   ['Arabic as such', { text: textOf(['كلمة']) }, false, 'lang="ar-JO"'],
   [
     'the colour of numbers',
-    { text: NUMBERED },
+    { text: numbered('#c55a11') },
     false,
     '<a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buSzPct val="100000"/><a:buAutoNum',
+  ],
+  [
+    'numbers in the place of small bullets as large as their words',
+    { text: numbered('● 45%') },
+    false,
+    '<a:buSzPct val="100000"/><a:buAutoNum',
   ],
   [
     'a hidden shape',

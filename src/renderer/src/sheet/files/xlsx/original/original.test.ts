@@ -1350,6 +1350,24 @@ describe('rows and columns that came or went', () => {
   })
 })
 
+test('a turned weekday is seen whole in a row that another program made for a shorter name', async () => {
+  const row = (r: number, isSet: number) =>
+    `<row r="${r}" ht="17" customHeight="${isSet}"><c r="A${r}" s="1"><f>DATE(2027,1,7)</f><v>46394</v></c></row>`
+  const file = fileOf({
+    rows: row(1, 0) + row(2, 1),
+    more: {
+      'xl/styles.xml': `<styleSheet xmlns="${MAIN}"><numFmts><numFmt numFmtId="164" formatCode="[$-C01]ddd"/></numFmts>
+        <cellXfs count="2"><xf/><xf numFmtId="164"><alignment textRotation="90"/></xf></cellXfs></styleSheet>`,
+    },
+  })
+  const heights: number[] = []
+  const { after } = await savedAfter(file, (_book, sheet) => {
+    heights.push(sheet.rowHeight(0), sheet.rowHeight(1))
+  })
+  expect(heights).toEqual([65, 23])
+  expect(after.text(SHEET)).toContain('<row r="1" ht="17" customHeight="0">')
+})
+
 describe('rows without a height of their own', () => {
   const LONG = 'a title that goes on for some lines'
   const cell = (place: string, text: string, look = 1) =>

@@ -1,0 +1,358 @@
+// Steps of undo in shared lists: what an edit has made of their lines is noted, and taken back there where these are by now.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { sameEnds } from '../../../../../common/matches'
+import { keyOf, type Lineage, lineageOf } from '../../undo/copies'
+import { type ListChange, noteListChange, type Returning, type Standing } from '../../undo/levels'
+import { nodeOf, presentItems } from '../../undo/othersWords'
+import { placesOf, send } from './givingLooks'
+import { followInHistory, followMove } from './history'
+import { blockOf } from './letters'
+import { type Row, rowsOf } from './rows'
+import { readRuns } from './runs'
+import { isLine, isListOf, type StandingRow, standingRows, writeRows } from './standingRows'
+
+const standingOf = ({ level, isPoint, item, list }: Row): Standing => ({ level, isPoint, item, list })
+
+/**
+ * To be called when an edit is written, with what had been written before it. Only such as leave each line what it was, or part one of a
+ * list, are noted.
+ */
+export function noteInLists(
+  binding: ProsemirrorBinding,
+  before: PmNode,
+  doc: PmNode,
+  change: Y.Transaction,
+  isAgain: boolean,
+): void {
+  const { doc: ydoc } = binding
+  const { clientID, store } = ydoc
+  const clock = change.beforeState.get(clientID) ?? 0
+  const written = { from: Y.createID(clientID, clock), length: Y.getState(store, clientID) - clock }
+  const isInLine = (type: unknown) =>
+    type instanceof Y.XmlText || (type instanceof Y.XmlElement && !!type._item && isLine(type._item))
+  if ([...change.changed.keys()].every(isInLine)) {
+    // What was taken out of a line comes back as ever.
+    if (change.deleteSet.clients.size || hasObject(store, written)) return
+    noteListChange(ydoc, { levelled: [], parted: [], written, clocks: new Map() })
+    return
+  }
+  const ends = sameEnds(before.children, doc.children)
+  // With the block above, behind which a point may have been begun.
+  const [head, tail] = [Math.max(0, ends.head - 1), ends.tail]
+  const start = doc.children.slice(0, head).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+  const [was, is] = [before, doc].map(({ children }) =>
+    rowsOf(children.slice(head, children.length - tail), start),
+  )
+  const same = sameEnds(
+    was.map(({ block }) => block),
+    is.map(({ block }) => block),
+  )
+  const [gone, made] = [was, is].map(rows => rows.slice(same.head, rows.length - same.tail))
+  const [line, [upper, lower]] = [gone[0], made]
+  /** An empty one was begun behind a line, or those that come back with a step. */
+  const isEmpty = made.length === 1 && !upper.block.content.size
+  const isBegun = !gone.length && !!same.head && (isEmpty || (isAgain && made.length > 0))
+  const halves = isBegun ? made.map((row, i) => [is[same.head + i - 1], row]) : [[upper, lower]]
+  const isParted =
+    isBegun ||
+    (gone.length === 1 &&
+      made.length === 2 &&
+      line.block.textContent === upper.block.textContent + lower.block.textContent)
+  const isPlain = ({ block, level }: Row) => level > 0 && block.isTextblock && !block.attrs.trackBlock
+  if (isParted ? !made.every(isPlain) : gone.length || made.length) return
+  const kept = is.flatMap((row, i) =>
+    made.includes(row) ? [] : [{ row, old: i < same.head ? was[i] : was[i - is.length + was.length] }],
+  )
+  const isMoved = ({ row, old }: (typeof kept)[number]) =>
+    row.level !== old.level || row.isPoint !== old.isPoint
+  const moved = kept.filter(isMoved)
+  // Where a list was parted or joined, others in it have got other numbers.
+  if (kept.some(each => !isMoved(each) && !isSameList(each.row, each.old))) return
+  const last = is[is.indexOf(moved[0]?.row) - 1]
+  const read = [...moved.map(({ row }) => row), ...(isParted ? halves.flat() : []), ...(last ? [last] : [])]
+  const ids = idsIn(binding, doc, start, new Set(read.map(({ pos }) => pos)))
+  const idsOf = ({ pos }: Row) => ids.get(pos) ?? []
+  const levelled = moved.map(({ row, old }) => ({
+    ids: idsOf(row),
+    was: standingOf(old),
+    is: standingOf(row),
+  }))
+  const parted = isParted ? halves.map(([upper, lower]) => [idsOf(upper), idsOf(lower)] as const) : []
+  const above = last && !isParted ? idsOf(last).at(-1) : undefined
+  const clocks = Y.decodeStateVector(Y.encodeStateVector(ydoc))
+  noteListChange(ydoc, {
+    levelled,
+    parted,
+    above,
+    // Of a line that was parted, these are copies.
+    written: isBegun ? written : { ...written, length: 0 },
+    clocks,
+  })
+}
+
+const isSameList = ({ list }: Standing, { list: other }: Standing) =>
+  list && other ? list.sameMarkup(other) : list === other
+
+/** Whether anything but letters was written, such as a picture: that has no name here. */
+function hasObject({ clients }: Y.Doc['store'], { from, length }: ListChange['written']): boolean {
+  const items = length ? clients.get(from.client)! : []
+  const isObject = (item: Y.Item | Y.GC) => item instanceof Y.Item && !!nodeOf(item)?.isInline
+  return length > 0 && items.slice(Y.findIndexSS(items, from.clock)).some(isObject)
+}
+
+/** The starts of lines and their letters. */
+function idsIn(
+  binding: ProsemirrorBinding,
+  doc: PmNode,
+  start: number,
+  places: ReadonlySet<number>,
+): Map<number, Y.ID[]> {
+  const found = new Map<number, Y.ID[]>()
+  const end = Math.max(...places)
+  let line: Y.ID[] | undefined
+  readRuns(
+    binding,
+    doc,
+    (_block, from) => from >= start && from <= end,
+    (item, pos) => {
+      if (isLine(item)) {
+        line = places.has(pos) ? [] : undefined
+        if (line) found.set(pos, line)
+      }
+      for (let i = 0; line && i < item.length; i++) line.push(Y.createID(item.id.client, item.id.clock + i))
+    },
+  )
+  return found
+}
+
+/** What was typed, by the names of the letters that stand for it now. */
+function writtenBy(changes: readonly ListChange[], lineage: Lineage): Set<string> {
+  const names = new Set<string>()
+  const note = (letter: Y.ID) => {
+    const heir = lineage.sourceOf(letter) ? undefined : lineage.heirOf(letter)
+    if (heir) names.add(keyOf(heir))
+  }
+  for (const { written, levelled, parted } of changes) {
+    const { client, clock } = written.from
+    const isWritten = (id: Y.ID) =>
+      id.client === client && id.clock >= clock && id.clock < clock + written.length
+    // A line that came back with a step has its letters.
+    for (const [, [, ...letters]] of parted) letters.filter(isWritten).forEach(note)
+    if (levelled.length || parted.length) continue
+    for (let i = 0; i < written.length; i++) note(Y.createID(client, clock + i))
+  }
+  return names
+}
+
+function listRows(
+  ids: readonly (readonly Y.ID[])[],
+  binding: ProsemirrorBinding,
+  doc: PmNode,
+  lineage: Lineage,
+): StandingRow[] {
+  // By a letter, if there is any: the start of a line may have become that of the one below it.
+  const heirs = ids.flatMap(each => each.flatMap(id => lineage.heirOf(id) ?? []).slice(-1))
+  const blocks = new Set<Y.Item | null>()
+  for (const id of heirs) {
+    const block = blockOf(Y.getItem(binding.doc.store, id) as Y.Item, binding.type)
+    blocks.add(block)
+    // A line that stands outside goes back into the list beside it.
+    for (const side of ['left', 'right'] as const) {
+      let next = block?.[side] ?? null
+      while (next?.deleted) next = next[side]
+      if (next && isListOf(next)) blocks.add(next)
+    }
+  }
+  return standingRows(binding, doc, block => blocks.has(block), lineage)
+}
+
+/**
+ * To be asked before a step is taken back: the lines that it has begun, to be begun again by a redo. None where it has written anything
+ * in others, or parted one.
+ */
+export function returningWith(
+  changes: readonly ListChange[],
+  binding: ProsemirrorBinding,
+  doc: PmNode,
+): Returning[] {
+  const parted = changes.flatMap(({ parted }) => parted)
+  if (!parted.length) return []
+  const lineage = lineageOf(binding.doc)
+  const rows = listRows(parted.flat(), binding, doc, lineage)
+  const written = writtenBy(changes, lineage)
+  const returning: Returning[] = []
+  for (const halves of parted) {
+    const [above, below] = halvesIn(
+      rows,
+      halves.map(ids => ids.map(id => keyOf(lineage.rootOf(id)))),
+    )
+    const [first, second] = [rows[above], rows[below]]
+    if (!first || !second?.ids.slice(1).every(id => written.delete(keyOf(id)))) return []
+    // What is no letter stays in the line above.
+    if (second.block.content.size >= second.ids.length) return []
+    const { level, isPoint, item, list, block, names } = second
+    returning.push({
+      behind: first.names,
+      names,
+      by: level - first.level,
+      block,
+      standing: { level, isPoint, item, list },
+    })
+  }
+  return written.size ? [] : returning
+}
+
+/** Takes changes back in lists, the last one first. */
+export function takeBackInLists(
+  changes: readonly ListChange[],
+  binding: ProsemirrorBinding,
+  view: EditorView,
+  manager: Y.UndoManager,
+): void {
+  const returning = changes.flatMap(change => change.returning ?? [])
+  if (returning.length) {
+    beginAgain(returning, binding, view)
+    return
+  }
+  const lineage = lineageOf(binding.doc)
+  leaveCopies(binding, view.state.doc, manager, lineage)
+  const names = [...writtenBy(changes, lineage)]
+  const { tr, doc } = view.state
+  for (const pos of [...placesOf(names, binding, doc).values()].sort((a, b) => b - a)) tr.delete(pos, pos + 1)
+  if (tr.docChanged) send(view, tr, true)
+  // Other steps may have written what is copied here.
+  followMove(manager, binding.doc, [], () => {
+    for (const change of changes.toReversed()) takeBack(change, binding, view)
+  })
+}
+
+/** Letters that the step has only copied stay as they are: the steps that had written them take these back. */
+function leaveCopies(
+  binding: ProsemirrorBinding,
+  doc: PmNode,
+  manager: Y.UndoManager,
+  lineage: Lineage,
+): void {
+  const step = manager.currStackItem
+  if (!step) return
+  const blocks = new Set<Y.Item | null>()
+  for (const [item] of presentItems(binding.doc.store, step.insertions))
+    blocks.add(blockOf(item, binding.type))
+  const copies: [Y.ID, Y.ID][] = []
+  for (const { ids } of standingRows(binding, doc, block => blocks.has(block), lineage))
+    for (const id of ids)
+      if (Y.isDeleted(step.insertions, id))
+        for (let old = lineage.sourceOf(id); old; old = lineage.sourceOf(old)) copies.push([old, id])
+  followInHistory(manager, copies)
+}
+
+function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding, view: EditorView): void {
+  const lineage = lineageOf(binding.doc)
+  const { doc } = view.state
+  const rows = standingRows(binding, doc, () => true, lineage)
+  const wanted = [...rows]
+  for (const { behind, names, by, block, standing } of returning) {
+    const [start, ...letters] = behind
+    const isAbove = (row: StandingRow) =>
+      letters.length ? letters.some(name => row.names.includes(name)) : row.names[0] === start
+    const at = wanted.findLastIndex(isAbove)
+    if (at < 0) continue
+    const level = Math.max(1, wanted[at].level + by)
+    wanted.splice(at + 1, 0, {
+      ...standing,
+      block,
+      level,
+      names: [...names],
+      ids: [],
+      pos: -1,
+      isMoved: true,
+    })
+  }
+  if (rows.length) writeRows(rows, wanted, binding, view, true)
+}
+
+function takeBack(
+  { levelled, parted, clocks }: ListChange,
+  binding: ProsemirrorBinding,
+  view: EditorView,
+): void {
+  const { doc: ydoc } = binding
+  const lineage = lineageOf(ydoc)
+  const nameOf = (id: Y.ID) => keyOf(lineage.rootOf(id))
+  const isNew = ({ client, clock }: Y.ID) => clock >= (clocks.get(client) ?? 0)
+  const changed = new Map(levelled.flatMap(line => line.ids.map(id => [nameOf(id), line] as const)))
+  const rows = listRows(
+    [...levelled.map(({ ids }) => ids), ...parted.flat()],
+    binding,
+    view.state.doc,
+    lineage,
+  )
+  if (!rows.length) return
+  const whole = parted.reduce<readonly StandingRow[]>(
+    (rows, halves) =>
+      joined(
+        rows,
+        // What was written in a half is gone by now.
+        halves.map(([start, ...letters]) => [start, ...letters.filter(id => lineage.heirOf(id))].map(nameOf)),
+      ),
+    rows,
+  )
+  /** Of the lines above, by their levels, how far each has gone. */
+  const above: number[] = []
+  const wanted = whole.map((row): StandingRow => {
+    const { level, names, ids } = row
+    const [start, ...letters] = names
+    const line = changed.get([...letters, start].find(each => changed.has(each)) ?? '')
+    const isSince = names.length > 0 && ids.every(id => isNew(lineage.rootOf(id)))
+    // Beside a line above it on its level, or else under the one above.
+    const around = isSince ? (above[level] ?? above[level - 1] ?? 0) : 0
+    const by = line ? line.was.level - line.is.level : around
+    above.length = Math.min(above.length, level + 1)
+    above[level] = by
+    if (!line) return by ? { ...row, level: Math.max(1, level + by), isMoved: true } : row
+    const { isPoint } = line.was
+    const isOut = !line.was.level
+    // What others have made of the list since stays, unless it is another one.
+    const { item, list } = row.list && isSameList(line.is, line.was) ? row : line.was
+    return {
+      ...row,
+      level: isOut ? 0 : Math.max(1, level + by),
+      isPoint: line.is.isPoint === line.was.isPoint ? row.isPoint : isPoint,
+      item: isOut ? undefined : item,
+      list: isOut ? undefined : list,
+      isMoved: true,
+    }
+  })
+  writeRows(rows, wanted, binding, view, true)
+}
+
+/** Which of the rows the halves of a line are by now, by the names of their letters, or of their starts. */
+function halvesIn(
+  rows: readonly StandingRow[],
+  [[upperStart, ...upper], [lowerStart, ...lower]]: readonly string[][],
+): [above: number, below: number] {
+  const above = rows.findIndex(({ names }) =>
+    upper.length ? upper.some(name => names.includes(name)) : names[0] === upperStart,
+  )
+  const starts = [upperStart, lowerStart]
+  const isBelow = ({ names }: StandingRow, i: number) =>
+    i !== above &&
+    (lower.length ? lower.some(name => names.slice(1).includes(name)) : starts.includes(names[0]))
+  return [above, rows.findIndex(isBelow)]
+}
+
+/** A line that was parted is one again; what others have written in the new one stays in that. */
+function joined(rows: readonly StandingRow[], halves: readonly string[][]): readonly StandingRow[] {
+  const [above, below] = halvesIn(rows, halves)
+  const [first, second] = [rows[above], rows[below]]
+  if (!second || (second.names.length > 1 && !halves[1].slice(1).includes(second.names[1]))) return rows
+  if (!second.block.content.size) return rows.toSpliced(below, 1)
+  if (!first) return rows
+  const block = first.block.copy(first.block.content.append(second.block.content))
+  return rows
+    .map(row => (row === first ? { ...row, block, names: [...row.names, ...second.names.slice(1)] } : row))
+    .toSpliced(below, 1)
+}

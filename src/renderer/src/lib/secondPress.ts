@@ -1,0 +1,134 @@
+// A double click where one click is enough. The first one closes a menu or dialog, or opens something: the second press
+// would fall on whatever stands there now, and choose or change it unseen. While it may still come, an unseen shield lies
+// there. It is an element, so that programs that press for a user can tell that something covers what they look for.
+
+const CONTROLS = 'button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop'
+const LAYERS = '#root, aside, .popover, .modal-backdrop'
+const FIELDS = 'input, textarea'
+/** Buttons that would do their work again on what they have just made of it: "all replaced" twice. */
+const ONCE = '[data-once]'
+
+const DOUBLE_MS = 500
+const NEAR = 6 // px
+
+interface Press {
+  control: Element
+  layer: Element | null // a pane, menu or dialog, or the screen behind them
+  /** Where the control may be drawn anew, or the next one take its place. */
+  homes: Element[]
+  event: PointerEvent
+  time: number // of the last press there
+}
+
+const isAlike = (a: Element, b: Element | null): b is Element =>
+  a.tagName === b?.tagName && a.classList[0] === b.classList[0]
+
+const labelOf = (control: Element) => control.ariaLabel ?? control.textContent
+
+/** What holds the control, and the rows, cards or notices with one each: they have one of their kind beside them. */
+function homesOf(control: Element, layer: Element | null): Element[] {
+  const homes: Element[] = []
+  for (let at = control.parentElement; at && at !== layer; at = at.parentElement) {
+    const row = at
+    const beside = [row.previousElementSibling, row.nextElementSibling].filter(other => isAlike(row, other))
+    if (!homes.length || beside.length) homes.push(row, ...beside)
+  }
+  return homes
+}
+
+function pressOf(event: PointerEvent): Press | null {
+  const control = (event.target as Element).closest<HTMLElement>(CONTROLS)
+  if (event.button !== 0 || !control || control.isContentEditable) return null // such as a link in a text
+  const layer = control.closest(LAYERS)
+  return { control, layer, homes: homesOf(control, layer), event, time: event.timeStamp }
+}
+
+/** Where the shield lies. On the screen: a show that begins moves the window. */
+const isNear = ({ event: { screenX, screenY } }: Press, now: PointerEvent) =>
+  Math.max(Math.abs(now.screenX - screenX), Math.abs(now.screenY - screenY)) < NEAR
+
+const isOver = ({ time }: Press, now: number) => now - time > DOUBLE_MS
+
+/** Not where the control was drawn anew, became a field, or left its place to the next one. */
+function isOther({ control, layer, homes }: Press, target: Element): boolean {
+  if (control.contains(target)) return control.matches(ONCE)
+  const now = target.closest(`${CONTROLS}, ${FIELDS}`)
+  if (!now || now.closest(LAYERS) !== layer) return true
+  const isNearby = homes.some(home => home.contains(now))
+  if (now.matches(FIELDS)) return !isNearby
+  return now.className !== control.className || !(isNearby || labelOf(now) === labelOf(control))
+}
+
+function shieldAt({ event: { clientX, clientY } }: Press): HTMLElement {
+  const shield = document.createElement('div')
+  shield.className = 'press-shield'
+  shield.ariaHidden = 'true'
+  const [left, top, size] = [clientX - NEAR, clientY - NEAR, 2 * NEAR].map(px => `${px}px`)
+  Object.assign(shield.style, { left, top, width: size, height: size })
+  document.body.append(shield)
+  return shield
+}
+
+export function shieldSecondPresses(): void {
+  let first: Press | null = null
+  let shield: HTMLElement | null = null
+  let isTaken = false
+  let changedAt = 0
+
+  const end = () => {
+    changes.disconnect()
+    shield?.remove()
+    shield = first = null
+  }
+  const look = (target: Element | null) => {
+    if (first && !shield && target && isOther(first, target)) shield = shieldAt(first)
+  }
+  const lookThere = ({ event: { clientX, clientY } }: Press) => {
+    if (!shield) look(document.elementFromPoint(clientX, clientY))
+  }
+  const watch = (press: Press) => {
+    requestAnimationFrame(now => {
+      if (first !== press) return
+      if (isOver(press, now)) return end()
+      lookThere(press)
+      watch(press)
+    })
+  }
+  // Where the control is gone, at once: who presses for a user, as tests do, may look there before the next frame.
+  const changes = new MutationObserver(() => {
+    changedAt = performance.now()
+    if (first && !first.control.isConnected) lookThere(first)
+  })
+
+  const onPress = (event: PointerEvent) => {
+    if (!first || isOver(first, event.timeStamp) || !isNear(first, event)) end()
+    isTaken = false
+    if (!event.isTrusted) return end() // each press made by code is meant
+    // Pressed before what the first press brought up was there, and kept waiting while that was made.
+    if (event.timeStamp < changedAt) look(event.target as Element)
+    isTaken = !!shield
+    if (!first || !shield) first = pressOf(event)
+    else {
+      first.time = Math.min(event.timeStamp, first.event.timeStamp + DOUBLE_MS) // some click thrice, others go on
+      event.stopImmediatePropagation()
+    }
+  }
+  const onMove = (event: PointerEvent) => first && !isNear(first, event) && end()
+  const onRelease = (event: PointerEvent) => {
+    if (isTaken) event.stopImmediatePropagation()
+    else if (first) {
+      changes.observe(document.body, { childList: true, subtree: true })
+      watch(first)
+    }
+  }
+  const onRest = (event: MouseEvent) => {
+    if (!isTaken || event.detail === 0) return // a key's click
+    event.preventDefault() // the keyboard stays where it is
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener('pointerdown', onPress, true)
+  window.addEventListener('pointermove', onMove, true)
+  window.addEventListener('pointerup', onRelease, true)
+  for (const type of ['mousedown', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const)
+    window.addEventListener(type, onRest, true)
+}

@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+// Going back to a version while others have the document open.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { documentSchema, type NodeJson } from '../../editor/schema'
+import { addColumn, deleteColumns } from '../../editor/table'
+import { behind, type Client, openClient } from '../../editor/testing/clients'
+import { cut, select } from '../../editor/testing/edits'
+import { endStep } from '../../editor/undo/history'
+import { Line } from '../../lib/testing/line'
+import { restoreVersion } from './versions'
+
+const p = (text: string): NodeJson => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] })
+const table = (rows: string[]): NodeJson => ({
+  type: 'table',
+  content: rows.map(row => ({
+    type: 'tableRow',
+    content: row.split(',').map(text => ({ type: 'tableCell', content: [p(text)] })),
+  })),
+})
+const ROWS = ['who,what,until', 'amal,offer,5', 'basem,coffee,7', 'clara,letter,8']
+
+const NAME = { label: null, createdAt: 1 }
+const first = prosemirrorJSONToYDoc(
+  documentSchema(),
+  { type: 'doc', content: [p('first'), table(ROWS), p('')] },
+  'default',
+)
+
+const rowsOf = ({ editor }: Client) => {
+  const rows: string[] = []
+  editor.state.doc.descendants(node => {
+    if (node.type.name === 'tableRow') rows.push(node.children.map(cell => cell.textContent).join())
+  })
+  return rows
+}
+
+type Act = (person: Client) => unknown
+
+const at =
+  (word: string, act: (editor: Client['editor']) => unknown): Act =>
+  person => {
+    select(person.editor, behind(person, word))
+    act(person.editor)
+  }
+/** Out of its cell and into a line of its own, where it stands in a table as well. */
+const takeOut =
+  (word: string): Act =>
+  person => {
+    const end = behind(person, word)
+    const paste = cut(person.editor, end - word.length, end)
+    person.editor.commands.insertContentAt(1, p(''))
+    paste(1)
+  }
+
+test.each<[string, Act, Act]>([
+  ['lost a column and a word', at('basem', deleteColumns), takeOut('what')],
+  ['got a column and lost a word', at('amal', editor => addColumn(editor, 'left')), takeOut('who')],
+])('a table that %s is as it was in the version, for everybody', (_name, ...acts) => {
+  const people = [...'AB'].map((name, i) =>
+    openClient(name, Y.encodeStateAsUpdate(first), undefined, 1000 + i),
+  )
+  const line = new Line(people, () => 2)
+  const [person, other] = people
+  for (const act of acts) {
+    act(other)
+    endStep(other.undoManager)
+    line.settle()
+  }
+  restoreVersion(person.editor, first, NAME)
+  line.settle()
+  for (const client of people) expect(rowsOf(client)).toEqual(ROWS)
+  for (const { close } of people) close()
+})

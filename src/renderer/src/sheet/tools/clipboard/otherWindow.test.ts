@@ -1,0 +1,124 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { InsertKind } from '../../commands'
+import { typedIn } from '../../testing/books'
+import { screenOf } from '../../testing/screen'
+import { twoWindows } from '../../testing/twoWindows'
+import { followCutBlocks, followMoves } from '../entry'
+import { onCopyEvent } from './commands'
+import { endCopy } from './otherWindow'
+
+/** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
+beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
+afterEach(() => void vi.restoreAllMocks())
+
+const PIPE = ['Pipe', 3, '=B1*Prices!A1']
+const SAND = ['Sand', 5, '=B2*Prices!A1']
+
+/** Two windows of one workbook. What is copied in the first can be pasted in either. */
+function open(list: Parameters<typeof twoWindows>[0] = [PIPE, SAND]) {
+  const { here, there } = twoWindows(list)
+  here.book.addSheet('Prices')
+  const windows = [here.book, there.book].map(book => {
+    const screen = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+    Object.assign(screen.ctl.screen, { docId: 'book' })
+    return screen
+  })
+  const [{ ctl, select }] = windows
+  const take = (type: 'copy' | 'cut', range: string) => {
+    const data: Record<string, string> = {}
+    const clipboardData = { setData: (kind: string, text: string) => void (data[kind] = text) }
+    select(range)
+    onCopyEvent(ctl, { type, preventDefault: () => undefined, clipboardData } as unknown as ClipboardEvent)
+    return (window: number, at: string) => {
+      windows[window].select(at)
+      windows[window].cmd.pasteData(data['text/plain'], data['text/html'])
+    }
+  }
+  /** The rows that hold something, each after its number. */
+  const rows = () =>
+    typedIn(here.sheet).flatMap((row, i) => (row.some(v => v !== null) ? [[i + 1, ...row]] : []))
+  return { here: windows[0], there: windows[1], take, rows }
+}
+
+test('what is cut in one window of a workbook moves when it is pasted in another, and undo there brings it back', () => {
+  const { there, take, rows } = open()
+  take('cut', 'A1:C1')(1, 'A4')
+  expect(rows()).toEqual([
+    [2, ...SAND],
+    [4, 'Pipe', 3, '=B4*Prices!A1'],
+  ])
+  there.cmd.undo()
+  expect(rows()).toEqual([
+    [1, ...PIPE],
+    [2, ...SAND],
+  ])
+})
+
+test('a cut that was pasted in another window empties nothing where it is pasted again', () => {
+  const { take, rows } = open()
+  const paste = take('cut', 'A1:C1')
+  paste(1, 'A4')
+  paste(0, 'A2')
+  expect(rows().map(([row, name]) => [row, name])).toEqual([
+    [2, 'Pipe'],
+    [4, 'Pipe'],
+  ])
+})
+
+test.each<[InsertKind, unknown[][]]>([
+  [
+    'rows',
+    [
+      [1, 'Yes', 2],
+      [2, 'Yes', 1],
+      [4, 'Yes', 3],
+    ],
+  ],
+  // Where these went is not told: the cell is copied, and none that only looks the same is taken away.
+  [
+    'cellsDown',
+    [
+      [1, 'Yes', 1],
+      [2, 'Yes', 2],
+      [3, 'Yes', 3],
+      [4, 'Yes', null],
+    ],
+  ],
+])(
+  'cut cells move from where they stand when room was made for them in the other window: %s',
+  (kind, all) => {
+    const { there, take, rows } = open([
+      ['Yes', 1],
+      ['Yes', 2],
+      ['Yes', 3],
+    ])
+    const paste = take('cut', kind === 'rows' ? 'A2:B2' : 'A2')
+    there.select('A1')
+    there.cmd.insert(kind)
+    paste(1, 'A1')
+    expect(rows()).toEqual(all)
+  },
+)
+
+test.each([false, true])(
+  'Escape after a cut leaves alone what is copied right behind it: %s',
+  async isCopied => {
+    const { here, take } = open()
+    const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
+    take('cut', 'A1:C1')
+    const { text } = here.ctl.state.clip!
+    vi.spyOn(navigator.clipboard, 'read').mockImplementation(async () => {
+      if (isCopied) take('copy', 'A2:C2')
+      return [{ types: ['text/plain'], getType: async () => new Blob([text]) }] as unknown as ClipboardItems
+    })
+    await endCopy(here.ctl)
+    expect(write).toHaveBeenCalledTimes(isCopied ? 0 : 1)
+  },
+)
+
+test('formulas that name other sheets come along to another window of the workbook', () => {
+  const { take, rows } = open()
+  take('copy', 'A2:C2')(1, 'A4')
+  expect(rows().at(-1)).toEqual([4, 'Sand', 5, '=B4*Prices!A3'])
+})

@@ -1,0 +1,54 @@
+// Cells from another window of the same workbook are copied here once more, so that formulas come along whole and what was cut
+// there moves.
+
+import { readClip, writeClip } from '../../../lib/clipboard'
+import type { SheetController } from '../../commands'
+import { parseRange, rangeName } from '../../model/address'
+import { type Clip, copySteps } from '../../model/clipboard'
+import type { Steps } from '../../model/slices'
+import { placeMark, rangeSince } from '../../model/together/cutBlocks'
+
+const ORIGIN = 'data-gridmont-origin'
+const READ = new RegExp(
+  `${ORIGIN}="(\\S+) (\\d+) (\\S+) ([A-Z]+\\d+(?::[A-Z]+\\d+)?)( cut)?; (\\d+ [\\d ]*)"`,
+)
+
+const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
+
+/** Whether the clipboard's text is that of the copy. */
+export const isTextOf = (clip: Clip, text: string): boolean => normalized(clip.text) === normalized(text)
+
+/** The copy with a note of where its cells stand, and since when. */
+export function withOrigin({ screen, book }: SheetController, clip: Clip): Clip {
+  const { sheetId, range, cut, html } = clip
+  const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}; ${placeMark(book, book.sheet(sheetId)!)}`
+  const origin = `${screen.docId} ${book.ydoc.clientID} ${place}`
+  return { ...clip, html: html.replace('<table', () => `<table ${ORIGIN}="${origin}"`) }
+}
+
+/** Copies them again, where they stand by now; nothing for cells that come from elsewhere, or were copied here. */
+export function copiedElsewhere(
+  { screen, book, calc }: SheetController,
+  html: string,
+): (() => Steps<Clip>) | null {
+  const [, doc, client, sheetId, area, cut, mark] = READ.exec(html) ?? []
+  if (!doc || doc !== screen.docId || client === String(book.ydoc.clientID)) return null
+  const sheet = book.sheet(sheetId)
+  const copied = parseRange(area)
+  const range = sheet && copied && rangeSince(book, sheet, copied, mark)
+  return range ? () => copySteps(sheet, calc, range, !!cut) : null
+}
+
+/** How often something was copied in this window. */
+let copies = 0
+
+export const countCopy = (): void => void copies++
+
+/** Ends the copy that is outlined. Other windows would still move what was cut, so the clipboard then holds it without the note. */
+export async function endCopy(ctl: SheetController): Promise<void> {
+  const { clip } = ctl.state
+  const last = copies
+  ctl.set({ clip: null })
+  // Reading a long list takes a moment, in which something else may be copied.
+  if (clip?.cut && isTextOf(clip, (await readClip()).text) && copies === last) await writeClip(clip)
+}
