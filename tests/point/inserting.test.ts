@@ -193,6 +193,7 @@ test('an online video shows the picture of the service that is set, and a click 
   )
   await command(page, 'readingView')
   const play = page.frameLocator('iframe.slide-video').getByRole('button')
+  await page.locator('.press-shield').waitFor({ state: 'detached' }) // nobody presses OK and a film in half a second
   await play.click()
   await play.waitFor({ state: 'detached' })
   await page.locator('.slide-show:focus').waitFor()

@@ -208,8 +208,7 @@ test('a text keeps its sheet until its owner lets another one take the place', a
   expect(readFileSync(pathOf('stock.csv'), 'utf8')).toBe(list)
   await page.keyboard.press('Control+s')
   await button('الكتابة فوقه').click()
-  await page.getByText('تم حفظ stock.csv').waitFor()
-  expect(readFileSync(pathOf('stock.csv'), 'utf8')).toContain('aside')
+  await expect.poll(() => readFileSync(pathOf('stock.csv'), 'utf8')).toContain('aside')
 })
 
 test('the Info page sets the author, and restores a version in both windows', async () => {
