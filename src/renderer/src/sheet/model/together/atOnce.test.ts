@@ -29,13 +29,13 @@ const insert: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, 1)
 const remove: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, -1)
 
 /** Both act without having heard of each other; `away` says that the first had no connection. */
-function open(away: boolean, rows: Parameters<typeof bookOf>[0] = GOODS) {
+function open(away: boolean, rows: Parameters<typeof bookOf>[0] = GOODS, ids = [1, 2]) {
   const { book, sheet } = bookOf(rows)
   const sums = book.sheet(book.addSheet('Sums'))!
   put(book, sums, [['=SUM(Sheet1!C1:C3)', '=Sheet1!C3']])
   book.undo.clear()
   const state = Y.encodeStateAsUpdate(book.ydoc)
-  const people = [1, 2].map(clientID => {
+  const people = ids.map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
     Y.applyUpdate(ydoc, state)
     const person = { ydoc, book: new Workbook(ydoc) }
@@ -98,6 +98,26 @@ test.each([false, true])(
       one.undo.undo()
       line.settle()
       expect(seen(cell)).toEqual(first === empty ? { v: 3, s: { fill: '#ff0000' } } : undefined)
+    }
+  },
+)
+
+test.each([
+  [1, 2],
+  [2, 1],
+])(
+  'a word that one types below the list while another colours free cells there stands once (%i, %i)',
+  (...ids) => {
+    const type: Act = (book, goods) => book.setCell(goods, 3, 0, { v: 'rice' })
+    const colour: Act = (book, goods) => book.styleCells(goods, inRow(3, 0, 0), { fill: '#ff0000' })
+    for (const [first, second] of [
+      [type, colour],
+      [colour, type],
+    ]) {
+      const { meet, seen } = open(true, GOODS, ids)
+      meet(first, second)
+      const below = (_: Workbook, goods: Sheet) => [goods.cell(3, 0), goods.usedEnd().row]
+      expect(seen(below)).toEqual([{ v: 'rice', s: { fill: '#ff0000' } }, 3])
     }
   },
 )
