@@ -274,6 +274,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     ...[51, 52, 70, 98, 108, 120, 215, 249],
     // An undo brings back only what others had put elsewhere: its redo is one press, too.
     9080,
+    // A redo parts a line that an undo before it has put back into its list.
+    70051,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)
@@ -306,6 +308,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     4100133,
     // Words come back by themselves after a step of undo that has nothing to do with them.
     782222,
+    // A line that has left its list comes back into it while others write beside it.
+    70089,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

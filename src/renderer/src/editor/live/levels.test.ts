@@ -484,6 +484,39 @@ test.each([
   },
 )
 
+test.each<[string, string, string]>([
+  ['a point is begun behind the next one', 'two', ''],
+  ['words of the next one give way to a new one', 'two', 'two'],
+  ['it is parted', 'one', ''],
+])(
+  'when a point has left its list, and %s, as many redos as undos lead back where others write',
+  (_name, place, replaced) => {
+    const { clients, settle, close } = together(undefined, false, list(item('one 1'), item('two 2')))
+    const [one, two] = clients
+    select(one.editor, behind(one, 'one') - 3)
+    press(one.editor, 'Backspace')
+    endStep(one.undoManager)
+    settle()
+    select(two.editor, behind(two, 'first'))
+    type(two.editor, '!')
+    settle()
+    const end = behind(one, place)
+    select(one.editor, end - replaced.length, end)
+    press(one.editor, 'Enter')
+    type(one.editor, 'new')
+    settle()
+    const lines = linesOf(one)
+    for (const command of ['undo', 'redo'] as const)
+      for (let i = 0; i < 2; i++) {
+        one.editor.commands[command]()
+        settle()
+        if (command === 'undo' && i) expect(linesOf(two)).toBe('first! -one 1 -two 2 last')
+      }
+    expect(clients.map(linesOf)).toEqual([lines, lines])
+    close()
+  },
+)
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

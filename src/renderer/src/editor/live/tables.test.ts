@@ -45,12 +45,13 @@ function rowsOf({ editor }: Client): string[][] {
   return rows
 }
 
-/** A cell of the table, by its row and column. */
+/** A cell of the table, by a row and column that it covers. */
 function placeOf({ editor }: Client, row: number, col: number): number {
   let found = 0
   editor.state.doc.descendants((node, pos) => {
     if (node.type.name !== 'table') return true
-    found = pos + 1 + TableMap.get(node).positionAt(row, col, node)
+    const { map, width } = TableMap.get(node)
+    found = pos + 1 + map[row * width + col]
     return false
   })
   return found
@@ -96,61 +97,65 @@ test.each([
   ['come and go one after the other', { isAtOnce: false, merges: false }],
   ['come and go at once', { isAtOnce: true, merges: false }],
   ['are merged at once', { isAtOnce: true, merges: true }],
-])('rows and columns that %s keep their figures', (_name, { isAtOnce, merges }) => {
-  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
-    const below = random(seed)
-    const people = [...'ABC'].map((name, i) => openClient(name, STATE, undefined, 1000 + i))
-    const line = new Line(people, () => 1 + below(isAtOnce ? 3 : 1))
-    const steps = people.map(() => ({ done: 0, undone: 0 }))
-    const acts: string[] = []
-    const names = [...'abcdefghi']
-    const check = () => {
-      line.settle()
-      const now = rowsOf(people[0])
-      for (const each of people) {
-        expect(rowsOf(each), `seed ${seed}: ${acts.join(', ')}`).toEqual(merges ? now : inPlace(now))
-        expect(isEven(each), `seed ${seed}: ${acts.join(', ')}`).toBe(true)
-      }
-    }
-    for (let n = 0; n < ACTS; n++) {
-      const who = below(3)
-      const [person, own] = [people[who], steps[who]]
-      const { editor, undoManager } = person
-      const rows = rowsOf(person)
-      const width = TableMap.get(editor.state.doc.firstChild!).width
-      const [row, col] = [rows.length, width].map(length => 1 + below(length - 1))
-      const what = merges && below(3) === 0 ? 'merge' : CHANGES[below(CHANGES.length)]
-      acts.push(`${who} ${what} ${row} ${col}`)
-      if (what === 'undo' || what === 'redo') {
-        if (!own[what === 'undo' ? 'done' : 'undone']) continue
-        editor.commands[what]()
-        own.done += what === 'undo' ? -1 : 1
-        own.undone += what === 'undo' ? 1 : -1
-      } else {
-        if ((what === 'row' ? rows.length : width) < 3) continue
-        if (what === 'merge') mergeAt(person, row, col, below(2) === 0)
-        else if (what === 'new row') addNamed(person, what, row, names.shift()!)
-        else if (what === 'new column')
-          addNamed(person, what, col, String.fromCharCode(names.shift()!.charCodeAt(0) - 22))
-        else {
-          select(editor, placeOf(person, row, col) + 2)
-          if (what === 'row') deleteRows(editor)
-          else deleteColumns(editor)
+])(
+  'rows and columns that %s keep their figures',
+  (_name, { isAtOnce, merges }) => {
+    for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+      const below = random(seed)
+      const people = [...'ABC'].map((name, i) => openClient(name, STATE, undefined, 1000 + i))
+      const line = new Line(people, () => 1 + below(isAtOnce ? 3 : 1))
+      const steps = people.map(() => ({ done: 0, undone: 0 }))
+      const acts: string[] = []
+      const names = [...'abcdefghi']
+      const check = () => {
+        line.settle()
+        const now = rowsOf(people[0])
+        for (const each of people) {
+          expect(rowsOf(each), `seed ${seed}: ${acts.join(', ')}`).toEqual(merges ? now : inPlace(now))
+          expect(isEven(each), `seed ${seed}: ${acts.join(', ')}`).toBe(true)
         }
-        endStep(undoManager)
-        Object.assign(own, { done: own.done + 1, undone: 0 })
       }
-      if (!isAtOnce || !below(3)) check()
-      else if (below(2)) line.tick()
+      for (let n = 0; n < ACTS; n++) {
+        const who = below(3)
+        const [person, own] = [people[who], steps[who]]
+        const { editor, undoManager } = person
+        const rows = rowsOf(person)
+        const width = TableMap.get(editor.state.doc.firstChild!).width
+        const [row, col] = [rows.length, width].map(length => 1 + below(length - 1))
+        const what = merges && below(3) === 0 ? 'merge' : CHANGES[below(CHANGES.length)]
+        acts.push(`${who} ${what} ${row} ${col}`)
+        if (what === 'undo' || what === 'redo') {
+          if (!own[what === 'undo' ? 'done' : 'undone']) continue
+          editor.commands[what]()
+          own.done += what === 'undo' ? -1 : 1
+          own.undone += what === 'undo' ? 1 : -1
+        } else {
+          if ((what === 'row' ? rows.length : width) < 3) continue
+          if (what === 'merge') mergeAt(person, row, col, below(2) === 0)
+          else if (what === 'new row') addNamed(person, what, row, names.shift()!)
+          else if (what === 'new column')
+            addNamed(person, what, col, String.fromCharCode(names.shift()!.charCodeAt(0) - 22))
+          else {
+            select(editor, placeOf(person, row, col) + 2)
+            if (what === 'row') deleteRows(editor)
+            else deleteColumns(editor)
+          }
+          endStep(undoManager)
+          Object.assign(own, { done: own.done + 1, undone: 0 })
+        }
+        if (!isAtOnce || !below(3)) check()
+        else if (below(2)) line.tick()
+      }
+      check()
+      for (const [who, { done }] of steps.entries())
+        for (let i = 0; i < done; i++) {
+          people[who].editor.commands.undo()
+          check()
+        }
+      if (!merges)
+        expect(withoutNew(rowsOf(people[0])), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
+      for (const { close } of people) close()
     }
-    check()
-    for (const [who, { done }] of steps.entries())
-      for (let i = 0; i < done; i++) {
-        people[who].editor.commands.undo()
-        check()
-      }
-    if (!merges)
-      expect(withoutNew(rowsOf(people[0])), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
-    for (const { close } of people) close()
-  }
-})
+  },
+  3_600_000,
+)

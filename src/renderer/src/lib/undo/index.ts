@@ -567,6 +567,8 @@ export class UndoManager extends Y.UndoManager {
         new TakingBack(change, told, past, item => isOpen(item) && isBeside(item, told)).run(() => true)
         this.currStackItem = step
         this.#stepsOf(OTHER[way]).push({ ...joined([]), meta: new Map() })
+        // What the text follows is written anew there, as others would: steps beside this one do not find their letters either.
+        this.#heard++
         break
       }
       let stays: ((item: Y.Item) => boolean) | undefined

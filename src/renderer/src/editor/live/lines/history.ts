@@ -1,6 +1,6 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
-import { claim, disclaim, joined, rangesOf, type Step, without } from '../../../lib/undo'
+import { claim, disclaim, joined, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
 import { holderOf, Lineage, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import { type Letter, LINE, OBJECT } from './letters'
@@ -107,6 +107,13 @@ export function followCopies(
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }
 
+/** What steps have deleted beside lines comes back where these were written anew. */
+export function followRemade(manager: Y.UndoManager, lineage: Lineage): void {
+  if (!(manager instanceof UndoManager)) return
+  for (const [old, made] of lineage.remadeLines(item => !!nodeOf(item)?.isTextblock))
+    manager.noteRemade(old, made)
+}
+
 /** A line with what belongs to it, such as its text and its looks. */
 function partsOf({ store }: Y.Doc, id: Y.ID): { id: Y.ID; length: number }[] {
   const item = id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
@@ -152,6 +159,7 @@ export function followMove(
   const isMover = steps.some(({ insertions }) => copies.some(id => Y.isDeleted(insertions, id)))
   if (manager && !isMover) {
     const lineage = new Lineage({ doc: ydoc, beforeState })
+    followRemade(manager, lineage)
     followCopies(manager, lineage.arrived, lineage, ydoc)
     return
   }

@@ -16,7 +16,6 @@ import { asRanges, decidedIn, touchedIn } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
-import { nodeOf } from '../../undo/othersWords'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
@@ -24,7 +23,7 @@ import { type Levels, levelsWanted, settleLevels } from './bothLevels'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
-import { followCopies, followInHistory, keepBegun } from './history'
+import { followCopies, followInHistory, followRemade, keepBegun } from './history'
 import { doInMoved, undoInMoved } from './inMoved'
 import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
@@ -205,7 +204,7 @@ export class Mending {
     const arrival = this.arrivalOf(change)
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
-      for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
+      followRemade(this.manager, lineage)
       followCopies(this.manager, lineage.arrived, lineage, this.ydoc)
       const gone = lineage.goneAlready(this.deletions.at)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
@@ -473,8 +472,6 @@ function standingElsewhere(change: Y.Transaction, lineage: Lineage): Y.ID[] {
     })
   return found
 }
-
-const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
 
 /** Copies that others have made of what this user had deleted. */
 const unwantedIn = ({ givingWay }: Arrival) =>

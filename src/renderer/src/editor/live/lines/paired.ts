@@ -32,7 +32,8 @@ function sourcesOf(old: readonly PmNode[], now: readonly PmNode[], kept?: KeptLi
   const homeOf = (block: PmNode, signOf = (sign: PmNode): PmNode | undefined => sign) => {
     for (const sign of signsOf(block)) {
       const home = homes.get(signOf(sign)!)
-      if (home !== undefined) return home
+      // What has come into a list above its points may have been no list.
+      if (home !== undefined && old[home].type === block.type) return home
     }
     return undefined
   }
@@ -41,8 +42,8 @@ function sourcesOf(old: readonly PmNode[], now: readonly PmNode[], kept?: KeptLi
   const taken = new Set<number>()
   return now.map((block, i) => {
     const source = known[i] ?? homeOf(block)
-    const isTaken = source === undefined || taken.has(source) || (known[i] !== source && reserved.has(source))
-    if (isTaken || old[source].type !== block.type) return undefined
+    if (source === undefined || taken.has(source) || (known[i] !== source && reserved.has(source)))
+      return undefined
     taken.add(source)
     return source
   })
