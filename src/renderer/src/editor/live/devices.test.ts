@@ -276,6 +276,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     9080,
     // A redo parts a line that an undo before it has put back into its list.
     70051,
+    // A redo begins a point again in which later ones delete words, or part it. Another has parted the line above it.
+    ...[400017, 400042, 400122],
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
 
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
-const LOG = 'copies'
+export const LOG = 'copies'
 const SPAN = 5
 /**
  * An entry goes once so much was written behind it: who was away for longer may leave a line twice. A text of a thousand lines

@@ -20,11 +20,13 @@ export interface LevelledLine {
   is: Standing
 }
 
-/** A line that is to be begun again behind another one, so many levels below it. */
+/** A line that is to be begun again. */
 export interface Returning {
-  behind: readonly string[]
+  /** The lines above it, the nearest first, each by its start and its letters: how many levels it stood below that. */
+  above: readonly { names: readonly string[]; by: number }[]
   names: readonly string[]
-  by: number
+  /** Its start and its letters, as they stood last. */
+  ids: readonly Y.ID[]
   block: PmNode
   standing: Standing
 }

@@ -14,6 +14,7 @@ import {
   joined,
   joinInto,
   othersStepOf,
+  rangesOf,
   type Step,
   without,
 } from './steps'
@@ -384,6 +385,20 @@ export class UndoManager extends Y.UndoManager {
     }
     Y.transact(this.doc, bring, BRINGING)
     return pairs
+  }
+
+  /** To be called when the app has written again what a redo brings back: letters and elements, with what they are by now. */
+  noteBack(written: readonly { from: Y.ID; length: number; to: Y.ID }[]): void {
+    const note = (change: Y.Transaction) => {
+      for (const { from, length, to } of written)
+        Y.iterateDeletedStructs(change, rangesOf([{ id: from, length }]), item => {
+          if (!(item instanceof Y.Item) || !item.deleted) return
+          item.redone = Y.createID(to.client, to.clock + item.id.clock - from.clock)
+          if (item.content instanceof Y.ContentType)
+            this.#sources.set(`${item.redone.client}.${item.redone.clock}`, item.id)
+        })
+    }
+    this.doc.transact(note, BRINGING)
   }
 
   #stepsOf(way: Way): Step[] {

@@ -4,7 +4,8 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
-import { keyOf, type Lineage, lineageOf } from '../../undo/copies'
+import type { UndoManager } from '../../../lib/undo'
+import { addLetter, keyOf, type Lineage, LOG, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
 import { type ListChange, noteListChange, type Returning, type Standing } from '../../undo/levels'
 import { nodeOf, presentItems } from '../../undo/othersWords'
 import { placesOf, send } from './givingLooks'
@@ -132,7 +133,8 @@ function idsIn(
 function writtenBy(changes: readonly ListChange[], lineage: Lineage): Set<string> {
   const names = new Set<string>()
   const note = (letter: Y.ID) => {
-    const heir = lineage.sourceOf(letter) ? undefined : lineage.heirOf(letter)
+    const isCopy = !!lineage.sourceOf(letter) && !lineage.isBroughtBack(letter)
+    const heir = isCopy ? undefined : lineage.heirOf(letter)
     if (heir) names.add(keyOf(heir))
   }
   for (const { written, levelled, parted } of changes) {
@@ -193,11 +195,13 @@ export function returningWith(
     if (!first || !second?.ids.slice(1).every(id => written.delete(keyOf(id)))) return []
     // What is no letter stays in the line above.
     if (second.block.content.size >= second.ids.length) return []
-    const { level, isPoint, item, list, block, names } = second
+    const { level, isPoint, item, list, block, names, ids } = second
+    // Down to the one behind which it was begun. Others may have put lines in between, or parted that one.
+    const lines = above < below ? rows.slice(above, below).toReversed() : [first]
     returning.push({
-      behind: first.names,
+      above: lines.map(row => ({ names: row.names, by: level - row.level })),
       names,
-      by: level - first.level,
+      ids,
       block,
       standing: { level, isPoint, item, list },
     })
@@ -210,11 +214,15 @@ export function takeBackInLists(
   changes: readonly ListChange[],
   binding: ProsemirrorBinding,
   view: EditorView,
-  manager: Y.UndoManager,
+  manager: UndoManager,
 ): void {
   const returning = changes.flatMap(change => change.returning ?? [])
   if (returning.length) {
+    const start = Y.getState(binding.doc.store, binding.doc.clientID)
     beginAgain(returning, binding, view)
+    const begun = begunSince(start, returning, binding, view.state.doc)
+    manager.noteBack(begun)
+    binding.doc.transact(() => logSpans(binding.doc, begun), LOG)
     return
   }
   const lineage = lineageOf(binding.doc)
@@ -254,13 +262,15 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
   const { doc } = view.state
   const rows = standingRows(binding, doc, () => true, lineage)
   const wanted = [...rows]
-  for (const { behind, names, by, block, standing } of returning) {
-    const [start, ...letters] = behind
-    const isAbove = (row: StandingRow) =>
-      letters.length ? letters.some(name => row.names.includes(name)) : row.names[0] === start
-    const at = wanted.findLastIndex(isAbove)
-    if (at < 0) continue
-    const level = Math.max(1, wanted[at].level + by)
+  for (const { above, names, block, standing } of returning) {
+    const placeOf = ([start, ...letters]: readonly string[]) =>
+      wanted.findLastIndex(row =>
+        letters.length ? letters.some(name => row.names.includes(name)) : row.names[0] === start,
+      )
+    const line = above.find(({ names }) => placeOf(names) >= 0)
+    if (!line) continue
+    const at = placeOf(line.names)
+    const level = Math.max(1, wanted[at].level + line.by)
     wanted.splice(at + 1, 0, {
       ...standing,
       block,
@@ -272,6 +282,25 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
     })
   }
   if (rows.length) writeRows(rows, wanted, binding, view, true)
+}
+
+/** The letters of lines that were begun again, each with what it is by now: other steps may have deleted some, or written among them. */
+function begunSince(
+  start: number,
+  returning: readonly Returning[],
+  binding: ProsemirrorBinding,
+  doc: PmNode,
+): Span[] {
+  const { clientID } = binding.doc
+  const isNew = ({ ids: [line] }: StandingRow) => line?.client === clientID && line.clock >= start
+  const made = standingRows(binding, doc, () => true, lineageOf(binding.doc)).filter(isNew)
+  const spans: Span[] = []
+  for (const { ids, block } of returning) {
+    const at = made.findIndex(row => row.block.eq(block) && row.ids.length === ids.length)
+    const [row] = at < 0 ? [] : made.splice(at, 1)
+    if (row) for (const [i, id] of ids.entries()) addLetter(spans, id, row.ids[i], RANKS.restored)
+  }
+  return spans
 }
 
 function takeBack(
@@ -334,9 +363,10 @@ function halvesIn(
   rows: readonly StandingRow[],
   [[upperStart, ...upper], [lowerStart, ...lower]]: readonly string[][],
 ): [above: number, below: number] {
-  const above = rows.findIndex(({ names }) =>
-    upper.length ? upper.some(name => names.includes(name)) : names[0] === upperStart,
-  )
+  // Others may have parted the upper one since: the lower one stood behind its end.
+  const above = upper.length
+    ? rows.findLastIndex(({ names }) => upper.some(name => names.includes(name)))
+    : rows.findIndex(({ names }) => names[0] === upperStart)
   const starts = [upperStart, lowerStart]
   const isBelow = ({ names }: StandingRow, i: number) =>
     i !== above &&
