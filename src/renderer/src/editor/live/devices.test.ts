@@ -312,6 +312,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     782222,
     // A line that has left its list comes back into it while others write beside it.
     70089,
+    // One takes back that he has sorted a table, and comes back to where others have moved it.
+    300522,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

@@ -64,8 +64,16 @@ export function lateDeletions(change: Y.Transaction, lineage: Lineage): GivingWa
   const isUnsent = unsentTest(delivery)
   const isDeletedThere = deletedThere(delivery)
   const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
+  const isGoneHere = (id: Y.ID) => Y.getItem(doc.store, id).deleted && !Y.isDeleted(deleteSet, id)
+  /** An undo may have taken a copy away for another one: that side has the letter still, and wants it. */
+  const livesOn = (id: Y.ID, isThere: (id: Y.ID) => boolean) =>
+    [...lineage.familyOf(lineage.rootOf(id))].some(
+      each => each.clock < Y.getState(doc.store, each.client) && isThere(each),
+    )
   const wasDeletedHere = (id: Y.ID) =>
-    !isNew(id) && Y.getItem(doc.store, id).deleted && !Y.isDeleted(deleteSet, id)
+    !isNew(id) && isGoneHere(id) && !livesOn(id, each => !isNew(each) && !isGoneHere(each))
+  const wasDeletedThere = (id: Y.ID) =>
+    isDeletedThere(id) && !livesOn(id, each => !isUnsent(each) && !isDeletedThere(each))
   const copiesOf = (isUnheard: (id: Y.ID) => boolean, wasDeleted: (id: Y.ID) => boolean) => [
     ...lineage.copiedOnce(({ told, to, cutAt = AT_ONCE }) => {
       if (!told || !isUnheard(told)) return null
@@ -74,7 +82,7 @@ export function lateDeletions(change: Y.Transaction, lineage: Lineage): GivingWa
     }),
   ]
   return [
-    ...copiesOf(isUnsent, isDeletedThere).map(id => ({ id, isTheirs: true })),
+    ...copiesOf(isUnsent, wasDeletedThere).map(id => ({ id, isTheirs: true })),
     ...copiesOf(isNew, wasDeletedHere).map(id => ({ id })),
   ]
 }
