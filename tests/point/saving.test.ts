@@ -1,5 +1,5 @@
 // Presentations saved as PPTX and sent by e-mail, as other programs read them.
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -57,6 +57,13 @@ test('a saved show is a whole package, and LibreOffice finds its effects and the
     ...['exit-split', 'vertical-in', 'emphasis-spin'],
   ])
 }, 120_000)
+
+test('under the name of a film no presentation is written', async () => {
+  const saved = save('talk.mp4', 'saveAsShow')
+  await page.getByRole('button', { name: 'حسنًا' }).click()
+  expect(await saved).toBe(false)
+  expect(existsSync(inFolder('talk.mp4'))).toBe(false)
+}, 60_000)
 
 test('the attachment of an e-mail draft shows LibreOffice its words, drawings and ink', async () => {
   const shared = command(page, 'shareByEmail')

@@ -3,8 +3,9 @@
 import { drawnOtherwise } from '../../../drawing/charts'
 import { COMMA, tr, trWith } from '../../../i18n'
 import { isUntitled, UNTITLED_DECK } from '../../../lib/apps'
+import { extensionOf } from '../../../lib/fileNames'
 import { carriedIn } from '../../../office'
-import type { FileWriting, SaveEnd } from '../../../ui/documentFile'
+import { type FileWriting, refuseKind, type SaveEnd, type WrittenFile } from '../../../ui/documentFile'
 import type { Controller, SaveFormat } from '../../commands'
 import { chartOf, writeDodoSlide, writePptx } from '../../files'
 import type { DeckData } from '../../model'
@@ -58,15 +59,19 @@ function writingOf(controller: Controller, first?: string): FileWriting {
   const offered = saveFormats.toSorted(
     (a, b) => Number(b.extension === first) - Number(a.extension === first),
   )
-  const formatOf = (path: string) =>
-    saveFormats.find(({ extension }) => path.toLowerCase().endsWith(`.${extension}`)) ?? saveFormats[0]
+  const write = async (path: string, title: string): Promise<WrittenFile | null> => {
+    const format = saveFormats.find(({ extension }) => extension === extensionOf(path))
+    if (format) return format.write(controller, path, title)
+    await refuseKind(controller.host.dialogs, path)
+    return null
+  }
   return {
     filters: offered.map(({ name, extension }) => ({ name: tr(name), extensions: [extension] })),
     name: `${fileBase(controller)}.${offered[0].extension}`,
     extension: offered[0].extension,
     leaves: 'لن يكون في «{0}» مما كان في الملف الأصلي: {1}. أتريد حفظه؟',
     stays: 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في عرضك نفسه.',
-    write: (path, title) => formatOf(path).write(controller, path, title),
+    write,
   }
 }
 
