@@ -55,6 +55,7 @@ const ROWS = [['n', 'w'], ['10', 'b'], ['9', 'B'], ['1,000', 'a'], ['', 'c'], ['
 
 test.each<[string, QuerySteps, string]>([
   ['compares numbers as numbers', { filters: [{ col: 0, op: 'gt', value: '10' }], cols: [0] }, 'n 1,000 ١٢'],
+  ['reads a decimal comma', { filters: [{ col: 0, op: 'gt', value: '9,5' }], cols: [0] }, 'n 10 1,000 10 ١٢'],
   ['orders no words among numbers', { filters: [{ col: 1, op: 'gt', value: '0' }], cols: [1] }, 'w'],
   ['orders words', { filters: [{ col: 1, op: 'gt', value: 'a' }], dedupe: true, cols: [1] }, 'w b c'],
   [

@@ -16,17 +16,21 @@ export type QueryFilter = NonNullable<QuerySteps['filters']>[number]
 /** With its year: a pair of numbers is rather a size or a score. */
 const DAY = /^\d{1,4}([/.-])\d{1,2}\1\d{1,4}(?: |$)/
 
-/** Days are numbers too, as in the cells that are loaded. NaN for a text that is none; the empty text is 0. */
-function numberOf(text: string, dates?: DateOrders): number {
+/**
+ * Days are numbers too, as in the cells that are loaded. NaN for a text that is none; the empty text is 0. What somebody has
+ * typed may have a decimal comma, as in a cell; the source's have become points.
+ */
+function numberOf(text: string, dates?: DateOrders, isTyped = false): number {
   const plain = latinNumber(text).trim()
   if (!plain) return 0
-  const read = readNumber(plain, '.') ?? (DAY.test(plain) ? readDate(plain, dates) : null)
+  const read =
+    readNumber(plain, isTyped ? undefined : '.') ?? (DAY.test(plain) ? readDate(plain, dates) : null)
   return read?.value ?? Number.NaN
 }
 
 /** NaN for a word beside a number that is asked for: "n.d." is neither more nor less than 5. */
 function order(a: string, b: string, dates?: DateOrders): number {
-  const [own, wanted] = [numberOf(a, dates), numberOf(b, dates)]
+  const [own, wanted] = [numberOf(a, dates), numberOf(b, dates, true)]
   const isAmount = b.trim() && !Number.isNaN(wanted)
   return isAmount || !Number.isNaN(own - wanted) ? own - wanted : Number(a > b) - Number(a < b)
 }

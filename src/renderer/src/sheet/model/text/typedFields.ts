@@ -35,7 +35,7 @@ const DOTTED = /^(\d{1,2})\.\d{1,2}\.(\d+)(?=$|[ .])/
 /** Perhaps a day without its year. */
 const SHORT_PAIR = /^(\d{1,2})[/-](\d{1,2})$/
 const ZERO_CODE = /^0+[1-9]\d*$/
-const [ZERO, NINE, FIRST_PAST_LETTERS] = [48, 57, 0xa0]
+const [ZERO, NINE, FIRST_LETTER, FIRST_PAST_LETTERS, APOSTROPHE] = [48, 57, 65, 0xa0, 39]
 /** Of a number in other digits, or between direction marks. */
 const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/u
 
@@ -45,8 +45,8 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
  * others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the computer's region.
  */
 function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
-  const { point, comma, commaOrList, list } = EVIDENCE
-  const betweenCommas = separator === ','
+  const { point, comma, commaOrList, list, commaEverywhere } = EVIDENCE
+  const betweenCommas = separator === ',' && !evidence.some(seen => seen & commaEverywhere)
   const own = evidence.map((seen): DecimalSign | undefined => {
     if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
@@ -68,6 +68,14 @@ interface Decimals {
 }
 
 const isDigit = (code: number) => code >= ZERO && code <= NINE
+
+const THREE_BEHIND_COMMA = /^-?\d{1,3},\d{3}$/
+
+/** Whether all numbers of a column are like 13,601. Among thousands, some would be below 1,000 or above a million. */
+function hasThreeBehindCommas(rows: readonly (readonly string[])[], c: number): boolean {
+  const numbers = rows.flatMap(row => (/^-?\d/.test(row[c] ?? '') ? row[c] : []))
+  return numbers.length > 1 && numbers.every(number => THREE_BEHIND_COMMA.test(number))
+}
 
 /** A number alone: the digits of titles, days and codes tell nothing of a column's amounts. */
 const NUMBER_ALONE = /^[^\p{L}\d]*\d[\d.,' \u00a0\u202f]*[^\p{L}\d]*$/u
@@ -158,7 +166,8 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
         if (isDigit(first)) decimals[c] = { places: 0, isGrouped: false, count: 1 }
         continue
       }
-      if (first > NINE && first < FIRST_PAST_LETTERS) continue
+      // What is marked as a text tells nothing of the numbers around it.
+      if (first === APOSTROPHE || (first >= FIRST_LETTER && first < FIRST_PAST_LETTERS)) continue
       if (first > FIRST_PAST_LETTERS && OTHER_DIGITS.test(field)) {
         field = latinNumber(field)
         first = field.charCodeAt(0)
@@ -166,6 +175,11 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
       while (manners.length <= c) {
         manners.push({ hasDays: false })
         evidence.push(0)
+      }
+      // "<0,05" is no number, but written as those of its column are.
+      if (first > NINE && first < FIRST_LETTER) {
+        evidence[c] |= decimalEvidence(field, evidence[c])
+        continue
       }
       const manner = manners[c]
       if ((first === ZERO && ZERO_CODE.test(field)) || (field.length > 15 && isLongNumber(field))) {
@@ -200,6 +214,9 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
   const [usual] = orders.size === 1 ? orders : []
   const signs = decimalsOf(evidence, separator)
+  // Where days are written as 05.01.2026, no comma parts thousands.
+  if (separator === ';' && evidence.every(seen => !seen) && manners.some(each => each.hasDottedDays))
+    for (const c of manners.keys()) if (hasThreeBehindCommas(rows, c)) signs[c] = ','
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.

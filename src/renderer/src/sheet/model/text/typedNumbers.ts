@@ -30,9 +30,13 @@ const BRACKETS = /^\((.+)\)$/
 const LONGEST = 40
 
 const PLAIN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+/** Nobody parts thousands in front of an exponent. */
+const COMMA_AND_EXPONENT = /^([+-]?\d+),(\d+e[+-]?\d+)$/i
 
 /** Null for text that is no number. Digits and signs are Latin by then; `decimal` decides what could be read in two ways. */
 export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | null {
+  const scientific = decimal !== '.' && COMMA_AND_EXPONENT.exec(text)
+  if (scientific) return readNumber(`${scientific[1]}.${scientific[2]}`)
   if (PLAIN.test(text) && !(decimal === ',' && GROUPS.test(text))) {
     const value = Number(text)
     return Number.isFinite(value) ? { value } : null
@@ -107,7 +111,7 @@ function decimalAt(written: string, decimal?: DecimalSign): number {
 
 /** Brackets, a currency or a sign may stand around the digits, but no words: "Room 1,2". */
 const AROUND = String.raw`[^\p{L}\d.,]*`
-const BEHIND = String.raw`[^\p{L}\d.,]*(?:\p{L}[\p{L}.]{0,4})?[^\p{L}\d.,]*`
+const BEHIND = String.raw`(?:[eE][+-]?\d+)?[^\p{L}\d.,]*(?:\p{L}[\p{L}.]{0,4})?[^\p{L}\d.,]*`
 const DECIMAL_COMMA = new RegExp(
   String.raw`^${AROUND}(?:(?:[1-9]\d{0,2}(?:[. '’]\d{3})+|\d{4,}|0),(\d+)|\d{1,3},(\d{1,2}|\d{4,}))${BEHIND}$`,
   'u',
@@ -119,8 +123,8 @@ const DECIMAL_POINT = new RegExp(
 const LIST = /^\d+(?:, ?\d+){2,}$/
 const THOUSANDS = /^\d{1,3}(?:,\d{3})+$/
 
-/** What a text tells of the decimal sign of its column. Several may come together. */
-export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8 } as const
+/** What a text tells of the decimal sign of its column. Several may come together. 0,950 tells it of its whole file. */
+export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8, commaEverywhere: 16 } as const
 
 /**
  * 0 where the text tells nothing new, `seen` being what is known already. In 1,2 the comma may also stand between two
@@ -132,6 +136,7 @@ export function decimalEvidence(text: string, seen = 0): number {
   if (point > comma && seen & EVIDENCE.point) return 0
   if (comma >= 0 && comma > point) {
     const found = DECIMAL_COMMA.exec(text)
+    if (found?.[1] && found[1].length > 2) return EVIDENCE.comma | EVIDENCE.commaEverywhere
     if (found) return found[1] || found[2].length === 2 ? EVIDENCE.comma : EVIDENCE.commaOrList
     if (LIST.test(text) && !THOUSANDS.test(text)) return EVIDENCE.list
   }

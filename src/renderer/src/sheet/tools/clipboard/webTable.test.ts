@@ -40,6 +40,15 @@ test.each<[CellRecord, CellRecord['v']]>([
   expect(other.sheet.cell(0, 0)?.v).toBe(value)
 })
 
+test('numbers stay the same in another workbook beside a text with a decimal comma', () => {
+  const column = [{ v: 13_500, s: { fmt: '#,##0' } }, { v: '<0,05' }, { v: 14.233 }]
+  const { sheet } = bookOf(column.map(cell => [cell]))
+  const { html } = copyRange(sheet, CALC, { top: 0, left: 0, bottom: 2, right: 0 }, false)
+  const other = bookOf([])
+  pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
+  expect(column.map((_, r) => other.sheet.cell(r, 0)?.v)).toEqual(column.map(({ v }) => v))
+})
+
 test('the borders of a table come along, those of a cell over two columns around both', () => {
   const line = 'border: 1px solid #c00000'
   const html = `<table dir="rtl"><tr><td colspan=2 style="${line}">a<tr><td style="border-left: 1.5pt solid rgb(0, 0, 0)">b<td>c</table>`
