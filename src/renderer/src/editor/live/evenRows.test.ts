@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 // Rows and columns of one table that several people delete, add and bring back: all words stay in their columns.
+import { CellSelection, TableMap } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
-import { addColumn, addRow, deleteColumns, deleteRows } from '../table'
+import { addColumn, addRow, deleteColumns, deleteRows, mergeCells } from '../table'
 import { behind, type Client, openClient } from '../testing/clients'
 import { select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
@@ -176,6 +177,52 @@ test.each([
         for (const client of people) act(client, line)
         line.settle()
         for (const client of people) expect(rowsOf(client)).toEqual(rows)
+      }
+      for (const { close } of people) close()
+    }
+  },
+)
+
+/** Merges all cells between two words. */
+const merge =
+  (from: string, to: string): Act =>
+  client => {
+    const { view } = client.editor
+    const [one, other] = [from, to].map(word => behind(client, word) - word.length - 2)
+    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, one, other)))
+    mergeCells(client.editor)
+  }
+
+test.each<[string, one: Act, two: Act, gone?: string]>([
+  ['one below the other', merge('b1', 'b2'), merge('b2', 'b3')],
+  ['side by side', merge('a2', 'b2'), merge('b2', 'c2')],
+  ['crosswise', merge('b1', 'b2'), merge('a2', 'b2')],
+  ['from one cell on', merge('b2', 'c2'), merge('b2', 'b3')],
+  ['where a row goes', merge('b1', 'b2'), beside('a2', ({ editor }) => deleteRows(editor)), 'a2 b2 c2'],
+])(
+  'cells that two people merge at once keep their words, and cover no others: %s',
+  (_name, one, two, gone = '') => {
+    const words = [1, 2, 3].map(n => [...'abc'].map(column => `${column}${n}`))
+    const row = (cells: string[]): NodeJson => ({
+      type: 'tableRow',
+      content: cells.map(text => ({ type: 'tableCell', content: [p(text)] })),
+    })
+    const content = [{ type: 'table', content: words.map(row) }, p('last')]
+    const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+    for (const ids of [
+      [0, 1],
+      [1, 0],
+    ]) {
+      const people = ids.map(id => openClient('AB'[id], Y.encodeStateAsUpdate(doc), undefined, 1000 + id))
+      const line = new Line(people, () => 1)
+      one(people[0], line)
+      two(people[1], line)
+      line.settle()
+      const left = words.flat().filter(word => !gone.includes(word))
+      expect(rowsOf(people[0])).toEqual(rowsOf(people[1]))
+      for (const client of people) {
+        expect(rowsOf(client).join().match(/\w\d/g)?.sort()).toEqual(left.sort())
+        expect(TableMap.get(client.editor.state.doc.firstChild!).problems).toBeNull()
       }
       for (const { close } of people) close()
     }

@@ -11,7 +11,7 @@ import { documentSchema } from '../schema'
 import { FILLING, tablesChanged } from '../undo/columns'
 import { type Lineage, lineageOf } from '../undo/copies'
 import { allIn } from '../undo/deletedCells'
-import { holdsWords } from '../undo/othersWords'
+import { holdsWords, nodeOf } from '../undo/othersWords'
 import { fill, toShared } from './contentGuard'
 
 type Cell = Y.XmlElement
@@ -30,6 +30,7 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
     if (local && isEven(table)) continue // what one person does alone is whole
     const grid = columnsIn(table, names)
     if (grid.isWhole) continue
+    doc.transact(() => shorten(grid, doc), FILLING)
     const surplus = surplusIn(grid, names, doc)
     const drop = () => {
       for (const cell of surplus) {
@@ -110,9 +111,43 @@ function* rowByRow({ rows, of, others }: Grid) {
     yield { row, taken }
     for (const cell of cellsOf(row)) {
       const rowspan = spanOf(cell, 'rowspan')
-      if (rowspan > 1) for (const name of of(cell)) reaching.set(name, rowspan - 1)
+      if (rowspan > 1) for (const name of of(cell)) if (!taken.includes(name)) reaching.set(name, rowspan - 1)
     }
   }
+}
+
+/**
+ * Others may have deleted a row in the midst of merged cells, or merged them with those beside: then these end above the next row in which
+ * a cell has words of its own.
+ */
+function shorten({ rows, of, others }: Grid, doc: Y.Doc): void {
+  let lineage: Lineage | undefined
+  const isHeir = (id: Y.ID) => {
+    lineage ??= lineageOf(doc)
+    return Y.compareIDs(lineage.heirOf(id) ?? id, id)
+  }
+  /** Of words that stand elsewhere, too, these may be the copies that go. */
+  const hasOwnWords = (cell: Cell) =>
+    hasWords(cell) &&
+    allIn(cell._item!).some(
+      item =>
+        !item.deleted &&
+        (item.content instanceof Y.ContentString || nodeOf(item)?.isLeaf) &&
+        Array.from({ length: item.length }, (_, i) => Y.createID(item.id.client, item.id.clock + i)).some(
+          isHeir,
+        ),
+    )
+  for (const [at, row] of rows.entries())
+    for (const cell of others.has(row) ? cellsOf(row) : []) {
+      const rowspan = spanOf(cell, 'rowspan')
+      const own = of(cell)
+      const isCovered = (below: Cell) => of(below).length > 0 && of(below).every(name => own.includes(name))
+      const covered = rowspan > 1 ? rows.slice(at + 1, at + rowspan) : []
+      const end = covered.findIndex(below =>
+        cellsOf(below).some(each => isCovered(each) && hasOwnWords(each)),
+      )
+      if (end >= 0) cell.setAttribute('rowspan', (end + 1) as never)
+    }
 }
 
 /** Cells of columns that are gone, and those that stand twice: of several copies of one, that stays which all devices keep. */
@@ -133,6 +168,8 @@ function surplusIn(grid: Grid, names: ColumnNames, doc: Y.Doc): Cell[] {
       if (!own.length && names.of(cell._item!.id).length) surplus.add(cell)
       for (const name of own) {
         const other = standing.get(name)
+        // Two may have merged cells crosswise: what one from above covers, the other one leaves to it.
+        if (other === null && !own.every(each => taken.includes(each))) continue
         if (other && ((isFiller(other) && !isFiller(cell)) || givesWayTo(other, cell))) surplus.add(other)
         else if (other !== undefined) surplus.add(cell)
         if (!surplus.has(cell)) standing.set(name, cell)
@@ -148,7 +185,7 @@ function fillUp(grid: Grid, names: ColumnNames): void {
     if (!row.length) continue // it goes, or is filled as any other element
     const standing = new Set(taken)
     for (const cell of cellsOf(row)) {
-      const own = of(cell)
+      const own = of(cell).filter(name => !taken.includes(name))
       for (const name of own) standing.add(name)
       if (!own.length || own.length === spanOf(cell, 'colspan')) continue
       cell.setAttribute('colspan', own.length as never)

@@ -13,13 +13,16 @@ export const FILLING = 'contentGuard'
 /** Set on a change that takes cells away since what was in them stands elsewhere: their columns are not gone for that. */
 export const GIVING_WAY = 'givingWay'
 
-/** Tables of which a change has added or deleted rows or cells. */
+/** Tables of which a change has added or deleted rows or cells, or merged some. */
 export function tablesChanged({ changed }: Y.Transaction): Set<Y.XmlElement> {
   const tables = new Set<Y.XmlElement>()
   for (const [type, keys] of changed) {
-    const table = type instanceof Y.XmlElement && type.nodeName === 'tableRow' ? type.parent : type
-    const isTable = table instanceof Y.XmlElement && table.nodeName === 'table'
-    if (keys.has(null) && isTable && !table._item?.deleted) tables.add(table)
+    if (!(type instanceof Y.XmlElement) || !type.nodeName.startsWith('table')) continue
+    const isMerged = keys.has('colspan') || keys.has('rowspan')
+    if (!isMerged && (!keys.has(null) || !/^table(Row)?$/.test(type.nodeName))) continue
+    let table: Y.AbstractType<unknown> | null = type as Y.AbstractType<any>
+    while (table instanceof Y.XmlElement && table.nodeName !== 'table') table = table.parent
+    if (table instanceof Y.XmlElement && !table._item?.deleted) tables.add(table)
   }
   return tables
 }
@@ -95,6 +98,7 @@ export function nameColumns(undo: UndoManager): () => void {
           cell,
           Array.from({ length: cols }, (_, i) => `${keyOf(lineage.rootOf(holder.id))}/${at + i}`),
         )
+    const first = new Map(told)
     const stands = (item: Y.Item) => !item.deleted
     const rows = childrenOf(holder, stands)
     const { slots, widths } = slotsOf(
@@ -128,8 +132,14 @@ export function nameColumns(undo: UndoManager): () => void {
     )
     const isNew = isFirst || (isEven && columns.some(name => !had.includes(name)))
     const order = isNew ? names.inOrder([had, columns]) : []
-    const cells = [...told].map(([cell, own]) => [cell.id, own] as const)
-    doc.transact(() => names.tell({ cells, gone: [...gone], back: [...back], order }), NAMING)
+    const cellsOf = (told: ReadonlyMap<Y.Item, string[]>) =>
+      [...told].map(([{ id }, own]) => [id, own] as const)
+    const changed = new Map([...told].filter(([cell, own]) => first.get(cell) !== own))
+    const tell = () => {
+      names.tell({ cells: cellsOf(first), isFirst: true })
+      names.tell({ cells: cellsOf(changed), gone: [...gone], back: [...back], order })
+    }
+    doc.transact(tell, NAMING)
   }
   doc.on('afterTransaction', note)
   return () => doc.off('afterTransaction', note)

@@ -10,6 +10,8 @@ const LOG = 'columns'
 interface Entry {
   /** By the names that cells have, with blanks between them: for each client, its number and the clocks. */
   cells?: Record<string, number[][]>
+  /** These are the first names of all cells in a table: several people may tell them at once, each beside what he has changed. */
+  isFirst?: true
   gone?: string[]
   back?: string[]
   /** All columns of a table, where some are new, with those that were gone by then. */
@@ -51,13 +53,14 @@ export class ColumnNames {
   #catchUp(): void {
     if (this.#read === this.#log.length) return
     for (const entry of this.#log.slice(this.#read)) {
-      const { cells, gone, back, order } = Object(entry) as Entry
+      const { cells, isFirst, gone, back, order } = Object(entry) as Entry
       for (const [names, lists] of Object.entries(Object(cells) as object)) {
         const own = names.split(' ')
         for (const list of Array.isArray(lists) ? lists : []) {
           const [client, ...clocks] = Array.isArray(list) ? list : []
           if (!this.#names.has(client)) this.#names.set(client, new Map())
-          for (const clock of clocks) this.#names.get(client)!.set(clock, own)
+          const known = this.#names.get(client)!
+          for (const clock of clocks) if (!isFirst || !known.has(clock)) known.set(clock, own)
         }
       }
       for (const name of textsIn(gone)) this.#gone.add(name)
@@ -104,6 +107,7 @@ export class ColumnNames {
 
   tell(told: {
     cells?: readonly (readonly [Y.ID, readonly string[]])[]
+    isFirst?: true
     gone?: string[]
     back?: string[]
     order?: string[]
@@ -117,10 +121,12 @@ export class ColumnNames {
       if (list) list.push(clock)
       else lists.push([client, clock])
     }
-    const entry = Object.fromEntries(
-      Object.entries({ ...told, cells }).filter(([, list]) => Object.keys(list).length),
+    const { isFirst, ...lists } = told
+    const entry: Entry = Object.fromEntries(
+      Object.entries({ ...lists, cells }).filter(([, list]) => Object.keys(list).length),
     )
-    if (Object.keys(entry).length) this.#log.push([entry])
+    if (isFirst) entry.isFirst = true
+    if (Object.keys(lists).some(name => name in entry)) this.#log.push([entry])
   }
 }
 

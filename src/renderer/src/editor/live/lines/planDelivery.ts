@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
+import { columnNames } from '../../../lib/columns'
 import { keyOf } from '../../undo/copies'
 import { bothGoneTest, otherHalfTest } from '../../undo/halves'
 import type { Arrival } from './arrival'
@@ -35,9 +36,12 @@ function markDelivered(
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
   const wasKnown = (id: Y.ID) => !isNew(lineage.rootOf(id))
   /** Somebody else has moved or sorted the rows of the column meanwhile: whoever deleted it did not want it in these either. */
+  const names = columnNames(change.doc)
   const wentWithColumn = (id: Y.ID) => {
     const [cell, row] = partsAround(id, change.doc.store)
-    return !!cell?.deleted && !row.deleted && wasKnown(cell.id) && wasKnown(id)
+    if (!cell?.deleted || row.deleted || !wasKnown(cell.id) || !wasKnown(id)) return false
+    // A cell that was merged with others has gone as well, and its column stands.
+    return names.of(cell.id).every(name => names.isGone(name))
   }
   /** An undo has brought it back in a table that gives way to one without it. */
   const isBackAlone = (id: Y.ID) =>
