@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { boldByDrawing, describeFont, isOtherTextAt, samplesIn } from './analysis'
+import { analyzePage, boldByDrawing, describeFont, isOtherTextAt, samplesIn } from './analysis'
 import { clustersOf } from './clusters'
 
 test.each([
@@ -63,4 +63,23 @@ test('text that no line offers is found where it stands, and not between the col
     [100, 17],
   ].map(([x, y]) => isOtherTextAt(page, [x!, y!], lines))
   expect(await Promise.all(found)).toEqual([true, false, false])
+})
+
+test('a page can be edited whose remark opens in a window without a place', async () => {
+  const remark = { rect: [10, 10, 30, 30], contentsObj: { str: 'Is the amount right?' } }
+  const page = {
+    getViewport: () => ({ width: 100, height: 200, transform: [1, 0, 0, -1, 0, 200] }),
+    getOperatorList: async () => ({ fnArray: [], argsArray: [] }),
+    getTextContent: async () => ({ items: [] }),
+    getAnnotations: async () => [
+      { ...remark, subtype: 'Text' },
+      { ...remark, subtype: 'Popup', rect: null },
+    ],
+  }
+  const pdf = {
+    getPage: async () => page,
+    getOptionalContentConfig: async () => ({}),
+    getMetadata: async () => ({ info: {} }),
+  } as unknown as Parameters<typeof analyzePage>[0]
+  expect(await analyzePage(pdf, 0, async () => [])).toMatchObject({ texts: [], hasNotes: true })
 })

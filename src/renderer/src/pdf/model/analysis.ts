@@ -211,7 +211,8 @@ export async function analyzePage(
     producer,
   )
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
-  const annotations = await page.getAnnotations()
+  // The window that opens for a remark needs no place of its own.
+  const annotations = (await page.getAnnotations()).filter(({ rect }) => rect)
   const values = linesOfValues(annotations, drawing.annotations)
   const isRtlAround = directionAround([...lines, ...values.keys()])
   const drawn = lines.map(drawnText)

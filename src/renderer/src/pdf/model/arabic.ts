@@ -7,7 +7,8 @@ export const RTL_LETTER = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
 /** A letter with its marks, a ligature or a blank. */
 export interface Sign {
   text: string
-  object: number // the text object that draws it: programs begin a new one where the direction turns
+  object: number // the text object that draws it: programs begin a new one where the direction turns, or the font
+  font?: unknown
   source: string // `actualText` is what was typed; a font may name a mirrored bracket by its shape
 }
 
@@ -18,7 +19,8 @@ export interface Reading {
   letters: readonly string[] // the text of each, its brackets turned as they were typed
 }
 
-type Joining = (a: Sign, b: Sign) => boolean
+/** Whether a Latin run that came to the sign at `last` goes on to the one at `next`. */
+type Joining = (signs: readonly Sign[], last: number, next: number) => boolean
 
 const bidi = bidiFactory()
 
@@ -32,12 +34,31 @@ const MISPLACED = [
   /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
 
+const LONGEST_GROUP = 12 // of the digits of a number, with the next one's first
 const LEADING_STOP = /^[.,:;!?]/
 const OPENING = '([{«'
 const CLOSING = ')]}»'
 
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
-const JOININGS: readonly Joining[] = [(a, b) => a.object === b.object, () => true, () => false]
+const JOININGS: readonly Joining[] = [isDrawnOn, () => true, () => false]
+
+/**
+ * Browsers end a text object where the font changes, too: then the sign between the two tells, which goes along with one
+ * of them. If it stands alone, in a third font, a number is only known to go on in groups.
+ */
+function isDrawnOn(signs: readonly Sign[], last: number, next: number): boolean {
+  const [from, to] = [signs[last]!, signs[next]!]
+  if (from.object === to.object) return true
+  const mixesFonts = ({ object, font }: Sign, i: number) =>
+    object === signs[i + 1]?.object && font !== signs[i + 1]!.font
+  if (signs.some(mixesFonts)) return false
+  const run = signs.slice(last, next + 1)
+  if (run.some((sign, i) => i && sign.object !== run[i - 1]!.object && sign.font === run[i - 1]!.font))
+    return false
+  const isAlone = run.some(({ object }) => object !== from.object && object !== to.object)
+  const rest = signs.slice(next, next + LONGEST_GROUP).map(sign => sign.text)
+  return !isAlone || /\d/.test(from.text) || /^\d+ \d/.test(rest.join(''))
+}
 
 /** One code unit that the bidirectional algorithm treats as it would the sign. */
 function standIn({ text }: Pick<Sign, 'text'>): string {
@@ -188,10 +209,12 @@ function withLatinRuns(signs: readonly Sign[], joining: Joining): string[] {
     let [to, open] = [from, 0]
     for (let at = from + 1; at < chars.length; at++) {
       const char = chars[at]!
-      if (RTL_LETTER.test(char) || !joining(signs[from]!, signs[at]!)) break
+      if (RTL_LETTER.test(char)) break
       if ('(['.includes(char)) open++
       const closes = ')]'.includes(char) && open-- > 0
-      if (closes || isLatin(char) || /\d/.test(char) || (char === '%' && to === at - 1)) to = at
+      if (!(closes || isLatin(char) || /\d/.test(char) || (char === '%' && to === at - 1))) continue
+      if (!joining(signs, to, at)) break
+      to = at
     }
     chars.fill('a', from, to + 1)
     from = to

@@ -102,7 +102,7 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
           clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
     }
   }
-  const letters = withMarksPlaced(withStrokesJoined(clusters.filter(isSeen)))
+  const letters = withMarksPlaced(withAlefsJoined(withStrokesJoined(clusters.filter(isSeen))))
   return withInk(withCopiesJoined(letters), drawn.filter(isInk))
 }
 
@@ -226,10 +226,12 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
     const next = clusters[i + 1]
     if (text === STROKE && next?.text === STROKE && Math.abs(next.x - x) < w / 2) justified.add(font)
   }
-  const isStroke = ({ text, font, glyphs: [glyph, ...others] }: Cluster) =>
+  const isStroke = ({ text, font, source, glyphs: [glyph, ...others] }: Cluster) =>
     !others.length &&
     hasWidth(glyph!) &&
-    (text === STROKE ? justified.has(font) : renumbered.has(font) && isNamedByCode(glyph!))
+    (text === STROKE
+      ? justified.has(font)
+      : source !== 'actualText' && renumbered.has(font) && isNamedByCode(glyph!))
   const letters: Cluster[] = []
   for (const [i, cluster] of clusters.entries()) {
     const last = letters.findLast(other => !isMark(other))
@@ -245,6 +247,29 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
 
 const isJoined = (letter: Cluster, stroke: Cluster) =>
   RTL_WORD.test(letter.text) && stroke.x - endOf(letter) < STROKE_PLAY * stroke.size && letter.x <= stroke.x
+
+const LAM = /^\u0644\p{Mn}*$/u
+const ALEF = /^[\u0622\u0623\u0625\u0627\u0671]$/
+
+/** Some fonts draw a lam-alef as an alef without a width, and then its lam, each behind its marks. */
+function withAlefsJoined(clusters: readonly Cluster[]): Cluster[] {
+  const letters: Cluster[] = []
+  for (let at = 0; at < clusters.length; at++) {
+    const cluster = clusters[at]!
+    let lam = at
+    if (ALEF.test(cluster.text) && !hasWidth(cluster))
+      do lam++
+      while (MARKS.test(clusters[lam]?.text ?? ''))
+    if (lam === at || !LAM.test(clusters[lam]?.text ?? '')) letters.push(cluster)
+    else {
+      const read = clusters.slice(at, lam + 1).reverse()
+      const [text, glyphs] = [read.map(part => part.text).join(''), read.flatMap(part => part.glyphs)]
+      letters.push({ ...clusters[lam]!, text, glyphs })
+      at = lam
+    }
+  }
+  return letters
+}
 
 interface LooseMark {
   mark: Cluster

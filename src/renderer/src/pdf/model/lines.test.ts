@@ -7,6 +7,7 @@ import { drawnText, groupLines } from './lines'
 import type { Glyph } from './operations'
 
 const FONT = {}
+const OTHER_FONT = {}
 
 /** Glyphs of size 10 from the left: each a text, or a text with its width and the gap before it. `|` ends a text object. */
 function draw(items: readonly (string | readonly [text: string, w: number, gap?: number])[]): Glyph[] {
@@ -67,6 +68,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
   ['a square stays one', [...'5 m²'], ['5 m²']],
   ['ligatures with turned bytes', ['o', '\u6600\ucf00', 'c', 'e', '\u7400\u6900'], ['officeti']],
+  ['a lam-alef of two glyphs', ['م', ['ا', 0], '\u0651', 'ل', 'س'], ['سلّام']],
   ['an Arabic ligature with turned bytes', ['م', '\u4406\u2706', 'س'], ['سلام']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
@@ -74,6 +76,16 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
+})
+
+test('numbers go on from a Latin word also where their fonts part them', () => {
+  const readIn = (text: string, foreign: RegExp) =>
+    read(draw([...text]).map(glyph => (foreign.test(glyph.text) ? { ...glyph, font: OTHER_FONT } : glyph)))
+  expect(readIn('ب |SA|03 8000 12| و', /[A-Z]/)).toEqual(['و SA03 8000 12 ب'])
+  expect(readIn('ب |USD| 500| و', /[A-Z]/)).toEqual(['و USD 500 ب'])
+  expect(readIn('ب |GB| |16| و', /[A-Z]/)).toEqual(['و 16 GB ب'])
+  expect(readIn('ب |SA03| |8000| |12| و', /\w/)).toEqual(['و SA03 8000 12 ب'])
+  expect(readIn('ب |GB| |16| و', /\w/)).toEqual(['و 16 GB ب'])
 })
 
 test('a blank of what a scan was read as parts its words, however wide they are drawn', () => {
@@ -117,6 +129,8 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   const coded = (codes: readonly number[]) => glyphs.map((glyph, i) => ({ ...glyph, code: codes[i] }))
   expect(read(coded([7, 46, 46, 9, 1, 2]))).toEqual(['ا مل'])
   expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
+  const told = coded([7, 46, 46, 9, 1, 2]).map((glyph, i) => (i === 2 ? { ...glyph, x: 8, span: 0 } : glyph))
+  expect(groupLines(clustersOf(told, ['ح'])).map(drawnText)).toEqual(['لحم ا'])
   const bracket = draw([...'،)م(']).map((glyph, i) => ({ ...glyph, code: [40, 41, 9, 48][i] }))
   expect(read(bracket)).toEqual(['(م)،'])
 })
