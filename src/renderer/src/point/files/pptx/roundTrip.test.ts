@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../../office'
 import {
   type DeckData,
   firstMarks,
@@ -286,4 +287,23 @@ test('charts, recordings, cameras and narrations come back', async () => {
   ]
   expect(slide.els.slice(1).map(told)).toEqual(els.slice(1).map(told))
   expect(slide.els.at(-1)!.target).toBe(slide.id)
+})
+
+test('a narration starts with its slide in other programs, and is still one when these have saved the file', async () => {
+  const narration = { src: 'data:audio/wav;base64,AAAA', dur: 12.5 }
+  const els = [el('song', { kind: 'media', media: 'audio', src: SOUND }), words('أ')]
+  const deck = { theme: 'plain', slides: [slideOf('a', els, { narration, anims: [newAnim('أ', 'fade')] })] }
+  const archive = openArchive(packPptx({ deck, title: '', rtl: true }).bytes)
+  const path = 'ppt/slides/slide1.xml'
+  expect(archive.text(path)).toMatch(/onBegin.*playFrom.*"clickEffect".*isNarration="1"/s)
+  // What only this program says of an object is the first thing that others drop.
+  const saved = archive.names.map(name => {
+    const isSlide = name === path
+    const xml = archive.text(name)!.replace(/<p:ext uri="[^"]*"><s:slideObject[^>]*\/><\/p:ext>/g, '')
+    return { name, content: isSlide ? xml : archive.bytes(name)! }
+  })
+  const [read] = (await unpackPptx(writeArchive(saved))).deck.slides
+  expect(read.narration).toEqual(narration)
+  expect(read.els.map(({ kind }) => kind)).toEqual(['media', 'text'])
+  expect(read.anims).toMatchObject([{ el: read.els[1].id, effect: 'fade', start: 'click' }])
 })

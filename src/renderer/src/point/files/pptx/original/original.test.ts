@@ -265,8 +265,10 @@ test('what is new stands among the old, and what was deleted leaves nothing behi
 })
 
 const scheme = (name: string) => `<a:solidFill><a:schemeClr val="${name}"/></a:solidFill>`
-const withParts = (parts: Record<string, string>) =>
-  writeArchive(before.names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })))
+const withParts = (parts: Record<string, string>) => {
+  const names = [...new Set([...before.names, ...Object.keys(parts)])]
+  return writeArchive(names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })))
+}
 
 test('effects of single lines follow them into the file, and stay the same effects', async () => {
   const { archive } = await changed(FILE, deck => {
@@ -386,6 +388,24 @@ test('effects that nobody changed stay as they are, also those that only the fil
   const [changedOne, gone] = await withAnims(([anim]) => [{ ...anim, dur: 3 }])
   expect(changedOne).not.toContain('presetID="52"')
   expect([changedOne.includes(plain(call)), gone]).toEqual([true, ['حركات لا توجد في هذا البرنامج']])
+})
+
+test('a narration that is cleared leaves the file with all that started it', async () => {
+  const target = '<p:tgtEl><p:spTgt spid="5"/></p:tgtEl>'
+  const speaker = `<p:pic><p:nvPicPr><p:cNvPr id="5" name="Sound"/><p:cNvPicPr/><p:nvPr><a:audioFile r:link="said"/></p:nvPr></p:nvPicPr><p:spPr>${xfrm(0, 0, 50, 50)}</p:spPr></p:pic>`
+  const timing = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst><p:par><p:cTn id="2" presetClass="mediacall"><p:childTnLst><p:cmd cmd="playFrom(0.0)"><p:cBhvr><p:cTn id="3" dur="2500"/>${target}</p:cBhvr></p:cmd></p:childTnLst></p:cTn></p:par><p:audio isNarration="1"><p:cMediaNode><p:cTn id="4"/>${target}</p:cMediaNode></p:audio></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`
+  const file = withParts({
+    'ppt/slide.xml': slideXml(LOWEST + speaker + DASHED, timing),
+    'ppt/_rels/slide.xml.rels': `<Relationships>${relation('said', 'audio', 'said.wav')}</Relationships>`,
+    'ppt/said.wav': 'RIFF',
+  })
+  const { archive } = await changed(file, deck => {
+    const [{ id, narration, els }] = deck.all()
+    expect([narration?.dur, els.length]).toEqual([2.5, 2])
+    deck.setSlide(id, { narration: null })
+  })
+  expect(archive.text('ppt/slide.xml')).toBe(slideXml(LOWEST + DASHED))
+  expect(archive.has('ppt/said.wav')).toBe(false)
 })
 
 describe('another design goes into the parts that say it', () => {

@@ -10,6 +10,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { plainText, type SlideData, type SlideElement } from '../../../model'
+import { narrationSeconds, narrationsOf } from '../read/clips'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
 import { areaFor } from '../slideSize'
@@ -100,7 +101,8 @@ export class SlidePatch {
     const tree = child(this.root, 'cSld', 'spTree')
     const isUsual = Object.entries(NAMESPACES).every(([name, value]) => this.root.attributes[name] === value)
     if (!tree || !isUsual) throw new Unpatchable('another kind of slide')
-    if (!isSame(known.slide.narration, record.narration)) throw new Unpatchable('narration')
+    if (record.narration && !isSame(known.slide.narration, record.narration))
+      throw new Unpatchable('narration')
     this.tree = tree
     this.spans = spansOf(source, this.root)
     const context = contextOf(file, slide, number, part)
@@ -112,6 +114,7 @@ export class SlidePatch {
   }
 
   xml(): string {
+    if (!this.now.record.narration) this.silence()
     this.objects()
     this.order()
     this.ground()
@@ -119,6 +122,13 @@ export class SlidePatch {
     this.flags()
     this.links()
     return edited(this.source, this.edits)
+  }
+
+  /** Takes the narration that the file has out of it. */
+  private silence(): void {
+    const narrations = narrationsOf(this.root)
+    const speaker = all(this.tree, 'pic').find(one => narrationSeconds(one, { narrations }) !== undefined)
+    if (speaker && this.known.slide.narration) this.replace(speaker, '')
   }
 
   private replace(one: XmlElement, xml: string): void {

@@ -3,8 +3,8 @@
 import type { XmlElement } from '../../../../office'
 import { youtubeId } from '../../../media/addresses'
 import type { SlideElement } from '../../../model'
-import { attr, child, children, first, lookUp, type Node, num, prefixed } from './nodes'
-import { ownOf } from './objectProps'
+import { all, attr, child, children, first, flag, lookUp, type Node, num, prefixed } from './nodes'
+import { identityOf, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { nonVisual } from './template'
 
@@ -55,6 +55,26 @@ export function recordingOf(picture: XmlElement, clip: XmlElement, scope: SlideS
   return attr(ownOf(picture), 'kind') === 'camera' ? { kind: 'camera', src } : { kind: 'media', media, src }
 }
 
+/** The recordings that the effects of a slide start as its narration: the seconds of each, by shape. */
+export function narrationsOf(slide: Node): ReadonlyMap<string, number> {
+  const starts = all(slide, 'cmd')
+  const targetOf = (node: XmlElement) => attr(first(node, 'spTgt'), 'spid') ?? ''
+  const secondsOf = (shape: string) => {
+    const start = starts.find(each => targetOf(each) === shape)
+    return (num(first(start, 'cTn'), 'dur') ?? 0) / 1000
+  }
+  const shapes = all(slide, 'audio')
+    .filter(each => flag(each, 'isNarration'))
+    .map(targetOf)
+  return new Map(shapes.map(shape => [shape, secondsOf(shape)]))
+}
+
 /** The seconds of a slide's narration; undefined for any other clip. */
-export const narrationSeconds = (own: Node): number | undefined =>
-  attr(own, 'kind') === 'narration' ? (num(own, 'dur') ?? 0) : undefined
+export function narrationSeconds(
+  picture: XmlElement,
+  { narrations }: Pick<SlideScope, 'narrations'>,
+): number | undefined {
+  const own = ownOf(picture)
+  if (attr(own, 'kind') === 'narration') return num(own, 'dur') ?? 0
+  return narrations?.get(attr(identityOf(picture), 'id') ?? '')
+}

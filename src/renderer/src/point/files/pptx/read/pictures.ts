@@ -153,8 +153,8 @@ export function readPicture(object: XmlElement, mapping: Mapping, scope: SlideSc
   const own = ownOf(object)
   const clip = clipIn(object)
   const recording = clip && recordingOf(object, clip, scope)
-  const narrated = narrationSeconds(own)
-  if (recording?.src && narrated !== undefined) {
+  const narrated = narrationSeconds(object, scope)
+  if (recording?.src && narrated !== undefined && !scope.narration) {
     scope.narration = { src: recording.src, dur: narrated }
     return []
   }

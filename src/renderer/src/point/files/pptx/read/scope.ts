@@ -35,6 +35,7 @@ export interface SlideScope extends DeckScope {
   beneath: readonly SlideElement[] // the artwork of its master and layout
   els: SlideElement[] // so far, bottom first
   elsByShape: Map<string, string[]> // the topmost first
+  narrations?: ReadonlyMap<string, number> // seconds, by shape
   narration?: SlideNarration
   // Where words may stand on something that looks otherwise than in the file.
   roughAreas: Box[]

@@ -3,6 +3,7 @@
 import type { SlideData } from '../../../model'
 import { areaOf } from '../slideSize'
 import { backgroundOf } from './backgrounds'
+import { narrationsOf } from './clips'
 import { artworkScope, type Designs, layoutIdOf } from './design'
 import { all, child, flag } from './nodes'
 import { readObjects } from './objects'
@@ -47,6 +48,7 @@ export function readSlide(part: Part, place: number, deck: DeckScope, designs: D
     isArtwork: false,
     bg: ground.backdrop ? undefined : (ground.bg ?? deck.theme.bg),
     beneath: hidesArtwork ? [] : (backing?.els ?? []),
+    narrations: narrationsOf(root),
   }
   readObjects(child(root, 'cSld', 'spTree'), { mapping: fit.mapping }, scope)
   if (relatedPart(part, 'comments')) source.losses.add('comments')

@@ -22,6 +22,7 @@ import {
 } from './masters'
 import { mediaXml, picturePart, pictureXml } from './media'
 import { NAMESPACES, partType } from './namespaces'
+import { narratedTimingXml } from './narration'
 import { shapeTree } from './objects'
 import { solidFill } from './paint'
 import { drawnShapeXml, shapeXml, zoomXml } from './shapes'
@@ -86,7 +87,7 @@ export const objectXml = (slide: SlideContext, el: SlideElement, identity: Ident
 export const masterObject = ({ field }: SlideElement, index: number): string =>
   `${MASTER_NAME} ${index + 1}${field === 'slidenum' || field === 'date' ? ` ${field}` : ''}`
 
-/** With the shape ids of the slide's own elements. */
+/** With the shape ids of the slide's own elements and of its narration. */
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
   const { deck, theme, stageW, onMasters } = slide.file
   const objects: string[] = []
@@ -117,12 +118,13 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     shapeIds.set(el.id, id)
     taken.add(role)
   }
+  let speaker = ''
   if (narration) {
     const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
     const el = { id: '', kind: 'media', media: 'audio', src: narration.src, ...corner } as const
-    add(el, NARRATION_NAME, { own: { kind: 'narration', dur: String(narration.dur) } })
+    speaker = add(el, NARRATION_NAME, { own: { kind: 'narration', dur: String(narration.dur) } })
   }
-  return { tree: shapeTree(objects.join('')), shapeIds }
+  return { tree: shapeTree(objects.join('')), shapeIds, speaker }
 }
 
 export function addNotes({ file, number, relate }: SlideContext, notes: string): void {
@@ -156,12 +158,13 @@ export function addSlide(file: FileContext, data: SlideData, number: number): st
   const slide = contextOf(file, data, number)
   const { layout } = slide
   slide.relate('slideLayout', layout ? file.carried!.need(layout.part) : `../${layoutPart(data.layout)}`)
-  const { tree, shapeIds } = objectsOf(slide, data)
+  const { tree, shapeIds, speaker } = objectsOf(slide, data)
+  const area = areaFor(file)
   const content = [
     tag('p:cSld', {}, groundXml(slide, data) + tree),
     MASTER_COLORS,
     data.transition && transitionXml(slide, data.transition),
-    timingXml(data, shapeIds, areaFor(file)),
+    speaker ? narratedTimingXml(data, shapeIds, area, speaker) : timingXml(data, shapeIds, area),
   ]
   const xml = tag(
     'p:sld',
