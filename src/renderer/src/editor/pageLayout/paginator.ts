@@ -248,7 +248,6 @@ export class Paginator {
     const { items, rtl, unseenNotes, around, done } = blocks.measure({
       most,
       box,
-      cutsBlocks: fullPages || !mirrorMargins,
       fullPages,
       noteHeight,
     })

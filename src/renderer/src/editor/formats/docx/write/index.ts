@@ -97,7 +97,7 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
   const design = designOf(layout)
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
   const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []), layout)
-  const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
+  const doc = layout.fullPages ? closed : withWholeBlocks(closed)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(
@@ -116,7 +116,6 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
       more: carriedStyles(context) + rolledStyles(context, layout.namedStyles ?? []),
       isClose: hasPlainCells(input.doc),
       rtl: isMostlyRtl(body),
-      isWhole: layout.mirrorMargins && !layout.fullPages,
     }),
     wordType('styles'),
   )
