@@ -204,7 +204,7 @@ test('each move on a sheet tells what the cell shows', async () => {
   await page.keyboard.press('ArrowUp')
 })
 
-test('number fields take Arabic digits', async () => {
+test('number fields take Arabic digits and decimal commas', async () => {
   const page = pages.sheet
   await page.getByRole('button', { name: 'Format', exact: true }).click()
   await page.getByText('Row Height…').click()
@@ -212,6 +212,18 @@ test('number fields take Arabic digits', async () => {
   await page.keyboard.insertText('٣٠')
   await page.keyboard.insertText('٫٥')
   expect(await page.locator('.modal input').inputValue()).toBe('30.5')
+  for (const [typed, value] of [
+    ['18,25', '18.25'],
+    ['0,125', '0.125'],
+    ['1,500', '1500'],
+    ['1,234,567', '1234567'],
+    ['1,5', '1.5'],
+    ['1.125', '1.125'],
+  ]) {
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(typed)
+    expect(await page.locator('.modal input').inputValue()).toBe(value)
+  }
   await page.keyboard.press('Escape')
 })
 

@@ -7,10 +7,10 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
-import { startArabicDigits } from './lib/arabicDigits'
 import { startFieldUndo } from './lib/fieldUndo'
 import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
+import { startNumberFields } from './lib/numberFields'
 import { shieldSecondPresses } from './lib/secondPress'
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
@@ -22,7 +22,7 @@ document.documentElement.dataset.app = currentApp
 startAppearance()
 shieldSecondPresses() // before others hear of them
 startLamAlefKeys()
-startArabicDigits()
+startNumberFields()
 startFieldUndo()
 startRegionKeys()
 startWorkbookResults()
