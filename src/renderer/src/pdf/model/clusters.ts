@@ -102,7 +102,9 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
           clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
     }
   }
-  const letters = withMarksPlaced(withAlefsJoined(withStrokesJoined(clusters.filter(isSeen))))
+  // A stroke without a name may be taken for a blank, by its code.
+  const inked = clusters.filter(cluster => isSeen(cluster) || isNamedByCode(cluster.glyphs[0]!))
+  const letters = withMarksPlaced(withAlefsJoined(withStrokesJoined(inked).filter(isSeen)))
   return withInk(withCopiesJoined(letters), drawn.filter(isInk))
 }
 

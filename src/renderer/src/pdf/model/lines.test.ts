@@ -131,6 +131,12 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
   const told = coded([7, 46, 46, 9, 1, 2]).map((glyph, i) => (i === 2 ? { ...glyph, x: 8, span: 0 } : glyph))
   expect(groupLines(clustersOf(told, ['ح'])).map(drawnText)).toEqual(['لحم ا'])
+  const thin = Array.from({ length: 6 }, () => ['\f', 1] as const)
+  const stretched = draw(['ل', ...thin, 'م', ' ', 'ا']).map(glyph => ({
+    ...glyph,
+    code: glyph.text === '\f' ? 12 : 7,
+  }))
+  expect(read(stretched)).toEqual(['ا مل'])
   const bracket = draw([...'،)م(']).map((glyph, i) => ({ ...glyph, code: [40, 41, 9, 48][i] }))
   expect(read(bracket)).toEqual(['(م)،'])
 })
