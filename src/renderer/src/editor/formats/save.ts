@@ -10,6 +10,7 @@ import type { DocumentJson } from '../schema/json'
 import { withDirections } from '../schema/sides'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { LOST_IN_WORD } from './docx/losses'
+import { withShownFirstLines } from './firstLines'
 import { withPlacedFormulas } from './formulas'
 import { lineNumbersAsText } from './lineNumbers'
 import { withItemSides } from './listSides'
@@ -60,6 +61,7 @@ const STANDING: readonly Step[] = [
   doc => turnPictures(doc),
   (doc, { layout }) => withPlacedFormulas(doc, layout),
   doc => withItemSides(doc),
+  doc => withShownFirstLines(doc),
 ]
 
 const OF_OFFICE: readonly Step[] = [

@@ -10,6 +10,7 @@ import type { DocumentJson } from '../../../schema/json'
 import { withDirections } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../cssTerms'
+import { withShownFirstLines } from '../../firstLines'
 import { withItemSides } from '../../listSides'
 import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
@@ -96,7 +97,8 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
 
   const design = designOf(layout)
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
-  const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []), layout)
+  const lined = withShownFirstLines(withStyleAlignment(sided, layout.namedStyles ?? []))
+  const closed = withClosedTops(lined, layout)
   const doc = layout.fullPages ? closed : withWholeBlocks(closed)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)

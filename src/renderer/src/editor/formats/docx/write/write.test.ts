@@ -215,6 +215,16 @@ test('lists and paragraphs with footnotes stay whole elsewhere too, and are free
   expect(JSON.stringify((await readDocx(file)).content)).not.toMatch(/"keep(Next|Lines)":true/)
 })
 
+test('beside the mark of a list and beside a large letter no first line is indented', () => {
+  const indented = (attrs = {}) => node('paragraph', { textIndent: 26, ...attrs }, text('Words'))
+  const item = node('listItem', {}, indented(), indented())
+  const content = [node('bulletList', {}, item), indented({ dropCap: 'drop' }), indented()]
+  const doc = { type: 'doc', content } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const lines = openArchive(file).text('word/document.xml')!.split('<w:p>').slice(1)
+  expect(lines.map(line => line.includes('w:firstLine'))).toEqual([false, false, false, false, true])
+})
+
 test('a table that fits its contents has its widths in the file, and fits them again when it comes back', async () => {
   const row = node('tableRow', {}, node('tableCell', {}, p('a')), node('tableCell', {}, p('b')))
   const table = { ...node('table', { fit: 'contents' }, row), seen: { fitted: [60, 120] } }
