@@ -78,6 +78,30 @@ afterEach(async () => {
 })
 afterAll(() => program.stop())
 
+test('a press while an effect is shown ends that, and takes hold of what it hits', async () => {
+  await open('معاينة', { els: [box('one'), box('two', { x: 500 })] })
+  const [one, two, nothing] = [
+    await onStage(page, 200, 150),
+    await onStage(page, 600, 150),
+    await onStage(page, 900, 600),
+  ]
+  await page.mouse.click(...one)
+  await page.getByRole('tab', { name: 'حركات' }).click()
+  for (const [effect, place] of [
+    ['عجلة', two],
+    ['عجلة', nothing],
+  ] as const) {
+    await press(effect)
+    await page.locator('.motion-preview').waitFor()
+    await page.mouse.click(...place)
+  }
+  await press('انقسام')
+  expect((await deckOf(page)).slides[0].anims).toMatchObject([
+    { el: 'one', effect: 'wheel' },
+    { el: 'two', effect: 'split' },
+  ])
+}, 60_000)
+
 test('the ribbon and the pane set animations, and a number is typed as it comes', async () => {
   await open('شريط', { els: [box('a'), box('b', { x: 700 })] })
   await page.mouse.click(...(await onStage(page, 200, 150)))

@@ -1,4 +1,4 @@
-// Video and sound on a slide: players in the show, still pictures everywhere else.
+// Video and sound on a slide: players in the show, still pictures everywhere else, an exported film included.
 // biome-ignore-all lint/a11y/useMediaCaption: the user's own media come without captions
 
 import { type MouseEvent, use } from 'react'
@@ -23,6 +23,7 @@ function togglePlaying(event: MouseEvent<HTMLVideoElement>): void {
 }
 
 function PlayBadge({ size }: { size: number }) {
+  if (use(SlideContext).exporting) return null // nobody can press it in a film
   return (
     <span className="slide-play" style={{ width: size + 36, height: size + 36 }}>
       <Icon name="play" size={size} />
@@ -110,6 +111,7 @@ function AudioView({ el, live }: MediaProps) {
 }
 
 export function MediaView({ el }: { el: SlideElement }) {
+  const { live, exporting } = use(SlideContext)
   const View = el.media === 'audio' ? AudioView : VideoView
-  return <View el={el} live={use(SlideContext).live === true} />
+  return <View el={el} live={live === true && !exporting} />
 }

@@ -1,6 +1,7 @@
 // Previews of a transition and of animations: they stand in for the editing stage while they play.
 
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { type PointerEvent as Press, useEffect, useLayoutEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { StandIn } from '../../commands'
 import { animsOf, type DeckTheme, type SlideAnimation, type SlideData } from '../../model'
 import { clickGroups } from '../../motion'
@@ -31,6 +32,14 @@ function animationCues(slide: SlideData, play: readonly SlideAnimation[], number
   return groups.map((_, index) => ({ slide, number, visit: 0, groups, step: index + 1 }))
 }
 
+/** What stands there again takes the press as its own. Beside all elements it only ends the preview: the selection stays. */
+function passOn(press: Press, endPreview: () => void): void {
+  press.stopPropagation()
+  flushSync(endPreview)
+  const under = document.elementFromPoint(press.clientX, press.clientY)
+  if (under?.closest('[data-hit]')) under.dispatchEvent(new PointerEvent(press.type, press.nativeEvent))
+}
+
 function Preview({ theme, width, ...props }: PreviewProps) {
   const [{ cues, onDone }] = useState(props)
   const [at, setAt] = useState(0)
@@ -45,13 +54,7 @@ function Preview({ theme, width, ...props }: PreviewProps) {
 
   const onEnd = () => setEnded(at)
   return (
-    <div
-      className="motion-preview"
-      onPointerDown={event => {
-        event.stopPropagation() // the selection stays
-        onDone()
-      }}
-    >
+    <div className="motion-preview" onPointerDown={event => passOn(event, onDone)}>
       <Player
         cue={cues[at]}
         theme={theme}
