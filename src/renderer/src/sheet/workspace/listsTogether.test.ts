@@ -102,6 +102,39 @@ test.each([1, 2])(
   },
 )
 
+test.each<[string, (other: ReturnType<typeof screenOf>) => void]>([
+  ['deletes a record', ({ select, cmd }) => (select('A4'), cmd.remove('rows'))],
+  ['inserts a row', ({ select, cmd }) => (select('A4'), cmd.insert('rows'))],
+  ['sorts the list too', ({ select, cmd }) => (select('C3'), cmd.sort(true))],
+])('a new record that is sorted stays whole beside another list when somebody offline %s', (_what, act) => {
+  const records = KINDS.map((kind, i) => [`b${i}`, kind, i, `=C${i + 2}*2`, null, `town ${i}`, i])
+  const state = Y.encodeStateAsUpdate(
+    bookOf([['Code', 'Kind', 'Stock', 'Twice', null, 'Town', 'Shops'], ...records]).book.ydoc,
+  )
+  const people = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, ...screenOf(new Workbook(ydoc)) }
+  })
+  const [writer, other] = people
+  const line = new Line(people, () => 0)
+  line.disconnect(other)
+  writer.select('A5')
+  for (const word of ['a', 'Card', '50', '=C5*2']) {
+    writer.ctl.editing.start(word, 'enter')
+    writer.ctl.editing.commit('tab')
+  }
+  writer.select('A3')
+  writer.cmd.sort(false)
+  act(other)
+  line.reconnect(other)
+  line.settle()
+  const rows = typedIn(writer.ctl.sheet)
+  const row = rows.findIndex(([code]) => code === 'a')
+  expect(rows[row].slice(0, 4)).toEqual(['a', 'Card', 50, `=C${row + 1}*2`])
+  expect(typedIn(other.ctl.sheet)).toEqual(rows)
+})
+
 test('rows that a filter hid among the selected ones are not selected when another clears it', () => {
   const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
   const people = [1, 2].map(clientID => {

@@ -23,7 +23,8 @@ const areAlike = (one: Shift, other: Shift): boolean =>
   sameValue(one.ahead, other.ahead) &&
   sameValue(one.sorted, other.sorted)
 
-function columnsOf(move: Move): Columns | null {
+/** The columns of the list that a move puts in order, or beside which its rows have other places. */
+export function columnsOf(move: Move): Columns | null {
   if (move.kind === 'shift') return move.beside ?? null
   return move.gone ?? move.range
 }

@@ -9,6 +9,7 @@ import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { oneCellTest, writersAtOnce } from './begunRecords'
+import { columnsOf } from './besideLists'
 import { type Birth, Births, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
@@ -20,7 +21,7 @@ import type { Columns } from './lines'
 import { isListed, listFinder, newRows } from './listRows'
 import type { MadeAgain } from './makingAgain'
 import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
-import { recordRows } from './recordRows'
+import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 
@@ -105,7 +106,9 @@ class Plan {
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, CellRecord][] = []
-  #rows: ReadonlyMap<RecordName, number> | undefined
+  #places: ReadonlyMap<string, CellKey> | undefined
+  /** By column of the other copy. */
+  readonly #lists = new Map<number, string>()
   /** Of the other copy, by its rows: who has begun a record there at once, with the first word of each. */
   readonly #writers = new Map<number, ReadonlyMap<number, number>>()
   #isOneCell: ReturnType<typeof oneCellTest> | undefined
@@ -358,23 +361,48 @@ class Plan {
   }
 
   /** The cells of each record of the other copy, with first words that gave way there. */
-  *#recordCells(): Generator<readonly [RecordName, Birth]> {
-    for (const [k, cell] of this.news.other) yield [this.#recordOf(k, cell), cell]
+  *#recordCells(): Generator<readonly [string, Birth]> {
+    for (const [k, cell] of this.news.other) yield [this.#listedRecordOf(k, cell), cell]
+    const lists = new Set(this.#lists.values())
     for (const [r, writers] of this.#writers)
-      for (const [client, clock] of writers) yield [`${r} ${client}`, { client, clock }]
+      for (const [client, clock] of writers)
+        for (const list of lists) yield [`${r} ${client} ${list}`, { client, clock }]
+  }
+
+  /** A row that goes through a sorted list has one record there, and another one beside it. */
+  #listedRecordOf(k: CellKey, cell: Cell): string {
+    const [, c] = unkey(k)
+    let list = this.#lists.get(c)
+    if (list === undefined) this.#lists.set(c, (list = this.#listsWith(c)))
+    return `${this.#recordOf(k, cell)} ${list}`
+  }
+
+  /** Tells of each list that either side has sorted whether a column of the other copy is one of it. */
+  #listsWith(column: number): string {
+    const { path, again } = this.news.made
+    let c = column
+    return [...(path ?? []), ...again.toReversed().map(inverse)]
+      .map(move => {
+        const list = columnsOf(move)
+        const isIn = list ? Number(isListed(list, c)) : ''
+        if (isOfColumns(move)) c = unkey(forward(move, key(0, c)) ?? key(0, c))[1]
+        return isIn
+      })
+      .join('')
   }
 
   /** Where most of its record stands, whatever the moves say. */
   #besideRecord(k: CellKey): CellKey | null {
     const { other, standing, made } = this.news
     const [, c] = unkey(k)
-    this.#rows ??= recordRows(this.#recordCells(), standing)
-    const row = this.#rows.get(this.#recordOf(k, other.get(k)!))
-    if (row === undefined) return null
-    if (!made.path) return followAll(made.again, key(row, c))
+    this.#places ??= recordPlaces(this.#recordCells(), standing)
+    const place = this.#places.get(this.#listedRecordOf(k, other.get(k)!))
+    if (place === undefined) return null
+    if (!made.path) return followAll(made.again, key(unkey(place)[0], c))
     // The column has its own place, and may be a new one.
     const [rows, cols] = [made.again.filter(move => !isOfColumns(move)), made.path.filter(isOfColumns)]
-    const [at, beside] = [followAll(rows, key(row, 0)), followAll(cols, key(0, c))]
+    const at = followAll(made.again, place) ?? followAll(rows, place)
+    const beside = followAll(cols, key(0, c))
     return at === null || beside === null ? null : key(unkey(at)[0], unkey(beside)[1])
   }
 
