@@ -1787,6 +1787,18 @@ test('the table of contents has the right pages also after typing that leaves al
   }
 })
 
+test('the table of contents has the numbers that stand on the pages', async () => {
+  const heading = (words: string) => ({ type: 'heading', attrs: { level: 1 }, content: text(words) })
+  const content = [{ type: 'tableOfContents' }, heading('A'), { type: 'pageBreak' }, heading('B')]
+  const shown = async (pageNumberFormat: string) => {
+    await openContent(content, { pageNumberFormat, pageNumberStart: 4, pageNumbers: true })
+    return book.source.page.locator('.toc-page').allTextContents()
+  }
+  expect(await shown('arabic')).toEqual(['٤', '٥'])
+  expect(await shown('roman')).toEqual(['iv', 'v'])
+  expect(await shown('pageOfPages')).toEqual(['4', '5'])
+})
+
 test('no page ends inside a reference that goes on in the next line', async () => {
   const place = { type: 'bookmark', attrs: { name: 'place' } }
   const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }

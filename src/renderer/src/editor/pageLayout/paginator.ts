@@ -17,6 +17,7 @@ import { forgetNoteHeights, measureNotes } from './measure/notes'
 import { readPage, styleOf } from './measure/screen'
 import { restoreColumns } from './measure/upright'
 import { cleanColumns, type DocLayout, effectiveLayout, pageBox } from './model'
+import { bareNumberText } from './model/bands'
 import type { FlowOptions } from './model/flow'
 import { letterhead } from './model/letterhead'
 import { type PageFlow, pageFinder } from './model/pageFlow'
@@ -89,7 +90,10 @@ export class Paginator {
       this.ask(0)
     }
     storage.measure = () => this.runNow()
-    storage.printed = page => (this.laidOut && letterhead()?.shownNumber(this.laidOut, page)) ?? null
+    storage.printed = page => {
+      const layout = this.laidOut
+      return layout ? (letterhead()?.shownNumber(layout, page) ?? bareNumberText(layout, page)) : null
+    }
     view.dom.addEventListener('load', this.onLoad, true)
     view.dom.addEventListener(REDRAWN, this.onRedrawn)
     view.dom.ownerDocument.fonts?.addEventListener('loadingdone', this.onFonts)

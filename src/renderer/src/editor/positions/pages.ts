@@ -6,7 +6,7 @@ export interface PageOracle {
   /** A new map after every pass over the pages. */
   pageByPos: ReadonlyMap<number, number>
   pageAt: (pos: number) => number
-  /** What an opened file's own headers and footers show on a page; null where the document has others. */
+  /** The number that stands on a page, in the form that it has there; null before the pages are laid out. */
   printed: (page: number) => string | null
   refresh: () => void
   /** A pass over the pages at once, for whoever needs their numbers now. */

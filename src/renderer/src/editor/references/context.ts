@@ -45,7 +45,7 @@ export function printedPageAt(editor: Editor, pos: number): number {
   return pageAt(editor, pos) + (Number.isInteger(start) ? start : 1) - 1
 }
 
-/** As it stands there: the sections of an opened file may count anew, and in other forms. */
+/** As it stands there: in the document's form of numbers, and as the sections of an opened file count. */
 export function printedTextAt(editor: Editor, pos: number): string {
   return pagesOf(editor)?.printed?.(pageAt(editor, pos)) ?? String(printedPageAt(editor, pos))
 }

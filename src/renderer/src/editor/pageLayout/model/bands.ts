@@ -42,6 +42,16 @@ export function pageNumberText(layout: NumberSettings, page: number, pages: numb
   }
 }
 
+/** The number alone, as contents and references name the page. */
+export function bareNumberText(layout: NumberSettings, page: number): string {
+  const { pageNumberFormat: format } = layout
+  return pageNumberText(
+    { ...layout, pageNumberFormat: format === 'pageOfPages' ? 'decimal' : format },
+    page,
+    page,
+  )
+}
+
 /** The texts of an opened file's header may have several lines: one of the document's own settings has one. */
 const inOneLine = (text: unknown) =>
   String(text ?? '')

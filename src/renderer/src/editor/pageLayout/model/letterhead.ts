@@ -3,7 +3,7 @@
 import type { XmlElement } from '../../../office'
 import { numberText } from '../../schema/numberText'
 import type { BandChanges } from './bandChanges'
-import { type BandKind, pageNumberText } from './bands'
+import { type BandKind, bareNumberText } from './bands'
 import {
   type CarriedPages,
   type CarriedSection,
@@ -190,12 +190,8 @@ export class Letterhead {
 
   /** Sections may count anew, and in another form. */
   numberOn(layout: DocLayout, page: number): string {
-    if (!isUntouched(this.pages, layout, 'pgNumType')) {
-      const { pageNumberFormat: format } = layout
-      // The words around it are the file's own.
-      const pageNumberFormat = format === 'pageOfPages' ? 'decimal' : format
-      return pageNumberText({ ...layout, pageNumberFormat }, page, page)
-    }
+    // The words around it are the file's own.
+    if (!isUntouched(this.pages, layout, 'pgNumType')) return bareNumberText(layout, page)
     const own = setupOf(
       this.startFor(page)?.section ?? { header: {}, footer: {}, hasFirst: false, setup: [] },
       'pgNumType',
