@@ -103,7 +103,6 @@ function Slides({ payload, cue, onEnd }: Scene) {
       master={deck.master}
       backings={backingsOf(deck)}
       stageW={stageWidth(deck.look)}
-      noControls
       exporting
     >
       <div className="video-loading" hidden={!!cue}>

@@ -23,7 +23,6 @@ function togglePlaying(event: MouseEvent<HTMLVideoElement>): void {
 }
 
 function PlayBadge({ size }: { size: number }) {
-  if (use(SlideContext).exporting) return null // nobody can press it in a film
   return (
     <span className="slide-play" style={{ width: size + 36, height: size + 36 }}>
       <Icon name="play" size={size} />
@@ -54,7 +53,7 @@ function OnlineVideo({ el, live }: MediaProps) {
 }
 
 export function VideoView({ el, live }: MediaProps) {
-  const { noControls } = use(SlideContext)
+  const { noControls, exporting } = use(SlideContext)
   const { src, poster } = el
   if (el.online) return <OnlineVideo el={el} live={live} />
   if (live && src) {
@@ -76,7 +75,7 @@ export function VideoView({ el, live }: MediaProps) {
       ) : (
         src && <video src={mediaUrl(src)} muted preload="metadata" />
       )}
-      <PlayBadge size={28} />
+      {!exporting && <PlayBadge size={28} />}
     </div>
   )
 }

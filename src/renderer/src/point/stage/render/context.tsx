@@ -10,7 +10,7 @@ export interface SlideSettings {
   backings?: Backings
   hideInk?: boolean
   noControls?: boolean // of videos: a click starts and pauses them
-  exporting?: boolean // as a video: the camera stays off
+  exporting?: boolean // as a film, in which only recorded cameras move
   printing?: boolean
   number?: number
   /** True: media play. "camera": only the camera's picture moves. */
