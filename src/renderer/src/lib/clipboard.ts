@@ -2,6 +2,8 @@
 // can read. What only this program understands stands in data attributes of it. Whoever reads them cleans them like
 // all that comes from outside: any page can write such HTML.
 
+import { latinDigits } from '../../../common/digits'
+
 export interface Clip {
   text: string
   html: string
@@ -95,6 +97,8 @@ export interface ClipCell {
   exact?: string
   /** Of a date in numbers, the day as it is read alike everywhere. */
   day?: string
+  /** The number behind the text, as LibreOffice tells it. */
+  number?: number
   /** The side that the table names for it. */
   align?: (typeof SIDES)[number]
 }
@@ -171,10 +175,18 @@ export function dropHidden(table: HTMLTableElement): void {
   }
 }
 
+/** LibreOffice writes it with the decimal sign of its own language, and without thousands. */
+export function numberBehind(cell: HTMLElement): number | undefined {
+  const written = cell.getAttribute('sdval')
+  const number = written ? Number(latinDigits(written).replace(',', '.')) : Number.NaN
+  return Number.isFinite(number) ? number : undefined
+}
+
 function readCell(cell: HTMLElement): ClipCell {
   const { gridmont: exact, gridmontDay: day } = cell.dataset
   const align = SIDES.find(side => side === cell.style.textAlign)
-  const look = { ...(align && { align }), ...(day && { day }) }
+  const number = numberBehind(cell)
+  const look = { ...(align && { align }), ...(day && { day }), ...(number !== undefined && { number }) }
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }

@@ -250,7 +250,7 @@ function lookBehind(copied: MaybeCell, looks: Map<string, number>): string {
 const quotedAttribute = (text: string) => escapeHtml(text).replaceAll('"', '&quot;')
 
 /** Typed with its signs, an amount or a percentage keeps its format. */
-function withAllDigits(value: number, text: string): string | null {
+export function withAllDigits(value: number, text: string): string | null {
   const shown = /\d[\d,]*(?:\.\d+)?/.exec(text)?.[0]
   if (!shown || !/[^\d.E+-]/.test(text)) return null
   const size = toText(Math.abs(text.includes('%') ? value * 100 : value))

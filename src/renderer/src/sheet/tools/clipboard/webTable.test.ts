@@ -49,6 +49,32 @@ test('numbers stay the same in another workbook beside a text with a decimal com
   expect(column.map((_, r) => other.sheet.cell(r, 0)?.v)).toEqual(column.map(({ v }) => v))
 })
 
+test('numbers that LibreOffice shows with decimal commas stay the same, and look so', () => {
+  const cell = (text: string, value = '', code = '') =>
+    `<tr><td${value && ` sdval="${value}" sdnum="1031;0;${code}"`}>${text}</td></tr>`
+  const html = `<table border="0">${[
+    cell('13,601', '13,6012', '0,000'),
+    cell('1.075', '1075', '#.##0'),
+    cell('12,5 %', '0,125', '0,0 %'),
+    cell('05.01.2026', '46027', 'TT.MM.JJJJ'),
+    cell('&lt;0,05'),
+    cell('1/2'),
+  ].join('')}</table>`
+  const { book, sheet } = bookOf([])
+  const range = pasteText(book, sheet, htmlTableToText(html)!, { r: 0, c: 0 })!
+  const looks = withLooks(html, sheet, range)!
+  book.setAllowedCells(looks)
+  expect([0, 1, 2, 3, 4, 5].map(r => sheet.cell(r, 0)?.v)).toEqual([
+    13.6012,
+    1075,
+    0.125,
+    46_027,
+    '<0,05',
+    '1/2',
+  ])
+  expect([0, 1, 2].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['0.000', '#,##0', '0.00%'])
+})
+
 test('the borders of a table come along, those of a cell over two columns around both', () => {
   const line = 'border: 1px solid #c00000'
   const html = `<table dir="rtl"><tr><td colspan=2 style="${line}">a<tr><td style="border-left: 1.5pt solid rgb(0, 0, 0)">b<td>c</table>`

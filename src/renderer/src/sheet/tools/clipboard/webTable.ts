@@ -1,25 +1,49 @@
 // A table copied from a web page, a document or another workbook: its texts as lines of fields between tabs, and the looks that come along.
 
-import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
+import { type ClipCell, cellsOf, numberBehind, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
 import { cellStyle } from '../../model/checks'
-import { rowsInView } from '../../model/clipboard'
+import { rowsInView, withAllDigits } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
 import { orderOf } from '../../model/text/typedDates'
-import { asTyped } from '../../model/text/typedFields'
+import { asTyped, MAY_BE_MORE } from '../../model/text/typedFields'
+import { inPlainDecimals, readNumber, type TypedNumber } from '../../model/text/typedNumbers'
+import { toText } from '../../model/values'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
 /** Null where other content stands beside the table, or there is none. */
 export function htmlTableToText(html: string): string | null {
   const table = onlyTable(parseHtml(html).body)
   if (!table) return null
+  const tellsNumbers = !!table.querySelector('[sdval]')
   return readTable(table)
-    .map(row => row.map(fieldOf).join('\t'))
+    .map(row => row.map(cell => quotedField(fieldOf(cell, tellsNumbers))).join('\t'))
     .join('\n')
 }
 
-const fieldOf = ({ text, exact, day }: ClipCell) =>
-  quotedField(day ?? (exact === undefined ? asTyped(text) : exact || `'${text}`))
+/** `tellsNumbers`: where the table tells which cells are numbers, all others are texts. */
+function fieldOf({ text, exact, day, number }: ClipCell, tellsNumbers: boolean): string {
+  if (day !== undefined) return day
+  if (exact !== undefined) return exact || `'${text}`
+  if (number !== undefined) return shownNumber(text, number)?.typed ?? asTyped(text)
+  return tellsNumbers && MAY_BE_MORE.test(text) ? `'${text}` : asTyped(text)
+}
+
+/**
+ * What to type for a number that another program shows in the signs of its own language, such as 13,601, and the format that
+ * shows it so; null where the text is no such number, but a date.
+ */
+function shownNumber(text: string, number: number): { typed: string; fmt: string } | null {
+  const isMeant = ({ value }: TypedNumber) =>
+    Math.abs(value - number) <= Math.max(Math.abs(number) * 0.01, 0.01)
+  for (const plain of [text, inPlainDecimals(text)]) {
+    const read = readNumber(plain, '.')
+    if (!read || !isMeant(read)) continue
+    const decimals = /\.\d+/.exec(plain)?.[0].replace(/\d/g, '0') ?? ''
+    return { typed: withAllDigits(number, plain) ?? toText(number), fmt: read.fmt ?? `0${decimals}` }
+  }
+  return null
+}
 
 const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
@@ -55,7 +79,10 @@ export function withLooks(
       const { bt, bb, bl, br } = looks.get(cell)!
       const record = sheet.typedCell(r, c)
       const { format } = cell.dataset
+      const number = typeof record?.v === 'number' ? numberBehind(cell) : undefined
+      const shown = number === undefined ? null : shownNumber(cell.textContent.trim(), number)
       const look: CellStyle = {
+        ...(shown && shown.fmt !== '0' && { fmt: shown.fmt }),
         ...(orderOf(format) && (record?.f || typeof record?.v === 'number') && { fmt: format }),
         // A cell over several has its lines around them all.
         ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
