@@ -9,8 +9,12 @@ const squashed = (name: string) =>
     .replace(/\W/g, '')
     .toLowerCase()
 
+/** LibreOffice writes "P052-Roman" as "P052Roman" where the font's outlines are PostScript ones. */
+const STYLES = /(?:roman|regular|book|light|medium|demi|semibold|bold|black|italic|oblique)+$/
+
 /** "NotoNaskhArabic" is "Noto Naskh Arabic" here; a name that nothing here has stays as it is. */
 export function familyHere(name: string): string {
   const wanted = squashed(name)
-  return availableFonts().find(family => squashed(family) === wanted) ?? name
+  const find = (sought: string) => availableFonts().find(family => squashed(family) === sought)
+  return find(wanted) ?? find(wanted.replace(STYLES, '')) ?? name
 }
