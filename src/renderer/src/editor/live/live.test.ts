@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../schema'
 import { applyNamedStyle } from '../styles'
+import { addColumn, deleteColumns, deleteRows } from '../table'
 import { type Client, merge, openClient } from '../testing/clients'
 import { endStep } from '../undo/history'
 
@@ -90,29 +91,63 @@ test.each<[string, number, (editor: Client['editor']) => unknown, string]>([
   expect(here.editor.getText({ blockSeparator: '|' })).toBe(expected)
 })
 
-test('selected cells stay selected while someone else writes, also in one of them and in a row above', () => {
+describe('selected cells', () => {
   const cell = (value: string): NodeJson => ({ type: 'tableCell', content: [p(text(value))] })
   const row = (...values: string[]): NodeJson => ({ type: 'tableRow', content: values.map(cell) })
-  const table: NodeJson = { type: 'table', content: [row('a', 'b'), row('c', 'd'), row('e', 'f')] }
-  const [here, there] = openTwo(p(text('one')), table, p(text('two')))
+  const table: NodeJson = {
+    type: 'table',
+    content: [row('a', 'b', 'x'), row('c', 'd', 'y'), row('e', 'f', 'z')],
+  }
   const placeOf = ({ editor }: Client, word: string) => {
     let place = 0
     editor.state.doc.descendants((node, pos) => void (node.text === word && (place = pos)))
     return place
   }
-  here.editor.commands.setCellSelection({
-    anchorCell: placeOf(here, 'c') - 2,
-    headCell: placeOf(here, 'f') - 2,
+  test.each<[string, string[], (there: Client) => void]>([
+    [
+      'writes, also in one of them and in a row above',
+      ['c', 'new d', 'e', 'f'],
+      there => {
+        there.editor.commands.insertContentAt(2, 'x')
+        there.editor.commands.insertContentAt(placeOf(there, 'd'), 'new ')
+        there.editor.chain().setTextSelection(placeOf(there, 'a')).addRowBefore().run()
+      },
+    ],
+    [
+      'adds a column before',
+      ['c', 'd', 'e', 'f'],
+      there => goTo(there, 'a', () => addColumn(there.editor, 'left')),
+    ],
+    [
+      'adds one behind',
+      ['c', 'd', 'e', 'f'],
+      there => goTo(there, 'z', () => addColumn(there.editor, 'right')),
+    ],
+    [
+      'adds one among them',
+      ['c', '', 'd', 'e', '', 'f'],
+      there => goTo(there, 'c', () => addColumn(there.editor, 'right')),
+    ],
+    ['deletes their last column', ['c', 'e'], there => goTo(there, 'b', () => deleteColumns(there.editor))],
+    ['deletes their last row', ['c', 'd'], there => goTo(there, 'f', () => deleteRows(there.editor))],
+  ])('stay selected while someone else %s', (_what, expected, change) => {
+    const [here, there] = openTwo(p(text('one')), table, p(text('two')))
+    here.editor.commands.setCellSelection({
+      anchorCell: placeOf(here, 'c') - 2,
+      headCell: placeOf(here, 'f') - 2,
+    })
+    change(there)
+    merge([here, there])
+    const { selection } = here.editor.state
+    const selected: string[] = []
+    if (selection instanceof CellSelection)
+      selection.forEachCell(({ textContent }) => selected.push(textContent))
+    expect(selected).toEqual(expected)
   })
-  there.editor.commands.insertContentAt(2, 'x')
-  there.editor.commands.insertContentAt(placeOf(there, 'd'), 'new ')
-  there.editor.chain().setTextSelection(placeOf(there, 'a')).addRowBefore().run()
-  merge([here, there])
-  const { selection } = here.editor.state
-  const selected: string[] = []
-  if (selection instanceof CellSelection)
-    selection.forEachCell(({ textContent }) => selected.push(textContent))
-  expect(selected).toEqual(['c', 'new d', 'e', 'f'])
+  function goTo(there: Client, word: string, act: () => void): void {
+    there.editor.commands.setTextSelection(placeOf(there, word))
+    act()
+  }
 })
 
 test.each([

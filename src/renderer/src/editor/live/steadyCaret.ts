@@ -23,6 +23,7 @@ import { redrawCaret, takeCaret } from '../../lib/browserCaret'
 import { above, lineWithEnd } from '../../lib/selectedParagraphs'
 import { isComposing } from '../input/editContext'
 import { changedRange, isUndo, mappingOf } from '../positions'
+import { findCells, type SteadyCells, steadyCells } from './steadyCells'
 
 /** A change from another device, and not an undo. */
 const isFromElsewhere = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
@@ -67,10 +68,17 @@ function withoutNewLines({ $from, $to }: Selection, now: TextSelection, change: 
 }
 
 /** The selection of `before` after a change from elsewhere, where the binding does not know it. */
-function followed(before: Selection, change: Transaction, state: EditorState): Selection {
+function followed(
+  before: Selection,
+  change: Transaction,
+  state: EditorState,
+  cells: SteadyCells | null,
+): Selection {
   const { selection, doc } = state
   // It keeps objects by themselves, and takes selected cells for text.
   if (before instanceof NodeSelection) return selection
+  const found = cells && findCells(ySyncPluginKey.getState(state)!.binding, state, cells)
+  if (found) return found
   if (!(before instanceof TextSelection)) return before.map(doc, mappingOf(change))
   const [anchor, head] = keptEnds(state)
   const now = TextSelection.between(
@@ -149,7 +157,7 @@ function leanOnOthers({ doc, beforeTransactionSelection: kept }: ProsemirrorBind
  * Where the caret was matters to changes from elsewhere alone. The binding asks before its own writing, too, which is at
  * every key and new selection, and each time all blocks above the caret are counted for it.
  */
-function askForOthers(binding: ProsemirrorBinding): () => void {
+function askForOthers(binding: ProsemirrorBinding, onAsk: () => void): () => void {
   const { doc, mux, beforeAllTransactions } = binding
   // Does nothing while the binding writes.
   const ask = () =>
@@ -157,6 +165,7 @@ function askForOthers(binding: ProsemirrorBinding): () => void {
       if (binding.beforeTransactionSelection) return
       beforeAllTransactions()
       leanOnOthers(binding)
+      onAsk()
     })
   doc.off('beforeAllTransactions', beforeAllTransactions)
   doc.on('beforeAllTransactions', ask)
@@ -177,6 +186,7 @@ export const SoundCaret = Extension.create({
   addProseMirrorPlugins() {
     /** The change that the binding shows. */
     let shared: Y.Transaction | null = null
+    let cells: SteadyCells | null = null
     const note = (change: Y.Transaction) => {
       shared = change
     }
@@ -193,7 +203,9 @@ export const SoundCaret = Extension.create({
           ydoc.on('afterTransaction', forget)
           const take = () => takeOwnCaret(view)
           ydoc.on(BEFORE_DELIVERY, take)
-          const stop = askForOthers(binding)
+          const stop = askForOthers(binding, () => {
+            cells = steadyCells(binding, view.state)
+          })
           return {
             update({ state }, before) {
               const { $head, empty, head } = state.selection
@@ -210,7 +222,7 @@ export const SoundCaret = Extension.create({
         },
         appendTransaction([change], before, state) {
           let { selection } = state
-          if (isFromElsewhere(change)) selection = followed(before.selection, change, state)
+          if (isFromElsewhere(change)) selection = followed(before.selection, change, state, cells)
           else if (isUndo(change)) selection = replayed(change, state, shared)
           // The binding puts the caret at the document's start, also where a table or a list begins there.
           if (selection instanceof TextSelection && !selection.$head.parent.inlineContent)
