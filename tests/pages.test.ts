@@ -1799,6 +1799,20 @@ test('the table of contents has the numbers that stand on the pages', async () =
   expect(await shown('pageOfPages')).toEqual(['4', '5'])
 })
 
+test('a picture as wide as the text stands in the indented line that it begins', async () => {
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"></svg>'
+  const image = { type: 'image', attrs: { src, width: 900, height: 300 } }
+  await openContent([{ type: 'paragraph', attrs: { textIndent: 40 }, content: [image] }])
+  const [line, picture] = await book.source.page.evaluate(() =>
+    ['.doc-content > p', '.doc-content img[src]'].map(one => {
+      const { top, right, width } = document.querySelector(one)!.getBoundingClientRect()
+      return { top, right, width }
+    }),
+  )
+  expect(picture.top).toBe(line.top)
+  expect(picture.width).toBeCloseTo(line.width - 40)
+})
+
 test('no page ends inside a reference that goes on in the next line', async () => {
   const place = { type: 'bookmark', attrs: { name: 'place' } }
   const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }

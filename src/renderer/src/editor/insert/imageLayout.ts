@@ -27,9 +27,14 @@ function pictureDecorations(doc: PmNode): DecorationSet {
   for (const { node, pos } of placesOf(doc, 'image')) {
     const classes = pictureClasses(node.attrs)
     const transform = pictureTransform(node.attrs)
-    if (!classes && !transform) continue
+    const indent = classes.includes('img-wrap') ? 0 : firstIndent(doc, pos)
+    if (!classes && !transform && !indent) continue
     const room = transform && standsInText(doc, node, pos) ? roomStyle(node.attrs) : ''
-    const style = [transform && `transform: ${transform}${room}`, widthStyle(node.attrs)]
+    const style = [
+      transform && `transform: ${transform}${room}`,
+      widthStyle(node.attrs),
+      indent && `--first-indent: ${indent}px`,
+    ]
       .filter(Boolean)
       .join('; ')
     decorations.push(
@@ -45,6 +50,13 @@ function pictureDecorations(doc: PmNode): DecorationSet {
 /** Also where it was placed on its page before it came into a list or a table. */
 const standsInText = (doc: PmNode, { attrs }: PmNode, pos: number): boolean =>
   attrs.posX == null || doc.resolve(pos).depth !== 1
+
+/** How much shorter the line is that a picture begins. Where it found no room there, an empty line would stand above it. */
+function firstIndent(doc: PmNode, pos: number): number {
+  const $pos = doc.resolve(pos)
+  const isItem = /Item$/.test($pos.node(-1)?.type.name ?? '')
+  return $pos.parentOffset || isItem ? 0 : Math.max(0, Number($pos.parent.attrs.textIndent) || 0)
+}
 
 /** In the text, the lines make room for a picture as it stands there. It is no larger than its column and its page. */
 function roomStyle(attrs: Record<string, any>): string {
