@@ -15,9 +15,10 @@ import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
-import { allMoves, isMoving, MERGE, type Move, movesOf, touches } from './moves'
+import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
 import { hasBegun, isOwnContent, noteJoined, replacedBy } from './replaced'
+import { ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -98,8 +99,6 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const known: Birth[] = []
     for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
       if (at.origin) known.push(bornAt(at.origin))
-    // Who put both together here had seen this device's word, also where his own stands behind it.
-    if (!isLate && known.some(each => isSame(each, written))) continue
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
@@ -132,8 +131,6 @@ export function settleContested(
   contested: ReadonlyMap<CellKey, Contested>,
 ): void {
   const writes: Writes = new Map()
-  /** What the others wrote, by its own name: what is written upon that tells them that it was seen. */
-  const seen: Writes = new Map()
   const lost: Overruled[] = []
   for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
     if (!isToSettle) continue
@@ -146,13 +143,24 @@ export function settleContested(
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null
-    if (sameValue(sheet.cells.get(k) ?? null, both)) continue
-    writes.set(k, both && { record: both, birth })
-    if (both && theirs && !birth) seen.set(k, { record: theirs, birth: born })
+    if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth })
   }
-  book.ydoc.transact(() => {
-    writeCells(book, sheet, seen)
+  const { ydoc } = book
+  const births = new Births(ydoc, sheet.id)
+  ydoc.transact(() => {
+    const start = ownClock(ydoc)
+    // What is put together here is still the word that it has: its writer, and others who put it together, know it by that.
+    const returned = new ReturnedList()
+    let place = 0
+    for (const [k, placed] of writes) {
+      if (!placed) continue
+      const { mine, own, born } = contested.get(k)!
+      const { client, clock } = isOwnContent(mine, placed.record) ? born : births.find(own)
+      if (!placed.birth) returned.add(place, { client, clock })
+      place++
+    }
     writeCells(book, sheet, writes)
+    returned.write(ydoc, sheet.id, start, start)
   }, MERGE)
   for (const [k, placed] of writes) {
     if (placed?.birth) continue

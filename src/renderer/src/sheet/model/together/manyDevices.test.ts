@@ -17,7 +17,13 @@ test.each<[string, Acts, Conditions, number[]?]>([
   // Then a word that was taken back and written again belongs to a record that both go on with. In the last one, somebody writes
   // over a word that its writer takes back and repeats, and undoes that when each has a row of its own.
   ['write, restyle and undo', TYPING, {}, [900869, 101002629, 101002101, 814000191]],
-  ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
+  [
+    'write while steps of undo go and programs start again',
+    TYPING,
+    { forgets: true, restarts: true },
+    // One colours a free cell in which another writes, and takes that back.
+    [600144, 600180],
+  ],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   // One only colours a cell in which two others write at once.
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }, [770051049]],
