@@ -4,7 +4,8 @@ import { keyOf, parseXml, type Span, type XmlElement } from '../../../../office'
 import type { SlideAnimation, SlideData, SlideElement } from '../../../model'
 import { attr, child, children, first } from '../read/nodes'
 import { isWritable, type ReadEffect, readEffects } from '../read/timing'
-import { NODE_TYPES, timingXml } from '../write/timing'
+import { narratedTimingXml } from '../write/narration'
+import { type KeptEffects, NODE_TYPES, timingXml } from '../write/timing'
 
 export interface MovedSlide {
   source: string
@@ -19,6 +20,8 @@ export interface MovedSlide {
   size: { w: number; h: number }
   /** Elements that were pieces of another object, and have effects of their own now. */
   divided: ReadonlySet<string>
+  /** The object that holds a narration which the file has not started yet. */
+  speaker?: string
   /** Whether the object is still there. */
   isThere(shape: string): boolean
 }
@@ -109,19 +112,19 @@ export function changedTiming(timing: XmlElement, moved: MovedSlide): ChangedTim
   const clips = children(root).filter(
     node => node.local !== 'seq' && isThere(attr(first(node, 'spTgt'), 'spid') ?? ''),
   )
-  const xml = timingXml(
-    { ...slide, els: [...slide.els, ...[...shapes].map(id => standIn(id.slice(1)))], anims },
-    new Map([...moved.shapeIds, ...[...shapes].map(id => [id, id.slice(1)] as const)]),
-    moved.size,
-    {
-      effect: anim => {
-        const { effect } = steps[Number(anim.id)]
-        return effect && `<p:par>${timed(xmlOf(effect.node), anim, effect)}</p:par>`
-      },
-      clips: clips.map(xmlOf).join(''),
-      groups,
+  const kept: KeptEffects = {
+    effect: anim => {
+      const { effect } = steps[Number(anim.id)]
+      return effect && `<p:par>${timed(xmlOf(effect.node), anim, effect)}</p:par>`
     },
-  )
+    clips: clips.map(xmlOf).join(''),
+    groups,
+  }
+  const animated = { ...slide, els: [...slide.els, ...[...shapes].map(id => standIn(id.slice(1)))], anims }
+  const shapeIds = new Map([...moved.shapeIds, ...[...shapes].map(id => [id, id.slice(1)] as const)])
+  const xml = moved.speaker
+    ? narratedTimingXml(animated, shapeIds, moved.size, moved.speaker, kept)
+    : timingXml(animated, shapeIds, moved.size, kept)
   const retimed = new Set(now.flatMap(({ el }, i) => (pairs.has(i) ? [] : el)))
   const isPoorer = effects.some(
     effect => !stays.has(effect) && retimed.has(effect.anims[0]?.el) && !isWritable(effect.node),

@@ -406,6 +406,33 @@ test('a narration that is cleared leaves the file with all that started it', asy
   })
   expect(archive.text('ppt/slide.xml')).toBe(slideXml(LOWEST + DASHED))
   expect(archive.has('ppt/said.wav')).toBe(false)
+
+  const again = { src: 'data:audio/wav;base64,AAAA', dur: 3 }
+  const recorded = await changed(file, deck => deck.setSlide(deck.all()[0].id, { narration: again }))
+  const xml = recorded.archive.text('ppt/slide.xml')!
+  expect([xml.match(/isNarration/g)?.length, xml.match(/playFrom/g)?.length]).toEqual([1, 1])
+  expect((await unpackPptx(recorded.bytes)).deck.slides[0].narration).toEqual(again)
+})
+
+test('a talk recorded over an opened presentation leaves all that stands on its slides as it came', async () => {
+  const narration = { src: 'data:audio/wav;base64,AAAA', dur: 3 }
+  const timing = TIMING.replace(
+    '"tmRoot"><p:childTnLst>',
+    '$&<p:seq><p:cTn nodeType="mainSeq"><p:childTnLst>',
+  )
+  const sequence = timing.replace(/(<\/p:childTnLst><\/p:cTn>)(<\/p:par><\/p:tnLst>)/, '$1</p:seq>$1$2')
+  const file = withParts({ 'ppt/slide.xml': FIRST.replace(TIMING, sequence) })
+  const { archive, bytes, gone, data } = await changed(file, deck => {
+    for (const { id } of deck.all()) deck.setSlide(id, { narration })
+  })
+  const [first, second] = [FIRST, SECOND].map(xml => xml.slice(0, xml.indexOf('</p:spTree>')))
+  expect(archive.text('ppt/slide.xml')?.startsWith(first)).toBe(true)
+  expect(archive.text('ppt/second.xml')?.startsWith(second)).toBe(true)
+  expect(gone).toEqual([])
+  const { slides } = (await unpackPptx(bytes)).deck
+  expect(slides.map(slide => slide.narration)).toEqual([narration, narration])
+  const told = (slide: SlideData) => slide.anims?.map(({ effect, start, points }) => [effect, start, points])
+  expect(slides.map(told)).toEqual(data.slides.map(told))
 })
 
 describe('another design goes into the parts that say it', () => {

@@ -18,7 +18,8 @@ import { EMU_PER_PX } from '../units'
 import type { FileContext } from '../write/context'
 import { fitted } from '../write/fitted'
 import { NAMESPACES } from '../write/namespaces'
-import { contextOf, groundXml, objectXml } from '../write/slide'
+import { narratedTimingXml } from '../write/narration'
+import { contextOf, groundXml, objectXml, speakerXml } from '../write/slide'
 import { timingXml } from '../write/timing'
 import { transitionXml } from '../write/transition'
 import { copiedObject, type Origin } from './copies'
@@ -84,6 +85,7 @@ export class SlidePatch {
   private readonly elements: ReadonlyMap<string, Element>
   private readonly shapeIds = new Map<string, string>()
   private lastId: number
+  private speaker?: string // the object of a narration that is new here
   /** Pieces of an object that has become several: their effects are their own. */
   private readonly divided = new Set<string>()
   /** Those that stand above or below their group by now, with others between. */
@@ -101,8 +103,6 @@ export class SlidePatch {
     const tree = child(this.root, 'cSld', 'spTree')
     const isUsual = Object.entries(NAMESPACES).every(([name, value]) => this.root.attributes[name] === value)
     if (!tree || !isUsual) throw new Unpatchable('another kind of slide')
-    if (record.narration && !isSame(known.slide.narration, record.narration))
-      throw new Unpatchable('narration')
     this.tree = tree
     this.spans = spansOf(source, this.root)
     const context = contextOf(file, slide, number, part)
@@ -114,21 +114,14 @@ export class SlidePatch {
   }
 
   xml(): string {
-    if (!this.now.record.narration) this.silence()
     this.objects()
+    this.narration()
     this.order()
     this.ground()
     this.motion()
     this.flags()
     this.links()
     return edited(this.source, this.edits)
-  }
-
-  /** Takes the narration that the file has out of it. */
-  private silence(): void {
-    const narrations = narrationsOf(this.root)
-    const speaker = all(this.tree, 'pic').find(one => narrationSeconds(one, { narrations }) !== undefined)
-    if (speaker && this.known.slide.narration) this.replace(speaker, '')
   }
 
   private replace(one: XmlElement, xml: string): void {
@@ -314,6 +307,20 @@ export class SlidePatch {
     else this.insert(this.spans.get(child(root, 'cSld')!)!.from, xml)
   }
 
+  private narration(): void {
+    const { known, now, tree } = this
+    if (isSame(known.slide.narration, now.record.narration)) return
+    const narrations = narrationsOf(this.root)
+    const before = all(tree, 'pic').find(one => narrationSeconds(one, { narrations }) !== undefined)
+    if (before && known.slide.narration) this.replace(before, '')
+    const { narration } = now.slide
+    const xml = narration && speakerXml(this.scene.context, narration, ++this.lastId)
+    if (!xml) return
+    this.speaker = String(this.lastId)
+    const end = this.spans.get(child(tree, 'extLst')!)?.start ?? this.spans.get(tree)!.to
+    this.insert(end, fitted(xml, this.file.fit))
+  }
+
   /** Alternate content may hold it. */
   private holderOf(name: string): XmlElement | undefined {
     const { root } = this
@@ -340,18 +347,21 @@ export class SlidePatch {
     const idsIn = (xml: XmlElement) => new Set(all(xml, 'cNvPr').map(one => attr(one, 'id') ?? ''))
     const [before, left] = [idsIn(tree), idsIn(parseXml(edited(this.source, this.edits)))]
     const isGone = (shape: string) => before.has(shape) && !left.has(shape)
-    if (hasOwn || !isSame(played, now.record.anims ?? [])) this.effects(isGone)
+    if (hasOwn || this.speaker || !isSame(played, now.record.anims ?? [])) this.effects(isGone)
     else
       for (const timing of all(root, 'timing'))
         for (const one of idleNodes(timing, isGone)) this.replace(one, '')
   }
 
   private effects(isGone: (shape: string) => boolean): void {
-    const { known, now, shapeIds, divided, source, spans } = this
+    const { known, now, shapeIds, divided, source, spans, speaker } = this
     const size = areaFor(this.file)
     const timing = this.holderOf('timing')
     if (timing?.local !== 'timing') {
-      this.setHolder('timing', timingXml(now.slide, shapeIds, size))
+      const xml = speaker
+        ? narratedTimingXml(now.slide, shapeIds, size, speaker)
+        : timingXml(now.slide, shapeIds, size)
+      this.setHolder('timing', xml)
       return
     }
     const elsByShape = new Map<string, string[]>()
@@ -362,7 +372,7 @@ export class SlidePatch {
       }
     }
     const { xml, isPoorer } = changedTiming(timing, {
-      ...{ source, spans, shapeIds, divided, size, elsByShape },
+      ...{ source, spans, shapeIds, divided, size, elsByShape, speaker },
       ...{ before: known.slide.anims ?? [], slide: now.slide, now: now.record.anims ?? [] },
       isThere: shape => !isGone(shape),
     })

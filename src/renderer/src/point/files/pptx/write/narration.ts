@@ -2,7 +2,7 @@
 
 import { tag } from '../../../../office'
 import type { SlideAnimation, SlideData, SlideElement } from '../../../model'
-import { timingXml } from './timing'
+import { NOTHING_KEPT, timingXml } from './timing'
 
 const SPEAKER: SlideElement = { id: '~narration', kind: 'media', x: 0, y: 0, w: 0, h: 0 }
 /** Takes no time, so that what comes after it does not wait for the end of the recording. */
@@ -35,6 +35,7 @@ export function narratedTimingXml(
   shapeIds: ReadonlyMap<string, string>,
   size: { w: number; h: number },
   spid: string,
+  kept = NOTHING_KEPT,
 ): string {
   const { els, anims = [], narration } = slide
   const target = tag('p:tgtEl', {}, tag('p:spTgt', { spid }))
@@ -44,9 +45,9 @@ export function narratedTimingXml(
     new Map([...shapeIds, [SPEAKER.id, spid]]),
     size,
     {
-      effect: ({ id }) => (id === START.id ? start : undefined),
-      clips: recordingXml(target),
-      groups: new Map(),
+      ...kept,
+      effect: anim => (anim.id === START.id ? start : kept.effect(anim)),
+      clips: kept.clips + recordingXml(target),
     },
   )
 }

@@ -1,7 +1,13 @@
 // A slide's part with its objects, and the part of its notes.
 
 import { partNamed, tag, textTag } from '../../../../office'
-import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import {
+  type ElementKind,
+  type SlideData,
+  type SlideElement,
+  type SlideNarration,
+  STAGE_H,
+} from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { BAND_NAME, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
 import { areaFor } from '../slideSize'
@@ -87,6 +93,17 @@ export const objectXml = (slide: SlideContext, el: SlideElement, identity: Ident
 export const masterObject = ({ field }: SlideElement, index: number): string =>
   `${MASTER_NAME} ${index + 1}${field === 'slidenum' || field === 'date' ? ` ${field}` : ''}`
 
+/** The object that holds a slide's narration. */
+export function speakerXml(slide: SlideContext, { src, dur }: SlideNarration, id: number): string {
+  const corner = { x: slide.file.stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
+  const own = { kind: 'narration', dur: String(dur) }
+  return mediaXml(
+    slide,
+    { id: '', kind: 'media', media: 'audio', src, ...corner },
+    { id, name: NARRATION_NAME, own },
+  )
+}
+
 /** With the shape ids of the slide's own elements and of its narration. */
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
   const { deck, theme, stageW, onMasters } = slide.file
@@ -118,13 +135,13 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     shapeIds.set(el.id, id)
     taken.add(role)
   }
-  let speaker = ''
-  if (narration) {
-    const corner = { x: stageW - 70, y: STAGE_H - 70, w: 48, h: 48 }
-    const el = { id: '', kind: 'media', media: 'audio', src: narration.src, ...corner } as const
-    speaker = add(el, NARRATION_NAME, { own: { kind: 'narration', dur: String(narration.dur) } })
+  const speaker = narration && speakerXml(slide, narration, objects.length + 2)
+  if (speaker) objects.push(speaker)
+  return {
+    tree: shapeTree(objects.join('')),
+    shapeIds,
+    speaker: speaker && String(objects.length + 1),
   }
-  return { tree: shapeTree(objects.join('')), shapeIds, speaker }
 }
 
 export function addNotes({ file, number, relate }: SlideContext, notes: string): void {

@@ -59,7 +59,7 @@ export interface KeptEffects {
   groups: ReadonlyMap<string, number>
 }
 
-const NOTHING_KEPT: KeptEffects = {
+export const NOTHING_KEPT: KeptEffects = {
   effect: () => undefined,
   clips: '',
   groups: new Map(),
