@@ -110,6 +110,20 @@ test('an inserted row that someone filled stays, and the steps before it can be 
   expect([skipped, column(one, 0)]).toEqual([1, 'row 0,his,row 1,row 2,row 3,row 4,'])
 })
 
+test('undo of a deletion that did not hold, as someone wrote in the row, says so in a received workbook too', () => {
+  const [one, other] = openTwo()
+  one.ydoc.transact(() => one.setSheet(one.sheets()[0].id, { fromFile: { sheet: 0 } }), 'seed')
+  exchange(one, other)
+  shiftCells(one, one.sheets()[0], 'rows', 2, -1)
+  other.setCell(other.sheets()[0], 2, 1, { v: 'his' })
+  exchange(other, one)
+  expect([column(one, 0), column(one, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,his,,,,'])
+  const skipped: boolean[] = []
+  one.undo.onSkipped = isFilled => skipped.push(isFilled)
+  one.undo.undo()
+  expect(skipped).toEqual([false])
+})
+
 test('a record that came in one step stays whole when someone has written in it', () => {
   const [one, other] = openTwo()
   one.undo.stopCapturing()

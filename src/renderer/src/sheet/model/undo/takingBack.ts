@@ -332,7 +332,8 @@ export function takeBack(
     const start = ownClock(ydoc)
     for (const { from: k, before, born } of writes) {
       if (k === null || isAsLeft(map.get(k), before)) continue
-      isChanged = true
+      // What only saving asks for is nothing that the user sees taken back.
+      isChanged ||= path.length > 1 || k !== 'fromFile'
       if (born) returned.add(ownClock(ydoc) - start, born)
       if (before === null) map.delete(k)
       else map.set(k, before instanceof MapCopy ? before.make() : before)
