@@ -6,8 +6,8 @@ import { PARSE_LOCALE } from '../model/text/formats'
 import type { DateOrder } from '../model/text/typedDates'
 
 /** Alone, or with a time of day behind it. */
-const DATE = /^(\d{4}|\d\d?)([/.-])(\d\d?)\2(\d{4}|\d\d?)(?: (\d{1,2}):\d\d(:\d\d)?)?$/
-const TIME = /^\d\d:\d\d(?::\d\d)?$/
+const DATE = /^(\d{4}|\d\d?)([/.-])(\d\d?)\2(\d{4}|\d\d?)(?: (\d{1,2}):\d\d(:\d\d(?:[.,]\d{1,3})?)?)?$/
+const TIME = /^\d\d:\d\d(?::\d\d(?:[.,]\d{1,3})?)?$/
 const [ZERO, NINE] = [48, 57]
 
 /** Most fields are none, and are passed over quickly. */
@@ -66,7 +66,8 @@ export class WrittenDates {
       : this.#orderOf(sign, c) === 'en-US'
         ? [month, day, year]
         : [day, month, year]
-    const time = hours ? ` ${'h'.repeat(hours.length)}:mm${seconds ? ':ss' : ''}` : ''
+    const ofSeconds = seconds?.replace(',', '.').replace(/\d/g, '0').replace('00', 'ss') ?? ''
+    const time = hours ? ` ${'h'.repeat(hours.length)}:mm${ofSeconds}` : ''
     return parts.join(sign) + time
   }
 }

@@ -20,3 +20,14 @@ test.each([
   }
   expect(shown).toEqual([ar, en])
 })
+
+test.each([
+  ['12:30:05,125', '12:30:05.125'],
+  ['05.01.2026 12:30:05.5', '05.01.2026 12:30:05.5'],
+  ['26:15:05.5', '26:15:05.5'],
+])('the time %s shows its hours and its day beside the parts of a second', async (typed, shown) => {
+  const { entryToCell } = await import('./entry')
+  const { formattedText } = await import('./formats')
+  const { v, s } = entryToCell(typed)
+  expect(formattedText(v as number, s?.fmt)).toBe(shown)
+})

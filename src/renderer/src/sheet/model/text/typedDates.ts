@@ -79,11 +79,19 @@ interface TypedDate {
   fmt?: string
 }
 
+/** Parts of a second behind hours, as instruments write them. */
+const FRACTION = /(\d:\d\d:\d\d)[.,](\d{1,6})$/
+
 function parseIn(text: string, locale: string): TypedDate | null {
-  const parsed = parseValue(text, { locale })
+  const parsed = parseValue(text.replace(FRACTION, '$1.$2'), { locale })
   // A time that no format shows, such as 12:70, is no time.
   if (typeof parsed?.value !== 'number' || (parsed.formatId === undefined && text.includes(':'))) return null
-  return { value: parsed.value, fmt: builtIn(parsed.formatId) }
+  const { value } = parsed
+  const fraction = FRACTION.exec(text)?.[2].slice(0, 3).replace(/\d/g, '0')
+  // The built-in format would show no more than minutes and seconds.
+  const hours = value < 1 ? 'h' : /^\d+:/.test(text) ? '[h]' : `${SHORT_DATE} h`
+  if (fraction) return { value, fmt: `${hours}:mm:ss.${fraction}` }
+  return { value, fmt: builtIn(parsed.formatId) }
 }
 
 /** A date that makes sense in the other order alone: it is shown in the order in which it was typed. */
