@@ -39,6 +39,9 @@ const LEADING_STOP = /^[.,:;!?]/
 const OPENING = '([{«'
 const CLOSING = ')]}»'
 
+/** Which signs a font may name by their shape: none, all, or some. The others are named as they were typed. */
+const NAMED_BY_SHAPE = [/$^/, /^/, /[()[\]{}]/, /[«»]/]
+
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
 const JOININGS: readonly Joining[] = [isDrawnOn, () => true, () => false]
 
@@ -121,7 +124,7 @@ export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading 
 function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
   let [best, fewest]: [Reading | undefined, number] = [undefined, most]
   for (const rtl of ways)
-    for (const byShape of [false, true])
+    for (const byShape of NAMED_BY_SHAPE)
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)
         if (!reading) continue
@@ -173,13 +176,8 @@ export const drawnOrder = (letters: readonly string[], rtl = false): readonly nu
   ).order
 
 /** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */
-function typed(
-  signs: readonly Sign[],
-  rtl: boolean,
-  byShape: boolean,
-  joining: Joining,
-): Reading | undefined {
-  const turns = (sign: Sign) => byShape && sign.source !== 'actualText'
+function typed(signs: readonly Sign[], rtl: boolean, byShape: RegExp, joining: Joining): Reading | undefined {
+  const turns = ({ text, source }: Sign) => source !== 'actualText' && byShape.test(text)
   const chars = rtl ? withLatinRuns(signs, joining) : signs.map(standIn)
   const last = signs.length - 1
   const seen = rtl ? chars.map((char, i) => (turns(signs[i]!) ? mirrored(char) : char)).reverse() : chars

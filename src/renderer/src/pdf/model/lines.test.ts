@@ -88,6 +88,16 @@ test('numbers go on from a Latin word also where their fonts part them', () => {
   expect(readIn('ب |GB| |16| و', /\w/)).toEqual(['و 16 GB ب'])
 })
 
+test('a gap in Arabic text is a blank where it is as wide as those that another font draws', () => {
+  const glyphs = draw(['ث', ['ت', 4, 3], [' ', 3], 'ب'])
+  const inOther = glyphs.map(glyph => (glyph.text === ' ' ? { ...glyph, font: OTHER_FONT } : glyph))
+  expect([glyphs, inOther].map(read)).toEqual([['ب تث'], ['ب ت ث']])
+})
+
+test('brackets may be named by their shape, and quotation marks as they were typed', () => {
+  expect(read(draw([...'و (AB) »ب« ت']))).toEqual(['ت «ب» (AB) و'])
+})
+
 test('a blank of what a scan was read as parts its words, however wide they are drawn', () => {
   const unseen = draw([...'a b', ['c', 4, -1], ' ', ['d', 4, -5]]).map(glyph => ({
     ...glyph,

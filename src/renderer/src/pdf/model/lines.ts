@@ -24,6 +24,7 @@ export interface Line {
 const TOUCHING = 0.05
 const WORD_GAP = 0.16
 const KERNED_GAP = 0.4 // inside an Arabic word, on a line that draws its blanks
+const BLANK_PLAY = 0.03
 const SPACING_PLAY = 0.1 // around the gap between letters that are set apart: pairs are kerned
 const COLUMN_GAP = 1.4
 const CELL_GAP = 0.4 // words stand closer
@@ -247,7 +248,13 @@ function letterSpacing(line: readonly Cluster[]): number {
 
 function joined(pieces: readonly TextPiece[]): Cluster[] {
   const drawn = pieces.flatMap(piece => piece.clusters).filter((_cluster, i, all) => !isOverwritten(all, i))
-  const drawsBlanks = drawn.some(isBlank)
+  const blanks = drawn.filter(isBlank)
+  // Cairo writes the blanks of Arabic text in another font, and leaves some out.
+  const isLeftOut = (gap: number, { font, object }: Cluster) =>
+    blanks.some(
+      blank =>
+        blank.object === object && blank.font !== font && Math.abs(blank.w - gap) < BLANK_PLAY * blank.size,
+    )
   const spacing = letterSpacing(drawn)
   const line: Cluster[] = []
   for (const cluster of drawn) {
@@ -256,8 +263,9 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
       if (!isBlank(cluster)) line.push(cluster)
       continue
     }
-    const isKerned = drawsBlanks && isRtl(last) && isRtl(cluster) && last.object === cluster.object
     const gap = cluster.x - endOf(last)
+    const isInWord = isRtl(last) && isRtl(cluster) && last.object === cluster.object
+    const isKerned = isInWord && blanks.length > 0 && !isLeftOut(gap, last)
     if (
       !isBlank(cluster) &&
       gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * Math.max(last.size, cluster.size)
