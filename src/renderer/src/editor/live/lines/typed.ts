@@ -251,12 +251,17 @@ function lineEnding({ content, openStart, openEnd }: Slice): PmNode | null {
   return isParted && line?.isTextblock && line.children.every(({ isText }) => isText) ? line : null
 }
 
-/** Whether lines come in before one that stays whole: it keeps its letters, and others who work in it find it again. */
-function isBeforeLine({ before, from, to, slice: { content, openEnd } }: Replacement): boolean {
-  if (from !== to || !openEnd || before.resolve(from).parentOffset) return false
+/**
+ * Whether lines come in or go before one that stays, whole or from some place on: it keeps its letters, and others who work in it find it
+ * again.
+ */
+function isBeforeLine({ before, from, to, slice: { content, openStart, openEnd } }: Replacement): boolean {
+  const [$from, $to] = [before.resolve(from), before.resolve(to)]
+  const isCut = from < $to.start() && $to.parent.isTextblock && !openStart && !$from.parent.isTextblock
+  if (!openEnd || (from === to ? $from.parentOffset > 0 : !isCut)) return false
   let last = content.lastChild
   for (let depth = 1; last && depth < openEnd; depth++) last = last.lastChild
-  return !!last?.isTextblock && !last.childCount && last !== content.firstChild
+  return !!last?.isTextblock && !last.childCount && (isCut || last !== content.firstChild)
 }
 
 /**

@@ -165,6 +165,40 @@ test.each([
   },
 )
 
+test.each(['never', 'three', 'two'])(
+  'lines deleted up to the midst of the last one stand in their order again after %s was put back',
+  word => {
+    const heading: NodeJson = {
+      type: 'heading',
+      attrs: { level: 1 },
+      content: [{ type: 'text', text: 'one' }],
+    }
+    const { clients, line, close } = openAll('AB', [
+      p('first'),
+      heading,
+      ...['two', 'three', 'four', 'five and more', 'last'].map(p),
+    ])
+    const [typist, other] = clients
+    if (word !== 'never') {
+      select(typist.editor, placeOf(typist, word) + word.length)
+      type(typist.editor, '!')
+    }
+    select(other.editor, placeOf(other, 'one'), placeOf(other, 'five') + 4)
+    other.editor.commands.deleteSelection()
+    line.settle()
+    expect(shapeOf(other)).toBe('first  and more last')
+    if (word !== 'never') putBack(typist)
+    line.settle()
+    for (const step of ['undo', 'redo', 'undo'] as const) {
+      other.editor.commands[step]()
+      line.settle()
+    }
+    const whole = 'first one two three four five and more last'
+    for (const client of clients) expect(shapeOf(client)).toBe(whole.replace(word, `${word}!`))
+    close()
+  },
+)
+
 /** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
 function twoWriteInDeleted(block: NodeJson) {
   const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
