@@ -3,7 +3,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { highest, lowest } from '../../../../common/longLists'
 import type { ActualTexts } from './actualText'
-import { type Reading, RTL_LETTER, readAfterArabic, readLine } from './arabic'
+import { type Reading, RTL_LETTER, readAfterArabic, readBeforeLatin, readLine } from './arabic'
 import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
@@ -53,6 +53,7 @@ export interface TextBlock extends Box {
   ground?: Point[]
   words: Word[] // in reading order
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
+  wordsBeforeLatin?: Word[]
   drawn: number // its place in drawing order
   cell?: Box // of a ruled table, or the form's field that it is the value of
   pitch?: number // in a field that has a box for each letter: how wide one is
@@ -432,7 +433,12 @@ function blockOf(
   const wordsIn = ({ order, letters }: Reading) =>
     wordsOf(order.map((place, i) => ({ ...clusters[place]!, text: letters[i]! })))
   const afterArabic = readAfterArabic(clusters, reading)
-  const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
+  const beforeLatin = readBeforeLatin(clusters, reading)
+  const words = {
+    words: wordsIn(reading),
+    wordsAfterArabic: afterArabic && wordsIn(afterArabic),
+    wordsBeforeLatin: beforeLatin && wordsIn(beforeLatin),
+  }
   return {
     text,
     rtl,

@@ -150,6 +150,24 @@ export function readAfterArabic(signs: readonly Sign[], alone: Reading): Reading
   return { ...reading, text, order: reading.order.slice(1), letters: reading.letters.slice(1) }
 }
 
+const LATIN: Sign = { text: 'a', object: -1, source: 'actualText' }
+
+/** The same line where its paragraph goes on in Latin letters: "& Palm" at its end was typed Palm &, before Partners. */
+export function readBeforeLatin(signs: readonly Sign[], alone: Reading): Reading | undefined {
+  if (!alone.rtl) return undefined
+  const arabic = signs.findIndex(({ text }) => RTL_LETTER.test(text))
+  const end = signs.slice(0, Math.max(0, arabic)).findLastIndex(({ text }) => text !== ' ') + 1
+  if (!end || /[\p{L}\p{N}]/u.test(signs[end - 1]!.text)) return undefined
+  const reading = readLine(signs.toSpliced(end, 0, LATIN), true)
+  if (reading?.order.at(-1) !== end) return undefined
+  return {
+    ...reading,
+    text: reading.text.slice(0, -LATIN.text.length),
+    order: reading.order.slice(0, -1).map(place => (place > end ? place - 1 : place)),
+    letters: reading.letters.slice(0, -1),
+  }
+}
+
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
   const letters = drawn.match(/\p{L}/gu)
   if (!letters) return true

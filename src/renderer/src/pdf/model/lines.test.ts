@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readAfterArabic, readLine } from './arabic'
+import { readAfterArabic, readBeforeLatin, readLine } from './arabic'
 import { undrawnBorders } from './cells'
 import { clustersOf } from './clusters'
 import { directionAround } from './direction'
@@ -156,6 +156,18 @@ test('a number at the start of a line reads otherwise where its paragraph goes o
   const alone = readLine(line!.clusters, true)!
   expect(alone.text).toBe('2026-114، هو')
   expect(readAfterArabic(line!.clusters, alone)?.text).toBe('114-2026، هو')
+})
+
+test('signs at the end of a line read otherwise where its paragraph goes on in Latin letters', () => {
+  const readTwice = (drawn: string) => {
+    const [line] = groupLines(clustersOf(draw([...drawn]), []))
+    const alone = readLine(line!.clusters, true)!
+    return [alone.text, readBeforeLatin(line!.clusters, alone)?.text]
+  }
+  expect(readTwice('Palm & مسا')).toEqual(['اسم & Palm', 'اسم Palm &'])
+  expect(readTwice('info@palm- مسا')).toEqual(['اسم -info@palm', 'اسم info@palm-'])
+  expect(readTwice('Palm مسا')).toEqual(['اسم Palm', undefined])
+  expect(readTwice('.مسا')).toEqual(['اسم.', undefined])
 })
 
 test('a border parts what stands on either side, even where blanks fill the row', () => {

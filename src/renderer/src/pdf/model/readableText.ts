@@ -11,7 +11,7 @@ export interface ReadableLine {
   line: TextBlock | TextEdit
   mark: string // an unseen one, which is not copied
   words: readonly Word[] | null // null for a line that was typed here
-  after: string
+  after: string // begins with a mark where the next line goes on in Latin letters
 }
 
 /** Letter marks: what follows is laid out as after an Arabic or a Latin letter. */
@@ -20,6 +20,7 @@ const AFTER_LATIN = '\u200e'
 /** Browsers part a word at a line's end by a hyphen of its own kind. */
 const UNTYPED = new RegExp(`${AFTER_ARABIC}|${AFTER_LATIN}|\u2010 `, 'g')
 const PARTED = /[\p{L}\p{N}]-$/u
+const FIRST_LETTER = /\p{L}/u
 const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
 
 /** What was typed, of the text that the page shows to be selected. */
@@ -50,7 +51,13 @@ export function readableLines(
   )
   const lines = read.map(([line]) => line)
   const isWrapped = wrappedLines(lines).map((goesOn, i) => (read[i]![1] ? read[i]![1] === ' ' : goesOn))
+  const wordsBeforeLatin = (i: number) => {
+    const [line, next] = [lines[i]!, isWrapped[i] && FIRST_LETTER.exec(lines[i + 1]!.text)?.[0]]
+    return next && !RTL_LETTER.test(next) && 'wordsBeforeLatin' in line ? line.wordsBeforeLatin : undefined
+  }
   const between = (i: number) => {
+    const last = wordsBeforeLatin(i)?.at(-1)?.text
+    if (last) return AFTER_LATIN + (PARTED.test(last) ? '' : ' ')
     if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
     return read[i]![1] ?? (lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n')
   }
@@ -64,7 +71,7 @@ export function readableLines(
         : letter && !isAfterArabic && line.rtl && own && wordsAfterLatin(own)
     letter = isWrapped[i] ? (LAST_LETTER.exec(line.text)?.[0] ?? letter) : undefined
     const mark = isAfterArabic ? AFTER_ARABIC : AFTER_LATIN
-    return { line, mark: other ? mark : '', words: other || own, after: between(i) }
+    return { line, mark: other ? mark : '', words: other || wordsBeforeLatin(i) || own, after: between(i) }
   })
 }
 

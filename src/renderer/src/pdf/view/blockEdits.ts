@@ -57,6 +57,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     id: _id,
     words: _words,
     wordsAfterArabic: _after,
+    wordsBeforeLatin: _before,
     drawn: _drawn,
     cell,
     isJustified,
