@@ -1,6 +1,7 @@
 // Line: one document on one window's socket. Its messages are handled in their order, while other documents' go on.
 
 import { MSG } from '../../src/common/sync/frames'
+import type { InTurn } from '../../src/common/sync/messages'
 import type { Documents } from './documents'
 import type { Peer, Rooms } from './rooms'
 
@@ -28,9 +29,9 @@ export class Line {
   /** A change came too late to be taken, and nothing that builds on it is taken before the next exchange. */
   #isBehind = false
   /** What the window had heard when it made the next change. Those of earlier versions don't tell. */
-  #heard: { n: number; isMove: boolean } | null = null
+  #heard: { n: number; inTurn: InTurn } | null = null
   /** Of a change that comes in pieces: how many are still to come, and what waits to be relayed. */
-  #pieces: { left: number; held: Uint8Array[]; isMove: boolean } | null = null
+  #pieces: { left: number; held: Uint8Array[]; inTurn: InTurn } | null = null
 
   constructor(docId: string, window: WindowSocket, rooms: Rooms, documents: Documents) {
     this.#docId = docId
@@ -68,7 +69,7 @@ export class Line {
       this.#isBehind = false
       this.#heard = null
       this.#rooms.order(this.#docId)?.enter(this.#window) // both sides count from here
-      this.#window.send({ t: 'joined', doc: this.#docId })
+      this.#window.send({ t: 'joined', doc: this.#docId, begins: true })
     })
   }
 
@@ -103,15 +104,15 @@ export class Line {
   expectPieces(left: number): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      if (this.#isJoined && left > 1) this.#pieces = { left, held: [], isMove: this.#heard?.isMove ?? false }
+      if (this.#isJoined && left > 1) this.#pieces = { left, held: [], inTurn: this.#heard?.inTurn ?? null }
     })
   }
 
   /** The window had taken in `n` updates of the document when it made the next change. */
-  hear(n: number, isMove: boolean): void {
+  hear(n: number, inTurn: InTurn): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      this.#heard = { n, isMove }
+      this.#heard = { n, inTurn }
     })
   }
 
@@ -138,17 +139,17 @@ export class Line {
   /** Also when the rest will not come: the others must get all that the server has taken. */
   #releasePieces(): void {
     if (!this.#pieces) return
-    const { held, isMove } = this.#pieces
+    const { held, inTurn } = this.#pieces
     this.#pieces = null
-    this.#endChange(held, isMove)
+    this.#endChange(held, inTurn)
   }
 
-  #endChange(changes: readonly Uint8Array[], isMove: boolean): void {
+  #endChange(changes: readonly Uint8Array[], inTurn: InTurn): void {
     const order = this.#rooms.order(this.#docId)
     order?.take(this.#window)
-    this.#rooms.relay(this.#docId, changes, { sender: this.#window, isMove })
+    this.#rooms.relay(this.#docId, changes, { sender: this.#window, inTurn })
     order?.release(this.#window)
-    if (this.#heard) this.#heard.isMove = false
+    if (this.#heard) this.#heard.inTurn = null
   }
 
   /** Other devices get only what the server's own copy has taken: they could never get rid of a bad update. */
@@ -156,9 +157,9 @@ export class Line {
     const order = this.#rooms.order(this.#docId)
     if (this.#isBehind || !order) return
     await order.inTurn(this.#window, async () => {
-      const { n, isMove } = this.#heard ?? { n: Number.POSITIVE_INFINITY, isMove: false }
+      const { n, inTurn } = this.#heard ?? { n: Number.POSITIVE_INFINITY, inTurn: null }
       const isBegun = !!this.#pieces?.held.length
-      if (!isBegun && order.isLate(this.#window, n, isMove)) {
+      if (!isBegun && order.isLate(this.#window, n, inTurn)) {
         this.#isBehind = true
         this.#pieces = null
         return
@@ -175,7 +176,7 @@ export class Line {
         order.hold(this.#window)
         this.#pieces.held.push(...taken.toOthers)
         if (--this.#pieces.left < 1) this.#releasePieces()
-      } else this.#endChange(taken.toOthers, isMove)
+      } else this.#endChange(taken.toOthers, inTurn)
       this.#rooms.relay(this.#docId, taken.toAll)
     })
   }

@@ -1,23 +1,25 @@
 import { expect, test } from 'vitest'
 import { Order } from './order'
 
-test('a change is late when its window has not heard of the last one that moved things, and such a one when it missed anything', () => {
+test('a change is late when its window has not heard of the last one that moved things, one that begins something also when it missed such another, and one that moves things when it missed anything', () => {
   const order = new Order<string>()
   order.enter('a')
-  expect([order.isLate('a', 0, false), order.isLate('a', 0, true)]).toEqual([false, false])
+  const lateAfter = (heard: number) =>
+    ([null, 'begins', 'moves'] as const).map(inTurn => order.isLate('a', heard, inTurn))
+  expect(lateAfter(0)).toEqual([false, false, false])
   order.send('a')
-  expect([order.isLate('a', 0, false), order.isLate('a', 0, true)]).toEqual([false, true])
-  order.send('a', true)
+  expect(lateAfter(0)).toEqual([false, false, true])
+  order.send('a', 'moves')
+  order.send('a', 'begins')
   order.send('a')
-  const late = [0, 1, 2, 3].map(heard => [order.isLate('a', heard, false), order.isLate('a', heard, true)])
-  expect(late).toEqual([
-    [true, true],
-    [true, true],
-    [false, true],
-    [false, false],
+  expect([1, 2, 3, 4].map(lateAfter)).toEqual([
+    [true, true, true],
+    [false, true, true],
+    [false, false, true],
+    [false, false, false],
   ])
   order.hold('a')
-  expect(order.isLate('a', 0, true)).toBe(false)
+  expect(order.isLate('a', 0, 'moves')).toBe(false)
 })
 
 test('who holds the turn goes before all that waits, until he lets go or leaves', async () => {

@@ -2,12 +2,16 @@
 //
 // Letters that two type at once can be merged, but not a row that one inserts above a cell in which another is typing. So a
 // change that moves things is taken only from a window that had heard everything, and after it nothing from one that has not
-// heard of it. Such a window asks for what it lacks, puts both into one order, and has the next turn.
+// heard of it. Nor can two records be merged that were begun in one free row: after the first, none is begun by a window that has
+// not heard of it. Such a window asks for what it lacks, puts both into one order, and has the next turn.
+
+import type { InTurn } from '../../src/common/sync/messages'
 
 interface Place {
-  /** Updates that were sent to the window, and the last one that moved things. */
+  /** Updates that were sent to the window, the last one that moved things, and the last that did so or began something. */
   sent: number
   moved: number
+  begun: number
   /** Changes of its own that were taken since its last exchange. */
   taken: number
 }
@@ -27,7 +31,7 @@ export class Order<Window> {
   }
 
   enter(window: Window): void {
-    this.#places.set(window, { sent: 0, moved: 0, taken: 0 })
+    this.#places.set(window, { sent: 0, moved: 0, begun: 0, taken: 0 })
   }
 
   /** False when it was not there. */
@@ -37,11 +41,12 @@ export class Order<Window> {
   }
 
   /** To be called for each update that goes to the window. */
-  send(window: Window, isMove = false): void {
+  send(window: Window, inTurn: InTurn = null): void {
     const place = this.#places.get(window)
     if (!place) return
     place.sent++
-    if (isMove) place.moved = place.sent
+    if (inTurn) place.begun = place.sent
+    if (inTurn === 'moves') place.moved = place.sent
   }
 
   takenFrom(window: Window): number {
@@ -60,9 +65,10 @@ export class Order<Window> {
   }
 
   /** Whether a change was made without knowing what it has to know, after so many updates had come in. */
-  isLate(window: Window, heard: number, isMove: boolean): boolean {
+  isLate(window: Window, heard: number, inTurn: InTurn): boolean {
     const place = this.#places.get(window)
-    return !!place && window !== this.#holder && heard < (isMove ? place.sent : place.moved)
+    if (!place || window === this.#holder) return false
+    return heard < { moves: place.sent, begins: place.begun, plain: place.moved }[inTurn ?? 'plain']
   }
 
   /** One after the other; while a window holds the turn, only what it asks for. */

@@ -1,7 +1,7 @@
 // Rooms: who has which document open, and the relaying of what one device sends to the others.
 
 import { frame, MSG } from '../../src/common/sync/frames'
-import type { Failure, ServerMessage } from '../../src/common/sync/messages'
+import type { Failure, InTurn, ServerMessage } from '../../src/common/sync/messages'
 import type { Documents } from './documents'
 import { Order } from './order'
 
@@ -20,7 +20,7 @@ interface Room {
 interface Relayed {
   /** Whoever made the change does not get it. */
   sender?: Peer
-  isMove?: boolean
+  inTurn?: InTurn
 }
 
 /** What the documents thread tells this one. */
@@ -75,16 +75,16 @@ export function createRooms(documents: Documents) {
     },
 
     /** The pieces of one change go in one turn, so that no other update comes between them. */
-    relay(docId: string, pieces: readonly Uint8Array[], { sender, isMove = false }: Relayed = {}): void {
+    relay(docId: string, pieces: readonly Uint8Array[], { sender, inTurn = null }: Relayed = {}): void {
       const receivers = others(docId, sender)
       if (!receivers.length || !pieces.length) return
       const { order } = rooms.get(docId)!
       const frames = pieces.map(piece => frame(MSG.UPDATE, docId, piece))
       for (const peer of receivers) {
-        if (isMove) peer.send({ t: 'moves', doc: docId, had: order.takenFrom(peer) })
+        if (inTurn) peer.send({ t: inTurn, doc: docId, had: order.takenFrom(peer) })
         if (frames.length > 1) peer.send({ t: 'pieces', doc: docId, n: frames.length })
         for (const bytes of frames) {
-          order.send(peer, isMove)
+          order.send(peer, inTurn)
           peer.sendBytes(bytes)
         }
       }

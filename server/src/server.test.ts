@@ -230,7 +230,7 @@ describe('the sync socket', () => {
     const one = await new Bare().signIn(token)
     const two = await new Bare().signIn(token)
     await one.say({ t: 'join', doc: id.toUpperCase(), title: 'Shared' })
-    expect(await one.next()).toEqual({ t: 'joined', doc: id })
+    expect(await one.next()).toMatchObject({ t: 'joined', doc: id })
     expect(await two.next()).toEqual({ t: 'docs-changed' })
 
     const doc = docWith('سلام')
@@ -240,7 +240,7 @@ describe('the sync socket', () => {
 
     await two.say({ t: 'join', doc: id, title: '' })
     expect(await one.next()).toEqual({ t: 'peer-joined', doc: id })
-    expect(await two.next()).toEqual({ t: 'joined', doc: id })
+    expect(await two.next()).toMatchObject({ t: 'joined', doc: id })
     await two.say(frame(MSG.SYNC_STEP1, id, EMPTY))
     const state = await two.next()
     expect([state[0], textOf(state.subarray(HEADER))]).toEqual([MSG.UPDATE, 'سلام'])
@@ -266,7 +266,7 @@ describe('the sync socket', () => {
     const three = await new Bare().signIn(token)
     await three.say({ t: 'join', doc: id, title: '' })
     await three.say(frame(MSG.SYNC_STEP1, id, EMPTY)) // at once: it waits for the join
-    expect(await three.next()).toEqual({ t: 'joined', doc: id })
+    expect(await three.next()).toMatchObject({ t: 'joined', doc: id })
     expect(textOf((await three.next()).subarray(HEADER))).toBe('سلام!')
     three.socket.close()
   })
@@ -369,7 +369,7 @@ describe('the sync socket', () => {
     runSync('sqlite3', [file, `UPDATE documents SET state = x'0102030405' WHERE id = '${broken}'`])
     const client = await new Bare().signIn(token)
     await client.say({ t: 'join', doc: broken, title: '' })
-    expect(await client.next()).toEqual({ t: 'joined', doc: broken })
+    expect(await client.next()).toMatchObject({ t: 'joined', doc: broken })
     await client.say(frame(MSG.UPDATE, broken, Y.encodeStateAsUpdate(docWith('from the device'))))
     await client.say({ t: 'flush', doc: broken })
     expect(await client.next()).toEqual({ t: 'flushed', doc: broken, ok: true })

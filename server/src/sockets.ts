@@ -183,7 +183,11 @@ export function createSockets({
       line.join(() => mayJoin(device, user, docId, title))
     } else if (message.t === 'flush') line.flush()
     else if (message.t === 'pieces') line.expectPieces(Number(message.n))
-    else if (message.t === 'heard') line.hear(Number(message.n), message.isMove === true)
+    else if (message.t === 'heard')
+      line.hear(
+        Number(message.n),
+        message.isMove === true ? 'moves' : message.begins === true ? 'begins' : null,
+      )
     else if (message.t === 'leave') line.leave()
     return line
   }

@@ -1,6 +1,7 @@
 // Deliveries: what the server hands to a device, and what that tells of the server's own copy.
 
 import * as Y from 'yjs'
+import type { InTurn } from './messages'
 
 export interface Delivery {
   /** One relayed change, whole or in pieces, or the pieces of all that the device had missed. */
@@ -75,11 +76,11 @@ export function holdMoves(ydoc: Y.Doc): () => void {
   }
 }
 
-/** A document in which changes move what others write in: the server takes those one after the other. */
+/** A document in which changes move what others write in, or begin what others may begin too: the server takes those in turn. */
 export interface MovingDocument {
-  isMove(change: Y.Transaction): boolean
-  /** Whether there are such changes that the server lacks. */
-  hasMoved(stateVector: Uint8Array): boolean
+  inTurn(change: Y.Transaction): InTurn
+  /** The same of all changes that the server lacks. */
+  unsentInTurn(stateVector: Uint8Array): InTurn
   /** Whether the two copies can only be merged with all that the server has. */
   needsWhole(stateVector: Uint8Array): boolean
 }

@@ -7,9 +7,9 @@ import { DocumentSync } from './documentSync'
 
 type Update = Uint8Array<ArrayBuffer>
 
-function join(book: Y.Doc, needsWhole = () => false, sendFrame = vi.fn()): DocumentSync {
-  keepMovesInTurn(book, { isMove: () => false, hasMoved: () => false, needsWhole })
-  const line = { isReady: true, waiting: 0, send: vi.fn(), sendFrame, ask: vi.fn() }
+function join(book: Y.Doc, needsWhole = () => false, sendFrame = vi.fn(), send = vi.fn()): DocumentSync {
+  keepMovesInTurn(book, { inTurn: () => 'begins', unsentInTurn: () => null, needsWhole })
+  const line = { isReady: true, waiting: 0, send, sendFrame, ask: vi.fn() }
   const db = { markUnsent: async () => undefined, clearUnsent: async () => undefined }
   const opened = { docId: 'a', ydoc: book, awareness: null, title: '', handlers: {} }
   const sync = new DocumentSync(opened, line as unknown as Connection, db as unknown as AccountDb, 'server')
@@ -43,6 +43,20 @@ test('a step that comes back to the window that sent it before its line was lost
 
   write(server)
   expect(rejoin(book, server, Y.encodeStateAsUpdate(server))).toHaveBeenCalled()
+})
+
+test.each([
+  [true, { isMove: false, begins: true }],
+  // One that does not know of it takes it in turn as if it moved things.
+  [undefined, { isMove: true, begins: false }],
+])('the server is told of what begins something as it can read it (%s)', (begins, told) => {
+  const book = new Y.Doc()
+  const send = vi.fn()
+  const sync = join(book, undefined, undefined, send)
+  sync.onMessage({ t: 'joined', doc: 'a', begins })
+  book.getMap('cells').set('word', true)
+  sync.end()
+  expect(send).toHaveBeenCalledWith(expect.objectContaining({ t: 'heard', ...told }))
 })
 
 test('what others move waits for a long step of this window, and so does all that comes after it', async () => {

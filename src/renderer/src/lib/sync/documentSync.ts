@@ -5,6 +5,8 @@ import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import {
   areMovesHeld,
+  bothInTurn,
+  type InTurn,
   isKnown,
   MOVES_FREE,
   MSG,
@@ -18,7 +20,7 @@ import type { Connection } from './connection'
 import { Outbox, type Update } from './outbox'
 import { Presence } from './presence'
 import { type Failure, reasonOf, Saving, type SavingHandlers } from './saving'
-import { Turn } from './turn'
+import { type NextInTurn, Turn } from './turn'
 
 export type { SaveState } from './saving'
 
@@ -65,8 +67,9 @@ export class DocumentSync {
   #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
   #held: (() => void)[] = [] // what others moved under a long step of this window, and all that came after it
   readonly #turn = new Turn()
-  #had: number | null = null // of what was sent here, as the next change tells that comes in and moves things
-  #isMove = false // what has changed here in this turn moves things
+  #next: NextInTurn | null = null // the next change that comes in takes its turn
+  #inTurn: InTurn = null // so does what has changed here
+  #knowsBegun = false // an earlier server takes what begins something in turn only as if it moved things
   #movesAsked: number[] = [] // the confirmations that follow changes which move things
   #isWhole = false // all was asked for, and not only what is missing here
   #onFlushed: ((ok: boolean) => void)[] = [] // who waits for the server's disk, in the order of asking
@@ -134,7 +137,7 @@ export class DocumentSync {
   }
 
   onFrame(type: number, payload: Update): void {
-    const isMove = type === MSG.SYNC_STEP1 || this.#had !== null
+    const isMove = type === MSG.SYNC_STEP1 || this.#next?.inTurn === 'moves'
     const waits = this.#held.length > 0 || (isMove && areMovesHeld(this.opened.ydoc))
     if (waits && type !== MSG.AWARENESS) this.#held.push(() => this.#takeFrame(type, payload))
     else this.#takeFrame(type, payload)
@@ -149,6 +152,7 @@ export class DocumentSync {
     switch (message.t) {
       case 'joined':
         this.#joined = true
+        this.#knowsBegun = !!message.begins
         this.#turn.join()
         this.#startSync()
         this.#presence.tellOwn()
@@ -160,7 +164,8 @@ export class DocumentSync {
         this.#arriving = { n: message.n, pieces: [] }
         break
       case 'moves':
-        this.#had = message.had
+      case 'begins':
+        this.#next = { inTurn: message.t, had: message.had }
         break
       case 'ack':
         this.#onAck(message.n)
@@ -198,11 +203,11 @@ export class DocumentSync {
     this.#turn.arrive()
     const { n, pieces } = this.#arriving ?? { n: 1, pieces: [] as Update[] }
     if (pieces.push(update) < n) return
-    const had = this.#had
-    this.#arriving = this.#had = null
+    const next = this.#next
+    this.#arriving = this.#next = null
     const { ydoc } = this.opened
     if (this.#missed) this.#missed.push(...pieces)
-    else if (movingDocument(ydoc) && this.#turn.isLate(had)) {
+    else if (movingDocument(ydoc) && this.#turn.isLate(next)) {
       this.#missed = pieces
       this.#startSync()
     } else {
@@ -246,7 +251,7 @@ export class DocumentSync {
     }
     const missing = Y.encodeStateAsUpdate(ydoc, stateVector) as Update
     if (moving) this.#step = [] // it is all in there
-    if (this.#sendUpdates([missing], moving?.hasMoved(stateVector))) this.#saving.askSoon(0)
+    if (this.#sendUpdates([missing], moving?.unsentInTurn(stateVector))) this.#saving.askSoon(0)
     if (this.#synced) return
     this.#synced = true
     handlers.onSynced?.()
@@ -255,21 +260,21 @@ export class DocumentSync {
   /** All that one key or command changes goes as one update: others never see half of it. */
   #onEdit = (update: Uint8Array, origin: unknown, ydoc: Y.Doc, change: Y.Transaction): void => {
     if (origin === this.#origin) return
-    this.#isMove ||= !!movingDocument(ydoc)?.isMove(change)
+    this.#inTurn = bothInTurn(this.#inTurn, movingDocument(ydoc)?.inTurn(change) ?? null)
     if (this.#step.push(update) === 1) queueMicrotask(this.#endStep)
   }
 
   #endStep = (): void => {
     const updates = this.#step.splice(0)
-    const isMove = this.#isMove
-    this.#isMove = false
+    const inTurn = this.#inTurn
+    this.#inTurn = null
     if (!updates.length) return
     // A large one stays as it is: merging reads and writes it anew.
     const isSmall = updates.every(({ length }) => length < MERGED_BYTES)
-    this.#send(isSmall && updates.length > 1 ? [Y.mergeUpdates(updates)] : updates, isMove)
+    this.#send(isSmall && updates.length > 1 ? [Y.mergeUpdates(updates)] : updates, inTurn)
   }
 
-  #send(updates: readonly Uint8Array[], isMove: boolean): void {
+  #send(updates: readonly Uint8Array[], inTurn: InTurn): void {
     this.#isConfirmed = false
     this.#saving.noteEdit()
     if (!this.#joined) {
@@ -279,19 +284,21 @@ export class DocumentSync {
       this.#retryLater()
     } else if (this.#missed && movingDocument(this.opened.ydoc)) {
       this.#saving.reportSaving() // it goes with the exchange
-    } else if (this.#sendUpdates(updates as Update[], isMove)) {
+    } else if (this.#sendUpdates(updates as Update[], inTurn)) {
       this.#saving.reportSaving()
       this.#saving.askSoon()
     }
   }
 
-  #sendUpdates(updates: readonly Update[], isMove = false): boolean {
+  #sendUpdates(updates: readonly Update[], asked: InTurn = null): boolean {
+    const inTurn = asked && !this.#knowsBegun ? 'moves' : asked
     const { docId, ydoc } = this.opened
     const isMoving = !!movingDocument(ydoc)
-    if (isMoving) this.#outbox.say({ t: 'heard', doc: docId, n: this.#turn.heard, isMove })
+    const [isMove, begins] = [inTurn === 'moves', inTurn === 'begins']
+    if (isMoving) this.#outbox.say({ t: 'heard', doc: docId, n: this.#turn.heard, isMove, begins })
     const goes = this.#outbox.add(updates)
     if (!goes) this.#fail('size')
-    else this.#turn.send(isMove)
+    else this.#turn.send(inTurn)
     if (goes && isMove) this.#movesAsked.push(this.#saving.askBehind())
     return goes
   }

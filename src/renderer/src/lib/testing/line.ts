@@ -3,7 +3,14 @@
 import * as Y from 'yjs'
 import { Order } from '../../../../../server/src/order'
 import { Replica } from '../../../../../server/src/replica'
-import { areMovesHeld, movingDocument, splitUpdate, takeDelivery } from '../../../../common/sync'
+import {
+  areMovesHeld,
+  bothInTurn,
+  type InTurn,
+  movingDocument,
+  splitUpdate,
+  takeDelivery,
+} from '../../../../common/sync'
 import { Turn } from '../sync/turn'
 import { unconfirmedOf } from '../unconfirmed'
 
@@ -26,7 +33,7 @@ interface Post {
 /** A document and its place on the line, as the sync client and the server keep them. */
 class End {
   readonly turn = new Turn()
-  edits: { update: Uint8Array; isMove: boolean }[] = []
+  edits: { update: Uint8Array; inTurn: InTurn }[] = []
   /** What comes in while everything is exchanged anew. */
   missed: Uint8Array[] | null = null
   isOffline = false
@@ -66,7 +73,7 @@ export class Line {
     const end = this.#ends.get(client)!
     ydoc.on('update', (update: Uint8Array, origin: unknown, _ydoc: Y.Doc, change: Y.Transaction) => {
       if (origin === this || end.isOffline) return
-      end.edits.push({ update, isMove: !!movingDocument(ydoc)?.isMove(change) })
+      end.edits.push({ update, inTurn: movingDocument(ydoc)?.inTurn(change) ?? null })
     })
   }
 
@@ -76,31 +83,31 @@ export class Line {
       const edits = end.edits.splice(0)
       if (!edits.length || (end.missed && movingDocument(client.ydoc))) continue
       const updates = edits.map(({ update }) => update)
-      const isMove = edits.some(edit => edit.isMove)
-      this.#send(client, updates.length > 1 ? Y.mergeUpdates(updates) : updates[0], isMove)
+      const inTurn = edits.map(edit => edit.inTurn).reduce(bothInTurn)
+      this.#send(client, updates.length > 1 ? Y.mergeUpdates(updates) : updates[0], inTurn)
     }
   }
 
-  #send(from: Client, update: Uint8Array, isMove: boolean): void {
+  #send(from: Client, update: Uint8Array, inTurn: InTurn): void {
     const { turn } = this.#ends.get(from)!
     const { heard } = turn
-    turn.send(isMove)
+    turn.send(inTurn)
     const n = ++this.#ends.get(from)!.sent
-    this.#put(from.ydoc, () => this.#inTurn(from, () => this.#take(from, update, heard, isMove, n)))
+    this.#put(from.ydoc, () => this.#inTurn(from, () => this.#take(from, update, heard, inTurn, n)))
   }
 
-  #take(from: Client, update: Uint8Array, heard: number, isMove: boolean, n: number): void {
+  #take(from: Client, update: Uint8Array, heard: number, inTurn: InTurn, n: number): void {
     const end = this.#ends.get(from)!
     const isMoving = !!movingDocument(from.ydoc)
-    if (isMoving && from !== this.#holder) end.isBehind ||= this.#order.isLate(from, heard, isMove)
+    if (isMoving && from !== this.#holder) end.isBehind ||= this.#order.isLate(from, heard, inTurn)
     if (end.isBehind) return
     const taken = this.#server.take(update)
     if (!taken) throw new Error('the server refuses an update')
     this.#order.take(from)
-    for (const change of taken.changes) this.#relay(change, isMove, from)
-    for (const change of taken.freed) this.#relay(change, false)
+    for (const change of taken.changes) this.#relay(change, inTurn, from)
+    for (const change of taken.freed) this.#relay(change, null)
     this.#put(from, () => {
-      if (isMove) end.turn.confirm()
+      if (inTurn === 'moves') end.turn.confirm()
       if (n !== end.sent || end.edits.length || end.missed) return
       const deliver = unconfirmedOf(from.ydoc).confirming()
       this.#post.push({ way: null, due: this.#now + LATE, deliver })
@@ -108,15 +115,15 @@ export class Line {
     if (from === this.#holder) this.#release()
   }
 
-  #relay(change: Uint8Array, isMove: boolean, from?: Client): void {
+  #relay(change: Uint8Array, inTurn: InTurn, from?: Client): void {
     for (const [to, end] of this.#ends) {
       if (to === from || end.isOffline) continue
-      const had = isMove ? this.#order.takenFrom(to) : null
-      this.#order.send(to, isMove)
+      const next = inTurn && { inTurn, had: this.#order.takenFrom(to) }
+      this.#order.send(to, inTurn)
       this.#put(to, () => {
         end.turn.arrive()
         if (end.missed) end.missed.push(change)
-        else if (movingDocument(to.ydoc) && end.turn.isLate(had)) {
+        else if (movingDocument(to.ydoc) && end.turn.isLate(next)) {
           end.missed = [change]
           this.#exchange(to)
         } else {
@@ -152,7 +159,11 @@ export class Line {
         end.turn.hear()
         takeDelivery(ydoc, { updates, stateVector, isWhole }, this)
         end.edits = []
-        this.#send(client, Y.encodeStateAsUpdate(ydoc, stateVector), !!moving?.hasMoved(stateVector))
+        this.#send(
+          client,
+          Y.encodeStateAsUpdate(ydoc, stateVector),
+          moving?.unsentInTurn(stateVector) ?? null,
+        )
       })
     }
     this.#put(ydoc, () => this.#inTurn(client, answer))

@@ -10,7 +10,6 @@ import { moveFormula } from '../model/references'
 import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
-import { makeWay } from '../model/together/begunRecords'
 import type { Overruled } from '../model/together/contested'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
@@ -95,7 +94,6 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const { refusals } = protection
   ctl.record.type(sheet, r)
   ctl.run.type(sheet)
-  if (text) makeWay(book, sheet, { r, c })
   const met = edit.seen && !edit.ownRow ? metEntry(sheet, { r, c }, edit.seen.cell, text) : null
   if (met) {
     const { record, lost } = met
@@ -160,7 +158,6 @@ export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEd
   const [main, ...areas] = rangesOf(edit.sel).map(range => writtenPart(sheet, range))
   const ranges = [union(main, cellRange(active)), ...areas].sort(inReadingOrder)
   void ctl.behindSign(sizeOf(ranges), () => {
-    if (text) makeWay(ctl.book, sheet, active)
     const met = metCells(sheet, edit, text)
     const others = new Set(met.map(({ k }) => k))
     ctl.apply('cells', () =>

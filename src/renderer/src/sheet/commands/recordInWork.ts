@@ -128,10 +128,11 @@ export class RecordInWork {
    */
   leave(sheet: Sheet, { r, c }: CellPosition, isWriting: boolean): { r: number; isFull: boolean } | null {
     const at = this.#in(sheet, r)
-    if (!at || at.end <= r || at.isTyped) return null
+    if (!at || at.end <= r) return null
     const next = this.#free(at, { r, c }, from => ({ ...from, r: from.r + 1 })).r
     if (at.isFull && !isWriting) return null
     at.r = next
+    at.isTyped = false
     return { r: next, isFull: at.isFull }
   }
 

@@ -6,7 +6,6 @@ import type { CellKey, CellPosition, CellRecord } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn, writtenPart } from '../model/regions'
 import { entryAt, typedAt } from '../model/text/entry'
-import { isToPart } from '../model/together/begunRecords'
 import { carried } from '../model/together/carried'
 import { hasContent, type Overruled, settleCell } from '../model/together/contested'
 import { forward, type Move } from '../model/together/moves'
@@ -29,8 +28,7 @@ function selectedCells(sheet: Sheet, sel: CellEdit['sel']): Map<CellKey, CellRec
 }
 
 export const seenCells = (sheet: Sheet, sel: CellEdit['sel']): SeenCells => ({
-  // A word that leaves his record is none of its cells.
-  cell: isToPart(sheet, sel.active) ? null : (sheet.cell(sel.active.r, sel.active.c) ?? null),
+  cell: sheet.cell(sel.active.r, sel.active.c) ?? null,
   around: selectedCells(sheet, sel),
 })
 

@@ -17,7 +17,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { hasBegun, isOwnContent, noteJoined, replacedBy } from './replaced'
+import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
@@ -43,8 +43,6 @@ export interface Contested {
   born: Birth
   /** It is for this device to put both together. */
   isToSettle: boolean
-  /** All is long confirmed, and only tells whether both have begun a record there. */
-  isOld: boolean
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -83,12 +81,11 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const { lastId: own } = item
     const { lastId: other } = newest
     const isLate = isUnsent(own)
-    const isOld = !isLate && !unconfirmed.has(own)
-    if (isOld && !hasBegun(doc, own)) continue
+    if (!isLate && !unconfirmed.has(own)) continue
     // What this device has only moved is none of its own.
     former ??= beforeCuts(doc, sheet.id)
     const written = former(bornAt(own))
-    if (!isLate && !isOld && !unconfirmed.has(written)) continue
+    if (!isLate && !unconfirmed.has(written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
@@ -102,7 +99,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
-    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id) || hasBegun(doc, id)
+    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const replaced = replacedBy(doc, written, mine, isKnown)
@@ -114,7 +111,6 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       own,
       born: bornAt(other),
       isToSettle: isLate || item !== last || isVacated,
-      isOld,
     })
   }
   return contested

@@ -134,6 +134,10 @@ function* historyOf(
   }
 }
 
+/** The births of what a write stands for, and of all that its writer had ever seen in its cell. */
+export const lineageOf = (doc: Y.Doc, births: Births, write: Y.ID): Iterable<Birth> =>
+  historyOf(doc, births, write, () => null)
+
 /**
  * Two typed in one cell at once, and the last write of this one gave way to one whose writer had not seen the cell. `isHere`
  * tells what this side had heard of.
@@ -319,7 +323,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
         lastWrite ??= births.lastWrites(isHere, moves)
         return historyOf(ydoc, births, write, lastWrite)
       },
-      lineage: write => historyOf(ydoc, births, write, () => null),
+      lineage: write => lineageOf(ydoc, births, write),
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
         for (const item of (map.content as Y.ContentType).type._map.values()) {

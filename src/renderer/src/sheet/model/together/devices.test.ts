@@ -556,8 +556,8 @@ describe('two devices', () => {
       Array.from({ length: 7 }, (_, r) =>
         [0, 1, 2].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v).join(' '),
       )
-    // Whoever's entry gave way puts his records above the others.
-    const NEW = client > 5 ? ['mine 5', 'my 6', 'one 3', 'two 4'] : ['one 3', 'two 4', 'mine 5', 'my 6']
+    // Whoever comes second puts his records above the others.
+    const NEW = ['mine 5', 'my 6', 'one 3', 'two 4']
     const BOTH = [...['a 1', 'b 2', ...NEW].map((record, i) => `${record} =B${i + 1}*2`), '  ']
 
     test.each([

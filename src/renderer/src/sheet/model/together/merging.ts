@@ -13,12 +13,13 @@
 // server's), `cutRecords.ts` (records that were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`,
 // `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
 // `otherSheets.ts` (formulas that name moved cells from elsewhere).
-// Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
+// Where nothing was moved, `contested.ts` settles cells that both changed. Records that both began in one free row are merged as if
+// each had put in a row for his (`begunRecords.ts`).
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { key, unkey } from '../address'
+import { key } from '../address'
 import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
@@ -26,7 +27,7 @@ import { type Axis, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
-import { begunRecords, partRecords } from './begunRecords'
+import { beginsRecord, hasBegunRecords, haveBothBegun, noteBegun } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome } from './copies'
@@ -49,7 +50,6 @@ import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
 import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineAlong, lineIn, linesOf } from './lines'
-import { isListed } from './listRows'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
@@ -82,12 +82,22 @@ import { shortened } from './transpose'
 export function watchMoves(book: Workbook): void {
   const { ydoc } = book
   keepMovesInTurn(ydoc, {
-    isMove: change => change.changed.has(moveLog(ydoc) as Y.AbstractType<any>),
-    hasMoved: stateVector => hasMoved(ydoc, stateVector),
+    inTurn: change =>
+      change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)
+        ? 'moves'
+        : beginsRecord(change)
+          ? 'begins'
+          : null,
+    unsentInTurn: stateVector =>
+      hasMoved(ydoc, stateVector) ? 'moves' : hasBegunRecords(ydoc, stateVector) ? 'begins' : null,
     needsWhole: stateVector => lacksCopy(ydoc, stateVector),
   })
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    if (change.local) return noteMadeSheets(book, change)
+    if (change.local) {
+      noteBegun(change)
+      noteMadeSheets(book, change)
+      return
+    }
     const delivery = deliveryOf(change)
     if (delivery?.stateVector)
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
@@ -168,21 +178,15 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   )
   const contested = contestedCells(sheet, arrival)
   if (!contested.size) return
-  const rows = begunRecords(book, sheet, arrival, contested)
-  for (const [k, { isOld }] of [...contested]) {
-    const [r, c] = unkey(k)
-    const begun = rows.get(r)
-    if (isOld || (begun && isListed(begun.list, c))) contested.delete(k)
-  }
   settleContested(book, sheet, contested)
-  partRecords(book, sheet, rows)
 }
 
 const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Merge[] =>
   targetsFirst(book, book.sheets(), change).flatMap(sheet => {
     const copies = copiesOf(sheet, change, delivery)
     const merge = copies && new Merge(book, sheet, change, ...copies)
-    return merge?.isNeeded ? [merge] : []
+    const hasMet = () => haveBothBegun(book, sheet, change, contestedCells(sheet, new Arrival(change)))
+    return merge && (merge.isNeeded || hasMet()) ? [merge] : []
   })
 
 /** What this device has moved since the server heard of it has the same contents here. Answers which cells that were. */
@@ -486,7 +490,6 @@ class Merge {
           isOwnStanding: true,
           standing: ownCells,
           other: serverCells,
-          hasHeard: server.hasHeard,
           moves: server.moves,
           cuts,
         },
@@ -522,7 +525,6 @@ class Merge {
           isOwnStanding: false,
           standing: serverCells,
           other: ownCells,
-          hasHeard: own.hasHeard,
           moves: own.moves,
           cuts,
         },

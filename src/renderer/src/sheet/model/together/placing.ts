@@ -8,9 +8,9 @@ import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { oneCellTest, writersAtOnce } from './begunRecords'
+import { isTotalAbove, oneCellTest } from './begunRecords'
 import { columnsOf } from './besideLists'
-import { type Birth, Births, nameOf } from './births'
+import { type Birth, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
@@ -30,8 +30,6 @@ export interface News {
   isOwnStanding: boolean
   standing: ReadonlyMap<CellKey, Cell>
   other: ReadonlyMap<CellKey, Cell>
-  /** Whether the side of that had heard of a write. */
-  hasHeard(write: Birth): boolean
   /** What had led to the other copy. */
   moves: readonly Move[]
   /** How the other copy leads to what stands, and what was done to the standing one since. */
@@ -61,9 +59,6 @@ interface NewCell {
   to: CellKey | null
   there?: Standing
 }
-
-/** What tells a record of a copy from all others: its row, and its writer where several have begun one there. */
-type RecordName = number | string
 
 const isOfColumns = (move: Move) => move.kind === 'shift' && move.axis === 'cols'
 
@@ -109,8 +104,6 @@ class Plan {
   #places: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
-  /** Of the other copy, by its rows: who has begun a record there at once, with the first word of each. */
-  readonly #writers = new Map<number, ReadonlyMap<number, number>>()
   #isOneCell: ReturnType<typeof oneCellTest> | undefined
   readonly #listAt: (k: CellKey) => Columns | null
   /** Columns in which the other copy has something that is no news. */
@@ -124,40 +117,22 @@ class Plan {
     private readonly news: News,
   ) {
     this.#listAt = listFinder(sheet)
-    this.#findWriters()
-    const fresh = new Map<RecordName, [CellKey, Cell][]>()
+    const fresh = new Map<number, [CellKey, Cell][]>()
     /** Records of the other copy that the standing one has. */
-    const known = new Set<RecordName>()
+    const known = new Set<number>()
     for (const [k, cell] of news.other) {
-      const name = this.#recordOf(k, cell)
+      const [r, c] = unkey(k)
       if (!news.isFresh(cell)) {
         const record = cell.record ?? news.earlier.deleted(cell)
         if (!record || !isFilled(record)) continue
-        known.add(name)
-        this.#knownColumns.add(unkey(k)[1])
+        known.add(r)
+        this.#knownColumns.add(c)
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
-      } else if (fresh.has(name)) fresh.get(name)!.push([k, cell])
-      else fresh.set(name, [[k, cell]])
+      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
+      else fresh.set(r, [[k, cell]])
     }
-    for (const [name, cells] of fresh) this.#addRecord(name, cells, known.has(name))
-  }
-
-  #findWriters(): void {
-    const { other, isFresh, hasHeard } = this.news
-    const rows = new Map<number, Cell[]>()
-    for (const [k, cell] of other) if (isFresh(cell)) rows.set(unkey(k)[0], [])
-    for (const [k, cell] of rows.size ? other : []) rows.get(unkey(k)[0])?.push(cell)
-    const births = new Births(this.book.ydoc, this.sheet.id)
-    for (const [r, cells] of rows) {
-      const writers = writersAtOnce(cells, births, hasHeard)
-      if (writers) this.#writers.set(r, writers)
-    }
-  }
-
-  #recordOf(k: CellKey, { client }: Birth): RecordName {
-    const [r] = unkey(k)
-    return this.#writers.has(r) ? `${r} ${client}` : r
+    for (const [r, cells] of fresh) this.#addRecord(cells, known.has(r))
   }
 
   /**
@@ -179,10 +154,10 @@ class Plan {
     })
   }
 
-  #addRecord(name: RecordName, cells: readonly [CellKey, Cell][], isKnown: boolean): void {
+  #addRecord(cells: readonly [CellKey, Cell][], isKnown: boolean): void {
     const { path } = this.news.made
     const news = cells.map(([k, cell]) => this.#newCell(k, cell))
-    const begun = this.#listsBegun(name, news, isKnown)
+    const begun = this.#listsBegun(news, isKnown)
     const own = new Map<CellKey, Placed>()
     let [at] = unkey(cells[0][0])
     for (const one of news) {
@@ -222,26 +197,27 @@ class Plan {
   }
 
   /** The lists of which both sides have begun a record in this row; null stands for all of it. */
-  #listsBegun(name: RecordName, news: readonly NewCell[], isKnown: boolean): (Columns | null)[] {
+  #listsBegun(news: readonly NewCell[], isKnown: boolean): (Columns | null)[] {
     const lists: (Columns | null)[] = []
     const [r] = unkey(news[0].k)
+    const shared = news.filter(one => this.#isShared(one)).map(({ to }) => unkey(to!)[1])
     for (const one of news) {
       if (!this.#meetsNewRecord(one) || lists.some(list => isListed(list, unkey(one.to!)[1]))) continue
       const list = this.#listOf(one.to!, news)
-      if (!isKnown || (list && !this.#isKnownIn(name, r, list))) lists.push(list)
+      if (shared.some(c => isListed(list, c))) continue
+      if (!isKnown || (list && !this.#isKnownIn(r, list))) lists.push(list)
     }
     return lists
   }
 
   /** Whether the other copy has something in this record of a list that is no news. */
-  #isKnownIn(name: RecordName, r: number, list: Columns): boolean {
+  #isKnownIn(r: number, list: Columns): boolean {
     const { other, isFresh, earlier, made } = this.news
     const moves = (made.path ?? []).filter(isOfColumns)
     return [...this.#knownColumns].some(c => {
       const cell = other.get(key(r, c))
       const to = followAll(moves, key(0, c))
       if (!cell || to === null || !isListed(list, unkey(to)[1]) || isFresh(cell)) return false
-      if (this.#recordOf(key(r, c), cell) !== name) return false
       return isFilled(cell.record ?? earlier.deleted(cell))
     })
   }
@@ -360,21 +336,12 @@ class Plan {
     return moved(later, unkey(followAll(path, at) ?? at)[0], to)
   }
 
-  /** The cells of each record of the other copy, with first words that gave way there. */
-  *#recordCells(): Generator<readonly [string, Birth]> {
-    for (const [k, cell] of this.news.other) yield [this.#listedRecordOf(k, cell), cell]
-    const lists = new Set(this.#lists.values())
-    for (const [r, writers] of this.#writers)
-      for (const [client, clock] of writers)
-        for (const list of lists) yield [`${r} ${client} ${list}`, { client, clock }]
-  }
-
   /** A row that goes through a sorted list has one record there, and another one beside it. */
-  #listedRecordOf(k: CellKey, cell: Cell): string {
-    const [, c] = unkey(k)
+  #recordOf(k: CellKey): string {
+    const [r, c] = unkey(k)
     let list = this.#lists.get(c)
     if (list === undefined) this.#lists.set(c, (list = this.#listsWith(c)))
-    return `${this.#recordOf(k, cell)} ${list}`
+    return `${r} ${list}`
   }
 
   /** Tells of each list that either side has sorted whether a column of the other copy is one of it. */
@@ -395,8 +362,11 @@ class Plan {
   #besideRecord(k: CellKey): CellKey | null {
     const { other, standing, made } = this.news
     const [, c] = unkey(k)
-    this.#places ??= recordPlaces(this.#recordCells(), standing)
-    const place = this.#places.get(this.#listedRecordOf(k, other.get(k)!))
+    this.#places ??= recordPlaces(
+      [...other].map(([at, cell]) => [this.#recordOf(at), cell] as const),
+      standing,
+    )
+    const place = this.#places.get(this.#recordOf(k))
     if (place === undefined) return null
     if (!made.path) return followAll(made.again, key(unkey(place)[0], c))
     // The column has its own place, and may be a new one.
@@ -418,16 +388,20 @@ class Plan {
     return !this.writes.has(to) && there?.isNew !== false
   }
 
+  /** Whether one and the same word, as somebody has brought it back or given it another look, is new on both sides. */
+  #isShared({ to, cell, placed: { record }, there }: NewCell): boolean {
+    const now = there?.isNew && there.cell.record
+    if (!to || !now || !isFilled(record) || isOwnContent(record, now)) return false
+    this.#isOneCell ??= oneCellTest(this.book, this.sheet)
+    return this.#isOneCell(to, cell.own ?? cell, there.cell.own ?? there.cell)
+  }
+
   /** Whether both began a record in this free row, and wrote different things into this cell of it. */
-  #meetsNewRecord({ to, cell, placed: { record }, there }: NewCell): boolean {
+  #meetsNewRecord(one: NewCell): boolean {
     const { isOwnStanding, earlier } = this.news
+    const { cell, there } = one
     if (!there?.isNew || there.cell.isBack || cell.isBack) return false
-    const now = there.cell.record!
-    if (!isFilled(record) || !isFilled(now)) return false
-    if (to && !isOwnContent(record, now)) {
-      this.#isOneCell ??= oneCellTest(this.book, this.sheet)
-      if (this.#isOneCell(to, cell.own ?? cell, there.cell.own ?? there.cell)) return false
-    }
+    if (!isFilled(one.placed.record) || !isFilled(there.cell.record!) || this.#isShared(one)) return false
     return !isFilled(earlier.before(isOwnStanding ? there.cell : cell) ?? undefined)
   }
 
@@ -454,6 +428,33 @@ class Plan {
   }
 }
 
+/** Records that get rows of their own, one under the other, above those that stand there. */
+interface Run {
+  at: number
+  count: number
+  records: Map<CellKey, Placed>
+  list: Columns | null
+}
+
+/** From the last row up, so that the rows above keep their numbers. */
+function runsOf(apart: Plan['apart']): Run[] {
+  const runs: Run[] = []
+  for (const [at, records, list] of apart.toSorted(([a], [b]) => b - a)) {
+    const last = runs.at(-1)
+    if (last?.at === at + 1 && sameValue(last.list, list)) {
+      last.at--
+      last.count++
+      for (const [k, placed] of records) last.records.set(k, placed)
+    } else runs.push({ at, count: 1, records: new Map(records), list })
+  }
+  return runs
+}
+
+const lowered = (sheet: Sheet, move: Move, [k, placed]: [CellKey, Placed]): [CellKey, Placed] => [
+  forward(move, k)!,
+  { ...placed, record: carried(placed.record, [move], sheet, sheet, k)! },
+]
+
 /**
  * Answers what was moved for it in this window, which values of this device gave way and which of others, and all that met
  * something else in its cell.
@@ -468,13 +469,15 @@ export function placeNews(
   writeCells(book, sheet, writes)
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []
-  // From the last row up, so that the rows above keep their numbers.
   const inserted: Move[] = []
-  for (const [at, records, list] of apart.sort(([a], [b]) => b - a)) {
-    const row = newRows(sheet, at, 1, list)
-    const given = inverse(row)
-    const theirs: Move = { ...row, at: at + 1 }
-    const insert = () => void inserted.push(...rehome(book, sheet, [given], records))
+  for (const { at, count, records, list } of runsOf(apart)) {
+    // A total of the records above belongs under those that others have begun there.
+    const isUnder = [...records].some(([k, { record }]) => isTotalAbove(book, sheet, at, k, record))
+    const rows = newRows(sheet, at, count, list)
+    const theirs: Move = { ...rows, at: isUnder ? at : at + count }
+    const given: Move = { ...inverse(rows), at: isUnder ? at + count : at }
+    const placed = isUnder ? new Map([...records].map(entry => lowered(sheet, theirs, entry))) : records
+    const insert = () => void inserted.push(...rehome(book, sheet, [given], placed))
     if (news.isOwnStanding) insert()
     else movingOthers(book.ydoc, theirs, MERGE, insert)
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)

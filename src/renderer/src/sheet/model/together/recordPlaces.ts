@@ -8,13 +8,13 @@ import type { Birth } from './births'
 type Cells = ReadonlyMap<CellKey, Birth>
 
 /** By the record of a cell in the one copy: a cell of it in the row of the other that holds most of them. */
-export function recordPlaces<Name>(from: Iterable<readonly [Name, Birth]>, to: Cells): Map<Name, CellKey> {
+export function recordPlaces(from: Iterable<readonly [string, Birth]>, to: Cells): Map<string, CellKey> {
   const places = new Map<number, Map<number, CellKey>>()
   for (const [k, { client, clock }] of to) {
     const keys = places.get(client) ?? new Map<number, CellKey>()
     places.set(client, keys.set(clock, k))
   }
-  const rows = new Map<Name, Map<number, CellKey[]>>()
+  const rows = new Map<string, Map<number, CellKey[]>>()
   for (const [name, { client, clock }] of from) {
     const place = places.get(client)?.get(clock)
     if (place === undefined) continue

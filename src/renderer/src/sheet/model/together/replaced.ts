@@ -103,30 +103,6 @@ function rememberLooks(doc: Y.Doc, { clocks, isLook, isAlong, clients, since }: 
   }
 }
 
-/** Two who begin a record at once hear of each other within this time, in milliseconds: a line that is silent longer is given up. */
-const MOST_SILENT = 60_000
-const MOST_BEGUN = 1000
-
-/** What this window has lately written in free cells: the clocks of the writes, and when it was. */
-const begun = new WeakMap<Y.Doc, Map<number, number>>()
-
-function rememberBegun(doc: Y.Doc, clocks: readonly number[]): void {
-  const known = begun.get(doc) ?? new Map<number, number>()
-  begun.set(doc, known)
-  const now = Date.now()
-  for (const clock of clocks.slice(-MOST_BEGUN)) known.set(clock, now)
-  for (const [clock, time] of known) {
-    if (known.size <= MOST_BEGUN && now - time < MOST_SILENT) break
-    known.delete(clock)
-  }
-}
-
-/** Whether this window has lately written there, and the cell was free: that is known longer than what it replaced elsewhere. */
-export function hasBegun(doc: Y.Doc, { client, clock }: Birth): boolean {
-  const time = client === doc.clientID ? begun.get(doc)?.get(clock) : undefined
-  return time !== undefined && Date.now() - time < MOST_SILENT
-}
-
 export function watchReplaced(book: Workbook): void {
   book.undo.onEdit((edit, change) => noteReplaced(book, edit, change))
 }
@@ -149,7 +125,6 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
   }
   const isAlong: boolean[] = []
   const notes = { ...emptyNotes(client), isAlong }
-  const free: number[] = []
   for (const { path, writes } of maps) {
     const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
     if (!sheet) continue
@@ -159,9 +134,6 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     const gone: Gone = { clients: [], clocks: [], records: [], keys, moves: movesOn(moves, path[0]) }
     const emptied: Gone = { clients: [], clocks: [], records: [] }
     for (const { from, to, before, after } of writes) {
-      const isBegun = to !== null && !before && !!after && free.length < MOST_BEGUN
-      const first = isBegun ? lastBefore(sheet.cells, to, end) : null
-      if (first) free.push(first.clock)
       const old = from !== null && before ? lastBefore(earlier, from, start) : null
       if (!old) continue
       births ??= new Births(doc, path[0], change)
@@ -189,7 +161,6 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (gone.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), gone } satisfies Replaced])
     if (emptied.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), emptied } satisfies Replaced])
   }
-  if (free.length) rememberBegun(doc, free)
   if (!notes.clocks.length) return
   unconfirmedOf(doc).add([notes])
   rememberLooks(doc, notes)

@@ -59,6 +59,8 @@ export interface Edit {
   hasFollowed?: boolean
   /** Its last write: whoever has heard of it knows the edit. */
   told?: number
+  /** It has emptied the first word of a record: others may begin theirs in that row. */
+  hasFreed?: boolean
   /** How many entries it wrote, moved ones included. */
   size: number
 }

@@ -4,9 +4,9 @@
 // them; `rebasing.ts` brings a step behind such moves, and `takingBack.ts` writes what stood there before.
 
 import type * as Y from 'yjs'
-import { unkey } from '../address'
+import type { CellRecord } from '../records'
 import type { Steps } from '../slices'
-import { makeWay } from '../together/begunRecords'
+import { giveRows, hasFreedRow } from '../together/begunRecords'
 import { tellBlocks } from '../together/cutBlocks'
 import { MERGE, type Move, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
@@ -145,9 +145,12 @@ export class History {
     this.side = []
     this.moves = []
     this.blocks = []
+    const made = editOf(this.book, change, moves)
+    const isTyped = made.size <= SMALL_STEP && !moves.length && !blocks.length
     const edit: Edit = {
-      ...editOf(this.book, change, moves),
+      ...made,
       ...(blocks.length && { blocks, known: change.afterState }),
+      ...(isTyped && hasFreedRow(change) && { hasFreed: true }),
       ...{ side, heard },
     }
     if (isEmpty(edit)) return
@@ -265,7 +268,7 @@ export class History {
       throw new OutOfMemory()
     const onward = this.timelines[otherWay(way)]
     const next = onward.last
-    this.makeWay(timeline)
+    this.makeRoom(timeline)
     const lost = timeline.lostPart()
     this.takeLast(timeline, way, plan)
     // Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began.
@@ -275,18 +278,20 @@ export class History {
     return true
   }
 
-  /** What the step brings back into free cells counts as if it were typed there now. */
-  private makeWay(timeline: Timeline): void {
+  /** A record that comes back has a row of its own, though others have begun theirs in its former one. */
+  private makeRoom(timeline: Timeline): void {
     const { edits } = timeline.last!
-    const isSmall = edits.every(({ size }) => size <= SMALL_STEP) && !hasMoved(edits)
-    if (!isSmall || edits.every(({ heard }) => heard === this.heard)) return
+    if (hasMoved(edits) || !edits.some(({ hasFreed, heard }) => hasFreed && heard !== this.heard)) return
     for (const { path, writes } of timeline.lastWhole()?.maps ?? []) {
       const sheet = path[1] === 'cells' && this.book.sheet(path[0])
-      for (const { from, before, after } of sheet ? writes : []) {
-        if (from === null || !before || after) continue
-        const [r, c] = unkey(from)
-        makeWay(this.book, sheet as Sheet, { r, c })
-      }
+      if (!sheet) continue
+      giveRows(
+        this.book,
+        sheet,
+        writes.flatMap(({ from, before, after }) =>
+          from !== null && before && !after ? [[from, before as CellRecord] as const] : [],
+        ),
+      )
     }
   }
 

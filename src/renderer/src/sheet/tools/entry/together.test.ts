@@ -340,6 +340,8 @@ test.each([
   [3, 'of the same day', GOODS.slice(0, 4), []],
   [3, 'of the same day over a slow line', GOODS.slice(0, 4), []],
   // They hear of each other long after the server has confirmed what each wrote.
+  [3, 'over a very slow line', GOODS.slice(0, 4), [25, 30]],
+  [3, 'over a very slow line, take words back and repeat them', GOODS.slice(0, 4), [28, 37]],
   [2, 'over a very slow line, take words back and repeat them', GOODS.slice(0, 4), [21]],
 ])(
   '%i people who add records %s at the same time each keep all of theirs, and nobody is told of a loss',
@@ -400,6 +402,40 @@ test.each([
         const last = records.findLastIndex(each => each.startsWith('n '))
         expect([seed, Number(sum?.[1]) > last]).toEqual([seed, true])
       }
+    }
+  },
+)
+
+test.each(['repeats it', 'writes it anew'])(
+  'whoever takes back the first word of a record and %s has a row of his own, though another has begun one there',
+  how => {
+    const state = Y.encodeStateAsUpdate(bookOf(GOODS.slice(0, 4)).book.ydoc)
+    const [him, her] = [1, 2].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      const screen = screenOf(new Workbook(ydoc), OPEN)
+      screen.select('A5')
+      return { ...screen, ydoc }
+    })
+    const type = ({ ctl }: typeof him, text: string) => {
+      ctl.editing.start(text, 'enter')
+      ctl.editing.commit('tab')
+    }
+    const line = new Line([him, her], () => 0)
+    type(him, 'his')
+    him.cmd.undo()
+    type(her, 'hers')
+    type(her, 'too')
+    line.settle()
+    if (how === 'repeats it') him.cmd.redo()
+    else type(him, 'his')
+    line.settle()
+    for (const { ctl } of [him, her]) {
+      const records = typedIn(ctl.sheet).slice(4)
+      expect(records.toSorted()).toEqual([
+        ['hers', 'too', null],
+        ['his', null, null],
+      ])
     }
   },
 )

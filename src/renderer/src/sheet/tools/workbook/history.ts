@@ -140,8 +140,8 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
   const onTransaction = (transaction: Y.Transaction) => {
     changed = [...changedSheets(ctl, transaction.changed), ...changed]
   }
-  const stop = onMove(book.ydoc, (id, move) => {
-    const on = book.sheet(id)
+  const stop = onMove(book.ydoc, (id, move, transaction) => {
+    const on = isMovedHere(transaction) && book.sheet(id)
     if (on) moved.unshift({ sheet: on, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
