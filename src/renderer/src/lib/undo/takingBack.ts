@@ -72,6 +72,8 @@ export class TakingBack {
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
   readonly #amongLater = new Map<Holder, Places | null>()
+  /** What others had written in lines that somebody else has brought back without having heard of it. */
+  readonly unheard: { id: Y.ID; length: number }[] = []
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -196,6 +198,7 @@ export class TakingBack {
     item.redone = id
     keep(copy)
     copy.integrate(this.transaction, 0)
+    if (!this.past.heirOf(item.id) && this.#isLineBack(item)) this.unheard.push({ id, length: copy.length })
     return copy
   }
 
@@ -269,7 +272,8 @@ export class TakingBack {
     return isBack && !(item.content instanceof Y.ContentString && !this.#heirOf(item.id))
   }
 
-  #isAllBack({ id, length, content, countable }: Y.Item): boolean {
+  #isAllBack(item: Y.Item): boolean {
+    const { id, length, content, countable } = item
     if (!countable) return true // looks of the letters around it
     const inner: Y.Item[] = []
     for (let child = content instanceof Y.ContentType && content.type._start; child; child = child.right)
@@ -277,9 +281,17 @@ export class TakingBack {
     if (inner.length) return inner.every(child => this.#isAllBack(child))
     for (let i = 0; i < length; i++) {
       const heir = this.past.heirOf(shifted(id, i))
-      if (!heir || !this.past.isReturned(heir)) return false
+      if (!heir || !this.past.isReturned(heir)) return this.#isLineBack(item)
     }
     return true
+  }
+
+  /** Whoever has brought a deleted line back may not have heard of all letters in it: these go beside the others. */
+  #isLineBack(item: Y.Item): boolean {
+    const text = item.content instanceof Y.ContentString && holderOf(item)._item
+    const line = text && holderOf(text)._item
+    const heir = line && this.#returning.has(line) && this.past.heirOf(line.id)
+    return !!heir && this.past.isReturned(heir)
   }
 
   /** Its line goes with the step as well, and copies of its letters stand: those stay for it. */

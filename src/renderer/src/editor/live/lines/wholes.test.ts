@@ -199,6 +199,49 @@ test.each(['never', 'three', 'two'])(
   },
 )
 
+test.each([
+  ['a list', LIST, 'list(item(one!) item(two) item(three?))'],
+  [
+    'a table',
+    holder('table')(...['one', 'two', 'three'].map(text => holder('tableRow')(holder('tableCell')(p(text))))),
+    'table(row(cell(one!)) row(cell(two)) row(cell(three?)))',
+  ],
+])(
+  'words in %s stay in their line where somebody who had not heard of them brings it back, and others do so too',
+  (_name, block, back) => {
+    const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
+    const [typist, away, other] = clients
+    line.disconnect(away)
+    for (const [client, word, letter] of [
+      [typist, 'one', '!'],
+      [away, 'three', '?'],
+    ] as const) {
+      select(client.editor, placeOf(client, word) + word.length)
+      type(client.editor, letter)
+    }
+    line.settle()
+    const { doc } = other.editor.state
+    other.editor.commands.deleteRange({
+      from: doc.child(0).nodeSize,
+      to: doc.content.size - doc.lastChild!.nodeSize,
+    })
+    line.reconnect(away)
+    putBack(away)
+    line.settle()
+    for (const [{ editor }, step] of [
+      [other, 'undo'],
+      [other, 'redo'],
+      [other, 'undo'],
+      [away, 'undo'],
+    ] as const) {
+      editor.commands[step]()
+      line.settle()
+      for (const client of clients) expect(shapeOf(client)).toBe(`first ${back} last`)
+    }
+    close()
+  },
+)
+
 /** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
 function twoWriteInDeleted(block: NodeJson) {
   const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
