@@ -82,7 +82,11 @@ interface TypedDate {
 /** Parts of a second behind hours, as instruments write them. */
 const FRACTION = /(\d:\d\d:\d\d)[.,](\d{1,6})$/
 
+/** The parser would take a list such as 1001,1002 for one number. */
+const NO_DATE = /^[\d.,]+$/
+
 function parseIn(text: string, locale: string): TypedDate | null {
+  if (NO_DATE.test(text)) return null
   const parsed = parseValue(text.replace(FRACTION, '$1.$2'), { locale })
   // A time that no format shows, such as 12:70, is no time.
   if (typeof parsed?.value !== 'number' || (parsed.formatId === undefined && text.includes(':'))) return null

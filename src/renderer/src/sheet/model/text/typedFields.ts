@@ -46,13 +46,13 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
  */
 function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
   const { point, comma, commaOrList, list, commaEverywhere } = EVIDENCE
-  const betweenCommas = separator === ',' && !evidence.some(seen => seen & commaEverywhere)
+  const hasPoints = evidence.some(seen => seen & point)
+  const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
   const own = evidence.map((seen): DecimalSign | undefined => {
     if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
     return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
   })
-  const hasPoints = evidence.some(seen => seen & point)
   const isOpen = separator === ';' && evidence.every(seen => !seen)
   const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
   const usual = hasCommas ? ',' : undefined
@@ -68,14 +68,6 @@ interface Decimals {
 }
 
 const isDigit = (code: number) => code >= ZERO && code <= NINE
-
-const THREE_BEHIND_COMMA = /^-?\d{1,3},\d{3}$/
-
-/** Whether all numbers of a column are like 13,601. Among thousands, some would be below 1,000 or above a million. */
-function hasThreeBehindCommas(rows: readonly (readonly string[])[], c: number): boolean {
-  const numbers = rows.flatMap(row => (/^-?\d/.test(row[c] ?? '') ? row[c] : []))
-  return numbers.length > 1 && numbers.every(number => THREE_BEHIND_COMMA.test(number))
-}
 
 /** A number alone: the digits of titles, days and codes tell nothing of a column's amounts. */
 const NUMBER_ALONE = /^[^\p{L}\d]*\d[\d.,' \u00a0\u202f]*[^\p{L}\d]*$/u
@@ -214,9 +206,6 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
   const [usual] = orders.size === 1 ? orders : []
   const signs = decimalsOf(evidence, separator)
-  // Where days are written as 05.01.2026, no comma parts thousands.
-  if (separator === ';' && evidence.every(seen => !seen) && manners.some(each => each.hasDottedDays))
-    for (const c of manners.keys()) if (hasThreeBehindCommas(rows, c)) signs[c] = ','
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.

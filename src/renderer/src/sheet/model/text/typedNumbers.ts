@@ -122,6 +122,10 @@ const DECIMAL_POINT = new RegExp(
 )
 const LIST = /^\d+(?:, ?\d+){2,}$/
 const THOUSANDS = /^\d{1,3}(?:,\d{3})+$/
+/** Article codes or telephone numbers, rather than one number with so many digits on both sides. */
+const TWO_CODES = /^\d{4,},\d{4,}$/
+/** Nothing but a decimal comma follows a single zero. */
+const BELOW_ONE = /^[<>+-]?0,\d{3,}$/
 
 /** What a text tells of the decimal sign of its column. Several may come together. 0,950 tells it of its whole file. */
 export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8, commaEverywhere: 16 } as const
@@ -136,7 +140,8 @@ export function decimalEvidence(text: string, seen = 0): number {
   if (point > comma && seen & EVIDENCE.point) return 0
   if (comma >= 0 && comma > point) {
     const found = DECIMAL_COMMA.exec(text)
-    if (found?.[1] && found[1].length > 2) return EVIDENCE.comma | EVIDENCE.commaEverywhere
+    if (BELOW_ONE.test(text)) return EVIDENCE.comma | EVIDENCE.commaEverywhere
+    if (TWO_CODES.test(text)) return EVIDENCE.commaOrList
     if (found) return found[1] || found[2].length === 2 ? EVIDENCE.comma : EVIDENCE.commaOrList
     if (LIST.test(text) && !THOUSANDS.test(text)) return EVIDENCE.list
   }
