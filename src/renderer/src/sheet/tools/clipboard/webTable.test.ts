@@ -59,20 +59,37 @@ test('numbers that LibreOffice shows with decimal commas stay the same, and look
     cell('05.01.2026', '46027', 'TT.MM.JJJJ'),
     cell('&lt;0,05'),
     cell('1/2'),
+    cell('00123', '123', '00000'),
+    cell('12,5', '12,5'),
+    cell('1,075', '1,075'),
+    cell('12,50 EUR', '12,5', '0,00 [$EUR]'),
   ].join('')}</table>`
   const { book, sheet } = bookOf([])
   const range = pasteText(book, sheet, htmlTableToText(html)!, { r: 0, c: 0 })!
   const looks = withLooks(html, sheet, range)!
   book.setAllowedCells(looks)
-  expect([0, 1, 2, 3, 4, 5].map(r => sheet.cell(r, 0)?.v)).toEqual([
-    13.6012,
-    1075,
-    0.125,
-    46_027,
-    '<0,05',
-    '1/2',
+  const rows = Array.from({ length: 10 }, (_, r) => sheet.cell(r, 0))
+  expect(rows.map(record => record?.v)).toEqual([
+    ...[13.6012, 1075, 0.125, 46_027, '<0,05', '1/2'],
+    ...['00123', 12.5, 1.075, '12,50 EUR'],
   ])
-  expect([0, 1, 2].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['0.000', '#,##0', '0.00%'])
+  expect([0, 1, 2, 7].map(r => rows[r]?.s?.fmt)).toEqual(['0.000', '#,##0', '0.00%', undefined])
+  const onlyNumbers = withLooks(html, bookOf([[{ v: 13.6012 }]]).sheet, range, new Set(), true)
+  expect(onlyNumbers).toBeNull()
+})
+
+test('a number from LibreOffice goes on in the format of its new cell', () => {
+  const html = '<table border="0"><tr><td sdval="12,5" sdnum="1031;0;0,00">12,50</td></tr></table>'
+  const { book, sheet } = bookOf([[{ s: { fmt: '0%' } }]])
+  const range = pasteText(book, sheet, htmlTableToText(html)!, { r: 0, c: 0 })!
+  expect(sheet.cell(0, 0)).toEqual({ v: 0.125, s: { fmt: '0%' } })
+  expect(withLooks(html, sheet, range)).toBeNull()
+})
+
+test('amounts in a table of a LibreOffice document are numbers beside a calculated one', () => {
+  const html =
+    '<table><tr><td><p>1,500</p></td></tr><tr><td sdval="1500" sdnum="1033;"><p>\n1500</p></td></tr></table>'
+  expect(htmlTableToText(html)).toBe('1,500\n1500')
 })
 
 test('the borders of a table come along, those of a cell over two columns around both', () => {

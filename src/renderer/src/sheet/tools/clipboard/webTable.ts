@@ -1,13 +1,19 @@
 // A table copied from a web page, a document or another workbook: its texts as lines of fields between tabs, and the looks that come along.
 
-import { type ClipCell, cellsOf, numberBehind, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
+import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
 import { cellStyle } from '../../model/checks'
 import { rowsInView, withAllDigits } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
 import { orderOf } from '../../model/text/typedDates'
 import { asTyped, MAY_BE_MORE } from '../../model/text/typedFields'
-import { inPlainDecimals, readNumber, type TypedNumber } from '../../model/text/typedNumbers'
+import {
+  decimalEvidence,
+  EVIDENCE,
+  inPlainDecimals,
+  readNumber,
+  type TypedNumber,
+} from '../../model/text/typedNumbers'
 import { toText } from '../../model/values'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
@@ -15,34 +21,51 @@ import type { CellWrites, Sheet } from '../../model/workbook'
 export function htmlTableToText(html: string): string | null {
   const table = onlyTable(parseHtml(html).body)
   if (!table) return null
-  const tellsNumbers = !!table.querySelector('[sdval]')
+  const isCalculated = tellsNumbers(table)
   return readTable(table)
-    .map(row => row.map(cell => quotedField(fieldOf(cell, tellsNumbers))).join('\t'))
+    .map(row => row.map(cell => quotedField(fieldOf(cell, isCalculated))).join('\t'))
     .join('\n')
 }
 
-/** `tellsNumbers`: where the table tells which cells are numbers, all others are texts. */
-function fieldOf({ text, exact, day, number }: ClipCell, tellsNumbers: boolean): string {
+/**
+ * LibreOffice's sheets tell of each cell whether it is a number: all others are texts. Its documents, whose cells have
+ * paragraphs, tell it of results alone.
+ */
+const tellsNumbers = (table: HTMLTableElement) =>
+  !!table.querySelector('[sdval]') && !table.querySelector('td > p, th > p')
+
+function fieldOf({ text, exact, day, number }: ClipCell, isCalculated: boolean): string {
   if (day !== undefined) return day
   if (exact !== undefined) return exact || `'${text}`
-  if (number !== undefined) return shownNumber(text, number)?.typed ?? asTyped(text)
-  return tellsNumbers && MAY_BE_MORE.test(text) ? `'${text}` : asTyped(text)
+  if (!isCalculated) return asTyped(text)
+  const typed = number === undefined ? undefined : typedNumber(text, number)
+  if (typed !== undefined) return typed
+  // "12,50 EUR" tells nothing of the numbers around it, which have points by now.
+  const isText = number === undefined ? MAY_BE_MORE.test(text) : decimalEvidence(text) & ~EVIDENCE.point
+  return isText ? `'${text}` : asTyped(text)
 }
 
 /**
- * What to type for a number that another program shows in the signs of its own language, such as 13,601, and the format that
- * shows it so; null where the text is no such number, but a date.
+ * What to type for a number that another program shows in the signs of its own language, such as 13,601; undefined where the
+ * text is no such number, but a date.
  */
-function shownNumber(text: string, number: number): { typed: string; fmt: string } | null {
+function typedNumber(text: string, number: number): string | undefined {
   const isMeant = ({ value }: TypedNumber) =>
     Math.abs(value - number) <= Math.max(Math.abs(number) * 0.01, 0.01)
   for (const plain of [text, inPlainDecimals(text)]) {
     const read = readNumber(plain, '.')
     if (!read || !isMeant(read)) continue
-    const decimals = /\.\d+/.exec(plain)?.[0].replace(/\d/g, '0') ?? ''
-    return { typed: withAllDigits(number, plain) ?? toText(number), fmt: read.fmt ?? `0${decimals}` }
+    // As it is shown, 00123 keeps its zeros.
+    return read.value === number ? plain : (withAllDigits(number, plain) ?? toText(number))
   }
-  return null
+  return undefined
+}
+
+/** The decimals in which LibreOffice shows a number that has a format there: 0.000 for 13,601. */
+function decimalsShown(cell: HTMLElement): string | undefined {
+  const [, , code] = (cell.getAttribute('sdnum') ?? '').split(';')
+  const decimals = /^0[.,](0+)$/.exec(code ?? '')?.[1]
+  return decimals && `0.${decimals}`
 }
 
 const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
@@ -79,10 +102,10 @@ export function withLooks(
       const { bt, bb, bl, br } = looks.get(cell)!
       const record = sheet.typedCell(r, c)
       const { format } = cell.dataset
-      const number = typeof record?.v === 'number' ? numberBehind(cell) : undefined
-      const shown = number === undefined ? null : shownNumber(cell.textContent.trim(), number)
+      const isFree = !onlyFormats && typeof record?.v === 'number' && !record.s?.fmt
+      const decimals = isFree ? decimalsShown(cell) : undefined
       const look: CellStyle = {
-        ...(shown && shown.fmt !== '0' && { fmt: shown.fmt }),
+        ...(decimals && { fmt: decimals }),
         ...(orderOf(format) && (record?.f || typeof record?.v === 'number') && { fmt: format }),
         // A cell over several has its lines around them all.
         ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
