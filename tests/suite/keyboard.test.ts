@@ -219,10 +219,18 @@ test('number fields take Arabic digits and decimal commas', async () => {
     ['1,234,567', '1234567'],
     ['1,5', '1.5'],
     ['1.125', '1.125'],
+    ['١٬٥٠٠', '1500'],
+    ['١,٥٠٠', '1500'],
+    ['١٫٥', '1.5'],
   ]) {
     await page.keyboard.press('Control+a')
     await page.keyboard.type(typed)
     expect(await page.locator('.modal input').inputValue()).toBe(value)
+  }
+  for (const pasted of ['1,500', ' 1,500 EUR', '$1,500\n', '١٬٥٠٠ ']) {
+    await page.keyboard.press('Control+a')
+    await page.keyboard.insertText(pasted)
+    expect(await page.locator('.modal input').inputValue()).toBe('1500')
   }
   await page.keyboard.press('Escape')
 })

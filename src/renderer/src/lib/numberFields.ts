@@ -11,6 +11,8 @@ interface Typed {
 let typed: Typed | undefined
 
 const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(?:,\d{3})+(?:\.\d*)?$/
+/** What a pasted amount has besides: its currency, blanks and line ends. */
+const AROUND = /[^\d.,e+-]|e(?![+-]?\d)/gi
 const THREE_DECIMALS = /^[+-]?[1-9]\d{0,2}\.\d{3}$/
 
 /** From now on both arrive, typed or pasted, in every number field of the window. As in a cell, 1,5 is 1.5 and 1,500 1500. */
@@ -23,11 +25,14 @@ function retype(event: InputEvent): void {
   const { target, data } = event
   if (!data || !event.cancelable || !(target instanceof HTMLInputElement) || target.type !== 'number') return
   if (data.includes('.')) typed = undefined
-  const numerals = latinNumerals(data)
+  // The Arabic sign of thousands has that one meaning.
+  const latin = latinNumerals(data.replaceAll('٬', ''))
+  const numerals = latin.includes(',') ? latin.replace(AROUND, '') : latin
   const text = WITH_THOUSANDS.test(numerals) ? numerals.replaceAll(',', '') : numerals.replace(',', '.')
   if (text === data) return
   event.preventDefault()
   event.stopImmediatePropagation()
+  if (!text) return
   if (numerals === ',') {
     if (typed?.isGrouped && typed.field === target && typed.text === target.value) return
     typed = { field: target, text: `${target.value}.`, isGrouped: false }
@@ -42,8 +47,12 @@ function groupThousands(event: Event): void {
   const { field, text, isGrouped } = before
   if (!field.value.startsWith(text)) typed = undefined
   else if (!isGrouped && THREE_DECIMALS.test(field.value)) {
-    typed = { field, text: field.value.replace('.', ''), isGrouped: true }
-    field.select()
-    document.execCommand('insertText', false, typed.text)
+    const whole = field.value.replace('.', '')
+    typed = { field, text: whole, isGrouped: true }
+    // An Arabic digit is written by a command, and none runs within another.
+    queueMicrotask(() => {
+      field.select()
+      document.execCommand('insertText', false, whole)
+    })
   }
 }
