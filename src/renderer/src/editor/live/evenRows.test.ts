@@ -94,6 +94,18 @@ test.each<[string, Step[], string[]]>([
     ROWS,
   ],
   [
+    'a column beside one that others have brought back',
+    [
+      [1, deleteArts],
+      [0, deleteAnswers],
+      [1, undo],
+      [1, beside('name', ({ editor }) => deleteColumns(editor))],
+      [0, undo],
+      [1, undo],
+    ],
+    ROWS,
+  ],
+  [
     'a column beside a new row',
     [
       [0, deleteAnswers],

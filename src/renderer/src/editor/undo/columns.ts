@@ -145,18 +145,24 @@ export function nameColumns(undo: UndoManager): () => void {
   return () => doc.off('afterTransaction', note)
 }
 
-/** What a cell comes back before in a row that others have written anew; null at its end. */
+/** What a cell comes back before in its row, where that was written anew or has got other cells since; null at its end. */
 export function cellBehind(undo: UndoManager, row: Y.Item, cell: Y.Item): Y.ID | null | undefined {
-  if (holderOf(cell) === row) return undefined
   const namesOf = ({ id }: Y.Item) => columnsOf(undo, id)
   const [own] = isCell(cell) ? namesOf(cell) : []
   if (!own) return undefined
   const cellsIn = (item: Y.Item) => childrenOf(item, child => !child.deleted)
-  const columns = columnNames(undo.doc).inOrder(
-    cellsIn(holderOf(row)!).map(each => cellsIn(each).flatMap(namesOf)),
-  )
+  const isHome = holderOf(cell) === row
+  const cells = cellsIn(row)
+  const rows = isHome ? [cells] : cellsIn(holderOf(row)!).map(cellsIn)
+  const columns = columnNames(undo.doc).inOrder(rows.map(each => each.flatMap(namesOf)))
   const at = columns.indexOf(own)
   if (at < 0) return undefined
-  const later = new Set(columns.slice(at))
-  return cellsIn(row).find(each => namesOf(each).some(name => later.has(name)))?.id ?? null
+  const names = new Set(columns.slice(at))
+  const isLater = (each: Y.Item) => namesOf(each).some(name => names.has(name))
+  if (isHome) {
+    const behind = new Set<Y.Item>()
+    for (let each = cell.right; each; each = each.right) behind.add(each)
+    if (cells.every(each => !namesOf(each).length || behind.has(each) === isLater(each))) return undefined
+  }
+  return cells.find(isLater)?.id ?? null
 }
