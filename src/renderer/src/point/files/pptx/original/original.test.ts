@@ -433,6 +433,14 @@ test('a talk recorded over an opened presentation leaves all that stands on its 
   expect(slides.map(slide => slide.narration)).toEqual([narration, narration])
   const told = (slide: SlideData) => slide.anims?.map(({ effect, start, points }) => [effect, start, points])
   expect(slides.map(told)).toEqual(data.slides.map(told))
+
+  const both = await changed(withParts({ 'ppt/slide.xml': slideXml(LOWEST + DASHED) }), deck => {
+    const [id] = deck.ids()
+    deck.setSlide(id, { narration })
+    deck.addEl(id, { kind: 'shape', shape: 'star', x: 10, y: 600, w: 60, h: 60 })
+  })
+  const xml = both.archive.text('ppt/slide.xml')!
+  expect([xml.includes(DASHED), xml.match(/<a:audioFile/g)?.length]).toEqual([true, 1])
 })
 
 describe('another design goes into the parts that say it', () => {

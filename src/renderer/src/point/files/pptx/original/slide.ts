@@ -289,7 +289,7 @@ export class SlidePatch {
       const extra = above.get(units[i])
       if (unit === units[i] && !extra) continue
       const { start, end } = this.spans.get(units[i])!
-      const own = inner.filter(edit => edit.start >= start && edit.end <= end)
+      const own = inner.filter(edit => edit.start >= start && edit.start < end)
       this.replace(unit, edited(this.source.slice(0, end), own).slice(start) + (extra ?? ''))
     }
     const lowest = above.get(undefined)
