@@ -110,6 +110,12 @@ test.each([
       const check = () => {
         line.settle()
         const now = rowsOf(people[0])
+        const figures =
+          now
+            .flat()
+            .join(' ')
+            .match(/[HABCD][nwxyz]/g) ?? []
+        expect(figures, `seed ${seed}: ${acts.join(', ')}`).toEqual([...new Set(figures)])
         for (const each of people) {
           expect(rowsOf(each), `seed ${seed}: ${acts.join(', ')}`).toEqual(merges ? now : inPlace(now))
           expect(isEven(each), `seed ${seed}: ${acts.join(', ')}`).toBe(true)
