@@ -1011,23 +1011,13 @@ test.each([
   },
 )
 
-test.each([
-  ['over the page', undefined],
-  ['into the next column and over the page', TWO_COLUMNS],
-])('with facing margins, tables, lists and paragraphs go on %s as without them', async (_where, columns) => {
+test('with facing margins, lists and paragraphs go on in the next column and on the next page as without', async () => {
   const item = (i: number) => ({ type: 'listItem', content: [paragraph(`w${i}x ${words(5 + (i % 9))}`)] })
   const list = { type: 'bulletList', content: Array.from({ length: 70 }, (_, i) => item(i)) }
-  const long = paragraph(words(500))
-  const content = [paragraph(words(40)), list, long, long, table(30, 2, () => 'cell'), paragraph('END')]
-  const given = columns ? { columns } : {}
-  const plain = await openContent(content, { ...given, marginLeft: 105, marginRight: 105 })
-  const facing = await openContent(content, {
-    ...given,
-    mirrorMargins: true,
-    marginLeft: 150,
-    marginRight: 60,
-  })
-  expect(facing.starts).toEqual(plain.starts)
+  const content = [paragraph(words(40)), list, paragraph(words(500)), paragraph('END')]
+  const plain = await openContent(content, { columns: TWO_COLUMNS, marginLeft: 105, marginRight: 105 })
+  const facing = { columns: TWO_COLUMNS, mirrorMargins: true, marginLeft: 150, marginRight: 60 }
+  expect(await openContent(content, facing)).toEqual(plain)
   expect(await book.call('judge')).toMatchObject({ faults: [] })
   expect(await pagesOutside()).toEqual([])
 })

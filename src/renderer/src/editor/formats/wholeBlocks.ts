@@ -1,6 +1,9 @@
 // Lists, quotations and paragraphs with footnotes that fit a page stand on one, unless a document has full pages. Other word
-// processors know no such rule, so files say it of each line.
+// processors know no such rule, so files say it of each line. With facing margins all paragraphs do: files say that in the
+// style of all text. In columns they go on in the next one, which no file can say: there it is nearest to leave them free.
+import type { DocLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
+import { sectionsOf } from './sections'
 
 const WHOLE = ['bulletList', 'orderedList', 'taskList', 'blockquote']
 
@@ -21,16 +24,24 @@ function wholeLines({ content = [] }: NodeJson): Map<NodeJson, boolean> {
   return lines
 }
 
+function linesInColumns({ content = [] }: NodeJson, layout: DocLayout): Set<NodeJson> {
+  const sections = layout.mirrorMargins ? sectionsOf(content, layout) : []
+  return new Set(sections.flatMap(({ nodes, columns }) => (columns.count > 1 ? nodes.flatMap(linesOf) : [])))
+}
+
 /** For a file. */
-export function withWholeBlocks<Doc extends NodeJson>(doc: Doc): Doc {
+export function withWholeBlocks<Doc extends NodeJson>(doc: Doc, layout: DocLayout): Doc {
   const lines = wholeLines(doc)
+  const free = linesInColumns(doc, layout)
   const told = <Node extends NodeJson>(node: Node): Node => {
     const staysWithNext = lines.get(node)
     if (staysWithNext !== undefined)
       return { ...node, attrs: { ...node.attrs, keepLines: true, ...(staysWithNext && { keepNext: true }) } }
+    if (free.has(node))
+      return { ...node, attrs: { ...node.attrs, keepLines: Boolean(node.attrs?.keepLines) } }
     return node.content ? { ...node, content: node.content.map(told) } : node
   }
-  return lines.size ? told(doc) : doc
+  return lines.size || free.size ? told(doc) : doc
 }
 
 /** Of a document that is being read from such a file: its blocks may change. */

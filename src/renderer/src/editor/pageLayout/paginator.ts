@@ -252,6 +252,7 @@ export class Paginator {
     const { items, rtl, unseenNotes, around, done } = blocks.measure({
       most,
       box,
+      cutsBlocks: fullPages || !mirrorMargins,
       fullPages,
       noteHeight,
     })

@@ -12,7 +12,8 @@ export function entryOf(measured: Measured, options: MeasureOptions, sources: So
   const { pos } = measured.block
   const { entry } = measured
   const isSame =
-    entry?.options.fullPages === options.fullPages &&
+    entry?.options.cutsBlocks === options.cutsBlocks &&
+    entry.options.fullPages === options.fullPages &&
     entry.item.notes.every(({ id, height }) => options.noteHeight(id) === height)
   if (!isSame) {
     measured.entry = { item: makeItem(measured, options, sources), measured, options }

@@ -46,7 +46,9 @@ export interface MeasureOptions {
   /** How many blocks from the start. */
   most: number
   box: PageBox
-  /** Lists and blocks with footnotes that fit a page may be cut too. */
+  /** Whether any block that fits a page may be cut. */
+  cutsBlocks: boolean
+  /** Lists and blocks with footnotes too. */
   fullPages: boolean
   noteHeight: (id: string) => number
 }
@@ -103,12 +105,16 @@ export function read(block: Block, source: Block, isAboveBreak: boolean): Measur
  * Blocks that fit a page: tables between their rows, paragraphs between their lines, lists where they may, and contents
  * always, as each of their lines is a paragraph.
  */
-export function mayBeCut({ block: { node }, notes }: Measured, { fullPages }: MeasureOptions): boolean {
+export function mayBeCut(
+  { block: { node }, notes }: Measured,
+  { cutsBlocks, fullPages }: MeasureOptions,
+): boolean {
   if (notes.length && !fullPages) return false
-  if (isList(node)) return fullPages
-  if (node.type.name === 'table' || isContents(node)) return true
+  if (node.type.name === 'table') return cutsBlocks
+  if (isList(node)) return cutsBlocks && fullPages
+  if (isContents(node)) return true
   // A placed picture stands on the page where its paragraph begins, so that one stays whole.
-  return hasFreeLines(node) && !holdsPlaced(node)
+  return cutsBlocks && hasFreeLines(node) && !holdsPlaced(node)
 }
 
 const hasFreeLines = ({ type, attrs, children }: PmNode): boolean =>
@@ -119,7 +125,7 @@ const hasFreeLines = ({ type, attrs, children }: PmNode): boolean =>
 
 /**
  * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its
- * items, contents between theirs.
+ * items, contents between theirs. Facing margins change nothing about that.
  */
 export const mayGoOn = ({ block: { node } }: Measured): boolean =>
   isList(node) || isContents(node) || hasFreeLines(node)

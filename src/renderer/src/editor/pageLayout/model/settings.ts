@@ -102,7 +102,10 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   fontLines?: boolean
   /** So are those with Arabic. Older documents: as their letters and vowel signs need. */
   arabicFontLines?: boolean
-  /** Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it, those move whole. */
+  /**
+   * Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it those move whole,
+   * and with facing margins all blocks.
+   */
   fullPages?: boolean
   /** Where the text or a break begins a page, the space above a line counts, as in other word processors. */
   spaceAtTops?: boolean

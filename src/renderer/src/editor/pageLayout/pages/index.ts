@@ -3,7 +3,8 @@
 //
 // What ends where:
 // - Lists and paragraphs with footnotes move whole to the next page, and go on only in the columns of their own, or over
-//   several pages where they fit none. Word files of other programs end pages inside them (`fullPages` of the layout).
+//   several pages where they fit none; with facing margins, so does every block. Word files of other programs end pages
+//   inside all of them (`fullPages` of the layout).
 // - Contents go on line by line, as each of their lines is a paragraph in a file; in columns of several widths they stay whole.
 // - A table goes on in the next column row by row; with cells merged downwards, the browser draws the rows of each column
 //   as one table (model/rowsApart.ts). One that is wider than its column stands in it narrower (model/fitted.ts).

@@ -82,6 +82,7 @@ function usualProperties(file: FileWithSources): XmlElement[] {
   return usual.flatMap(one => child(one, 'pPr') ?? [])
 }
 
+/** As it was when it left here. Since then its pages end inside paragraphs. */
 const isTextWhole = (file: FileWithSources): boolean =>
   hasWholeText(file.part, file.reading.dialect) && usualProperties(file).some(one => child(one, 'keepLines'))
 

@@ -41,35 +41,15 @@ test('its headers look on the pages as they do in the file', async () => {
   expect(JSON.stringify(carried!.anchors)).toMatch(/Agreement[^{]*"marks":[^\]]*#5E6B78/)
 })
 
-/** As files were once written with facing margins. */
-function withWholeText(file: Uint8Array): Uint8Array {
-  const archive = openArchive(file)
-  const styles = archive
-    .text('word/styles.xml')!
-    .replace(
-      /(w:styleId="Normal">.*?<w:qFormat\/>)(?:<w:pPr>(.*?)<\/w:pPr>)?/,
-      '$1<w:pPr><w:keepLines/>$2</w:pPr>',
-    )
-  return writeArchive(
-    archive.names.map(name => ({
-      name,
-      content: name === 'word/styles.xml' ? styles : archive.bytes(name)!,
-    })),
-  )
-}
-
-test('paragraphs that facing margins once kept whole are free in it, here and in what is written', async () => {
+test('paragraphs that facing margins kept whole are free in it, here and in what is written', async () => {
   const layout = { ...EVERYTHING.layout, mirrorMargins: true }
-  const own = docxBytes({ ...EVERYTHING, layout })
-  const file = resaved(withWholeText(own))
+  const file = resaved(docxBytes({ ...EVERYTHING, layout }))
   const { bytes, xml } = await changed(file, doc => replace(doc, 'Value', 'Price'))
   const isWhole = (archive: Uint8Array) => openArchive(archive).text('word/styles.xml')!.includes('keepLines')
-  expect([own, file, bytes].map(isWhole)).toEqual([false, true, false])
+  expect([file, bytes].map(isWhole)).toEqual([true, false])
   expect(xml).toContain(NUMBER + SHAPE)
-  for (const old of [file, withWholeText(own)]) {
-    const { content } = await readDocx(old)
-    expect(content.content.find(({ type }) => type === 'paragraph')!.attrs?.keepLines ?? null).toBe(null)
-  }
+  const { content } = await readDocx(file)
+  expect(content.content.find(({ type }) => type === 'paragraph')!.attrs?.keepLines ?? null).toBe(null)
 })
 
 test.each(['نص عربي', 'الفصل', 'Second page', 'Value', 'داخل القسم'])(

@@ -283,7 +283,7 @@ function dialectOf({ part }: WordFile): Dialect {
   return { ...(isBegunHere ? RESAVED : WORD), endsPagesOnce }
 }
 
-/** Whether the style of all text may speak for pages that the document once had here. */
+/** Whether the style of all text speaks for the pages that the document has here. */
 export const hasWholeText = (part: WordFile['part'], { closesTops }: Dialect): boolean =>
   closesTops && child(part('settings'), 'mirrorMargins') !== undefined
 

@@ -54,8 +54,8 @@ export const isUnhyphenated = ({ docPara, defaultPara, resolve }: StyleTable): b
   resolve(defaultPara).para.isUnhyphenated ?? docPara.isUnhyphenated ?? false
 
 /**
- * Files that were written here with facing margins used to say in the style of all text that no paragraph goes on over a
- * page, which was so then.
+ * With facing margins no paragraph of a document made here goes on over a page. Its file says so in the style of all text,
+ * for other programs; here the margins say it.
  */
 export function freeText({ styles, defaultPara }: StyleTable): void {
   const style = styles.get(defaultPara)

@@ -99,7 +99,7 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
   const lined = withShownFirstLines(withStyleAlignment(sided, layout.namedStyles ?? []))
   const closed = withClosedTops(lined, layout)
-  const doc = layout.fullPages ? closed : withWholeBlocks(closed)
+  const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(
@@ -118,6 +118,7 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
       more: carriedStyles(context) + rolledStyles(context, layout.namedStyles ?? []),
       isClose: hasPlainCells(input.doc),
       rtl: isMostlyRtl(body),
+      isWhole: layout.mirrorMargins && !layout.fullPages,
     }),
     wordType('styles'),
   )

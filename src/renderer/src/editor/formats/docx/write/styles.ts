@@ -64,13 +64,15 @@ interface More {
   isClose?: boolean
   /** Most paragraphs run from the right. */
   rtl?: boolean
+  /** No paragraph goes on over a page. */
+  isWhole?: boolean
 }
 
 /** The whole part. */
 export function wordStyles(
   design: Design,
   namedStyles: readonly NamedStyle[],
-  { more = '', isClose, rtl = false }: More = {},
+  { more = '', isClose, rtl = false, isWhole }: More = {},
 ): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
@@ -84,7 +86,7 @@ export function wordStyles(
       name: 'Normal',
       isDefault: true,
       quick: true,
-      ...(jc && { paragraph: { jc: value(jc) } }),
+      paragraph: { ...(isWhole && { keepLines: '' }), ...(jc && { jc: value(jc) }) },
     },
     ...set.headings.map((look, i) => headingStyle(design, look, i + 1, rtl)),
     {

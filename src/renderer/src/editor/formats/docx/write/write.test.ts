@@ -225,6 +225,28 @@ test('beside the mark of a list and beside a large letter no first line is inden
   expect(lines.map(line => line.includes('w:firstLine'))).toEqual([false, false, false, false, true])
 })
 
+test('with facing margins paragraphs stay whole elsewhere too, but for those in columns, and are free when they come back', async () => {
+  const two = { ...DEFAULT_LAYOUT.columns, count: 2 }
+  const own = node('paragraph', { keepLines: true }, text('Own'))
+  const content = [
+    p('One'),
+    own,
+    node('sectionBreak', { kind: 'continuous' }),
+    node('paragraph', { keepLines: null }, text('Two')),
+    own,
+  ]
+  const input = { doc: { type: 'doc', content } as DocumentJson, title: '', toc: [] }
+  const file = docxBytes({ ...input, layout: { ...DEFAULT_LAYOUT, mirrorMargins: true, columns: two } })
+  const said = (part: string) =>
+    openArchive(file)
+      .text(`word/${part}.xml`)!
+      .match(/<w:keepLines[^>]*>/g)
+  expect(said('styles')).toEqual(['<w:keepLines/>'])
+  expect(said('document')).toEqual(['<w:keepLines/>', '<w:keepLines w:val="0"/>', '<w:keepLines/>'])
+  const read = (await readDocx(file)).content.content.filter(({ type }) => type === 'paragraph')
+  expect(read.map(({ attrs }) => attrs?.keepLines ?? null)).toEqual([null, true, null, true])
+})
+
 test('a table that fits its contents has its widths in the file, and fits them again when it comes back', async () => {
   const row = node('tableRow', {}, node('tableCell', {}, p('a')), node('tableCell', {}, p('b')))
   const table = { ...node('table', { fit: 'contents' }, row), seen: { fitted: [60, 120] } }
