@@ -135,6 +135,43 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void]>([
   expect(typedIn(other.ctl.sheet)).toEqual(rows)
 })
 
+test('records that three add at once all stay beside another list, whoever sorts it and inserts rows', () => {
+  const records = Array.from({ length: 8 }, (_, i) => [`a${i}`, `name ${i}`, i * 20, null, `town ${i}`])
+  const state = Y.encodeStateAsUpdate(bookOf([['Code', 'Name', 'Stock', null, 'Town'], ...records]).book.ydoc)
+  const people = [1, 2, 3].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, ...screenOf(new Workbook(ydoc)) }
+  })
+  const [first, second, third] = people
+  const line = new Line(people, () => 0)
+  for (const each of [second, third]) line.disconnect(each)
+  const add = ({ ctl, select }: typeof first, code: string, stock: string) => {
+    select('A10')
+    for (const word of [code, code, stock]) {
+      ctl.editing.start(word, 'enter')
+      ctl.editing.commit('tab')
+    }
+  }
+  add(first, 'x0', '130')
+  first.select('C3')
+  first.cmd.sort(true)
+  add(second, 'x1', '24')
+  third.select('A3')
+  third.cmd.sort(true)
+  add(third, 'x2', '7')
+  third.select('A6')
+  third.cmd.insert('rows')
+  for (const each of [second, third]) {
+    line.reconnect(each)
+    line.settle()
+  }
+  for (const { ctl } of people) {
+    const codes = typedIn(ctl.sheet).flatMap(([code]) => code ?? [])
+    expect(codes.toSorted()).toEqual(['Code', ...records.map(([code]) => code), 'x0', 'x1', 'x2'])
+  }
+})
+
 test('rows that a filter hid among the selected ones are not selected when another clears it', () => {
   const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
   const people = [1, 2].map(clientID => {

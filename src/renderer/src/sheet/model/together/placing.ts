@@ -119,20 +119,24 @@ class Plan {
     this.#listAt = listFinder(sheet)
     const fresh = new Map<number, [CellKey, Cell][]>()
     /** Records of the other copy that the standing one has. */
-    const known = new Set<number>()
+    const known = new Set<string>()
     for (const [k, cell] of news.other) {
       const [r, c] = unkey(k)
       if (!news.isFresh(cell)) {
         const record = cell.record ?? news.earlier.deleted(cell)
         if (!record || !isFilled(record)) continue
-        known.add(r)
+        known.add(this.#recordOf(k))
         this.#knownColumns.add(c)
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
       } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
       else fresh.set(r, [[k, cell]])
     }
-    for (const [r, cells] of fresh) this.#addRecord(cells, known.has(r))
+    for (const cells of fresh.values())
+      this.#addRecord(
+        cells,
+        cells.some(([k]) => known.has(this.#recordOf(k))),
+      )
   }
 
   /**
