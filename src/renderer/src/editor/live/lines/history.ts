@@ -94,6 +94,7 @@ export function followCopies(
     for (let i = 0; i < length; i++) {
       const old = Y.createID(from.client, from.clock + i)
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
+      for (let at = lineage.sourceOf(old); at; at = lineage.sourceOf(at)) former.push(at)
       // What a step has taken away, and others have kept elsewhere: that comes back with the step, and this copy goes.
       const isLedTo = (rank === RANKS.followed || rank === RANKS.kept) && Y.isDeleted(deletions, old)
       if (!isLedTo && !former.some(id => Y.isDeleted(insertions, id))) continue

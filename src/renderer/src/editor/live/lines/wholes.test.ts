@@ -242,6 +242,32 @@ test.each([
   },
 )
 
+test('words that their writer has brought back can still be taken back when others bring them back as well', () => {
+  const { clients, line, close } = openAll('AB', [p('first'), ...['one', 'two', 'three'].map(p), p('last')])
+  const [typist, other] = clients
+  select(typist.editor, placeOf(typist, 'two') + 3)
+  type(typist.editor, '!')
+  const { doc } = other.editor.state
+  other.editor.commands.deleteRange({
+    from: doc.child(0).nodeSize,
+    to: doc.content.size - doc.lastChild!.nodeSize,
+  })
+  line.settle()
+  putBack(typist)
+  line.settle()
+  const shapes = [other, typist, typist].map(({ editor }) => {
+    editor.commands.undo()
+    line.settle()
+    return shapeOf(other)
+  })
+  expect(shapes).toEqual([
+    'first one two! three last',
+    'first one two! three last',
+    'first one two three last',
+  ])
+  close()
+})
+
 /** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
 function twoWriteInDeleted(block: NodeJson) {
   const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
