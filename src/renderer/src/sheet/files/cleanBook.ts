@@ -308,6 +308,7 @@ const propsOf = recordWith<BookProps>({
       decimal: among('.', ','),
       order: among('en-US', 'en-GB'),
       hasDottedDates: yes,
+      secondsDecimal: among('.', ','),
     },
     { separator: NEEDED, decimal: NEEDED },
   ),

@@ -88,11 +88,13 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
     })
   })
   const hasSign = (sign: DecimalSign) => manners.some(({ decimal }) => decimal === sign)
+  const decimal = hasSign(',') && !hasSign('.') ? ',' : '.'
   const textFile: TextFileManner = {
     separator: separator as TextFileManner['separator'],
-    decimal: hasSign(',') && !hasSign('.') ? ',' : '.',
+    decimal,
     ...(dates.order && { order: dates.order }),
     ...(manners.some(({ hasDottedDays }) => hasDottedDays) && { hasDottedDates: true }),
+    ...(dates.decimal && dates.decimal !== decimal && { secondsDecimal: dates.decimal }),
   }
   const rtl = ARABIC_FIRST.test(text)
   return { sheets: [{ name: 'Sheet1', cells, cols, ...(rtl && { rtl }) }], props: { textFile } }

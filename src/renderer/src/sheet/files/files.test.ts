@@ -235,7 +235,9 @@ describe('delimited texts', () => {
     ['2026-02-01 09:05,2/1/2026,9:05:01', '2026-02-15 10:30:09,12/31/2026,11:00:00'],
     ['1/2/2026,5', '2026-03-04,6'],
     ['2026-02-01 09:05:01.125,09:05:01.5', '2026-02-15 10:30:09.250,11:00:00.0'],
-    ['01.02.2026 09:05:01,125;9:05:01,5', '15.02.2026 10:30:09,250;11:00:00,0'],
+    ['01.02.2026 09:05:01,125;13,6;a', '15.02.2026 10:30:09,250;0,05;b'],
+    ['2026-02-01 09:05:01,125;13.6;a', '2026-02-15 10:30:09,250;0.05;b'],
+    ['01.02.2026 09:05:01.125;13,6;a', '15.02.2026 10:30:09.250;0,05;b'],
     ['1.12.26,01.12.2026', '10.12.26,31.12.2026'],
   ])('keep the form of their dates: %s', (...lines) => {
     const { book } = bookOf([])
@@ -283,6 +285,14 @@ test('a date that this computer would read as another day is written year first,
   expect(new TextDecoder().decode(bytes)).toContain('2026-01-08')
   const { cells } = readCsv(bytes).sheets[0]
   expect(['0,0', '1,0', '0,1', '1,1'].map(k => cells![k].v)).toEqual([46030, 46092, 46030, 46092])
+
+  const times = ['dd/mm/yyyy', 'mm/dd/yyyy'].map(day => ({
+    v: 46030.5 + 0.125 / 86_400,
+    s: { fmt: `${day} hh:mm:ss.000` },
+  }))
+  const timed = bookOf([times])
+  const text = new TextDecoder().decode(finish(writeCsv(timed.book, new Calc(timed.book), timed.sheet.id)))
+  expect(text).toContain('2026-01-08 12:00:00.125')
 })
 
 test.each([

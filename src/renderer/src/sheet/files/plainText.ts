@@ -31,12 +31,19 @@ const LINE_END = '\r\n'
 export const ROWS_AT_ONCE = 64
 
 /** General shows ten digits. In a file the others would be lost for good: those of a barcode, for one. */
-function fieldText(calc: Calc, sheet: Sheet, r: number, c: number, decimal = '.'): string {
+function fieldText(
+  calc: Calc,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  { decimal = '.', secondsDecimal = decimal }: Partial<TextFileManner> = {},
+): string {
   const value = calc.value(sheet, r, c)
   const format = shownFormat(sheet, calc, r, c) || 'General'
   if (typeof value !== 'number') return formattedText(value, format)
   const text = format === 'General' ? toText(value) : formattedText(value, format)
-  if (decimal === '.' || isDateFormat(format)) return text
+  if (isDateFormat(format)) return text.replace(/(:\d\d:\d\d)\.(?=\d)/, `$1${secondsDecimal}`)
+  if (decimal === '.') return text
   return text.replace(/[.,](?=\d)/g, sign => (sign === '.' ? ',' : '.'))
 }
 
@@ -73,8 +80,10 @@ function* misreadColumns(
 }
 
 function yearFirst(value: number, shownText: string): string {
-  const seconds = /:\d\d:/.test(shownText) ? ':ss' : ''
-  return formattedText(value, shownText.includes(':') ? `yyyy-mm-dd hh:mm${seconds}` : 'yyyy-mm-dd')
+  const [minutes, seconds, sign = '', parts = ''] = /:\d\d(:\d\d(?:([.,])(\d+))?)?/.exec(shownText) ?? []
+  const code = seconds ? `:ss${sign && `.${'0'.repeat(parts.length)}`}` : ''
+  const text = formattedText(value, minutes ? `yyyy-mm-dd hh:mm${code}` : 'yyyy-mm-dd')
+  return text.replace('.', sign)
 }
 
 /** Rows of shown texts, with numbers in full; `separator` is one character. */
@@ -90,7 +99,7 @@ export function* delimited(book: Workbook, calc: Calc, sheetId: string, separato
     if (r % ROWS_AT_ONCE === 0) yield 0.5 + (0.5 * r) / rows
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
-      let text = fieldText(calc, sheet, r, c, manner?.decimal)
+      let text = fieldText(calc, sheet, r, c, manner)
       if (misread.has(c) && NUMERIC_DATE.test(text)) {
         const value = calc.value(sheet, r, c)
         if (typeof value === 'number') text = yearFirst(value, text)

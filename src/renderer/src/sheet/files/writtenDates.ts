@@ -4,6 +4,7 @@ import type { CellRecord, CellStyle } from '../model/records'
 import type { Manner } from '../model/text/entry'
 import { PARSE_LOCALE } from '../model/text/formats'
 import type { DateOrder } from '../model/text/typedDates'
+import type { DecimalSign } from '../model/text/typedNumbers'
 
 /** Alone, or with a time of day behind it. */
 const DATE = /^(\d{4}|\d\d?)([/.-])(\d\d?)\2(\d{4}|\d\d?)(?: (\d{1,2}):\d\d(:\d\d(?:[.,]\d{1,3})?)?)?$/
@@ -22,6 +23,8 @@ export class WrittenDates {
   readonly #styles = new Map<string, CellStyle>()
   /** Of day and month, where the file has dates that begin with one of them. */
   readonly order: DateOrder | undefined
+  /** Before parts of a second. */
+  decimal: DecimalSign | undefined
 
   constructor(
     rows: readonly (readonly string[])[],
@@ -50,6 +53,7 @@ export class WrittenDates {
   shown(cell: CellRecord, field: string, c: number): CellRecord {
     const { v, s } = cell
     if (typeof v !== 'number' || !s?.fmt) return cell
+    if (s.fmt.includes('ss.0')) this.decimal ??= field.includes(',') ? ',' : '.'
     const date = dateIn(field)
     const fmt = date ? this.#codeOf(date, c) : s.fmt.startsWith('h:mm') && TIME.test(field) && `h${s.fmt}`
     if (!fmt) return cell

@@ -26,7 +26,7 @@ import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
 import { storedOrderOf } from './text/storedOrder'
-import { orderOf } from './text/typedDates'
+import { orderOf, secondsCode } from './text/typedDates'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
 import { type Birth, Births } from './together/births'
@@ -207,7 +207,8 @@ function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value !== 'number' || !text) return ''
   if (isDateFormat(format)) {
     if (!orderOf(format)) return ''
-    const day = formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd h:mm:ss')
+    const time = Number.isInteger(value) ? '' : ` h:mm:${secondsCode(format)}`
+    const day = formattedText(value, `yyyy-mm-dd${time}`)
     return ` data-gridmont-day="${day}" data-format="${quotedAttribute(format)}"`
   }
   // Typed with its sign, an amount or a percentage keeps its format.

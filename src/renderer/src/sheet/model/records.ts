@@ -736,6 +736,8 @@ export interface TextFileManner {
   /** Of day and month in its dates. */
   order?: 'en-US' | 'en-GB'
   hasDottedDates?: boolean
+  /** Before parts of a second, where that is another sign than in its numbers: those of a log are 05,125 beside 13.6. */
+  secondsDecimal?: '.' | ','
 }
 
 export interface BookProps {

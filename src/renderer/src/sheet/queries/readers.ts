@@ -6,6 +6,7 @@ import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
+import { secondsCode } from '../model/text/typedDates'
 import { withDecimalPoints } from '../model/text/typedFields'
 import { MOST_CELLS, ROWS_THAT_FIT } from '../model/undo/memory'
 
@@ -102,9 +103,10 @@ const [FIRST_DAY, END_DAY] = [61, 2_958_466]
 /** The value whole, whatever its format shows of it. A date is written so that it is read back as one, and sorts by time. */
 export function storedText(v: CellRecord['v'] | null, fmt: string | undefined): string {
   if (typeof v !== 'number' || !fmt || !isDateFormat(fmt)) return String(v ?? '')
-  if (v >= 0 && v < 1) return format('hh:mm:ss', v)
+  if (v >= 0 && v < 1) return format(`hh:mm:${secondsCode(fmt)}`, v)
   if (v < FIRST_DAY || v >= END_DAY) return String(v)
-  return format(Number.isInteger(v) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss', v, { nbsp: false })
+  const time = Number.isInteger(v) ? '' : ` hh:mm:${secondsCode(fmt)}`
+  return format(`yyyy-mm-dd${time}`, v, { nbsp: false })
 }
 
 /** From the sheet's first row and column to the last that hold a cell. */

@@ -17,6 +17,7 @@ import {
   orderOf,
   ordersUnder,
   readDate,
+  secondsCode,
   shortDateIn,
 } from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
@@ -180,13 +181,14 @@ export function cellToEntry(cell: CellRecord | undefined): string {
   if (isDateFormat(fmt) && v >= 0) {
     const day = shortDateIn(orderOf(fmt) ?? PARSE_LOCALE)
     const isLength = /\[h+\]/i.test(fmt) && v * 24 < MOST_HOURS
+    const time = timeCode(v, fmt)
     const code = isLength
-      ? `[h]${timeCode(v).slice(1)}`
+      ? `[h]${time.slice(1)}`
       : v < 1
-        ? timeCode(v)
+        ? time
         : Number.isInteger(v)
           ? day
-          : `${day} ${timeCode(v)}`
+          : `${day} ${time}`
     const date = format(code, v, { nbsp: false, throws: false })
     if (!date.startsWith('#')) return date
   }
@@ -203,7 +205,10 @@ function isReadOtherwise(text: string, fmt: string): boolean {
 const LONGEST_VALUE = 400
 
 /** A time of day has no date that could be typed. */
-const timeCode = (time: number) => (Math.round(time * 86_400) % 60 ? 'h:mm:ss' : 'h:mm')
+function timeCode(time: number, fmt: string): string {
+  const seconds = secondsCode(fmt)
+  return seconds !== 'ss' || Math.round(time * 86_400) % 60 ? `h:mm:${seconds}` : 'h:mm'
+}
 
 /** To 15 significant digits: what sums of decimals are meant to be. */
 export function round15(value: number): number {

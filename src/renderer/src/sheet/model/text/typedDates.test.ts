@@ -26,8 +26,12 @@ test.each([
   ['05.01.2026 12:30:05.5', '05.01.2026 12:30:05.5'],
   ['26:15:05.5', '26:15:05.5'],
 ])('the time %s shows its hours and its day beside the parts of a second', async (typed, shown) => {
-  const { entryToCell } = await import('./entry')
+  const { cellToEntry, entryToCell } = await import('./entry')
   const { formattedText } = await import('./formats')
   const { v, s } = entryToCell(typed)
   expect(formattedText(v as number, s?.fmt)).toBe(shown)
+  // The edit box has all of it.
+  expect(entryToCell(cellToEntry({ v, s }), { s }).v).toBeCloseTo(v as number, 9)
+  expect(cellToEntry({ v, s })).toMatch(/:05\.(?:125|500)$/)
+  expect(entryToCell(`${typed}1234`).v).toBe(`${typed}1234`)
 })

@@ -80,18 +80,23 @@ interface TypedDate {
 }
 
 /** Parts of a second behind hours, as instruments write them. */
-const FRACTION = /(\d:\d\d:\d\d)[.,](\d{1,6})$/
+const FRACTION = /(\d:\d\d:\d\d)[.,](\d{1,3})$/
+/** No format shows more of them. */
+const LONGER_FRACTION = /\d:\d\d:\d\d[.,]\d{4}/
+
+/** The seconds of a time that stands in a cell with this format, in full. */
+export const secondsCode = (fmt = ''): string => (/s\.0/i.test(fmt) ? 'ss.000' : 'ss')
 
 /** The parser would take a list such as 1001,1002 for one number. */
 const NO_DATE = /^[\d.,]+$/
 
 function parseIn(text: string, locale: string): TypedDate | null {
-  if (NO_DATE.test(text)) return null
+  if (NO_DATE.test(text) || LONGER_FRACTION.test(text)) return null
   const parsed = parseValue(text.replace(FRACTION, '$1.$2'), { locale })
   // A time that no format shows, such as 12:70, is no time.
   if (typeof parsed?.value !== 'number' || (parsed.formatId === undefined && text.includes(':'))) return null
   const { value } = parsed
-  const fraction = FRACTION.exec(text)?.[2].slice(0, 3).replace(/\d/g, '0')
+  const fraction = FRACTION.exec(text)?.[2].replace(/\d/g, '0')
   // The built-in format would show no more than minutes and seconds.
   const hours = value < 1 ? 'h' : /^\d+:/.test(text) ? '[h]' : `${SHORT_DATE} h`
   if (fraction) return { value, fmt: `${hours}:mm:ss.${fraction}` }

@@ -128,10 +128,11 @@ test('cells copied to another workbook look as they did; without looks, only the
   expect(withLooks(forged, sheet, range)).toBeNull()
 })
 
-test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm'])(
+test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm', 'd/m/yyyy h:mm:ss.000'])(
   'days copied to another workbook as %s are the same there, and look so',
   fmt => {
-    const { sheet } = bookOf([[{ v: 46_024, s: { fmt } }], [{ v: 46_054.25, s: { fmt } }]])
+    const time = fmt.includes('ss.0') ? 46_054.25 + 0.125 / 86_400 : 46_054.25
+    const { sheet } = bookOf([[{ v: 46_024, s: { fmt } }], [{ v: time, s: { fmt } }]])
     const range = { top: 0, left: 0, bottom: 1, right: 0 }
     const { html } = copyRange(sheet, CALC, range, false)
     const other = bookOf([])
@@ -139,7 +140,7 @@ test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm'])(
     other.book.setAllowedCells(withLooks(html, other.sheet, range)!)
     expect([0, 1].map(r => other.sheet.cell(r, 0))).toEqual([
       { v: 46_024, s: { fmt } },
-      { v: 46_054.25, s: { fmt } },
+      { v: expect.closeTo(time, 9), s: { fmt } },
     ])
   },
 )
