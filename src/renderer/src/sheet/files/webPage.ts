@@ -1,5 +1,6 @@
 // Web pages: every visible sheet written as a table, and every table of a page read as a sheet. Both need the page.
 
+import { numberBehind } from '../../lib/clipboard'
 import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
@@ -17,6 +18,7 @@ import {
 import { shownFormat } from '../model/text/cellText'
 import { cellToEntry } from '../model/text/entry'
 import { showsDate } from '../model/text/formatCodes'
+import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { utf8 } from './delimitedText'
@@ -217,13 +219,22 @@ function readSizes(table: HTMLTableElement, sheet: ReadSheet): void {
   Object.assign(sheet, { cols, rows })
 }
 
+const ENGLISH = 9
+
+/** LibreOffice writes it as its own language does: in German, TT.MM.JJJJ and 0,000 are codes that mean nothing here. */
+function codeBehind(cell: HTMLElement, value: number, shownText: string): string | undefined {
+  const [, language, code] = /^(\d*);\d*;(.+)$/.exec(cell.getAttribute('sdnum') ?? '') ?? []
+  const isEnglish = !language || (Number(language) & 0x3ff) === ENGLISH
+  return code && (isEnglish || code === '@' || formattedText(value, code) === shownText) ? code : undefined
+}
+
 /** The exact value, its format and its formula, in the words of this program and others; else the shown text. */
 function contentOf(cell: HTMLTableCellElement, cellOf: FieldReader): CellRecord | null {
   const shownText = cell.textContent.trim()
-  const exact = cell.dataset.value ?? cell.getAttribute('sdval') ?? cell.getAttribute('x:num')
+  const exact = cell.dataset.value ?? numberBehind(cell)?.toString() ?? cell.getAttribute('x:num')
   const text = cell.getAttribute('x:str')
   const f = cell.getAttribute('x:fmla')
-  const code = cell.dataset.format ?? /^\d*;\d*;(.+)$/.exec(cell.getAttribute('sdnum') ?? '')?.[1]
+  const code = cell.dataset.format ?? codeBehind(cell, Number(exact), shownText)
   const style = code && code !== '@' && !/^general$/i.test(code) ? { s: { fmt: code } } : {}
   if (f?.startsWith('=')) return { f, ...style }
   if (text !== null) return { v: text || shownText }
