@@ -227,10 +227,10 @@ test('number fields take Arabic digits and decimal commas', async () => {
     await page.keyboard.type(typed)
     expect(await page.locator('.modal input').inputValue()).toBe(value)
   }
-  for (const pasted of ['1,500', ' 1,500 EUR', '$1,500\n', '١٬٥٠٠ ']) {
+  for (const pasted of ['1,500', ' 1,500 EUR', '$1,500\n', '١٬٥٠٠ ', '1.500,0']) {
     await page.keyboard.press('Control+a')
     await page.keyboard.insertText(pasted)
-    expect(await page.locator('.modal input').inputValue()).toBe('1500')
+    expect(Number(await page.locator('.modal input').inputValue())).toBe(1500)
   }
   await page.keyboard.press('Escape')
 })

@@ -28,7 +28,10 @@ function retype(event: InputEvent): void {
   // The Arabic sign of thousands has that one meaning.
   const latin = latinNumerals(data.replaceAll('٬', ''))
   const numerals = latin.includes(',') ? latin.replace(AROUND, '') : latin
-  const text = WITH_THOUSANDS.test(numerals) ? numerals.replaceAll(',', '') : numerals.replace(',', '.')
+  // Before a comma that is none of thousands, points are: 1.234,50.
+  const text = WITH_THOUSANDS.test(numerals)
+    ? numerals.replaceAll(',', '')
+    : numerals.replace(/\.(?=.*,)/g, '').replace(',', '.')
   if (text === data) return
   event.preventDefault()
   event.stopImmediatePropagation()
