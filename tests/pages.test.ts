@@ -1803,6 +1803,21 @@ test('a picture as wide as the text stands in the indented line that it begins',
   expect(picture.width).toBeCloseTo(line.width - 40)
 })
 
+test('a picture fills a narrow cell however far its first line is indented', async () => {
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300"></svg>'
+  const image = { type: 'image', attrs: { src, width: 900, height: 300 } }
+  const line = { type: 'paragraph', attrs: { textIndent: 48 }, content: [image] }
+  const cell = (width: number) => ({ type: 'tableCell', attrs: { colwidth: [width] }, content: [line] })
+  await openContent([{ type: 'table', content: [{ type: 'tableRow', content: [100, 45, 300].map(cell) }] }])
+  const lacking = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.doc-content td img[src]')].map(picture => {
+      const [line, own] = [picture.closest('p')!, picture].map(one => one.getBoundingClientRect().width)
+      return Math.round(line - own)
+    }),
+  )
+  expect(lacking).toEqual([0, 0, 48])
+})
+
 test('no page ends inside a reference that goes on in the next line', async () => {
   const place = { type: 'bookmark', attrs: { name: 'place' } }
   const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }

@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { placesOf } from '../positions/objectPositions'
+import { type Place, placesOf } from '../positions/objectPositions'
 import { pictureTransform, turnedRoom } from './pictures'
 
 const key = new PluginKey<DecorationSet>('imageLayout')
@@ -24,10 +24,11 @@ export const ImageLayout = Extension.create({
 
 function pictureDecorations(doc: PmNode): DecorationSet {
   const decorations: Decoration[] = []
-  for (const { node, pos } of placesOf(doc, 'image')) {
+  for (const place of placesOf(doc, 'image')) {
+    const { node, pos } = place
     const classes = pictureClasses(node.attrs)
     const transform = pictureTransform(node.attrs)
-    const indent = classes.includes('img-wrap') ? 0 : firstIndent(doc, pos)
+    const indent = classes.includes('img-wrap') ? 0 : firstIndent(doc, place)
     if (!classes && !transform && !indent) continue
     const room = transform && standsInText(doc, node, pos) ? roomStyle(node.attrs) : ''
     const style = [
@@ -52,10 +53,11 @@ const standsInText = (doc: PmNode, { attrs }: PmNode, pos: number): boolean =>
   attrs.posX == null || doc.resolve(pos).depth !== 1
 
 /** How much shorter the line is that a picture begins. Where it found no room there, an empty line would stand above it. */
-function firstIndent(doc: PmNode, pos: number): number {
+function firstIndent(doc: PmNode, { node, pos, parent }: Place): number {
+  const indent = Number(parent.attrs.textIndent)
+  if (!(indent > 0) || parent.firstChild !== node) return 0
   const $pos = doc.resolve(pos)
-  const isItem = /Item$/.test($pos.node(-1)?.type.name ?? '')
-  return $pos.parentOffset || isItem ? 0 : Math.max(0, Number($pos.parent.attrs.textIndent) || 0)
+  return $pos.parentOffset || /Item$/.test($pos.node(-1).type.name) ? 0 : indent
 }
 
 /** In the text, the lines make room for a picture as it stands there. It is no larger than its column and its page. */
