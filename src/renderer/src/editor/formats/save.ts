@@ -12,6 +12,7 @@ import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { LOST_IN_WORD } from './docx/losses'
 import { withShownFirstLines } from './firstLines'
 import { withPlacedFormulas } from './formulas'
+import { referencesInLatin } from './latinPages'
 import { lineNumbersAsText } from './lineNumbers'
 import { withItemSides } from './listSides'
 import { type LossTable, lostIn } from './losses'
@@ -86,7 +87,12 @@ const WRITERS: Record<string, FileWriter> = {
   dodo: { steps: [withoutSeen], write: writeDodo },
   docx: { steps: SEEN, write: input => writeWord('docx', input), lost: LOST_IN_WORD },
   dotx: { steps: SEEN, write: input => writeWord('dotx', input), lost: LOST_IN_WORD },
-  rtf: { steps: OF_OFFICE, write: writeRtf, lost: LOST_IN_RTF, isShownOtherwise: true },
+  rtf: {
+    steps: [referencesInLatin, ...OF_OFFICE],
+    write: writeRtf,
+    lost: LOST_IN_RTF,
+    isShownOtherwise: true,
+  },
   odt: { steps: OF_OFFICE, write: writeOdt, lost: LOST_IN_ODT, isShownOtherwise: true },
   html: {
     steps: [...SEEN, ...plainly(HTML_KEEPS), ...STANDING, withDrawnLetters],

@@ -9,7 +9,8 @@ import { lostIn } from './losses'
 import { odtBytes } from './odt'
 import { LOST_IN_ODT } from './odt/losses'
 import { LOST_IN_RTF } from './rtf/losses'
-import { EVERYTHING, LAYOUT, node, p } from './testing/everything'
+import { renderFile } from './save'
+import { EVERYTHING, LAYOUT, node, p, text } from './testing/everything'
 import { LOST_IN_TEXT } from './textFile'
 import { LOST_IN_WEB_PAGES } from './webPage/losses'
 import { writeWord } from './writers'
@@ -27,6 +28,32 @@ test('a template says that it is one and carries its sensitivity label', async (
   const { bytes: data } = await writeWord('dotx', { ...EVERYTHING, layout })
   expect(openArchive(data).text('[Content_Types].xml')).toContain('wordprocessingml.template.main+xml')
   expect(await readSensitivity(data)).toEqual(layout.sensitivity)
+})
+
+test('Word and RTF files name pages in the digits that they number them with, others in those of the document', async () => {
+  const reference = node('crossRef', { target: '_Ref1', show: 'page', cached: '٥٧' })
+  const content = [
+    p(node('bookmark', { name: '_Ref1' }), text('٣٤ '), reference),
+    node('tableOfContents', {}),
+  ]
+  const input = {
+    doc: { type: 'doc' as const, content },
+    layout: { ...DEFAULT_LAYOUT, pageNumberFormat: 'arabic' as const },
+    title: '',
+    toc: [{ level: 1, text: 'One', page: '٨٦' }],
+  }
+  const bytesOf = async (name: string) => (await renderFile(name, input)) as Uint8Array
+  const partOf = async (name: string, part: string) => openArchive(await bytesOf(name)).text(part)!
+  const rtf = new TextDecoder()
+    .decode(await bytesOf('a.rtf'))
+    .replace(/\\u(\d+)\?/g, (_, code) => String.fromCharCode(code))
+  const files = [await partOf('a.docx', 'word/document.xml'), rtf, await partOf('a.odt', 'content.xml')]
+  const digits = files.map(file => ['٣٤', '57', '٥٧', '86', '٨٦'].filter(number => file.includes(number)))
+  expect(digits).toEqual([
+    ['٣٤', '57', '86'],
+    ['٣٤', '57', '86'],
+    ['٣٤', '٥٧', '٨٦'],
+  ])
 })
 
 const drawing = (kind: string) => node('image', { drawing: JSON.stringify({ kind }) })

@@ -1,5 +1,4 @@
 // From a document to the bytes of a file. The page prepares the pictures; long documents are written in a worker.
-import { latinDigits } from '../../../../common/digits'
 import { cleanSensitivity, writeSensitivity } from '../../lib/sensitivity'
 import { WarmWorker } from '../../lib/warmWorker'
 import { bakePictures } from '../../pictures'
@@ -7,6 +6,7 @@ import { withSheetLead } from '../mailings/model/labels'
 import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { withWordEquations } from './docx/equations'
+import { contentsInLatin, referencesInLatin } from './latinPages'
 import { EXT_BY_MIME, embedPictures } from './pictures'
 import type { SaveInput, Written } from './records'
 import { type Kind, write } from './writing'
@@ -56,20 +56,16 @@ async function written(
       : withSheetLead(input.doc, { ...DEFAULT_LAYOUT, ...sanitizeLayout(input.layout) })
   const embedded = await embedPictures(input.doc, PICTURES[kind])
   const doc = input.carried?.original ? withFormerPictures(embedded, shown) : embedded
-  const toc = LATIN_PAGES.includes(kind) ? withLatinPages(input) : input.toc
-  const ready = { ...input, layout, doc, toc }
+  const paged = LATIN_PAGES.includes(kind)
+    ? { doc: referencesInLatin(doc, input), toc: contentsInLatin(input) }
+    : { doc }
+  const ready = { ...input, layout, ...paged }
   // Into the file that a document came from: that is read once more.
   const isHeavy = isOneOfMany || ready.carried?.original !== undefined || isLong(ready.doc)
   return typeof Worker !== 'undefined' && isHeavy ? inWorker(kind, ready) : write(kind, ready)
 }
 
-/** What these number pages with, whatever digits the document has. */
 const LATIN_PAGES: readonly Kind[] = ['docx', 'dotx', 'rtf']
-
-const withLatinPages = ({ toc, layout }: SaveInput) =>
-  layout.pageNumberFormat === 'arabic'
-    ? toc.map(entry => ({ ...entry, page: latinDigits(String(entry.page)) }))
-    : toc
 
 /** Each picture that is another one for the file also says what it was: so the file's own is known again. */
 function withFormerPictures<Node extends NodeJson>(now: Node, before: NodeJson): Node {
