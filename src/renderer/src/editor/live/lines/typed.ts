@@ -2,7 +2,7 @@
 // would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
 import { Fragment, type Node as PmNode, type ResolvedPos, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, type StepMap } from '@tiptap/pm/transform'
+import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, StepMap } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync, joinedChanges } from '../../positions'
@@ -384,8 +384,11 @@ export function writeTyped(
   const without = new Map<Y.XmlElement, PmNode>()
   const onObject = (line: Y.XmlElement, pos: number) =>
     without.set(line, now.resolve(mapping.map(pos)).parent)
-  for (const blocks of changes ? deleteInLines(binding, before, changes, childrenOf, onObject) : [])
-    written.set(blocks.at(-1)!, blocks)
+  const deleteIn = (before: PmNode, changes: StepMap) => {
+    for (const blocks of deleteInLines(binding, before, changes, childrenOf, onObject))
+      written.set(blocks.at(-1)!, blocks)
+  }
+  if (changes) deleteIn(before, changes)
   for (const replacement of replacements) {
     const { before, from, to } = replacement
     const line = before.resolve(to).parent
@@ -395,7 +398,12 @@ export function writeTyped(
       const above = now.resolve(mapping.map(from, -1)).parent
       for (const sign of [line, above, above.firstChild]) if (sign) parted.add(sign)
     } else if (isBefore || isAbove) lines.set(now.resolve(mapping.map(to)).parent, line)
-    if (isBefore) continue
+    if (isBefore) {
+      // The line stays from there on.
+      const start = before.resolve(to).start()
+      if (from < start) deleteIn(before, new StepMap([start, to - start, 0]))
+      continue
+    }
     const blocks = writeLetters(binding, replacement, childrenOf)
     if (blocks) written.set(blocks.at(-1)!, blocks)
   }

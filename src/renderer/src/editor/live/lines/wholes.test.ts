@@ -268,6 +268,26 @@ test('words that their writer has brought back can still be taken back when othe
   close()
 })
 
+test('a word behind lines that are deleted stays whole when somebody replaces the one before it', () => {
+  const heading: NodeJson = {
+    type: 'heading',
+    attrs: { level: 1 },
+    content: [{ type: 'text', text: 'one' }],
+  }
+  const { clients, line, close } = openAll('AB', [p('first'), heading, p('two'), p('abcd abef: end')])
+  const [typist, other] = clients
+  select(other.editor, placeOf(other, 'one'), placeOf(other, 'abef'))
+  other.editor.commands.deleteSelection()
+  select(typist.editor, placeOf(typist, 'abcd'), placeOf(typist, 'abcd') + 4)
+  type(typist.editor, 'abX')
+  line.settle()
+  for (const client of clients) expect(shapeOf(client)).toBe('first abXabef: end')
+  other.editor.commands.undo()
+  line.settle()
+  for (const client of clients) expect(shapeOf(client)).toBe('first one two abX abef: end')
+  close()
+})
+
 /** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
 function twoWriteInDeleted(block: NodeJson) {
   const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
