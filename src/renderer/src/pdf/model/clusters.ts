@@ -253,6 +253,13 @@ const isJoined = (letter: Cluster, stroke: Cluster) =>
 const LAM = /^\u0644\p{Mn}*$/u
 const ALEF = /^[\u0622\u0623\u0625\u0627\u0671]$/
 
+/** Of letters drawn from the right, the next one is another letter of the word, further left. */
+const isOnLam = (alef: Cluster, lam: Cluster | undefined) =>
+  lam &&
+  LAM.test(lam.text) &&
+  alef.x < lam.x + lam.w / 2 &&
+  Math.abs(alef.baseline - lam.baseline) < lam.size / 2
+
 /** Some fonts draw a lam-alef as an alef without a width, and then its lam, each behind its marks. */
 function withAlefsJoined(clusters: readonly Cluster[]): Cluster[] {
   const letters: Cluster[] = []
@@ -262,7 +269,7 @@ function withAlefsJoined(clusters: readonly Cluster[]): Cluster[] {
     if (ALEF.test(cluster.text) && !hasWidth(cluster))
       do lam++
       while (MARKS.test(clusters[lam]?.text ?? ''))
-    if (lam === at || !LAM.test(clusters[lam]?.text ?? '')) letters.push(cluster)
+    if (lam === at || !isOnLam(cluster, clusters[lam])) letters.push(cluster)
     else {
       const read = clusters.slice(at, lam + 1).reverse()
       const [text, glyphs] = [read.map(part => part.text).join(''), read.flatMap(part => part.glyphs)]

@@ -69,6 +69,11 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a square stays one', [...'5 m²'], ['5 m²']],
   ['ligatures with turned bytes', ['o', '\u6600\ucf00', 'c', 'e', '\u7400\u6900'], ['officeti']],
   ['a lam-alef of two glyphs', ['م', ['ا', 0], '\u0651', 'ل', 'س'], ['سلّام']],
+  [
+    'an alef on the last of letters drawn from the right',
+    ['خ', ['ل', 4, -8], ['ا', 0, -4], ['ل', 4, -4]],
+    [null],
+  ],
   ['an Arabic ligature with turned bytes', ['م', '\u4406\u2706', 'س'], ['سلام']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
