@@ -26,8 +26,8 @@ export class Line {
   #isRefused = false
   /** The last message, while it is being handled: the next one waits for it. */
   #busy: Promise<void> | null = null
-  /** A change came too late to be taken, and nothing that builds on it is taken before the next exchange. */
-  #isBehind = false
+  /** The change that came too late to be taken: nothing that builds on it is taken before the next exchange. */
+  #late: { inTurn: InTurn } | null = null
   /** What the window had heard when it made the next change. Those of earlier versions don't tell. */
   #heard: { n: number; inTurn: InTurn } | null = null
   /** Of a change that comes in pieces: how many are still to come, and what waits to be relayed. */
@@ -66,7 +66,7 @@ export class Line {
       this.#isJoined = true
       for (const peer of this.#rooms.others(this.#docId, this.#window))
         peer.send({ t: 'peer-joined', doc: this.#docId })
-      this.#isBehind = false
+      this.#late = null
       this.#heard = null
       this.#rooms.order(this.#docId)?.enter(this.#window) // both sides count from here
       this.#window.send({ t: 'joined', doc: this.#docId, begins: true })
@@ -86,7 +86,7 @@ export class Line {
   confirm(answer: { doc: string; n: number }): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      if (this.#isBehind) return // it asks again after the exchange
+      if (this.#late) return // it asks again after the exchange
       const why = this.#isJoined && (this.#rooms.failing(this.#docId) || (this.#isRefused && 'update'))
       this.#window.send(why ? { t: 'failed', doc: this.#docId, why } : { t: 'ack', ...answer })
     })
@@ -155,12 +155,12 @@ export class Line {
   /** Other devices get only what the server's own copy has taken: they could never get rid of a bad update. */
   async #takeUpdate(payload: Uint8Array): Promise<void> {
     const order = this.#rooms.order(this.#docId)
-    if (this.#isBehind || !order) return
+    if (this.#late || !order) return
     await order.inTurn(this.#window, async () => {
       const { n, inTurn } = this.#heard ?? { n: Number.POSITIVE_INFINITY, inTurn: null }
       const isBegun = !!this.#pieces?.held.length
       if (!isBegun && order.isLate(this.#window, n, inTurn)) {
-        this.#isBehind = true
+        this.#late = { inTurn }
         this.#pieces = null
         return
       }
@@ -191,8 +191,8 @@ export class Line {
       const answer = async () => {
         const frames = await this.#documents.answerSync(this.#docId, stateVector)
         order.answer(this.#window)
-        if (this.#isBehind) order.hold(this.#window)
-        this.#isBehind = false
+        if (this.#late) order.hold(this.#window, this.#late.inTurn === 'begins')
+        this.#late = null
         return frames
       }
       const frames = await order.inTurn(this.#window, answer)

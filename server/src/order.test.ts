@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Order } from './order'
 
 test('a change is late when its window has not heard of the last one that moved things, one that begins something also when it missed such another, and one that moves things when it missed anything', () => {
@@ -38,4 +38,29 @@ test('who holds the turn goes before all that waits, until he lets go or leaves'
   order.leave('a')
   await Promise.all(waiting)
   expect(done).toEqual(['a1', 'b1', 'b2'])
+})
+
+test('who began something too late has the turn for a moment, and for longer once that was not enough', async () => {
+  vi.useFakeTimers()
+  const order = new Order<string>()
+  order.enter('slow')
+  const isFreeAfter = async (ms: number) => {
+    let isFree = false
+    const asked = order.inTurn('other', async () => {
+      isFree = true
+    })
+    await vi.advanceTimersByTimeAsync(ms)
+    const answer = isFree
+    order.release('slow')
+    await asked
+    return answer
+  }
+  order.hold('slow', true)
+  expect(await isFreeAfter(3000)).toBe(true)
+  order.hold('slow', true)
+  expect(await isFreeAfter(10_000)).toBe(false)
+  order.take('slow')
+  order.hold('slow', true)
+  expect(await isFreeAfter(3000)).toBe(true)
+  vi.useRealTimers()
 })

@@ -14,10 +14,14 @@ interface Place {
   begun: number
   /** Changes of its own that were taken since its last exchange. */
   taken: number
+  /** The turn was taken from it before it could use it. */
+  isSlow: boolean
 }
 
 /** A window that was lost on the way keeps the others waiting no longer than this, in milliseconds. */
 const MOST_HELD = 20_000
+/** Nor than this, where it merely began something. One that comes back too late has the longer time then. */
+const BRIEFLY_HELD = 3000
 
 export class Order<Window> {
   readonly #places = new Map<Window, Place>()
@@ -31,7 +35,7 @@ export class Order<Window> {
   }
 
   enter(window: Window): void {
-    this.#places.set(window, { sent: 0, moved: 0, begun: 0, taken: 0 })
+    this.#places.set(window, { sent: 0, moved: 0, begun: 0, taken: 0, isSlow: false })
   }
 
   /** False when it was not there. */
@@ -55,7 +59,9 @@ export class Order<Window> {
 
   take(window: Window): void {
     const place = this.#places.get(window)
-    if (place) place.taken++
+    if (!place) return
+    place.taken++
+    place.isSlow = false
   }
 
   /** It is being told all that it lacks. */
@@ -79,10 +85,15 @@ export class Order<Window> {
     })
   }
 
-  hold(window: Window): void {
+  hold(window: Window, isBrief = false): void {
+    const place = this.#places.get(window)
     this.#holder = window
     clearTimeout(this.#timer)
-    this.#timer = setTimeout(() => this.release(window), MOST_HELD)
+    const end = () => {
+      if (place) place.isSlow = true
+      this.release(window)
+    }
+    this.#timer = setTimeout(end, isBrief && !place?.isSlow ? BRIEFLY_HELD : MOST_HELD)
     this.#timer.unref()
   }
 
