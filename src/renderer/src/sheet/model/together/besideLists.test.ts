@@ -315,3 +315,68 @@ test('two who begin a record in the same row have both, and a longer list beside
     }
   }
 })
+
+test('two who delete a row each, one of them in the sorted list, leave no empty one in it nor beside it', () => {
+  const rows = Array.from({ length: 6 }, (_, i) => [`name ${i}`, (i * 5 + 3) % 6, null, `code ${i}`])
+  for (let own = 0; own < rows.length; own++)
+    for (let other = 0; other < rows.length; other++) {
+      const first = new Workbook(new Y.Doc())
+      first.ensureSheet('Shop')
+      first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
+      const told: unknown[] = []
+      const [ann, lee] = [1, 5].map(clientID => {
+        const ydoc = Object.assign(new Y.Doc(), { clientID })
+        Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+        const book = new Workbook(ydoc)
+        book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+        return { ydoc, book }
+      })
+      const line = new Line([ann, lee], () => 1)
+      const partsOf = ({ book }: typeof ann) => {
+        const now = typedIn(book.sheets()[0])
+        const [names, codes] = [0, 3].map(c => now.map(row => row[c] ?? null))
+        return [names, codes].map(all => all.slice(0, all.findLastIndex(Boolean) + 1))
+      }
+      line.disconnect(lee)
+      const range = { top: 0, left: 0, bottom: 5, right: 1 }
+      sortRange(ann.book, ann.book.sheets()[0], TYPED_VALUES, range, [{ col: 1, desc: false }], false)
+      const gone = partsOf(ann)[0][own]
+      ann.book.undo.stopCapturing()
+      shiftCells(ann.book, ann.book.sheets()[0], 'rows', own, -1)
+      const written = rows.findIndex(([name]) => name === gone)
+      if (written !== other) put(lee.book, lee.book.sheets()[0], [['new']], written, 1)
+      lee.book.undo.stopCapturing()
+      shiftCells(lee.book, lee.book.sheets()[0], 'rows', other, -1)
+      line.reconnect(lee)
+      line.settle()
+
+      const what = `rows ${own} and ${other}`
+      const left = (all: unknown[], deleted: unknown[]) => all.filter(word => !deleted.includes(word))
+      const [names, codes] = partsOf(ann)
+      expect([what, partsOf(lee)]).toEqual([what, [names, codes]])
+      expect([what, codes]).toEqual([
+        what,
+        left(
+          rows.map(row => row[3]),
+          [`code ${own}`, `code ${other}`],
+        ),
+      ])
+      const deleted = [gone, `name ${other}`]
+      expect([what, names.toSorted()]).toEqual([
+        what,
+        left(
+          rows.map(row => row[0]),
+          deleted,
+        ),
+      ])
+      expect([what, told]).toEqual([what, written === other ? [] : ['new']])
+
+      for (const { book } of [lee, ann]) {
+        book.undo.undo()
+        line.settle()
+      }
+      const words = partsOf(ann).map(all => all.filter(Boolean).toSorted())
+      expect([what, words]).toEqual([what, [0, 3].map(c => rows.map(row => row[c]))])
+      expect(partsOf(lee)).toEqual(partsOf(ann))
+    }
+})

@@ -2,8 +2,9 @@
 // once the list was sorted: one where its record stands, and its old one for what is beside the list (`Shift.beside`).
 
 import { sameValue } from '../plain'
+import { MAX_ROWS } from '../records'
 import { besideOf, type Shift, shiftSpan } from '../shift'
-import { type Columns, linesOf, numbersOf, withBeside } from './lines'
+import { type Columns, linesOf, numbersOf, placed, withBeside } from './lines'
 import { type Move, NO_MOVE, type ShiftMove } from './moves'
 
 const isRowShift = (move: Move): move is ShiftMove => move.kind === 'shift' && move.axis === 'rows'
@@ -62,11 +63,29 @@ export function orderedColumns(columns: Columns | null, next: Move): Columns | n
   return all && columnsAfter(all, next)
 }
 
+/**
+ * Of the same rows, some may be gone already beside the list alone, or in it: two people deleted rows that were one there, and two
+ * here. In their place, others go below the sheet, where nothing stands.
+ */
+function filledUp(move: ShiftMove, other: ShiftMove): ShiftMove {
+  const [own, numbers] = move.count ? [linesOf(move), numbersOf(move)] : [[], []]
+  const known = new Set(numbers)
+  const missing = other.count ? numbersOf(other).filter(n => !known.has(n)) : []
+  if (!missing.length) return move
+  const first = Math.max(MAX_ROWS, (own.at(-1) ?? 0) + 1)
+  const lines = [...own, ...missing.map((_, i) => first + i)]
+  const { ahead, sorted } = move
+  const behindAll = missing.map(() => Number.MAX_SAFE_INTEGER)
+  const told = Object.entries(ahead ?? {}).map(([name, all]) => [name, [...all, ...behindAll]])
+  const all = { ...other, count: Math.sign(other.count) * lines.length, nth: [...numbers, ...missing] }
+  return placed({ ...all, ahead: ahead && Object.fromEntries(told), sorted }, lines)
+}
+
 /** A move from its places in a list and beside it, once `other` was made; `columns` are those of before. */
 export function withBoth(list: Move, beside: Move, columns: Columns | null, other: Move = NO_MOVE): Move {
   if (!isRowShift(list)) return list
   const { beside: _, ...plain } = list
-  if (!isRowShift(beside) || beside.count !== plain.count || areAlike(plain, beside)) return plain
+  if (!isRowShift(beside) || areAlike(plain, beside)) return plain
   const now = columns && columnsAfter(columns, other)
-  return now ? withBeside(plain, beside, now) : plain
+  return now ? withBeside(filledUp(plain, beside), filledUp(beside, plain), now) : plain
 }

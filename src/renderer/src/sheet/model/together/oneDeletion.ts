@@ -10,15 +10,27 @@ export type SharedLines = Map<string, { deletion: string; n: number }>
 
 const nameOf = ({ deletion }: Shift, n: number) => `${deletion} ${n}`
 
-/** Notes what two deletions have in common that were made in the same state of a sheet. */
+/** Where each row or column of a deletion stands beside a list, by its number. */
+const placesBeside = (deletion: ShiftMove): Map<number, number> => {
+  const beside = besideOf(deletion)
+  const lines = linesOf(beside)
+  return new Map(numbersOf(beside).map((n, i) => [n, lines[i]]))
+}
+
+/**
+ * Notes what two deletions have in common that were made in the same state of a sheet. Rows that are one in a sorted list, and two
+ * beside it, are two.
+ */
 export function noteShared(shared: SharedLines, own: Move, theirs: Move): void {
   if (own.kind !== 'shift' || theirs.kind !== 'shift' || own.axis !== theirs.axis) return
   if (own.count >= 0 || theirs.count >= 0 || !own.deletion || !theirs.deletion) return
   const [numbers, others] = [numbersOf(own), numbersOf(theirs)]
   const places = new Map(linesOf(theirs).map((line, i) => [line, others[i]]))
+  const [beside, othersBeside] = [own, theirs].map(placesBeside)
   for (const [i, line] of linesOf(own).entries()) {
     const n = places.get(line)
-    if (n !== undefined) shared.set(nameOf(own, numbers[i]), { deletion: theirs.deletion, n })
+    if (n !== undefined && beside.get(numbers[i]) === othersBeside.get(n))
+      shared.set(nameOf(own, numbers[i]), { deletion: theirs.deletion, n })
   }
 }
 

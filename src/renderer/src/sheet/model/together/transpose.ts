@@ -373,7 +373,9 @@ export function withReturned(deletion: Move, insertion: Move): Move | null {
   if (deletion.kind !== 'shift' || insertion.kind !== 'shift' || deletion.axis !== insertion.axis) return null
   if (deletion.count > 0 || insertion.count < 0) return null
   const { earlier, later } = insertedAfterDeleted(deletion, insertion)
-  return isIdle(later) ? earlier : null
+  // Beside a list, others may have deleted the same row by another name.
+  const beside = insertedAfterDeleted(besideOf(deletion), besideOf(insertion))
+  return isIdle(later) && isIdle(beside.later) ? earlier : null
 }
 
 interface GoneLine {

@@ -13,7 +13,7 @@ import { rewriteRefs } from '../references'
 import { isFilled, type StoredCell, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
-import { type Birth, BirthSet, Births, nameOf } from '../together/births'
+import { type Birth, Births, nameOf } from '../together/births'
 import { carried } from '../together/carried'
 import { reachesFurther, together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
@@ -250,34 +250,28 @@ const standing = (
 }
 
 /**
- * What stood in a cell before the edit may stand in another row by now, where two had begun records in the same one at once. It
- * does not come back a second time.
+ * What stood in a cell before the edit may stand in another row by now, where two had begun records in the same one at once, or had
+ * deleted the same row beside different records. It does not come back a second time.
  */
-function withoutParted(book: Workbook, each: MapWrites): MapWrites {
+function withoutParted(book: Workbook, each: MapWrites, hasMoved: boolean): MapWrites {
   const { path, writes } = each
   const sheet = path[1] === 'cells' ? book.sheet(path[0]) : null
-  const isBack = ({ from, to, before, born }: Write) => !!born && !!before && from !== null && to !== null
+  const isBack = ({ from, to, before, born }: Write) =>
+    !!born && !!before && from !== null && (to === null) === hasMoved
   if (!sheet || !writes.some(isBack)) return each
   const births = new Births(book.ydoc, sheet.id)
   const returned = new Returned(book.ydoc, sheet.id)
   const hasHeard = () => false
-  const places = new Map<string, string>()
-  const sought = new BirthSet()
-  for (const write of writes.filter(isBack)) {
-    const first = returned.known(write.born!, hasHeard)
-    sought.add(first)
-    places.set(nameOf(first), write.to!)
-  }
-  const parted = new Set<string | null>()
+  const sought = new Map<string, Write>()
+  for (const write of writes.filter(isBack)) sought.set(nameOf(returned.known(write.born!, hasHeard)), write)
+  const parted = new Set<Write>()
   for (const [k, item] of sheet.cells._map) {
     if (item.deleted) continue
-    const first = returned.known(births.find(item.lastId), hasHeard)
-    if (!sought.has(first)) continue
-    const place = places.get(nameOf(first))!
-    if (place !== k) parted.add(place)
+    const write = sought.get(nameOf(returned.known(births.find(item.lastId), hasHeard)))
+    if (write && write.to !== k) parted.add(write)
   }
   const left = (write: Write): Write =>
-    parted.has(write.to) ? { ...write, before: null, born: undefined } : write
+    parted.has(write) ? { ...write, before: null, born: undefined } : write
   return parted.size ? { path, writes: writes.map(left) } : each
 }
 
@@ -309,9 +303,8 @@ export function takeBack(
   const own = planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps
   const stands = standing(book, own, moves, isAlone)
   // Where the edit has moved cells itself, they stand elsewhere until they are back.
-  const isTyped = !moves.length && !edit.blocks?.length
-  const mayBeParted = !isAlone && isTyped && edit.hasFollowed
-  const left = mayBeParted ? stands.map(each => withoutParted(book, each)) : stands
+  const mayBeParted = !isAlone && !edit.blocks?.length && edit.hasFollowed
+  const left = mayBeParted ? stands.map(each => withoutParted(book, each, moves.length > 0)) : stands
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
     const back = backOn(edit, sheet, isAlone)
