@@ -6,11 +6,12 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { openReader } from '../../server/src/db'
 import type { Session } from '../../src/common/session'
 import { clearAway } from '../clearAway'
+import { makeLine } from './line'
 import type { Kit } from './pageEntry'
 import { ServerProcess } from './serverProcess'
 
@@ -191,6 +192,36 @@ test('what one window has open is not sent by another one', async () => {
   await one.evaluate(id => kit.close(id), shown)
   await two.evaluate(() => kit.sync!.sendClosed())
   await expect.poll(() => storedText(shown), { timeout: 20_000 }).toBe('words')
+})
+
+test('a record that comes too late for its turn arrives, although its document was closed at once', async () => {
+  const session = await newSession()
+  const line = await makeLine(() => Number(new URL(server.url).port))
+  onTestFinished(line.close)
+  await startBrowser('quick')
+  const quick = await openWindow({ ...session, serverUrl: line.url })
+  const id = await quick.evaluate(async () => {
+    const { id } = kit.store!.create('Prices')
+    await kit.open(id, true)
+    kit.type(id, 'Name ')
+    return id
+  })
+  await expect.poll(() => storedText(id)).toBe('Name ')
+  const first = browser
+  onTestFinished(() => first.close())
+  await startBrowser('elsewhere')
+  const other = await openWindow(session)
+  await other.evaluate(id => kit.open(id, true), id)
+  await other.waitForTimeout(500)
+  line.delayMs = 500
+  await other.evaluate(id => kit.type(id, 'hers '), id)
+  await quick.evaluate(id => {
+    kit.type(id, 'his ')
+    return kit.close(id)
+  }, id)
+  await expect
+    .poll(() => storedText(id)?.split(' ').sort().join(), { timeout: 10_000 })
+    .toBe(',Name,hers,his')
 })
 
 test('two windows that change the list offline keep each other’s changes', async () => {

@@ -3,6 +3,7 @@
 import { IndexeddbPersistence } from 'y-indexeddb'
 import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { keepMovesInTurn } from '../../src/common/sync'
 import { DocStore } from '../../src/renderer/src/lib/docStore'
 import { localDbName, type Session } from '../../src/renderer/src/lib/serverClient'
 import { SyncClient } from '../../src/renderer/src/lib/syncClient'
@@ -24,9 +25,13 @@ const kit = {
 
   titles: () => kit.store!.list().map(doc => doc.title),
 
-  /** As an editing screen does it. */
-  async open(id: string) {
+  /** As an editing screen does it. `begins`: as a workbook in which every change begins a record. */
+  async open(id: string, begins = false) {
     const ydoc = new Y.Doc()
+    if (begins) {
+      const inTurn = () => 'begins' as const
+      keepMovesInTurn(ydoc, { inTurn, unsentInTurn: inTurn, needsWhole: () => false })
+    }
     const local = new IndexeddbPersistence(localDbName(kit.store!.session.user.id, id), ydoc)
     await local.whenSynced
     const detach = kit.sync!.attach(id, ydoc, new Awareness(ydoc), '', {})

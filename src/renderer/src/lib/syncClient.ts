@@ -2,7 +2,7 @@
 
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
-import { readFrame, type ServerMessage } from '../../../common/sync'
+import { movingDocument, readFrame, type ServerMessage } from '../../../common/sync'
 import { type AccountDb, accountDb, noteInDb } from './accountDb'
 import { sendClosedDocs } from './closedDocs'
 import { holdLocalCopy } from './localCopy'
@@ -86,7 +86,11 @@ export class SyncClient {
     if (this.#attached.get(docId) !== sync) return
     this.#attached.delete(docId)
     sync.end()
-    if (awareness && !this.#stopped) this.#watchPaused(docId, ydoc)
+    if (awareness && !this.#stopped) {
+      this.#watchPaused(docId, ydoc)
+      // The last changes may have come too late for their turn, and the server tells nobody who has left.
+      if (sync.isUnsent && movingDocument(ydoc)) ydoc.once('destroy', () => this.sendClosed())
+    }
     handlers.onDetached?.()
   }
 

@@ -92,6 +92,11 @@ export class DocumentSync {
     opened.ydoc.on(MOVES_FREE, this.#takeHeld)
   }
 
+  /** The server has not confirmed all that was written here. */
+  get isUnsent(): boolean {
+    return this.#saving.isUnsent
+  }
+
   join(): void {
     const { docId, title } = this.opened
     this.#connection.send({ t: 'join', doc: docId, title })

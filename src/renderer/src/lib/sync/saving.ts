@@ -60,6 +60,10 @@ export class Saving {
     return this.#failure
   }
 
+  get isUnsent(): boolean {
+    return this.#unsent
+  }
+
   noteEdit(): void {
     this.#edits++
     this.#markUnsent()
