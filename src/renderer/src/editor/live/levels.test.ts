@@ -517,6 +517,31 @@ test.each<[string, string, string]>([
   },
 )
 
+test.each(['one', 'three'])(
+  'a point that is one again has its second half, also where somebody has taken the first one to "%s"',
+  place => {
+    const points = list(...['one 1', 'alpha beta', 'two 2', 'three 3'].map(text => item(text)))
+    const { clients, settle, expectLines, close } = together(undefined, false, points)
+    const [one, two] = clients
+    enter('alpha')(one)
+    settle()
+    const end = behind(two, 'alpha')
+    cut(two.editor, end - 5, end)(behind(two, place))
+    settle()
+    const lines = (point: string) => `-one 1 ${point} -two 2 -three 3`.replace(`-${place}`, `-${place}alpha`)
+    for (const [command, point] of [
+      ['undo', '-beta'],
+      ['redo', '- -beta'],
+      ['undo', '-beta'],
+    ] as const) {
+      one.editor.commands[command]()
+      settle()
+      expectLines(lines(point), command)
+    }
+    close()
+  },
+)
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

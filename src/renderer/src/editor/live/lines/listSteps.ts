@@ -363,15 +363,17 @@ function halvesIn(
   rows: readonly StandingRow[],
   [[upperStart, ...upper], [lowerStart, ...lower]]: readonly string[][],
 ): [above: number, below: number] {
-  // Others may have parted the upper one since: the lower one stood behind its end.
-  const above = upper.length
-    ? rows.findLastIndex(({ names }) => upper.some(name => names.includes(name)))
-    : rows.findIndex(({ names }) => names[0] === upperStart)
+  const isOfUpper = ({ names }: StandingRow) => upper.some(name => names.includes(name))
+  const isUpperStart = ({ names }: StandingRow) => names[0] === upperStart
+  const above = upper.length ? rows.findLastIndex(isOfUpper) : rows.findIndex(isUpperStart)
   const starts = [upperStart, lowerStart]
   const isBelow = ({ names }: StandingRow, i: number) =>
     i !== above &&
     (lower.length ? lower.some(name => names.slice(1).includes(name)) : starts.includes(names[0]))
-  return [above, rows.findIndex(isBelow)]
+  const below = rows.findIndex(isBelow)
+  // Others may have parted the upper one since, or taken words from it to another line: the lower one stood behind its end.
+  const nearest = rows.findLastIndex((row, i) => i < below && (isOfUpper(row) || isUpperStart(row)))
+  return [nearest < 0 ? above : nearest, below]
 }
 
 /** A line that was parted is one again; what others have written in the new one stays in that. */
