@@ -588,9 +588,11 @@ export class UndoManager extends Y.UndoManager {
         const told = step
         new TakingBack(change, told, past, item => isOpen(item) && isBeside(item, told)).run(() => true)
         this.currStackItem = step
-        this.#stepsOf(OTHER[way]).push({ ...joined([]), meta: new Map() })
-        // What the text follows is written anew there, as others would: steps beside this one do not find their letters either.
-        this.#heard++
+        const back = { ...joined([]), meta: new Map() }
+        this.#stepsOf(OTHER[way]).push(back)
+        // Lists that others have changed are written anew, as they would: steps beside this one do not find their letters either.
+        if (this.hasHeardSince(step)) this.#heard++
+        else this.#heardBy.set(back, this.#heard)
         break
       }
       let stays: ((item: Y.Item) => boolean) | undefined
