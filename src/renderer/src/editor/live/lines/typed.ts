@@ -257,11 +257,12 @@ function lineEnding({ content, openStart, openEnd }: Slice): PmNode | null {
  */
 function isBeforeLine({ before, from, to, slice: { content, openStart, openEnd } }: Replacement): boolean {
   const [$from, $to] = [before.resolve(from), before.resolve(to)]
-  const isCut = from < $to.start() && $to.parent.isTextblock && !openStart && !$from.parent.isTextblock
+  const isCut = from < $to.start() && $to.parent.isTextblock
   if (!openEnd || (from === to ? $from.parentOffset > 0 : !isCut)) return false
-  let last = content.lastChild
-  for (let depth = 1; last && depth < openEnd; depth++) last = last.lastChild
-  return !!last?.isTextblock && !last.childCount && (isCut || last !== content.firstChild)
+  let [first, last] = [content.firstChild, content.lastChild]
+  for (let depth = 1; depth < openStart; depth++) first = first?.firstChild ?? null
+  for (let depth = 1; depth < openEnd; depth++) last = last?.lastChild ?? null
+  return !!last?.isTextblock && !last.childCount && (last !== first || (isCut && !openStart))
 }
 
 /**
@@ -402,7 +403,7 @@ export function writeTyped(
       // The line stays from there on.
       const start = before.resolve(to).start()
       if (from < start) deleteIn(before, new StepMap([start, to - start, 0]))
-      continue
+      if (from === to || !before.resolve(from).parent.isTextblock) continue
     }
     const blocks = writeLetters(binding, replacement, childrenOf)
     if (blocks) written.set(blocks.at(-1)!, blocks)

@@ -268,25 +268,36 @@ test('words that their writer has brought back can still be taken back when othe
   close()
 })
 
-test('a word behind lines that are deleted stays whole when somebody replaces the one before it', () => {
-  const heading: NodeJson = {
-    type: 'heading',
-    attrs: { level: 1 },
-    content: [{ type: 'text', text: 'one' }],
-  }
-  const { clients, line, close } = openAll('AB', [p('first'), heading, p('two'), p('abcd abef: end')])
-  const [typist, other] = clients
-  select(other.editor, placeOf(other, 'one'), placeOf(other, 'abef'))
-  other.editor.commands.deleteSelection()
-  select(typist.editor, placeOf(typist, 'abcd'), placeOf(typist, 'abcd') + 4)
-  type(typist.editor, 'abX')
-  line.settle()
-  for (const client of clients) expect(shapeOf(client)).toBe('first abXabef: end')
-  other.editor.commands.undo()
-  line.settle()
-  for (const client of clients) expect(shapeOf(client)).toBe('first one two abX abef: end')
-  close()
-})
+test.each([
+  ['deleted', 'one', false, 'first abXabef: end'],
+  ['pasted over', 'one', true, 'first  first abXabef: end'],
+  ['pasted over from some place on', 'e two', true, 'first on first abXabef: end'],
+])(
+  'a word behind lines that are %s stays whole when somebody replaces the one before it',
+  (_name, start, isPasted, lines) => {
+    const heading: NodeJson = {
+      type: 'heading',
+      attrs: { level: 1 },
+      content: [{ type: 'text', text: 'one' }],
+    }
+    const { clients, line, close } = openAll('AB', [p('first'), heading, p('two'), p('abcd abef: end')])
+    const [typist, { editor }] = clients
+    const from = placeOf(clients[1], 'one') + 'one'.indexOf(start[0])
+    select(editor, from, placeOf(clients[1], 'abef'))
+    if (isPasted) {
+      const { state, view } = editor
+      view.dispatch(state.tr.replaceSelection(state.doc.slice(0, 7)))
+    } else editor.commands.deleteSelection()
+    select(typist.editor, placeOf(typist, 'abcd'), placeOf(typist, 'abcd') + 4)
+    type(typist.editor, 'abX')
+    line.settle()
+    for (const client of clients) expect.soft(shapeOf(client)).toBe(lines)
+    editor.commands.undo()
+    line.settle()
+    for (const client of clients) expect.soft(shapeOf(client)).toBe('first one two abX abef: end')
+    close()
+  },
+)
 
 /** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
 function twoWriteInDeleted(block: NodeJson) {
