@@ -117,6 +117,8 @@ test('devices that answer each other come to rest, whatever is written, moved, u
     ...[43, 107],
     // A word is struck out once more since others have decided on it, or stands behind one on which they have.
     ...[35, 121, 142, 244],
+    // The last line was to go, and the editor begins another one there.
+    910043,
   ]
   const rounds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...seeds].map(play)
   expect(rounds.filter(({ fault, texts }) => fault || texts.length > 1)).toEqual([])

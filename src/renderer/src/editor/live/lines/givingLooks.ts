@@ -97,7 +97,12 @@ export function giveLineLooks(tr: Transaction, { was, is }: Look, places: Iterab
   }
 }
 
+const asFromElsewhere = (tr: Transaction, isUndo: boolean): Transaction =>
+  writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo)
+
 export const send = (view: EditorView, tr: Transaction, isUndo: boolean) =>
-  view.dispatch(
-    writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo),
-  )
+  view.dispatch(asFromElsewhere(tr, isUndo))
+
+/** Whether the text would be another one then: the editor may put back at once what an edit takes, such as an empty last line. */
+export const changesText = ({ state }: EditorView, tr: Transaction, isUndo: boolean): boolean =>
+  !state.applyTransaction(asFromElsewhere(tr, isUndo)).state.doc.eq(state.doc)

@@ -22,7 +22,7 @@ import {
 import { type IdRange, lettersStanding } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
 import type { Arrival } from './arrival'
-import { placesOf, send } from './givingLooks'
+import { changesText, placesOf, send } from './givingLooks'
 import { joinedTo } from './standAgain'
 
 const TELLING = 'telling'
@@ -120,7 +120,8 @@ export function settleDecisions(
   for (const verdict of VERDICTS)
     resolveInto(tr, verdict === 'accepted', (_kind, author) => author === DECIDED[verdict])
   // A line that can't go, such as the last one somewhere, stays as it was: telling others of it would have them answer the same.
-  if (tr.doc.eq(doc)) return
+  const isUndo = !!manager && (manager.undoing || manager.redoing)
+  if (!changesText(view, tr.setMeta(TRACK_SKIP, SETTLED), isUndo)) return
   // It was deleted by nobody: whoever takes the decision back has it again. And others may have rejected that it goes.
   ydoc.transact(() => {
     for (const verdict of VERDICTS)
@@ -130,7 +131,7 @@ export function settleDecisions(
         going[verdict].map(({ client, clock }) => [client, clock, 1]),
       )
   }, TELLING)
-  send(view, tr.setMeta(TRACK_SKIP, SETTLED), !!manager && (manager.undoing || manager.redoing))
+  send(view, tr, isUndo)
 }
 
 /** What others have brought back or kept of letters on which somebody may have decided. */
