@@ -50,8 +50,11 @@ export class Line {
     return this.#busy
   }
 
-  /** `mayJoin` finds out whether the document is the user's, and tells the window when it is not. */
-  join(mayJoin: () => Promise<boolean>): void {
+  /**
+   * `mayJoin` finds out whether the document is the user's, and tells the window when it is not. `knowsBegun`: the window knows of
+   * changes that begin something.
+   */
+  join(mayJoin: () => Promise<boolean>, knowsBegun: boolean): void {
     this.#inOrder(async () => {
       if (!(await mayJoin())) return
       const joined = await this.#rooms.join(this.#docId, this.#window)
@@ -68,7 +71,7 @@ export class Line {
         peer.send({ t: 'peer-joined', doc: this.#docId })
       this.#late = null
       this.#heard = null
-      this.#rooms.order(this.#docId)?.enter(this.#window) // both sides count from here
+      this.#rooms.order(this.#docId)?.enter(this.#window, knowsBegun) // both sides count from here
       this.#window.send({ t: 'joined', doc: this.#docId, begins: true })
     })
   }
@@ -112,7 +115,7 @@ export class Line {
   hear(n: number, inTurn: InTurn): void {
     this.#inOrder(() => {
       this.#releasePieces()
-      this.#heard = { n, inTurn }
+      this.#heard = { n, inTurn: this.#rooms.order(this.#docId)?.saidBy(this.#window, inTurn) ?? null }
     })
   }
 

@@ -64,3 +64,17 @@ test('who began something too late has the turn for a moment, and for longer onc
   expect(await isFreeAfter(3000)).toBe(true)
   vi.useRealTimers()
 })
+
+test('windows of earlier versions, which know nothing of what begins something, are told that it moves things, and may begin something with any change', () => {
+  const order = new Order<string>()
+  order.enter('new')
+  for (const name of ['old', 'older']) order.enter(name, false)
+  const told = (sender: string, receiver: string) =>
+    ([null, 'begins', 'moves'] as const).map(said =>
+      order.toldTo(receiver, order.saidBy(sender, said), sender),
+    )
+  expect(told('new', 'new')).toEqual([null, 'begins', 'moves'])
+  expect(told('new', 'old')).toEqual([null, 'moves', 'moves'])
+  expect(told('old', 'new')).toEqual(['begins', 'begins', 'moves'])
+  expect(told('old', 'older')).toEqual([null, null, 'moves'])
+})

@@ -16,6 +16,8 @@ interface Place {
   taken: number
   /** The turn was taken from it before it could use it. */
   isSlow: boolean
+  /** Windows of earlier versions know only of changes that move things. */
+  knowsBegun: boolean
 }
 
 /** A window that was lost on the way keeps the others waiting no longer than this, in milliseconds. */
@@ -34,8 +36,8 @@ export class Order<Window> {
     return [...this.#places.keys()]
   }
 
-  enter(window: Window): void {
-    this.#places.set(window, { sent: 0, moved: 0, begun: 0, taken: 0, isSlow: false })
+  enter(window: Window, knowsBegun = true): void {
+    this.#places.set(window, { sent: 0, moved: 0, begun: 0, taken: 0, isSlow: false, knowsBegun })
   }
 
   /** False when it was not there. */
@@ -51,6 +53,21 @@ export class Order<Window> {
     place.sent++
     if (inTurn) place.begun = place.sent
     if (inTurn === 'moves') place.moved = place.sent
+  }
+
+  #knowsBegun(window: Window | undefined): boolean {
+    return (window && this.#places.get(window)?.knowsBegun) ?? true
+  }
+
+  /** What a change is, as its window says. Any change of an earlier version may begin something. */
+  saidBy(window: Window, inTurn: InTurn): InTurn {
+    return inTurn ?? (this.#knowsBegun(window) ? null : 'begins')
+  }
+
+  /** What a window is told of that. Two of earlier versions part by themselves what both have begun. */
+  toldTo(window: Window, inTurn: InTurn, sender?: Window): InTurn {
+    if (inTurn !== 'begins' || this.#knowsBegun(window)) return inTurn
+    return this.#knowsBegun(sender) ? 'moves' : null
   }
 
   takenFrom(window: Window): number {

@@ -81,10 +81,11 @@ export function createRooms(documents: Documents) {
       const { order } = rooms.get(docId)!
       const frames = pieces.map(piece => frame(MSG.UPDATE, docId, piece))
       for (const peer of receivers) {
-        if (inTurn) peer.send({ t: inTurn, doc: docId, had: order.takenFrom(peer) })
+        const told = order.toldTo(peer, inTurn, sender)
+        if (told) peer.send({ t: told, doc: docId, had: order.takenFrom(peer) })
         if (frames.length > 1) peer.send({ t: 'pieces', doc: docId, n: frames.length })
         for (const bytes of frames) {
-          order.send(peer, inTurn)
+          order.send(peer, told)
           peer.sendBytes(bytes)
         }
       }

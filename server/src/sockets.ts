@@ -179,8 +179,8 @@ export function createSockets({
     if (!UUID_RE.test(docId)) return undefined
     const line = lineOf(device, docId)
     if (message.t === 'join') {
-      const { title } = message
-      line.join(() => mayJoin(device, user, docId, title))
+      const { title, begins } = message
+      line.join(() => mayJoin(device, user, docId, title), begins === true)
     } else if (message.t === 'flush') line.flush()
     else if (message.t === 'pieces') line.expectPieces(Number(message.n))
     else if (message.t === 'heard')

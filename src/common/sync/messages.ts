@@ -20,7 +20,8 @@ export const bothInTurn = (one: InTurn, other: InTurn): InTurn => (one === 'move
 export type ClientMessage =
   | PiecesMessage
   | { t: 'auth'; token: string }
-  | { t: 'join'; doc: string; title: string }
+  /** `begins` as in the answer: the window tells which of its changes begin something, and understands the same of others. */
+  | { t: 'join'; doc: string; title: string; begins?: boolean }
   | { t: 'leave'; doc: string }
   | { t: 'ack?'; doc: string; n: number }
   /** An ack says that the server has the changes; this asks for them to be on its disk. */

@@ -99,7 +99,7 @@ export class DocumentSync {
 
   join(): void {
     const { docId, title } = this.opened
-    this.#connection.send({ t: 'join', doc: docId, title })
+    this.#connection.send({ t: 'join', doc: docId, title, begins: true })
   }
 
   /** The connection is not there, or no longer: everything is exchanged anew at the next one. */
