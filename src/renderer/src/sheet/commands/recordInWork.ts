@@ -24,13 +24,13 @@ interface Place {
   isFull: boolean
 }
 
-const isTaken = (sheet: Sheet, r: number): boolean =>
+export const isRowTaken = (sheet: Sheet, r: number): boolean =>
   filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length > 0
 
 /** The first free row from `r` on. */
 export function freeRow(sheet: Sheet, r: number): number {
   let free = r
-  while (isTaken(sheet, free)) free++
+  while (isRowTaken(sheet, free)) free++
   return free
 }
 
@@ -38,7 +38,7 @@ function endOfFree(sheet: Sheet, r: number): number {
   const { row } = sheet.usedEnd()
   const last = Math.min(row, r + REACH)
   let end = r + 1
-  while (end <= last && !isTaken(sheet, end)) end++
+  while (end <= last && !isRowTaken(sheet, end)) end++
   return end > row ? MAX_ROWS : end
 }
 
@@ -57,7 +57,7 @@ export class RecordInWork {
     const { r } = sel.active
     const at = this.#at?.sheet === sheet ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
-    const isFree = isNew || !isTaken(sheet, r)
+    const isFree = isNew || !isRowTaken(sheet, r)
     const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
     this.#at = goesOn
       ? { ...at, r, isTyped: false }
@@ -84,7 +84,7 @@ export class RecordInWork {
   get ownRow(): number | null {
     const { sheet, sel } = this.ctl
     const at = this.#in(sheet, sel.active.r)
-    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isTaken(sheet, at.r))) ? at.end : null
+    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isRowTaken(sheet, at.r))) ? at.end : null
   }
 
   /** Called when rows have moved, and the selection with them. */
@@ -142,7 +142,7 @@ export class RecordInWork {
 
   #free(at: Place, to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
     let place = to
-    while (place.r < at.end && isTaken(at.sheet, place.r)) {
+    while (place.r < at.end && isRowTaken(at.sheet, place.r)) {
       const after = next(place)
       if (after.r === place.r) break
       place = after

@@ -1,7 +1,7 @@
 // Testing: two windows on one workbook. What one writes reaches the other at once.
 
 import * as Y from 'yjs'
-import { takeDelivery } from '../../../../common/sync'
+import { BEFORE_DELIVERY, takeDelivery } from '../../../../common/sync/delivery'
 import { Workbook } from '../model/workbook'
 import { bookOf, type Typed } from './books'
 
@@ -10,7 +10,11 @@ export function twoWindows(rows: readonly (readonly Typed[])[]) {
   const book = new Workbook(new Y.Doc())
   Y.applyUpdate(book.ydoc, Y.encodeStateAsUpdate(here.book.ydoc))
   const link = (from: Y.Doc, to: Y.Doc) =>
-    from.on('update', (update, origin) => origin !== 'line' && Y.applyUpdate(to, update, 'line'))
+    from.on('update', (update, origin) => {
+      if (origin === 'line') return
+      to.emit(BEFORE_DELIVERY, [to])
+      Y.applyUpdate(to, update, 'line')
+    })
   link(here.book.ydoc, book.ydoc)
   link(book.ydoc, here.book.ydoc)
   return { here, there: { book, sheet: book.sheets()[0] } }

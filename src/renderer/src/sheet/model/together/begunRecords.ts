@@ -9,14 +9,15 @@ import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS } from '../records'
-import { isFilled } from '../regions'
+import { filledIn, isFilled } from '../regions'
+import type { MapWrites, Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { type Contested, isBegunTwice } from './contested'
 import { lineageOf } from './copies'
-import { listFinder, newRows } from './listRows'
+import { isListed, listFinder, newRows } from './listRows'
 import { MERGE, movingOthers } from './moves'
-import { isOwnContent } from './replaced'
+import { backToContents, isOwnContent } from './replaced'
 import { Returned } from './returned'
 
 type IsNew = (id: Y.ID) => boolean
@@ -36,19 +37,18 @@ function isFirst(cells: Y.Map<CellRecord>, k: CellKey, isNew: IsNew): boolean {
   })
 }
 
-/** Tells of the first cells of records that a change has filled or emptied. To be called in `afterTransaction`. */
-function hasChangedFirst(change: Y.Transaction, isFilling: boolean): boolean {
-  const { beforeState, deleteSet } = change
+/** Whether a change has filled the first cell of a record. To be asked in `afterTransaction`. */
+function hasFilledFirst({ beforeState, changed, deleteSet }: Y.Transaction): boolean {
   const isNew: IsNew = ({ client, clock }) => clock >= (beforeState.get(client) ?? 0)
-  for (const [cells, keys] of change.changed as ReadonlyMap<unknown, ReadonlySet<string | null>>) {
+  for (const [cells, keys] of changed as ReadonlyMap<unknown, ReadonlySet<string | null>>) {
     if (!isCells(cells)) continue
     for (const k of keys) {
       const now = cells._map.get(k!)!
+      if (now.deleted || !isFilledIn(now)) continue
       let before: Y.Item | null = now
       while (before && isNew(before.id)) before = before.left
       const wasFilled = !!before && Y.isDeleted(deleteSet, before.lastId) && isFilledIn(before)
-      const isFilled = !now.deleted && isFilledIn(now)
-      if (isFilled === isFilling && wasFilled !== isFilling && isFirst(cells, k!, isNew)) return true
+      if (!wasFilled && isFirst(cells, k!, isNew)) return true
     }
   }
   return false
@@ -58,14 +58,11 @@ const beginning = new WeakSet<Y.Transaction>()
 
 /** To be called in `afterTransaction`: later the document has forgotten what the change replaced. */
 export function noteBegun(change: Y.Transaction): void {
-  if (hasChangedFirst(change, true)) beginning.add(change)
+  if (hasFilledFirst(change)) beginning.add(change)
 }
 
 /** Whether a change of this device has begun a record. */
 export const beginsRecord = (change: Y.Transaction): boolean => beginning.has(change)
-
-/** Whether a change has emptied the first cell of a record. To be asked in `afterTransaction`. */
-export const hasFreedRow = (change: Y.Transaction): boolean => hasChangedFirst(change, false)
 
 /** Whether this device has begun records of which the server has yet to hear. */
 export function hasBegunRecords({ store }: Y.Doc, stateVector: Uint8Array): boolean {
@@ -92,10 +89,13 @@ export function oneCellTest(book: Workbook, sheet: Sheet): (k: CellKey, one: Bir
   const births = new Births(ydoc, sheet.id)
   const returned = new Returned(ydoc, sheet.id)
   const former = beforeCuts(ydoc, sheet.id)
-  const seen = ({ client, clock }: Birth) =>
-    [...lineageOf(ydoc, births, Y.createID(client, clock))].map(birth =>
-      nameOf(returned.known(former(birth), () => false)),
-    )
+  /** What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. */
+  const seen = (word: Birth) => {
+    const { writes, isOwn } = backToContents(ydoc, word)
+    const { client, clock } = writes.at(-1)!
+    const earlier = isOwn ? [] : lineageOf(ydoc, births, Y.createID(client, clock))
+    return [...writes, ...earlier].map(birth => nameOf(returned.known(former(birth), () => false)))
+  }
   return (k, one, other) => {
     const known = new Set(seen(one))
     return seen(other).some(name => known.has(name)) || isOutput(book, sheet, k)
@@ -131,21 +131,64 @@ export function isTotalAbove(
   return !!f && isTotal(book, sheet, above, ...unkey(k), f)
 }
 
-/** Others have begun records in a list where words of this device are to come back: these get rows of their own. */
-export function giveRows(
-  book: Workbook,
-  sheet: Sheet,
-  words: readonly (readonly [CellKey, CellRecord])[],
-): void {
-  const isTaken = ([k, word]: (typeof words)[number]) => {
+const isEmptied = ({ from, before, after }: Write): boolean =>
+  from !== null && isFilled(before as CellRecord) && !isFilled(after as CellRecord)
+
+/** Notes of the cells that an edit has just emptied in which rows nothing of their record is left: those are free for others. */
+export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly MapWrites[] {
+  return maps.map(each => {
+    const { path, writes } = each
+    const sheet = path[1] === 'cells' && writes.some(isEmptied) && book.sheet(path[0])
+    if (!sheet) return each
+    const listAt = listFinder(sheet)
+    const columns = new Map<number, number[]>()
+    const isFreed = (k: CellKey) => {
+      const [r] = unkey(k)
+      const row = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
+      const left = columns.get(r) ?? filledIn(sheet, row).map(([, c]) => c)
+      columns.set(r, left)
+      return !left.length || !left.some(c => isListed(listAt(k), c))
+    }
+    return {
+      path,
+      writes: writes.map(write =>
+        isEmptied(write) && isFreed(write.from!) ? { ...write, isFreed: true } : write,
+      ),
+    }
+  })
+}
+
+/** Others have begun records in rows that a step had freed, and its words are to come back: these get rows of their own. */
+export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[]): void {
+  /** By row: a cell in which another word stands now. */
+  const freed = new Map<number, CellKey | null>()
+  for (const { from: k, before, isFreed } of writes) {
+    if (!isFreed || k === null) continue
+    const [r] = unkey(k)
     const now = sheet.cells.get(k)
-    return !!now && isFilled(now) && isOwnContent(word, now)
+    const isTaken = isFilled(now) && isOwnContent(before as CellRecord, now!)
+    freed.set(r, freed.get(r) ?? (isTaken ? k : null))
   }
-  const taken = new Map(words.filter(isTaken).map(([k]) => [unkey(k)[0], k]))
-  for (const [r, k] of [...taken].sort(([a], [b]) => b - a)) {
+  // What stood together comes back together, and the others' records stay so as well.
+  const runs: { last: number; top: number; bottom: number; k: CellKey }[] = []
+  for (const [r, k] of [...freed].sort(([a], [b]) => a - b)) {
+    const run = runs.at(-1)
+    const goesOn = run?.last === r - 1
+    if (goesOn) run.last = r
+    if (k && goesOn) run.bottom = r
+    else if (k) runs.push({ last: r, top: r, bottom: r, k })
+  }
+  for (const { top, bottom, k } of runs.toReversed()) {
     const list = listFinder(sheet)(k)
     if (!list) continue
-    const row = newRows(sheet, r, 1, list)
-    movingOthers(book.ydoc, { ...row, at: r + 1 }, MERGE, () => shiftLines(book, sheet, row))
+    const rows = newRows(sheet, top, bottom - top + 1, list)
+    movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
+      shiftLines(book, sheet, rows)
+      // The step goes on from the looks that it had left there.
+      for (const { from, after, isFreed } of writes) {
+        const isHere = isFreed && from !== null && unkey(from)[0] >= top && unkey(from)[0] <= bottom
+        if (isHere && after) sheet.cells.set(from, after as CellRecord)
+      }
+    })
   }
 }

@@ -218,10 +218,10 @@ function indexOf(doc: Y.Doc): Index {
 }
 
 /**
- * From a write of a cell back to the one that gave it its contents: a look, or a move, gives it none. Null where that is one of
- * this device's user, which the server may lack.
+ * From a write of a cell back to the one that gave it its contents: a look, or a move, gives it none. `isOwn` tells whether that is
+ * one of this device's user, which the server may lack.
  */
-export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
+export function backToContents(doc: Y.Doc, write: Birth): { writes: Birth[]; isOwn: boolean } {
   const { notes } = indexOf(doc)
   const unconfirmed = unconfirmedOf(doc)
   const writes = [write]
@@ -230,10 +230,16 @@ export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
     const note = notes.get(at.client)?.get(at.clock)
     const look = at.client === doc.clientID ? looks.get(doc)?.get(at.clock) : undefined
     const by = note ? (note.isLook || note.isAlong) && note.by : look
-    if (!by) return null
+    if (!by) return { writes, isOwn: true }
     at = by
   }
-  return writes
+  return { writes, isOwn: false }
+}
+
+/** The same writes where somebody else gave the cell its contents; null where that was done here. */
+export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
+  const { writes, isOwn } = backToContents(doc, write)
+  return isOwn ? null : writes
 }
 
 /** Tells what stood in a cell when this device emptied it, or deleted its row or column; null where it did neither. */

@@ -26,6 +26,8 @@ export interface Write {
   after: unknown
   /** Of a cell: the birth of what stood there before. */
   born?: Birth
+  /** Of a cell that was emptied: nothing of its record was left, so others may begin theirs in that row. */
+  isFreed?: boolean
 }
 
 export interface MapWrites {
@@ -59,8 +61,6 @@ export interface Edit {
   hasFollowed?: boolean
   /** Its last write: whoever has heard of it knows the edit. */
   told?: number
-  /** It has emptied the first word of a record: others may begin theirs in that row. */
-  hasFreed?: boolean
   /** How many entries it wrote, moved ones included. */
   size: number
 }

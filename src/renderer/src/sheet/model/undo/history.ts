@@ -4,9 +4,8 @@
 // them; `rebasing.ts` brings a step behind such moves, and `takingBack.ts` writes what stood there before.
 
 import type * as Y from 'yjs'
-import type { CellRecord } from '../records'
 import type { Steps } from '../slices'
-import { giveRows, hasFreedRow } from '../together/begunRecords'
+import { giveRows, withFreed } from '../together/begunRecords'
 import { tellBlocks } from '../together/cutBlocks'
 import { MERGE, type Move, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
@@ -150,7 +149,7 @@ export class History {
     const edit: Edit = {
       ...made,
       ...(blocks.length && { blocks, known: change.afterState }),
-      ...(isTyped && hasFreedRow(change) && { hasFreed: true }),
+      ...(isTyped && { maps: withFreed(this.book, made.maps) }),
       ...{ side, heard },
     }
     if (isEmpty(edit)) return
@@ -281,17 +280,12 @@ export class History {
   /** A record that comes back has a row of its own, though others have begun theirs in its former one. */
   private makeRoom(timeline: Timeline): void {
     const { edits } = timeline.last!
-    if (hasMoved(edits) || !edits.some(({ hasFreed, heard }) => hasFreed && heard !== this.heard)) return
+    if (hasMoved(edits) || edits.every(({ heard }) => heard === this.heard)) return
+    const hasFreed = ({ maps }: Edit) => maps.some(({ writes }) => writes.some(({ isFreed }) => isFreed))
+    if (!edits.some(hasFreed)) return
     for (const { path, writes } of timeline.lastWhole()?.maps ?? []) {
       const sheet = path[1] === 'cells' && this.book.sheet(path[0])
-      if (!sheet) continue
-      giveRows(
-        this.book,
-        sheet,
-        writes.flatMap(({ from, before, after }) =>
-          from !== null && before && !after ? [[from, before as CellRecord] as const] : [],
-        ),
-      )
+      if (sheet) giveRows(this.book, sheet, writes)
     }
   }
 

@@ -411,7 +411,7 @@ function bothWrites(
     const isContinued = was && (was.after === MAP || sameValue(was.after, write.before))
     const before = isContinued ? was.before : write.before
     const { born } = isContinued ? was : write
-    const next = { from, to: write.to, before, after: write.after, born }
+    const next = { from, to: write.to, before, after: write.after, born, isFreed: write.isFreed }
     if (from === null ? write.to !== null : write.to === null || !isSame(next)) both.push(next)
   }
   for (const write of first) {

@@ -44,14 +44,16 @@ test('whoever stands in the only free row when another fills it stays out of the
   expect(there.sheet.cell(1, 1)?.v).toBe(12)
 })
 
-test('an entry over a cell that held something stays in it', () => {
+test('an entry over a cell that held something stays there when another writes in it, and begins no record', () => {
   const { here, there } = twoWindows([['Ann'], ['Ben']])
   const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
   select('A2')
   ctl.editing.start('mine', 'enter')
   there.book.setCell(there.sheet, 1, 0, { v: 'theirs' })
+  expect(ctl.editing.edit?.sel.active).toEqual({ r: 1, c: 0 })
   ctl.editing.commit('none')
-  expect([there.sheet.cell(1, 0)?.v, there.sheet.cell(2, 0)]).toEqual(['mine', undefined])
+  // He had yet to see it.
+  expect([there.sheet.cell(1, 0)?.v, there.sheet.cell(2, 0)]).toEqual(['theirs', undefined])
 })
 
 type Act = (book: Workbook, sheet: Sheet) => void

@@ -9,6 +9,7 @@ import {
   followCell,
   followSeen,
   isOneCell,
+  isRowTaken,
   type OpenListener,
   rangesOf,
   rewriteSeen,
@@ -170,22 +171,19 @@ function followNames(ctl: SheetController, known: Map<string, string>): void {
   }
 }
 
-/** Where the user was to begin a record, another device's has come in: he begins the next one. */
-function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[]): void {
+/** Where the user was to begin a record, in a row that `wasFree`, another device's has come in: he begins the next one. */
+function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[], wasFree: boolean): void {
   const { book, editing, record } = ctl
   const { edit } = editing
   const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
-  const [{ local, beforeState }] = changes
-  if (!sheet || local) return
+  if (!sheet || changes[0].local) return
   record.share(
     sheet,
     changes.flatMap(change => changedIn(change, sheet.cells)).map(k => unkey(k)[0]),
   )
   const { active, range } = (edit ?? ctl).sel
   const { r, c } = active
-  if (!isFilled(sheet.cell(r, c)) || (!edit && !isOneCell(sheet, range))) return
-  const isNew = ({ client, clock }: Birth) => clock >= (beforeState.get(client) ?? 0)
-  if (!markRecord(book, sheet, r).every(cell => isNew(cell) || !isFilled(cell.record))) return
+  if (!wasFree || !isFilled(sheet.cell(r, c)) || (!edit && !isOneCell(sheet, range))) return
   const next = record.leave(sheet, active, !!edit)
   if (!next) return
   const sel = cellSelection(sheet, next.r, c)
@@ -216,8 +214,13 @@ export const followRecords: OpenListener = ctl => {
   const { book } = ctl
   const { ydoc } = book
   let begun: { sheet: Sheet; cells: readonly MarkedCell[] } | null = null
+  let wasFree = false
   const mark = () => {
-    const { sheet, sel, record } = ctl
+    const { sheet, sel, record, editing } = ctl
+    const { edit } = editing
+    const on = edit ? book.sheet(edit.sheetId) : sheet
+    const { r } = (edit ?? ctl).sel.active
+    wasFree = !!on && !isRowTaken(on, r)
     const isBegun = record.isTyped(sheet, sel.active.r)
     const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []
     // Words of another record may stand there until its writer has heard of this one.
@@ -229,7 +232,7 @@ export const followRecords: OpenListener = ctl => {
     const isMoved = changes.some(({ changed }) => changed.has(moveLog(ydoc) as Y.AbstractType<any>))
     if (begun && isMoved && ctl.sheet === begun.sheet) findOwnRecord(ctl, begun.sheet, begun.cells)
     begun = null
-    leaveRow(ctl, changes)
+    leaveRow(ctl, changes, wasFree)
   }
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', look)

@@ -8,10 +8,11 @@ import { clippedRange, type KeyMove } from '../../commands'
 import { parseRange } from '../../model/address'
 import { copyRange } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
+import { moveLog } from '../../model/together/moves'
 import { findRecord, markRecord } from '../../model/together/recordMark'
 import type { Sheet } from '../../model/workbook'
 import { Workbook } from '../../model/workbook'
-import { bookOf, TYPED_VALUES, typedIn } from '../../testing/books'
+import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
@@ -439,6 +440,132 @@ test.each(['repeats it', 'writes it anew'])(
     }
   },
 )
+
+describe('two in one list, each with a window:', () => {
+  const open = (rows: Parameters<typeof bookOf>[0] = GOODS.slice(0, 4)) => {
+    const state = Y.encodeStateAsUpdate(bookOf(rows).book.ydoc)
+    const [him, her] = [1, 2].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
+    })
+    const type = ({ ctl, select }: typeof him, at: string, text: string) => {
+      select(at)
+      ctl.editing.start(text, 'enter')
+      ctl.editing.commit('tab')
+    }
+    const line = new Line([him, her], () => 0)
+    const rowsOf = () => {
+      line.settle()
+      const [his, hers] = [him, her].map(({ ctl }) => typedIn(ctl.sheet))
+      expect(hers).toEqual(his)
+      return his
+    }
+    return { him, her, type, line, rowsOf }
+  }
+
+  test.each([
+    ['at once', ['B3:C3'], 'coffee'],
+    ['one by one', ['B3', 'C3'], null],
+  ])(
+    'who empties cells of a record %s and takes that back finds in it what another wrote since',
+    (_how, parts, name) => {
+      const { him, her, type, line, rowsOf } = open()
+      for (const part of parts) {
+        him.select(part)
+        him.ctl.book.undo.stopCapturing()
+        him.cmd.clear('contents')
+      }
+      line.settle()
+      type(her, 'C3', '9')
+      line.settle()
+      him.cmd.undo()
+      expect(rowsOf().slice(2)).toEqual([[2, name, 9], GOODS[3]])
+    },
+  )
+
+  test.each([false, true])(
+    'records that come back in rows where others have begun theirs stay together (formatted: %s)',
+    isFormatted => {
+      const { him, her, line, rowsOf } = open()
+      const records = ['a', 'b', 'c'].map(name => [name, `${name} 2`, `${name} 3`])
+      const s = { b: true }
+      if (isFormatted)
+        put(
+          him.ctl.book,
+          him.ctl.sheet,
+          records.map(row => row.map(() => ({ s }))),
+          4,
+        )
+      him.ctl.book.undo.stopCapturing()
+      put(
+        him.ctl.book,
+        him.ctl.sheet,
+        records.map(row => row.map(v => ({ v, ...(isFormatted && { s }) }))),
+        4,
+      )
+      line.settle()
+      him.cmd.undo()
+      line.settle()
+      put(her.ctl.book, her.ctl.sheet, [['x', 'x 2'], [], ['y', 'y 2']], 4)
+      line.settle()
+      const moves = () => moveLog(him.ydoc).get(him.ctl.sheet.id)?.length ?? 0
+      const before = moves()
+      him.cmd.redo()
+      expect(moves() - before).toBe(1)
+      expect(rowsOf().slice(4)).toEqual([
+        ...records,
+        ['x', 'x 2', null],
+        [null, null, null],
+        ['y', 'y 2', null],
+      ])
+    },
+  )
+
+  test('who corrects the first word of a record stays in it while another gives it a look', () => {
+    const { him, her, type, line, rowsOf } = open()
+    type(him, 'A5', 'Ali')
+    line.settle()
+    him.select('A5')
+    const embolden = () => {
+      her.select('A1:A5')
+      her.cmd.setStyle({ b: !her.ctl.sheet.cell(0, 0)?.s?.b })
+      line.settle()
+    }
+    embolden()
+    expect(him.active()).toBe('A5')
+    him.ctl.editing.start('Aly', 'enter')
+    embolden()
+    him.ctl.editing.commit('tab')
+    expect(rowsOf().slice(4)).toEqual([['Aly', null, null]])
+  })
+
+  test.each(['formatted', 'used before', 'typed in and undone'])(
+    'records of the same day have a row each where the free cells were %s',
+    how => {
+      const { him, her, type, line, rowsOf } = open()
+      const { book, sheet } = him.ctl
+      if (how === 'formatted') put(book, sheet, [[{ s: { b: true } }]], 4)
+      else type(him, 'A5', how === 'used before' ? 'old' : 'day')
+      line.settle()
+      if (how === 'used before') him.select('A5')
+      if (how === 'used before') him.cmd.clear('contents')
+      if (how === 'typed in and undone') him.cmd.undo()
+      line.settle()
+      for (const [person, name] of [
+        [him, 'his'],
+        [her, 'hers'],
+      ] as const) {
+        type(person, 'A5', 'day')
+        type(person, 'B5', name)
+      }
+      expect(rowsOf().slice(4).toSorted()).toEqual([
+        ['day', 'hers', null],
+        ['day', 'his', null],
+      ])
+    },
+  )
+})
 
 test.each(['grape', 'fig'])(
   'whoever types over a word (%s) in a record to which both are adding one at once keeps the rest of its cell',
