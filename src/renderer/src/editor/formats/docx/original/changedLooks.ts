@@ -38,13 +38,16 @@ const RIVALS: Record<string, readonly string[]> = {
   cs: ['cstheme'],
   val: ['themeColor', 'themeTint', 'themeShade'],
   fill: ['themeFill', 'themeFillTint', 'themeFillShade'],
-  start: ['left'],
-  end: ['right'],
-  firstLine: ['hanging'],
-  hanging: ['firstLine'],
+  start: ['left', 'startChars', 'leftChars'],
+  end: ['right', 'endChars', 'rightChars'],
+  firstLine: ['hanging', 'firstLineChars', 'hangingChars'],
+  hanging: ['firstLine', 'firstLineChars', 'hangingChars'],
   before: ['beforeAutospacing', 'beforeLines'],
   after: ['afterAutospacing', 'afterLines'],
 }
+
+/** What says how the first is meant: it is always written with it. */
+const MEANINGS: Record<string, string> = { 'w:line': 'w:lineRule' }
 
 /** How a paragraph's text looks without marks, spelled out: below it lie the file's own styles. */
 const plainLook = ({ bold, italic, color, font, size }: BaseLook): Props => ({
@@ -238,6 +241,8 @@ function withChanges(own: XmlElement, was: XmlElement | undefined, is: XmlElemen
     if (text === undefined) delete attributes[name]
     else attributes[name] = text
     for (const rival of RIVALS[name.slice(2)] ?? []) delete attributes[`w:${rival}`]
+    const meaning = MEANINGS[name]
+    if (meaning && meaning in is.attributes) attributes[meaning] = is.attributes[meaning]
   }
   if (!('w:val' in is.attributes)) delete attributes['w:val'] // "on" without a value
   return { ...own, attributes }

@@ -1010,3 +1010,21 @@ test('a cover that is put into an opened file has prompts there, which can be wr
   expect(again.xml).toContain('Amira')
   expect(waiting(again.xml)).toEqual(['Title'])
 })
+
+test.each([
+  ['<w:spacing w:after="77"/>', { lineHeight: 2 }, 'w:after="77" w:line="480" w:lineRule="auto"'],
+  ['<w:spacing w:line="200" w:lineRule="atLeast"/>', { lineHeight: 2 }, 'w:line="480" w:lineRule="auto"'],
+  ['<w:spacing w:line="700" w:lineRule="exact"/>', { lineHeight: 2 }, 'w:line="480" w:lineRule="auto"'],
+  ['<w:ind w:left="720" w:leftChars="300"/>', { indent: 96 }, 'w:start="1440"'],
+  [
+    '<w:ind w:left="720" w:hanging="360" w:hangingChars="150"/>',
+    { textIndent: 24 },
+    'w:left="720" w:firstLine="360"',
+  ],
+])('distances of a paragraph with %s hold as they are set here', async (settings, attrs, wanted) => {
+  const { xml } = await changed(wordFile(p(words('Signed'), settings)), ({ content: [line] }) => {
+    line.attrs = { ...line.attrs, ...attrs }
+  })
+  const [, distances] = /<w:pPr><w:(?:spacing|ind) ([^>]*)\/>/.exec(xml)!
+  expect(distances).toBe(wanted)
+})
