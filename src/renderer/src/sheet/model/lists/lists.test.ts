@@ -55,6 +55,15 @@ describe('sorting', () => {
     ])
   })
 
+  test('formulas count by what they come to now, and not by the result that their file had', () => {
+    const { book, sheet } = bookOf([['=3*1'], ['=1*1'], ['=2*1']])
+    book.ydoc.transact(() => {
+      for (const [at, cell] of [...sheet.cells]) sheet.cells.set(at, { ...cell, v: '#NAME?' })
+    }, 'seed')
+    sortRange(book, sheet, new Calc(book), range('A1:A3'), [{ col: 0 }], false)
+    expect(typedIn(sheet).flat()).toEqual(['=1*1', '=2*1', '=3*1'])
+  })
+
   test('a running balance goes on from row to row, whatever stands there', () => {
     const { book, sheet } = bookOf([
       ['day', 'amount', 'balance', 'twice'],

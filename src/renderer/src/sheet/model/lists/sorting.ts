@@ -134,7 +134,8 @@ function* sortValues(
     if (r % FORMULA_STEP === 0) yield
     const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
     if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
-    else if (typed?.v !== undefined) values.push(typed.v)
+    // Beside a formula of a file stands the result that the file had, which may be out of date.
+    else if (typed?.v !== undefined && !typed.f) values.push(typed.v)
     else values.push(calc.value(sheet, r, col))
   }
   return values
