@@ -141,6 +141,8 @@ test.each([
   ['to the start of the line below the list', 'c', 'f', 0, ['cd', 'e']],
   ['from one under another on', 'd', 'e', 1, ['d', 'e']],
   ['from one under another to the start of the next', 'b', 'e', 0, ['b', 'cd']],
+  ['to the start of the first under it', 'c', 'd', 0, ['c']],
+  ['from one under another to the start of one under the next', 'b', 'd', 0, ['b', 'c']],
 ])(
   'items that are moved above another leave it its level and what stands under it: %s',
   (_name, first, last, by, moved) => {
@@ -161,6 +163,7 @@ test.each([
     send('paste', data)
     const items = editor.state.doc.child(0).children
     expect(items.map(({ textContent }) => textContent)).toEqual([...moved, 'ab', 'cd', 'e'])
+    editor.state.doc.child(0).descendants(node => void expect(node.content.size || node.isText).toBeTruthy())
   },
 )
 

@@ -195,19 +195,16 @@ function insertLines(tr: Transaction, slice: Slice): boolean {
 
 /** Of a copied list, without those above that gave it none of their words. */
 function copiedItems(slice: Slice): Fragment | null {
-  // Behind the last item, the selection went on to the start of the line below the list.
-  const isEnded = isWhole(slice)
-  const content = isEnded ? linesIn(slice)! : slice.content
+  // Behind the last item, the selection went on to the start of the next one, or of the line below the list.
+  const ended = isWhole(slice) ? linesIn(slice) : wholeItems(slice.content, slice.openEnd)
+  const content = ended ?? slice.content
   let [list] = content.childCount === 1 ? content.content : []
   while (list && isList(list) && list.childCount === 1 && isList(list.firstChild!.firstChild!))
     list = list.firstChild!.firstChild!
   if (!list || !isList(list) || list.textContent === '') return null
   const lines = list.childCount + list.firstChild!.childCount
-  if ((lines < 3 && !isEnded) || !list.children.every(item => item.firstChild?.isTextblock)) return null
-  const end = list.lastChild!
-  // The selection went on to the start of the next item.
-  const isBeyond = !isEnded && slice.openEnd > 0 && end.childCount === 1 && !end.firstChild!.content.size
-  return isBeyond ? list.content.cut(0, list.content.size - end.nodeSize) : list.content
+  const isSeveral = lines > 2 || ended
+  return isSeveral && list.children.every(item => item.firstChild?.isTextblock) ? list.content : null
 }
 
 /** Several items go above the one before whose words the caret stands: it keeps its level, and what stands under it. */
