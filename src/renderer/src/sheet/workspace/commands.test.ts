@@ -234,6 +234,15 @@ test('the fill handle repeats merged areas whole', () => {
   ])
 })
 
+test('after a sort was undone, the next one takes the whole list, also the rows that had stayed in place', () => {
+  const { sheet, ctl, cmd } = open([['n'], [2], [1], [3]])
+  ctl.selectCell(0, 0)
+  cmd.sort(false)
+  cmd.undo()
+  cmd.sort(true)
+  expect(typedIn(sheet).flat()).toEqual(['n', 3, 2, 1])
+})
+
 test('a sort leaves a formula that fills several rows in its place, or is refused', () => {
   const { sheet, cmd, told, select } = open([['K', 'S', 'T'], [3, '=SEQUENCE(3)'], [1], [2]])
   const before = typedIn(sheet)

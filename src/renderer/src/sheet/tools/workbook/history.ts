@@ -17,6 +17,8 @@ interface Changed {
   sheet: Sheet
   /** Absent when the sheet changed, but none of its cells. */
   range?: CellRange
+  /** Its rows only stand in another order: what was selected for that still means the same. */
+  isReordered?: boolean
 }
 
 /** The rows or columns that came, or the place of those that went; the block whose rows have another order. */
@@ -86,14 +88,15 @@ export const watchSteps: OpenListener = ctl => {
 }
 
 /** `place`: what was selected for the step, which is selected again where the step changed cells of it. */
-function show(ctl: SheetController, { sheet, range }: Changed, place?: Place): void {
+function show(ctl: SheetController, { sheet, range, isReordered }: Changed, place?: Place): void {
   if (!ctl.showSheet(sheet.id) || !range) return
   const { top, left, bottom, right } = range
   const { sel } = ctl
   const isSelected = inRange(sel.range, top, left) && inRange(sel.range, bottom, right)
   const first = { r: Math.max(top, 0), c: Math.max(left, 0) }
   const seen = nearestInSight(ctl, first)
-  const isOfPlace = place?.sheet === sheet && rangesOf(place.sel).some(part => overlaps(part, range))
+  const isOfPlace =
+    place?.sheet === sheet && (isReordered || rangesOf(place.sel).some(part => overlaps(part, range)))
   const isInSight = ({ r, c }: CellPosition) => sameValue(nearestInSight(ctl, { r, c }), { r, c })
   if (isSelected) ctl.reveal(first.r, first.c)
   // Whoever corrects an entry goes on from there.
@@ -103,8 +106,10 @@ function show(ctl: SheetController, { sheet, range }: Changed, place?: Place): v
     ctl.select(place.sel)
     ctl.reveal(seen.r, seen.c)
   }
-  // Of what a filter hides, as totals of its groups, the place is shown.
-  else if (cellCount(range) === 1 || !inRange(range, seen.r, seen.c)) ctl.selectCell(seen.r, seen.c)
+  // Of what a filter hides, as totals of its groups, the place is shown. So it is with sorted rows: those that stayed in
+  // place are not among them, and the next sort would leave them out.
+  else if (isReordered || cellCount(range) === 1 || !inRange(range, seen.r, seen.c))
+    ctl.selectCell(seen.r, seen.c)
   else ctl.selectRange(range)
 }
 
@@ -142,7 +147,7 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
   }
   const stop = onMove(book.ydoc, (id, move, transaction) => {
     const on = isMovedHere(transaction) && book.sheet(id)
-    if (on) moved.unshift({ sheet: on, range: movedRange(move) })
+    if (on) moved.unshift({ sheet: on, range: movedRange(move), isReordered: move.kind === 'order' })
   })
   book.ydoc.on('afterTransaction', onTransaction)
   book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED_SINCE)
@@ -157,6 +162,6 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
   if (place && made) places.set(made, place)
   // Formulas elsewhere follow the cells that a step moves.
   const main = moved[0] ?? changed.find(({ sheet }) => sheet === ctl.sheet) ?? changed[0]
-  if (main) show(ctl, main, moved.length ? undefined : place)
+  if (main) show(ctl, main, moved.length && !main.isReordered ? undefined : place)
   ctl.notify() // a step that could not be taken back changes only the history
 }
