@@ -204,10 +204,14 @@ test('what Escape discards can be put back', async () => {
     .first()
     .click({ position: { x: 60, y: 40 } })
   await giveUp('Paid')
-  await putBack.click()
+  await page.keyboard.press('Control+z') // as the button does
   await page.getByLabel('تعديل: Paid').waitFor()
   await page.keyboard.press('Control+z') // one step each
   await page.getByLabel('تعديل: Paid').waitFor({ state: 'detached' })
+  await page.getByLabel('تعديل: Total: 5').waitFor()
+  await page.keyboard.press('Control+z')
+  await page.getByLabel('تعديل: Total', { exact: true }).waitFor()
+  await page.keyboard.press('Control+y')
   await page.getByLabel('تعديل: Total: 5').waitFor()
   await saveAndLeave(join(program.folder, 'given-up+.pdf'))
 })

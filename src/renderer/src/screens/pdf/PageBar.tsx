@@ -56,6 +56,7 @@ export function PageBar({ tools, readOnly, count, inTurn }: PageBarProps) {
         text="حذف"
         hint="حذف الصفحات المحددة (Delete)"
         disabled={readOnly || !hasPages || chosen.length >= count || working} // a second click means the same pages
+        once
         onClick={inTurn('remove')}
       />
       <span className="pdf-line" />

@@ -124,11 +124,18 @@ export function PdfScreen(props: PdfScreenProps) {
     [toast],
   )
   const tellStep = useStepToast(cur, toast)
+  // What Escape has discarded comes back with the next undo, until another step follows.
+  const [givenUp, setGivenUp] = useState<{ snap: PdfSnap; putBack: () => void } | null>(null)
   const notifyGivenUp = useCallback(
-    (putBack: () => void) =>
-      tellStep(latest.current.cur, 'تم إلغاء ما كتبته', { label: 'تراجع', run: putBack }),
+    (putBack: () => void) => {
+      const snap = latest.current.cur
+      setGivenUp({ snap, putBack })
+      tellStep(snap, 'تم إلغاء ما كتبته', { label: 'تراجع', run: putBack })
+    },
     [tellStep, latest],
   )
+  useEffect(() => setGivenUp(last => (last?.snap === cur ? last : null)), [cur])
+  const discarded = givenUp?.snap === cur ? givenUp : null
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
@@ -161,7 +168,7 @@ export function PdfScreen(props: PdfScreenProps) {
     toast,
   })
 
-  const undo = () => dispatch({ type: 'undo' })
+  const undo = () => (discarded ? discarded.putBack() : dispatch({ type: 'undo' }))
   const redo = () => dispatch({ type: 'redo' })
   const onPages = (run: () => unknown) => ({ run, isFree: canChange })
   const { turnLeft, turnRight, moveUp, moveDown, remove, insertFiles, insertBlank } = tools.actions
@@ -224,7 +231,7 @@ export function PdfScreen(props: PdfScreenProps) {
         placing={placing}
         readOnly={readOnly}
         saving={isSaving}
-        canUndo={past.length > 0}
+        canUndo={past.length > 0 || !!discarded}
         canRedo={future.length > 0}
         zoom={zoom}
         onMode={chooseMode}

@@ -11,16 +11,18 @@ interface ToolProps {
   pressed?: boolean
   disabled?: boolean
   primary?: boolean
+  once?: boolean // a double click means it once
   onClick: () => void
 }
 
-export function Tool({ icon, label, hint, text, pressed, disabled, primary, onClick }: ToolProps) {
+export function Tool({ icon, label, hint, text, pressed, disabled, primary, once, onClick }: ToolProps) {
   return (
     <button
       type="button"
       className={primary ? 'btn primary pdf-save' : 'pdf-tool'}
       aria-label={tr(label)}
       aria-pressed={pressed}
+      data-once={once}
       title={tr(hint ?? label)}
       aria-disabled={disabled || undefined} // a disabled button would lose the focus while its own work goes on
       onClick={disabled ? undefined : onClick}
