@@ -56,12 +56,25 @@ describe('sorting', () => {
   })
 
   test('formulas count by what they come to now, and not by the result that their file had', () => {
-    const { book, sheet } = bookOf([['=3*1'], ['=1*1'], ['=2*1']])
+    const day = (f: string) => ({ f, s: { fmt: 'dd.mm.yyyy' } })
+    const { book, sheet } = bookOf([
+      [day('=2*1'), 20, '=B1'],
+      [day('=1*1'), 10, '=C1+B2'],
+      [day('=3*1'), 30, '=C2+B3'],
+    ])
     book.ydoc.transact(() => {
-      for (const [at, cell] of [...sheet.cells]) sheet.cells.set(at, { ...cell, v: '#NAME?' })
+      for (const at of ['0,0', '1,0', '2,0']) sheet.cells.set(at, { ...sheet.cells.get(at)!, v: '#NAME?' })
     }, 'seed')
-    sortRange(book, sheet, new Calc(book), range('A1:A3'), [{ col: 0 }], false)
-    expect(typedIn(sheet).flat()).toEqual(['=1*1', '=2*1', '=3*1'])
+    const sort = (desc: boolean) =>
+      sortRange(book, sheet, new Calc(book), range('A1:C3'), [{ col: 0, desc }], false)
+    sort(false)
+    expect(typedIn(sheet).map(([f]) => f)).toEqual(['=1*1', '=2*1', '=3*1'])
+    sort(true)
+    expect(typedIn(sheet)).toEqual([
+      ['=3*1', 30, '=C2+B1'],
+      ['=2*1', 20, '=C3+B2'],
+      ['=1*1', 10, '=B3'],
+    ])
   })
 
   test('a running balance goes on from row to row, whatever stands there', () => {
@@ -77,6 +90,16 @@ describe('sorting', () => {
       [2, 20, '=C2+B3', '=B3*2'],
       [3, 30, '=C3+B4', '=B4*2'],
     ])
+  })
+
+  test('also where only its first two records change places', () => {
+    const balance = ['=B2', '=C2+B3', '=C3+B4', '=C4+B5']
+    const { book, sheet } = bookOf([
+      ['day', 'amount', 'balance'],
+      ...[2, 1, 3, 4].map((day, i) => [day, day * 10, balance[i]]),
+    ])
+    sortRange(book, sheet, calc, range('A1:C5'), [{ col: 0 }], true)
+    expect(typedIn(sheet).slice(1)).toEqual([1, 2, 3, 4].map((day, i) => [day, day * 10, balance[i]]))
   })
 
   test('a running balance begins with the oldest record, also where that stands last', () => {

@@ -56,7 +56,11 @@ function runsOn({ sheet, range, width, cells }: Block, c: number, first: number,
     const cell = cells[i * width + c]
     if (!isFilled(cell)) continue
     if (!cell!.f) return false
-    if (formulas++ < TELLING && neighboursRead(cell!.f, sheet.name, range, range.top + i)) running++
+    const goesOn = formulas < TELLING && neighboursRead(cell!.f, sheet.name, range, range.top + i)
+    // The one that it begins with has none before it, and tells nothing of the others.
+    if (!goesOn && (i === 0 || i === range.bottom - range.top)) continue
+    formulas++
+    if (goesOn) running++
   }
   return 2 * running > Math.min(formulas, TELLING)
 }

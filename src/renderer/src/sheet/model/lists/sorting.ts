@@ -105,7 +105,7 @@ function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): Fi
   for (let i = key.col - range.left; i < cells.length && column.length < TELLING; i += width)
     if (isFilled(cells[i])) column.push(cells[i]!)
   const days = column.filter(
-    cell => typeof cell.v !== 'string' && showsDate(cell.s?.fmt || autoFormatOf(cell) || ''),
+    cell => (cell.f || typeof cell.v !== 'string') && showsDate(cell.s?.fmt || autoFormatOf(cell) || ''),
   )
   if (2 * days.length > column.length) return key.desc ? 'bottom' : 'top'
 }
