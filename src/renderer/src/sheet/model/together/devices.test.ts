@@ -10,7 +10,7 @@ import { TYPED_VALUES as calc } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { reorderRows } from '../lists/sorting'
 import { createTable } from '../lists/tableEdits'
-import { shiftCells } from '../positions'
+import { shiftCells, shiftLines } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
 
 const ROWS = 12
@@ -578,6 +578,30 @@ describe('two devices', () => {
       meeting[exchange]()
       for (const device of [one, other])
         expect(rowsOf(device)).toEqual(BOTH.with(2 + NEW.indexOf('my 6'), '  '))
+    })
+
+    test.each([
+      ['emptied', 'inTurn'],
+      ['emptied', 'atOnce'],
+      ['deleted', 'inTurn'],
+      ['deleted', 'atOnce'],
+    ] as const)('in rows that were %s before (%s), also with the same word in both', (before, exchange) => {
+      const { one, other, meeting, type } = begin()
+      type(one, 2, 'gone', 5)
+      type(one, 3, 'gone too', 5)
+      meeting[exchange]()
+      if (before === 'emptied')
+        for (const r of [2, 3]) for (const c of [0, 1, 2]) one.book.setCell(one.sheet, r, c, null)
+      else shiftLines(one.book, one.sheet, { axis: 'rows', at: 2, count: -2 })
+      meeting[exchange]()
+      type(one, 2, 'one', 5)
+      type(other, 2, 'mine', 5)
+      meeting[exchange]()
+      for (const device of [one, other])
+        expect(rowsOf(device).slice(2, 4).toSorted()).toEqual([
+          expect.stringMatching('^mine 5 =B.\\*2$'),
+          expect.stringMatching('^one 5 =B.\\*2$'),
+        ])
     })
   })
 })
