@@ -7,6 +7,7 @@ import * as Y from 'yjs'
 import { key, unkey } from '../address'
 import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
+import { sameValue } from '../plain'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS } from '../records'
 import { filledIn, isFilled } from '../regions'
@@ -84,21 +85,28 @@ export function hasBegunRecords({ store }: Y.Doc, stateVector: Uint8Array): bool
  * Tells whether the same word, written on two devices, is one cell: both have brought it back, moved it there or given it another
  * look, or each device has worked it out by itself. Otherwise it stands in two records.
  */
-export function oneCellTest(book: Workbook, sheet: Sheet): (k: CellKey, one: Birth, other: Birth) => boolean {
+export function oneCellTest(
+  book: Workbook,
+  sheet: Sheet,
+): (k: CellKey, words: readonly (readonly [Birth, CellRecord])[]) => boolean {
   const { ydoc } = book
   const births = new Births(ydoc, sheet.id)
   const returned = new Returned(ydoc, sheet.id)
   const former = beforeCuts(ydoc, sheet.id)
-  /** What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. */
-  const seen = (word: Birth) => {
+  /**
+   * What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. Of the
+   * others' words that is not known, but only another look makes a new word of one that stands.
+   */
+  const seen = (word: Birth, isRestyled: boolean) => {
     const { writes, isOwn } = backToContents(ydoc, word)
     const { client, clock } = writes.at(-1)!
-    const earlier = isOwn ? [] : lineageOf(ydoc, births, Y.createID(client, clock))
+    const earlier = isOwn || !isRestyled ? [] : lineageOf(ydoc, births, Y.createID(client, clock))
     return [...writes, ...earlier].map(birth => nameOf(returned.known(former(birth), () => false)))
   }
-  return (k, one, other) => {
-    const known = new Set(seen(one))
-    return seen(other).some(name => known.has(name)) || isOutput(book, sheet, k)
+  return (k, [[one, record], [other, otherRecord]]) => {
+    const isRestyled = !sameValue(record, otherRecord)
+    const known = new Set(seen(one, isRestyled))
+    return seen(other, isRestyled).some(name => known.has(name)) || isOutput(book, sheet, k)
   }
 }
 
@@ -115,7 +123,8 @@ export function haveBothBegun(
   const isOne = oneCellTest(book, sheet)
   return both.some(([k, { mine, theirs, own, born }]) => {
     const { client, clock } = births.find(own)
-    return isOwnContent(mine, theirs!) || !isOne(k, { client, clock }, born)
+    const words = [[{ client, clock }, mine!] as const, [born, theirs!] as const]
+    return isOwnContent(mine, theirs!) || !isOne(k, words)
   })
 }
 
@@ -160,14 +169,26 @@ export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly 
 
 /** Others have begun records in rows that a step had freed, and its words are to come back: these get rows of their own. */
 export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[]): void {
+  const births = new Births(book.ydoc, sheet.id)
+  const isOne = oneCellTest(book, sheet)
+  const isTaken = (k: CellKey, word: CellRecord, born: Birth | undefined) => {
+    const now = sheet.cells.get(k)
+    if (!now || !isFilled(now)) return false
+    const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
+    const words =
+      born &&
+      ([
+        [born, word],
+        [{ client, clock }, now],
+      ] as const)
+    return isOwnContent(word, now) || (!!words && !isOne(k, words))
+  }
   /** By row: a cell in which another word stands now. */
   const freed = new Map<number, CellKey | null>()
-  for (const { from: k, before, isFreed } of writes) {
+  for (const { from: k, before, born, isFreed } of writes) {
     if (!isFreed || k === null) continue
     const [r] = unkey(k)
-    const now = sheet.cells.get(k)
-    const isTaken = isFilled(now) && isOwnContent(before as CellRecord, now!)
-    freed.set(r, freed.get(r) ?? (isTaken ? k : null))
+    freed.set(r, freed.get(r) ?? (isTaken(k, before as CellRecord, born) ? k : null))
   }
   // What stood together comes back together, and the others' records stay so as well.
   const runs: { last: number; top: number; bottom: number; k: CellKey }[] = []

@@ -397,7 +397,10 @@ class Plan {
     const now = there?.isNew && there.cell.record
     if (!to || !now || !isFilled(record) || isOwnContent(record, now)) return false
     this.#isOneCell ??= oneCellTest(this.book, this.sheet)
-    return this.#isOneCell(to, cell.own ?? cell, there.cell.own ?? there.cell)
+    return this.#isOneCell(to, [
+      [cell.own ?? cell, record],
+      [there.cell.own ?? there.cell, now],
+    ])
   }
 
   /** Whether both began a record in this free row, and wrote different things into this cell of it. */

@@ -407,9 +407,13 @@ test.each([
   },
 )
 
-test.each(['repeats it', 'writes it anew'])(
-  'whoever takes back the first word of a record and %s has a row of his own, though another has begun one there',
-  how => {
+test.each([
+  ['repeats it', 'his'],
+  ['writes it anew', 'his'],
+  ['repeats it', 'hers'],
+])(
+  'whoever takes back the first word of a record and %s has a row of his own, though another has begun one there (%s)',
+  (how, word) => {
     const state = Y.encodeStateAsUpdate(bookOf(GOODS.slice(0, 4)).book.ydoc)
     const [him, her] = [1, 2].map(clientID => {
       const ydoc = Object.assign(new Y.Doc(), { clientID })
@@ -423,20 +427,22 @@ test.each(['repeats it', 'writes it anew'])(
       ctl.editing.commit('tab')
     }
     const line = new Line([him, her], () => 0)
-    type(him, 'his')
+    type(him, word)
     him.cmd.undo()
     type(her, 'hers')
     type(her, 'too')
     line.settle()
     if (how === 'repeats it') him.cmd.redo()
-    else type(him, 'his')
+    else type(him, word)
     line.settle()
     for (const { ctl } of [him, her]) {
       const records = typedIn(ctl.sheet).slice(4)
-      expect(records.toSorted()).toEqual([
-        ['hers', 'too', null],
-        ['his', null, null],
-      ])
+      expect(records.toSorted()).toEqual(
+        [
+          ['hers', 'too', null],
+          [word, null, null],
+        ].toSorted(),
+      )
     }
   },
 )
@@ -540,7 +546,7 @@ describe('two in one list, each with a window:', () => {
     expect(rowsOf().slice(4)).toEqual([['Aly', null, null]])
   })
 
-  test.each(['formatted', 'used before', 'typed in and undone'])(
+  test.each(['formatted', 'used before', 'typed in and undone', 'typed in, undone and repeated'])(
     'records of the same day have a row each where the free cells were %s',
     how => {
       const { him, her, type, line, rowsOf } = open()
@@ -550,13 +556,14 @@ describe('two in one list, each with a window:', () => {
       line.settle()
       if (how === 'used before') him.select('A5')
       if (how === 'used before') him.cmd.clear('contents')
-      if (how === 'typed in and undone') him.cmd.undo()
+      if (how.includes('undone')) him.cmd.undo()
       line.settle()
       for (const [person, name] of [
         [him, 'his'],
         [her, 'hers'],
       ] as const) {
-        type(person, 'A5', 'day')
+        if (person === him && how.includes('repeated')) him.cmd.redo()
+        else type(person, 'A5', 'day')
         type(person, 'B5', name)
       }
       expect(rowsOf().slice(4).toSorted()).toEqual([
