@@ -234,6 +234,22 @@ test('the fill handle repeats merged areas whole', () => {
   ])
 })
 
+test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {
+  const { ctl, cmd, select } = screenOf(bookOf([['Code', 'Name', 'Stock']]).book)
+  select('A2')
+  const type = (word: string, move: 'tab' | 'enter') => {
+    ctl.editing.start(word, 'enter')
+    ctl.editing.commit(move)
+  }
+  type('x1', 'tab')
+  type('wrong', 'tab')
+  cmd.undo()
+  type('right', 'tab')
+  type('5', 'enter')
+  expect(ctl.sel.active).toMatchObject({ r: 2, c: 0 })
+  expect(ctl.sheet.cell(1, 1)?.v).toBe('right')
+})
+
 test('after a sort was undone, the next one takes the whole list, also the rows that had stayed in place', () => {
   const { sheet, ctl, cmd } = open([['n'], [2], [1], [3]])
   ctl.selectCell(0, 0)

@@ -87,6 +87,11 @@ export const watchSteps: OpenListener = ctl => {
   }
 }
 
+/** Whether he has come through a cell with Tab, on the way to where he is. */
+function isOfRow({ run, sel }: SheetController, { r, c }: CellPosition): boolean {
+  return run.home !== undefined && r === sel.active.r && c >= run.home
+}
+
 /** `place`: what was selected for the step, which is selected again where the step changed cells of it. */
 function show(ctl: SheetController, { sheet, range, isReordered }: Changed, place?: Place): void {
   if (!ctl.showSheet(sheet.id) || !range) return
@@ -100,7 +105,7 @@ function show(ctl: SheetController, { sheet, range, isReordered }: Changed, plac
   const isInSight = ({ r, c }: CellPosition) => sameValue(nearestInSight(ctl, { r, c }), { r, c })
   if (isSelected) ctl.reveal(first.r, first.c)
   // Whoever corrects an entry goes on from there.
-  else if (cellCount(range) === 1 && ctl.run.knows(first))
+  else if (cellCount(range) === 1 && (ctl.run.knows(first) || isOfRow(ctl, first)))
     ctl.run.lead(() => ctl.selectCell(first.r, first.c))
   else if (isOfPlace && isInSight(place.sel.active)) {
     ctl.select(place.sel)
