@@ -2,8 +2,10 @@
 
 import * as Y from 'yjs'
 
-/** In letters, cells and other parts of a document. Two lines are soon made again. */
+/** In letters and other parts of a document. Two lines are soon made again. */
 const LEAST_CONTENT = 100
+/** A cell takes as long to fill as a word. */
+const LEAST_CELLS = 20
 
 type Update = ReturnType<typeof Y.decodeUpdate>
 type Structs = readonly (Y.Item | Y.GC)[]
@@ -14,35 +16,48 @@ const sum = <T>(items: Iterable<T>, sizeOf: (item: T) => number): number => {
   return total
 }
 
-const lengthOfLive = (struct: { deleted?: boolean; length: number }): number =>
-  struct.deleted ? 0 : struct.length
+type Measure = (struct: Y.Item | Y.GC) => number
+
+const isFilled = (value: any): boolean => (value?.v ?? value?.f ?? value?.pic) !== undefined
+
+/** Of a workbook. Formats and the log of edits are no content: they stay, or grow, when cells are emptied. */
+const filledCells: Measure = struct =>
+  struct instanceof Y.Item && struct.content instanceof Y.ContentAny
+    ? struct.content.arr.filter(isFilled).length
+    : 0
 
 /** What stands there by now, of a span of one device's parts. */
-function liveIn(structs: Structs, start: number, end: number): number {
+function liveIn(structs: Structs, start: number, end: number, measure: Measure): number {
   const last = structs.at(-1)
   if (!last || start >= last.id.clock + last.length) return 0
   let live = 0
   for (let i = Y.findIndexSS(structs as Y.Item[], start); i < structs.length; i++) {
     const { id, length, deleted } = structs[i]
     if (id.clock >= end) break
-    if (!deleted) live += Math.min(end, id.clock + length) - Math.max(start, id.clock)
+    const within = Math.min(end, id.clock + length) - Math.max(start, id.clock)
+    if (!deleted) live += Math.min(within, measure(structs[i]))
   }
   return live
 }
 
 /** Asked before the update is applied. What it brings counts against what it deletes: lines are often written anew. */
-export function losesMost({ store }: Y.Doc, { structs, ds }: Update): boolean {
+export function losesMost({ share, store }: Y.Doc, { structs, ds }: Update): boolean {
+  const [least, measure]: [number, Measure] = share.has('sheets')
+    ? [LEAST_CELLS, filledCells]
+    : [LEAST_CONTENT, struct => struct.length]
   const spans = [...ds.clients].flatMap(([client, own]) =>
     own.map(({ clock, len }) => ({ client, clock, len })),
   )
-  if (sum(spans, ({ len }) => len) < LEAST_CONTENT / 2) return false // so is nearly every key
-  const content = sum(store.clients.values(), own => sum(own, lengthOfLive))
-  if (content < LEAST_CONTENT) return false
+  if (sum(spans, ({ len }) => len) < least / 2) return false // so is nearly every key
   const deleted = sum(spans, ({ client, clock, len }) =>
-    liveIn(store.clients.get(client) ?? [], clock, clock + len),
+    liveIn(store.clients.get(client) ?? [], clock, clock + len, measure),
   )
   const brought = sum(structs, struct =>
-    struct instanceof Y.Item && struct.id.clock >= Y.getState(store, struct.id.client) ? struct.length : 0,
+    struct instanceof Y.Item && struct.id.clock >= Y.getState(store, struct.id.client) ? measure(struct) : 0,
   )
-  return deleted - brought > content / 2
+  if (deleted - brought < least / 2) return false
+  const content = sum(store.clients.values(), own =>
+    sum(own, struct => (struct.deleted ? 0 : measure(struct))),
+  )
+  return content >= least && deleted - brought > content / 2
 }
