@@ -67,6 +67,29 @@ test('pages and words change, the saved file has them, and undo goes all the way
   expect(await page.getByText('غير محفوظ').count()).toBe(1)
 })
 
+test('undo after Escape keeps the steps that can be redone, and goes on past words that no font can write', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  const discard = async (from: string, text: string) => {
+    await page.getByLabel(`تعديل: ${from}`).click()
+    await page.getByLabel('نص الصفحة').fill(text)
+    await page.keyboard.press('Escape')
+    await page.getByText('تم إلغاء ما كتبته').waitFor()
+    await page.keyboard.press('Control+z')
+  }
+  await change(page, 'First page', 'Changed page')
+  await page.keyboard.press('Control+z')
+  await page.getByLabel('تعديل: First page').waitFor()
+  await discard('First page', 'Discarded page')
+  await page.keyboard.press('Control+y')
+  await page.getByLabel('تعديل: Changed page').waitFor()
+
+  await discard('Changed page', 'Page \u0378')
+  await inDialog(page, 'حسنًا').click()
+  await page.keyboard.press('Control+z')
+  await page.getByLabel('تعديل: First page').waitFor()
+})
+
 test('in an opened line, the pointer selects the words that it is drawn over', async () => {
   const page = await program.window('pdf')
   await openReport(page)

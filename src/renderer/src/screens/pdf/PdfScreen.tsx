@@ -124,18 +124,23 @@ export function PdfScreen(props: PdfScreenProps) {
     [toast],
   )
   const tellStep = useStepToast(cur, toast)
-  // What Escape has discarded comes back with the next undo, until another step follows.
+  // What Escape has discarded comes back with the next undo, until another step follows. Where steps can be redone, only its
+  // message brings it back: it takes their place.
   const [givenUp, setGivenUp] = useState<{ snap: PdfSnap; putBack: () => void } | null>(null)
   const notifyGivenUp = useCallback(
     (putBack: () => void) => {
       const snap = latest.current.cur
-      setGivenUp({ snap, putBack })
-      tellStep(snap, 'تم إلغاء ما كتبته', { label: 'تراجع', run: putBack })
+      const putBackOnce = () => {
+        setGivenUp(null) // also where no font can write it, else each further undo would try it again
+        putBack()
+      }
+      setGivenUp({ snap, putBack: putBackOnce })
+      tellStep(snap, 'تم إلغاء ما كتبته', { label: 'تراجع', run: putBackOnce })
     },
     [tellStep, latest],
   )
   useEffect(() => setGivenUp(last => (last?.snap === cur ? last : null)), [cur])
-  const discarded = givenUp?.snap === cur ? givenUp : null
+  const discarded = givenUp?.snap === cur && !future.length ? givenUp : null
   const editsOf = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
