@@ -102,6 +102,20 @@ describe('sorting', () => {
     expect(typedIn(sheet).slice(1)).toEqual([1, 2, 3, 4].map((day, i) => [day, day * 10, balance[i]]))
   })
 
+  test('one slip in a short list does not make its amounts a running balance', () => {
+    const { book, sheet } = bookOf([
+      ['day', 'count', 'price', 'amount'],
+      [3, 2, 100, '=B2*C2'],
+      [1, 3, 10, '=B3*C2'],
+      [2, 4, 1, '=B4*C4'],
+    ])
+    sortRange(book, sheet, calc, range('A1:D4'), [{ col: 0 }], true)
+    expect(typedIn(sheet).slice(2)).toEqual([
+      [2, 4, 1, '=B3*C3'],
+      [3, 2, 100, '=B4*C4'],
+    ])
+  })
+
   test('a running balance begins with the oldest record, also where that stands last', () => {
     const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
     const { book, sheet } = bookOf([

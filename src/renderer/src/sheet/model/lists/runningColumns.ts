@@ -50,19 +50,19 @@ export function runningColumn(
  * one, which has none above it, would else come to stand in the middle.
  */
 function runsOn({ sheet, range, width, cells }: Block, c: number, first: number, last: number): boolean {
-  let formulas = 0
-  let running = 0
+  const told: { i: number; side: 'above' | 'below' | null }[] = []
   for (let i = first; i <= last; i++) {
     const cell = cells[i * width + c]
     if (!isFilled(cell)) continue
     if (!cell!.f) return false
-    const goesOn = formulas < TELLING && neighboursRead(cell!.f, sheet.name, range, range.top + i)
-    // The one that it begins with has none before it, and tells nothing of the others.
-    if (!goesOn && (i === 0 || i === range.bottom - range.top)) continue
-    formulas++
-    if (goesOn) running++
+    if (told.length < TELLING)
+      told.push({ i, side: neighboursRead(cell!.f, sheet.name, range, range.top + i) })
   }
-  return 2 * running > Math.min(formulas, TELLING)
+  const running = told.filter(({ side }) => side)
+  // The one that it begins with has none before it, and tells nothing of the others.
+  const beginning = running[0]?.side === 'below' ? range.bottom - range.top : 0
+  const others = told.filter(({ i, side }) => side || i !== beginning)
+  return 2 * running.length > others.length
 }
 
 /**
