@@ -7,6 +7,7 @@ import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { createApp, type ServerHandle } from '../../../../server/src/app'
 import { openDb } from '../../../../server/src/db'
+import { keepMovesInTurn } from '../../../common/sync'
 import { newFileId } from './apps'
 import { type SaveState, SyncClient, type SyncHandlers } from './syncClient'
 
@@ -100,6 +101,20 @@ test('an edit that waits for a turn of its own arrives, also when its window lea
   one.ydoc.getMap('media').set('last', new Uint8Array(2 * MIB))
   one.detach()
   await vi.waitFor(() => expect(names()).toEqual(['first', 'last']), { timeout: 30_000 })
+})
+
+test('a workbook whose last change has arrived is not read again after it was closed', async () => {
+  const { client } = connect()
+  const sendClosed = vi.spyOn(client, 'sendClosed')
+  const { ydoc, states, detach } = openDoc(client)
+  keepMovesInTurn(ydoc, { inTurn: () => 'begins', unsentInTurn: () => null, needsWhole: () => false })
+  await becomes(states, 'saved')
+  sendClosed.mockClear()
+  ydoc.getMap('cells').set('last', 1)
+  detach()
+  ydoc.destroy()
+  await new Promise(resolve => setTimeout(resolve, 2500))
+  expect(sendClosed).not.toHaveBeenCalled()
 })
 
 test('a large document goes in pieces; one that cannot go fails alone', async () => {

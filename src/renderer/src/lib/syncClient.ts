@@ -25,6 +25,9 @@ export interface SyncEvents {
   onMerging?: (ydoc: Y.Doc) => Promise<() => boolean>
 }
 
+/** A closed document waits so long for the server to confirm its last changes, in milliseconds. */
+const CONFIRMED_MS = 2000
+
 /** It is also the origin of every change that comes from the server. */
 export class SyncClient {
   readonly #connection: Connection
@@ -34,6 +37,8 @@ export class SyncClient {
   readonly #attached = new Map<string, DocumentSync>()
   /** Documents that a screen still shows with its automatic saving switched off. */
   readonly #paused = new Map<string, Y.Doc>()
+  /** Those that were closed right after a change, until the server has confirmed it. */
+  readonly #unconfirmed = new Map<string, DocumentSync>()
   #stopped = false
   #online: boolean | undefined // not known before the first attempt to connect has ended
 
@@ -88,10 +93,24 @@ export class SyncClient {
     sync.end()
     if (awareness && !this.#stopped) {
       this.#watchPaused(docId, ydoc)
-      // The last changes may have come too late for their turn, and the server tells nobody who has left.
-      if (sync.isUnsent && movingDocument(ydoc)) ydoc.once('destroy', () => this.sendClosed())
+      if (sync.isUnsent && movingDocument(ydoc)) this.#watchLast(sync)
     }
     handlers.onDetached?.()
+  }
+
+  /**
+   * The last changes may have come too late for their turn: then the server does not confirm them, and they are sent out of the
+   * local copy. Reading that holds the page up when the workbook is large.
+   */
+  #watchLast(sync: DocumentSync): void {
+    const { docId, ydoc } = sync.opened
+    this.#unconfirmed.set(docId, sync)
+    setTimeout(() => {
+      if (this.#unconfirmed.get(docId) !== sync) return
+      this.#unconfirmed.delete(docId)
+      if (ydoc.isDestroyed) this.sendClosed()
+      else ydoc.once('destroy', () => this.sendClosed())
+    }, CONFIRMED_MS)
   }
 
   /** True when all that the server has confirmed of the document is on its disk. */
@@ -136,7 +155,10 @@ export class SyncClient {
       for (const sync of this.#attached.values()) sync.join()
       this.sendClosed()
     } else if (message.t === 'docs-changed') this.#events.onDocsChanged()
-    else this.#attached.get(message.doc)?.onMessage(message)
+    else {
+      if (this.#unconfirmed.get(message.doc)?.isConfirmedBy(message)) this.#unconfirmed.delete(message.doc)
+      this.#attached.get(message.doc)?.onMessage(message)
+    }
   }
 
   #setOnline(online: boolean): void {

@@ -72,6 +72,7 @@ export class DocumentSync {
   #knowsBegun = false // an earlier server takes what begins something in turn only as if it moved things
   #movesAsked: number[] = [] // the confirmations that follow changes which move things
   #isWhole = false // all was asked for, and not only what is missing here
+  #lastAsked = 0 // the confirmation that `end` has asked for
   #onFlushed: ((ok: boolean) => void)[] = [] // who waits for the server's disk, in the order of asking
   #retryTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -124,9 +125,16 @@ export class DocumentSync {
     this.#stopWaiting()
     if (this.#isConfirmed) unconfirmedOf(ydoc).confirming()()
     if (!this.#joined) return
-    this.#outbox.sendRest()
+    const isAllGoing = !this.#missed && !this.#saving.failure
+    const asked = isAllGoing && this.isUnsent ? this.#saving.askBehind() : 0
+    if (this.#outbox.sendRest()) this.#lastAsked = asked
     this.#presence.takeLeave()
     this.#connection.send({ t: 'leave', doc: docId })
+  }
+
+  /** After `end`: the server has taken all that was written here, as this message tells. */
+  isConfirmedBy(message: DocumentMessage): boolean {
+    return message.t === 'ack' && message.n === this.#lastAsked
   }
 
   /** True when all that the server has confirmed of the document is on its disk. */

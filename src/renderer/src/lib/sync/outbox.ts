@@ -90,14 +90,16 @@ export class Outbox {
     this.#queue = []
   }
 
-  /** Sends at once what waits, or nothing when a part of it cannot go. */
-  sendRest(): void {
+  /** Sends at once what waits, or nothing when a part of it cannot go: then the answer is false. */
+  sendRest(): boolean {
     clearTimeout(this.#timer)
     const rest = this.#queue
       .splice(0)
       .filter(each => typeof each !== 'function')
       .flatMap(each => ('whole' in each ? this.#announced(each.whole.flatMap(splitHere)) : [each]))
-    if (rest.every(each => 't' in each || fitsFrame(each))) for (const each of rest) this.#post(each)
+    const goes = rest.every(each => 't' in each || fitsFrame(each))
+    if (goes) for (const each of rest) this.#post(each)
+    return goes
   }
 
   async #addInPieces(whole: readonly Update[]): Promise<void> {
