@@ -9,14 +9,16 @@ import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { shiftLines } from '../positions'
-import { type CellKey, type CellRecord, MAX_COLS } from '../records'
-import { filledIn, isFilled } from '../regions'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
+import { moveFormula, withOtherRow } from '../references'
+import { filledIn, isFilled, type StoredCell } from '../regions'
 import type { MapWrites, Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { type Contested, isBegunTwice } from './contested'
 import { lineageOf } from './copies'
-import { isListed, listFinder, newRows } from './listRows'
+import type { Columns } from './lines'
+import { formerLists, isListed, newRows } from './listRows'
 import { MERGE, movingOthers } from './moves'
 import { backToContents, isOwnContent } from './replaced'
 import { Returned } from './returned'
@@ -143,35 +145,61 @@ export function isTotalAbove(
 const isEmptied = ({ from, before, after }: Write): boolean =>
   from !== null && isFilled(before as CellRecord) && !isFilled(after as CellRecord)
 
+/** Whether a cell has the formula of its column, as the row above or below has: it stands there without a record, too. */
+function isOfColumn(sheet: Sheet, [r, c, { f }]: StoredCell): boolean {
+  return !!f && [-1, 1].some(by => sheet.cell(r + by, c)?.f === moveFormula(f, by, 0))
+}
+
+const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
+
+/** What a row has of its record. */
+const recordIn = (sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>
+  filledIn(sheet, rowOf(r)).filter(cell => isListed(list, cell[1]) && !isOfColumn(sheet, cell))
+
 /** Notes of the cells that an edit has just emptied in which rows nothing of their record is left: those are free for others. */
 export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly MapWrites[] {
   return maps.map(each => {
     const { path, writes } = each
-    const sheet = path[1] === 'cells' && writes.some(isEmptied) && book.sheet(path[0])
-    if (!sheet) return each
-    const listAt = listFinder(sheet)
-    const columns = new Map<number, number[]>()
-    const isFreed = (k: CellKey) => {
-      const [r] = unkey(k)
-      const row = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
-      const left = columns.get(r) ?? filledIn(sheet, row).map(([, c]) => c)
-      columns.set(r, left)
-      return !left.length || !left.some(c => isListed(listAt(k), c))
+    const sheet = path[1] === 'cells' && book.sheet(path[0])
+    const emptied = sheet ? writes.filter(isEmptied).map(({ from }) => from!) : []
+    if (!sheet || !emptied.length) return each
+    const listAt = formerLists(sheet, emptied)
+    const freed = new Set<CellKey>()
+    for (const [r, keys] of byRow(emptied)) {
+      const left = recordIn(sheet, r, null)
+      for (const k of keys) {
+        const list = left.length ? listAt(k) : null
+        if (!left.some(([, c]) => isListed(list, c))) freed.add(k)
+      }
     }
-    return {
-      path,
-      writes: writes.map(write =>
-        isEmptied(write) && isFreed(write.from!) ? { ...write, isFreed: true } : write,
-      ),
-    }
+    const isFreed = (write: Write) => isEmptied(write) && freed.has(write.from!)
+    return { path, writes: writes.map(write => (isFreed(write) ? { ...write, isFreed: true } : write)) }
   })
+}
+
+/** Cells by their rows, from above to below. */
+function byRow(keys: readonly CellKey[]): [r: number, keys: CellKey[]][] {
+  const rows = new Map<number, CellKey[]>()
+  for (const k of keys) {
+    const [r] = unkey(k)
+    const row = rows.get(r)
+    if (row) row.push(k)
+    else rows.set(r, [k])
+  }
+  return [...rows].sort(([a], [b]) => a - b)
 }
 
 /** Others have begun records in rows that a step had freed, and its words are to come back: these get rows of their own. */
 export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[]): void {
   const births = new Births(book.ydoc, sheet.id)
   const isOne = oneCellTest(book, sheet)
-  const isTaken = (k: CellKey, word: CellRecord, born: Birth | undefined) => {
+  const freed = new Map(
+    writes.flatMap(write => (write.isFreed && write.from !== null ? [[write.from, write] as const] : [])),
+  )
+  const listAt = formerLists(sheet, [...freed.keys()])
+  const isTaken = (k: CellKey) => {
+    const { before, born } = freed.get(k)!
+    const word = before as CellRecord
     const now = sheet.cells.get(k)
     if (!now || !isFilled(now)) return false
     const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
@@ -183,33 +211,51 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
       ] as const)
     return isOwnContent(word, now) || (!!words && !isOne(k, words))
   }
-  /** By row: a cell in which another word stands now. */
-  const freed = new Map<number, CellKey | null>()
-  for (const { from: k, before, born, isFreed } of writes) {
-    if (!isFreed || k === null) continue
-    const [r] = unkey(k)
-    freed.set(r, freed.get(r) ?? (isTaken(k, before as CellRecord, born) ? k : null))
+  /** Others have typed the whole record anew, and nothing else. One word may also begin another record. */
+  const isBack = (r: number, keys: readonly CellKey[]) => {
+    const list = listAt(keys[0])
+    const isSame = (k: CellKey) => {
+      const now = sheet.cells.get(k)
+      return !!now && !isOwnContent(freed.get(k)!.before as CellRecord, now)
+    }
+    return (
+      (keys.length > 1 || list?.left === list?.right) &&
+      keys.every(isSame) &&
+      recordIn(sheet, r, list).every(([, c]) => freed.has(key(r, c)))
+    )
   }
   // What stood together comes back together, and the others' records stay so as well.
-  const runs: { last: number; top: number; bottom: number; k: CellKey }[] = []
-  for (const [r, k] of [...freed].sort(([a], [b]) => a - b)) {
+  const runs: { last: number; top: number; bottom: number; list: Columns | null }[] = []
+  for (const [r, keys] of byRow([...freed.keys()])) {
+    const k = keys.find(isTaken)
+    const isOthers = k !== undefined && !isBack(r, keys)
     const run = runs.at(-1)
     const goesOn = run?.last === r - 1
     if (goesOn) run.last = r
-    if (k && goesOn) run.bottom = r
-    else if (k) runs.push({ last: r, top: r, bottom: r, k })
+    if (isOthers && goesOn) run.bottom = r
+    else if (isOthers) runs.push({ last: r, top: r, bottom: r, list: listAt(k) })
   }
-  for (const { top, bottom, k } of runs.toReversed()) {
-    const list = listFinder(sheet)(k)
+  for (const { top, bottom, list } of runs.toReversed()) {
     if (!list) continue
     const rows = newRows(sheet, top, bottom - top + 1, list)
+    const formulas = filledIn(sheet, { top, bottom, ...list }).filter(cell => isOfColumn(sheet, cell))
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
-      shiftLines(book, sheet, rows)
-      // The step goes on from the looks that it had left there.
-      for (const { from, after, isFreed } of writes) {
-        const isHere = isFreed && from !== null && unkey(from)[0] >= top && unkey(from)[0] <= bottom
-        if (isHere && after) sheet.cells.set(from, after as CellRecord)
+      if (!shiftLines(book, sheet, rows)) return
+      // The step goes on from the looks that it had left there, and from the formulas of the columns.
+      for (const [k, { after }] of freed) {
+        const [r] = unkey(k)
+        if (after && r >= top && r <= bottom) sheet.cells.set(k, after as CellRecord)
       }
+      for (const [r, c] of formulas) if (!freed.has(key(r, c))) continueFormula(sheet, r, c, top, rows.count)
     })
   }
+}
+
+/** `count` rows came in at `top`, and a formula of the column stands below them now: the new row `r` has it, too. */
+function continueFormula(sheet: Sheet, r: number, c: number, top: number, count: number): void {
+  const { f, ...cell } = sheet.cell(r + count, c)!
+  // A balance goes on from the new rows.
+  const next = r === top ? withOtherRow(f!, sheet.name, top - 1, top + count - 1) : f!
+  if (next !== f) sheet.cells.set(key(r + count, c), { ...cell, f: next })
+  sheet.cells.set(key(r, c), { ...(cell.s && { s: cell.s }), f: moveFormula(next, -count, 0) })
 }

@@ -3,7 +3,7 @@
 
 import { inRange, unkey } from '../address'
 import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
-import { currentRegion, storedIn } from '../regions'
+import { blocksOf, currentRegion, storedIn } from '../regions'
 import type { Sheet } from '../workbook'
 import { type Columns, withBeside } from './lines'
 import type { ShiftMove } from './moves'
@@ -18,6 +18,31 @@ export function listFinder(sheet: Sheet): (k: CellKey) => Columns | null {
     const [r, c] = unkey(k)
     let list = found.find(range => inRange(range, r, c))
     if (!list) found.push((list = currentRegion(sheet, r, c)))
+    const { top, bottom, left, right } = list
+    return top < bottom ? { left, right } : null
+  }
+}
+
+/** Rows on each side of a record that tell the columns of its list. */
+const NEAR = 50
+
+/** The same for records that a step has emptied, as if its cells still stood there. To be asked from above to below. */
+export function formerLists(sheet: Sheet, emptied: readonly CellKey[]): (k: CellKey) => Columns | null {
+  const blocks = blocksOf(emptied.map(unkey))
+  let found: CellRange[] = []
+  let spills: CellRange[] = []
+  let [from, to] = [0, -1]
+  return k => {
+    const [r, c] = unkey(k)
+    if (r < from || r > to) {
+      ;[from, to, found] = [r, r + NEAR, []]
+      spills = blocks.filter(({ top, bottom }) => top <= to + NEAR && bottom >= from - NEAR)
+    }
+    let list = found.find(range => inRange(range, r, c))
+    if (!list) {
+      const rows = { first: Math.max(0, from - NEAR), last: to + NEAR }
+      found.push((list = currentRegion(sheet, r, c, { spills, ...rows })))
+    }
     const { top, bottom, left, right } = list
     return top < bottom ? { left, right } : null
   }

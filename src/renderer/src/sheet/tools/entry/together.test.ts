@@ -528,6 +528,55 @@ describe('two in one list, each with a window:', () => {
     },
   )
 
+  describe('records that were emptied come back whole, though another has begun one in their place,', () => {
+    const RECORDS = [2, 3, 4, 5].map(r => [r, `name ${r}`, r * 10])
+
+    test('in rows that have kept the formulas of their columns', () => {
+      const worked = (r: number) => [`=A${r}*C${r}`, `=N(E${r - 1})+D${r}`]
+      const rows = [
+        ['No', 'Name', 'Price', 'Sum', 'So far'],
+        ...RECORDS.map((row, i) => [...row, ...worked(i + 2)]),
+      ]
+      const { him, her, type, line, rowsOf } = open(rows)
+      him.select('A3:C4')
+      him.cmd.clear('contents')
+      line.settle()
+      type(her, 'A3', 'x')
+      type(her, 'B3', 'y')
+      line.settle()
+      him.cmd.undo()
+      const records = [...RECORDS.slice(0, 2), ['x', 'y', null], ...RECORDS.slice(2)]
+      expect(rowsOf()).toEqual([rows[0], ...records.map((row, i) => [...row, ...worked(i + 2)])])
+    })
+
+    test('where the whole list was emptied, and what stands beside it stays', () => {
+      const notes = ['Notes', 'a', 'b', 'c', 'd']
+      const beside = (list: (string | number | null)[][]) =>
+        list.map((row, i) => [...row, null, notes[i] ?? null])
+      const { him, her, type, line, rowsOf } = open(beside([['No', 'Name', 'Price'], ...RECORDS]))
+      him.select('A2:C5')
+      him.cmd.clear('contents')
+      line.settle()
+      type(her, 'A4', 'x')
+      type(her, 'B4', 'y')
+      line.settle()
+      him.cmd.undo()
+      const records = [...RECORDS.slice(0, 3), ['x', 'y', null], RECORDS[3]]
+      expect(rowsOf()).toEqual(beside([['No', 'Name', 'Price'], ...records]))
+    })
+
+    test('and only once where the other has typed the same again', () => {
+      const { him, her, type, line, rowsOf } = open([['No', 'Name', 'Price'], ...RECORDS])
+      him.select('A4:C4')
+      him.cmd.clear('contents')
+      line.settle()
+      for (const [i, column] of ['A', 'B', 'C'].entries()) type(her, `${column}4`, String(RECORDS[2][i]))
+      line.settle()
+      him.cmd.undo()
+      expect(rowsOf().slice(1)).toEqual(RECORDS)
+    })
+  })
+
   test('who corrects the first word of a record stays in it while another gives it a look', () => {
     const { him, her, type, line, rowsOf } = open()
     type(him, 'A5', 'Ali')
