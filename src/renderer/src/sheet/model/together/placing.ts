@@ -1,10 +1,10 @@
 // Placing: of two copies of a sheet one stands, and what is new in the other goes where its record stands now. First all of
 // it is planned, then it is written.
 
-import { key, unkey } from '../address'
+import { inRange, key, unkey } from '../address'
 import { sameValue } from '../plain'
-import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { isFilled } from '../regions'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { currentRegion, isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
@@ -443,6 +443,27 @@ interface Run {
   list: Columns | null
 }
 
+/**
+ * Everything written in a list tells how wide it is by now, all its new records included: what stayed behind when a row comes in
+ * above it would stand in somebody else's record. To be asked when the rest is written.
+ */
+function inWholeLists(sheet: Sheet, apart: Plan['apart']): Plan['apart'] {
+  const lists: { range: CellRange; columns: Columns }[] = []
+  const wholeOf = (k: CellKey, { left, right }: Columns): Columns => {
+    const [r, c] = unkey(k)
+    let list = lists.find(({ range }) => inRange(range, r, c))
+    if (!list) {
+      const range = currentRegion(sheet, r, c)
+      lists.push((list = { range, columns: { left: range.left, right: range.right } }))
+    }
+    const { columns } = list
+    columns.left = Math.min(columns.left, left)
+    columns.right = Math.max(columns.right, right)
+    return columns
+  }
+  return apart.map(([at, records, list]) => [at, records, list && wholeOf([...records.keys()][0], list)])
+}
+
 /** From the last row up, so that the rows above keep their numbers. */
 function runsOf(apart: Plan['apart']): Run[] {
   const runs: Run[] = []
@@ -477,7 +498,7 @@ export function placeNews(
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []
   const inserted: Move[] = []
-  for (const { at, count, records, list } of runsOf(apart)) {
+  for (const { at, count, records, list } of runsOf(inWholeLists(sheet, apart))) {
     // A total of the records above belongs under those that others have begun there.
     const isUnder = [...records].some(([k, { record }]) => isTotalAbove(book, sheet, at, k, record))
     const rows = newRows(sheet, at, count, list)

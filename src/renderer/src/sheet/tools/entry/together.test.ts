@@ -490,6 +490,28 @@ describe('two in one list, each with a window:', () => {
     },
   )
 
+  test.each([
+    ['his next one is wider than hers', [], ['b', 'b 2', 'b 3', 'b 4'], ['y', 'y 2', 'y 3']],
+    ['he writes beside the total below', [null, 'Total', 8], [null, null, null, 'so far'], []],
+  ])('records that both begin in the same rows stay whole, also where %s', (_how, below, his, hers) => {
+    const expected = ['a,a 2,a 3', 'x,x 2,x 3', [...below, ...his].filter(Boolean).join(), hers.join()]
+    for (const isHeFirst of [true, false]) {
+      const { him, her, line, rowsOf } = open([...GOODS.slice(0, 4), [], below])
+      const writes = [
+        () => put(him.ctl.book, him.ctl.sheet, [['a', 'a 2', 'a 3'], his], 4),
+        () => put(her.ctl.book, her.ctl.sheet, [['x', 'x 2', 'x 3'], hers], 4),
+      ]
+      for (const write of isHeFirst ? writes : writes.toReversed()) {
+        write()
+        line.tick()
+      }
+      const records = rowsOf()
+        .slice(4)
+        .map(row => row.filter(Boolean).join())
+      expect(records.toSorted()).toEqual(expected.filter(Boolean).toSorted())
+    }
+  })
+
   test.each([false, true])(
     'records that come back in rows where others have begun theirs stay together (formatted: %s)',
     isFormatted => {
