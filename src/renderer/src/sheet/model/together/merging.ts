@@ -533,9 +533,9 @@ class Merge {
     }
   }
 
-  private place(news: Omit<News, 'emptied'>): void {
-    const { book, sheet, emptied } = this
-    const { seen, overruled, fallen, met } = placeNews(book, sheet, { ...news, emptied })
+  private place(news: Omit<News, 'emptied' | 'dropped'>): void {
+    const { book, sheet, emptied, dropped } = this
+    const { seen, overruled, fallen, met } = placeNews(book, sheet, { ...news, emptied, dropped })
     noteOutcome(book.ydoc, sheet.id, fallen, [...this.gone, ...met])
     this.seen.push(...seen)
     this.overruled = overruled

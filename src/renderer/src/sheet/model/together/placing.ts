@@ -43,6 +43,8 @@ export interface News {
   earlier: Earlier
   /** Where cells of the server stood that this device had emptied or written over. */
   emptied: ReadonlyMap<string, CellKey>
+  /** What stood there. */
+  dropped: ReadonlyMap<CellKey, CellRecord>
 }
 
 /** A cell of the copy that stands. It is new when the other copy has it nowhere. */
@@ -180,7 +182,8 @@ class Plan {
         there = this.#thereAt(to)
       }
       if (to !== null) [at] = unkey(to)
-      const isBegunTwice = to !== null && begun.some(list => isListed(list, unkey(to)[1]))
+      const isBegun = to !== null && begun.some(list => isListed(list, unkey(to)[1]))
+      const isBegunTwice = isBegun && !this.#isRestyled(cell)
       if (to === null || isBegunTwice || !this.#isFree(to, there)) own.set(k, placed)
       else this.#write(to, there, one)
     }
@@ -257,14 +260,10 @@ class Plan {
 
   /** Where the cell stood over which others have written: its row may have gone here and come back. */
   #stoodAt(cell: Cell): CellKey | null {
-    const { isOwnStanding, earlier, emptied, made } = this.news
+    const { isOwnStanding, made } = this.news
     // What was brought back came with its own row, and took nobody's place.
-    if (!isOwnStanding || !emptied.size || cell.isBack) return null
-    for (const birth of earlier.history(cell)) {
-      const place = emptied.get(nameOf(birth))
-      if (place) return followAll(made.again, place)
-    }
-    return null
+    const place = isOwnStanding && !cell.isBack && this.#writtenOver(cell)
+    return place ? followAll(made.again, place) : null
   }
 
   /** Where its column went, if somebody has cut and pasted that. */
@@ -275,6 +274,24 @@ class Plan {
     const from = placeIn(aside, id, k)
     const there = from && followAll(besideAside(made.path ?? [], aside), from.k)
     return there && (placeIn(landing, id, there)?.k ?? there)
+  }
+
+  /** The cell of this device over which others have written this one. */
+  #writtenOver(cell: Cell): CellKey | null {
+    const { earlier, emptied } = this.news
+    for (const birth of emptied.size ? earlier.history(cell) : []) {
+      const place = emptied.get(nameOf(birth))
+      if (place) return place
+    }
+    return null
+  }
+
+  /** Whether a new cell has a word that both have known, with another look: it is of the record in which that stood. */
+  #isRestyled(cell: Cell): boolean {
+    const { isOwnStanding, earlier, dropped } = this.news
+    const place = isOwnStanding ? this.#writtenOver(cell) : null
+    const before = isOwnStanding ? place && dropped.get(place) : earlier.before(cell)
+    return !!before && isFilled(before) && !isOwnContent(before, cell.record!)
   }
 
   /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */

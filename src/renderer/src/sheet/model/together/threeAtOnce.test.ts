@@ -69,3 +69,23 @@ test.each([
     expect([seed, ...settle()]).not.toContain(ann.name)
   }
 })
+
+test('a word stays beside what its writer adds, though another has coloured its cell and begun a record there', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { people, told, wait, settle } = open(seed)
+    const [ann, bob, eve] = people
+    const rowOf = ({ sheet }: typeof ann, word: string) =>
+      [...sheet.cells].flatMap(([k, { v }]) => (v === word ? unkey(k)[0] : []))
+    shiftCells(bob.book, bob.sheet, 'rows', 1, 1)
+    eve.book.setCell(eve.sheet, 3, 1, { v: 'rice' })
+    wait()
+    // Whoever has seen the word writes in its record.
+    if (rowOf(ann, 'rice').length) continue
+    ann.book.setCell(ann.sheet, 3, 0, { v: 'milk' })
+    ann.book.styleCells(ann.sheet, { top: 3, bottom: 3, left: 1, right: 1 }, { b: true })
+    shiftCells(eve.book, eve.sheet, 'rows', 0, -1)
+    eve.book.setCell(eve.sheet, rowOf(eve, 'rice')[0], 0, { v: 'food' })
+    settle()
+    if (!told.length) expect([seed, ...rowOf(eve, 'rice')]).toEqual([seed, ...rowOf(eve, 'food')])
+  }
+})
