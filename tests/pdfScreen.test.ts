@@ -328,7 +328,8 @@ test('keys alone go to a line and change it, write a text, and put a signature w
   await signature.click()
   await signature.click() // chosen again, now by the pointer
   await press('Delete', 'Control+z', 'Escape')
-  expect(await page.getByRole('group', { name: 'الصفحة 1' }).getByRole('button').count()).toBe(3)
+  const things = page.getByRole('group', { name: 'الصفحة 1' }).getByRole('button')
+  await until(async () => (await things.count()) === 3, 'the signature on its page again')
 
   await press('F6', 'F6', 'F6', 'ArrowDown', 'Delete')
   await page.getByText('تم حذف الصفحة 2').waitFor()
