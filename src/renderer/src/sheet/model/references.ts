@@ -244,6 +244,14 @@ export function readsOnlyRows(formula: string, first: number, last: number): boo
   return isOnly
 }
 
+/** Whether the formula names rows of other sheets without a $: copied to another row, it reads others there, too. */
+export const readsRowsElsewhere = (formula: string, sheetName: string): boolean =>
+  !!piecesOf(formula)?.some(({ reference }) => {
+    if (!reference || isOn(sheetName, reference)) return false
+    const { top, bottom, $top, $bottom } = reference.range
+    return (typeof top === 'number' && !$top) || (typeof bottom === 'number' && !$bottom)
+  })
+
 /**
  * Whether the formula in row `r` counts from there to cells of its own sheet that stand in or beyond rows that a copy
  * leaves out: in the copy it would name others.

@@ -5,12 +5,12 @@
 
 import * as Y from 'yjs'
 import { key, unkey } from '../address'
-import { isTotal } from '../lists/sums'
+import { isTotal, rangesOf } from '../lists/sums'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
-import { moveFormula, withOtherRow } from '../references'
+import { moveFormula, readsRowsElsewhere, withOtherRow } from '../references'
 import { filledIn, isFilled, type StoredCell } from '../regions'
 import type { MapWrites, Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
@@ -18,7 +18,7 @@ import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { type Contested, isBegunTwice } from './contested'
 import { lineageOf } from './copies'
 import type { Columns } from './lines'
-import { formerLists, isListed, newRows } from './listRows'
+import { formerLists, isListed, NEAR, newRows } from './listRows'
 import { MERGE, movingOthers } from './moves'
 import { backToContents, isOwnContent } from './replaced'
 import { Returned } from './returned'
@@ -145,16 +145,21 @@ export function isTotalAbove(
 const isEmptied = ({ from, before, after }: Write): boolean =>
   from !== null && isFilled(before as CellRecord) && !isFilled(after as CellRecord)
 
-/** Whether a cell has the formula of its column, as the row above or below has: it stands there without a record, too. */
-function isOfColumn(sheet: Sheet, [r, c, { f }]: StoredCell): boolean {
-  return !!f && [-1, 1].some(by => sheet.cell(r + by, c)?.f === moveFormula(f, by, 0))
+/**
+ * Whether a cell has the formula of its column, as the row above or below has, and works it out from its record: it stands there
+ * without one, too. What goes on from the row above alone, or comes from a row of another sheet, names the record, as a date does.
+ */
+function isOfColumn(book: Workbook, sheet: Sheet, [r, c, { f }]: StoredCell): boolean {
+  if (!f || ![-1, 1].some(by => sheet.cell(r + by, c)?.f === moveFormula(f, by, 0))) return false
+  const isWorkedOut = rangesOf(book, sheet, r, c, f).some(({ top, bottom }) => top <= r && bottom >= r)
+  return isWorkedOut && !readsRowsElsewhere(f, sheet.name)
 }
 
 const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
 
 /** What a row has of its record. */
-const recordIn = (sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>
-  filledIn(sheet, rowOf(r)).filter(cell => isListed(list, cell[1]) && !isOfColumn(sheet, cell))
+const recordIn = (book: Workbook, sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>
+  filledIn(sheet, rowOf(r)).filter(cell => isListed(list, cell[1]) && !isOfColumn(book, sheet, cell))
 
 /** Notes of the cells that an edit has just emptied in which rows nothing of their record is left: those are free for others. */
 export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly MapWrites[] {
@@ -163,13 +168,14 @@ export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly 
     const sheet = path[1] === 'cells' && book.sheet(path[0])
     const emptied = sheet ? writes.filter(isEmptied).map(({ from }) => from!) : []
     if (!sheet || !emptied.length) return each
-    const listAt = formerLists(sheet, emptied)
+    // The rows near a record show most of what is left of it; only where they show nothing is the whole list crossed.
+    const lists = [formerLists(sheet, emptied, NEAR), formerLists(sheet, emptied)]
     const freed = new Set<CellKey>()
     for (const [r, keys] of byRow(emptied)) {
-      const left = recordIn(sheet, r, null)
+      const left = recordIn(book, sheet, r, null)
       for (const k of keys) {
-        const list = left.length ? listAt(k) : null
-        if (!left.some(([, c]) => isListed(list, c))) freed.add(k)
+        const isLeftIn = (list: Columns | null) => left.some(([, c]) => isListed(list, c))
+        if (!left.length || !lists.some(listAt => isLeftIn(listAt(k)))) freed.add(k)
       }
     }
     const isFreed = (write: Write) => isEmptied(write) && freed.has(write.from!)
@@ -221,7 +227,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     return (
       (keys.length > 1 || list?.left === list?.right) &&
       keys.every(isSame) &&
-      recordIn(sheet, r, list).every(([, c]) => freed.has(key(r, c)))
+      recordIn(book, sheet, r, list).every(([, c]) => freed.has(key(r, c)))
     )
   }
   // What stood together comes back together, and the others' records stay so as well.
@@ -238,7 +244,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
   for (const { top, bottom, list } of runs.toReversed()) {
     if (!list) continue
     const rows = newRows(sheet, top, bottom - top + 1, list)
-    const formulas = filledIn(sheet, { top, bottom, ...list }).filter(cell => isOfColumn(sheet, cell))
+    const formulas = filledIn(sheet, { top, bottom, ...list }).filter(cell => isOfColumn(book, sheet, cell))
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
       if (!shiftLines(book, sheet, rows)) return
       // The step goes on from the looks that it had left there, and from the formulas of the columns.

@@ -23,11 +23,18 @@ export function listFinder(sheet: Sheet): (k: CellKey) => Columns | null {
   }
 }
 
-/** Rows on each side of a record that tell the columns of its list. */
-const NEAR = 50
+/** Rows on each side of a record that mostly tell the columns of its list. */
+export const NEAR = 50
 
-/** The same for records that a step has emptied, as if its cells still stood there. To be asked from above to below. */
-export function formerLists(sheet: Sheet, emptied: readonly CellKey[]): (k: CellKey) => Columns | null {
+/**
+ * The same for records that a step has emptied, as if its cells still stood there. To be asked from above to below. Where only the
+ * rows near a record are looked at, a column that is empty in all of them seems to end its list.
+ */
+export function formerLists(
+  sheet: Sheet,
+  emptied: readonly CellKey[],
+  near = MAX_ROWS,
+): (k: CellKey) => Columns | null {
   const blocks = blocksOf(emptied.map(unkey))
   let found: CellRange[] = []
   let spills: CellRange[] = []
@@ -35,12 +42,12 @@ export function formerLists(sheet: Sheet, emptied: readonly CellKey[]): (k: Cell
   return k => {
     const [r, c] = unkey(k)
     if (r < from || r > to) {
-      ;[from, to, found] = [r, r + NEAR, []]
-      spills = blocks.filter(({ top, bottom }) => top <= to + NEAR && bottom >= from - NEAR)
+      ;[from, to, found] = [r, r + near, []]
+      spills = blocks.filter(({ top, bottom }) => top <= to + near && bottom >= from - near)
     }
     let list = found.find(range => inRange(range, r, c))
     if (!list) {
-      const rows = { first: Math.max(0, from - NEAR), last: to + NEAR }
+      const rows = { first: Math.max(0, from - near), last: Math.min(MAX_ROWS - 1, to + near) }
       found.push((list = currentRegion(sheet, r, c, { spills, ...rows })))
     }
     const { top, bottom, left, right } = list

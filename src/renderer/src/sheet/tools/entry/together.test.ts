@@ -599,6 +599,33 @@ describe('two in one list, each with a window:', () => {
     })
   })
 
+  test('a record of which something is left has its row, and those below stay whole', () => {
+    const long = Array.from({ length: 240 }, (_, i) => [
+      i,
+      `name ${i}`,
+      i > 20 && i < 230 ? null : 'note',
+      `town ${i}`,
+    ])
+    const days = (label: (r: number) => string) => [1, 2, 3, 4, 5, 6].map(r => [label(r), r * 10])
+    const cases = [
+      ['in a long list with a column that is empty far around', long, 'A120:B120', 'B120'],
+      ['where each label goes on from the one above', days(r => `=A${r - 1}+1`).with(0, [1, 10]), 'B4', 'B4'],
+      ['where each label comes from another sheet', days(r => `=Pupils!A${r}`), 'B4', 'B4'],
+      ['where each label needs one, too', days(r => `=Pupils!A${r}&B${r}`), 'B4', 'B4'],
+    ] as const
+    for (const [how, rows, emptied, at] of cases) {
+      const { him, her, type, line, rowsOf } = open(rows.map(row => [...row]))
+      him.select(emptied)
+      him.cmd.clear('contents')
+      line.settle()
+      type(her, at, 'right')
+      line.settle()
+      him.cmd.undo()
+      const below = Number(at.slice(1))
+      expect([how, ...rowsOf().slice(below)]).toEqual([how, ...rows.slice(below)])
+    }
+  })
+
   test('who corrects the first word of a record stays in it while another gives it a look', () => {
     const { him, her, type, line, rowsOf } = open()
     type(him, 'A5', 'Ali')
