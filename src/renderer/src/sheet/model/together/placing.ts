@@ -291,7 +291,9 @@ class Plan {
     const { isOwnStanding, earlier, dropped } = this.news
     const place = isOwnStanding ? this.#writtenOver(cell) : null
     const before = isOwnStanding ? place && dropped.get(place) : earlier.before(cell)
-    return !!before && isFilled(before) && !isOwnContent(before, cell.record!)
+    if (!before || !isFilled(before) || isOwnContent(before, cell.record!)) return false
+    // With the same look it was typed anew, in another record.
+    return !sameValue(before.s, cell.record!.s)
   }
 
   /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */

@@ -89,3 +89,19 @@ test('a word stays beside what its writer adds, though another has coloured its 
     if (!told.length) expect([seed, ...rowOf(eve, 'rice')]).toEqual([seed, ...rowOf(eve, 'food')])
   }
 })
+
+test('a new record has its words in one row, though one of them stood there before, and another has written beside that', () => {
+  for (let seed = 0; seed < 20; seed++) {
+    const { people, settle } = open(seed)
+    const [ann, , eve] = people
+    shiftCells(ann.book, ann.sheet, 'rows', 0, 1)
+    ann.book.setCell(ann.sheet, 2, 2, { v: 'remark' })
+    for (const c of [0, 1]) eve.book.setCell(eve.sheet, 1, c, null)
+    for (const [c, v] of ['milk', 3, 'fresh'].entries()) eve.book.setCell(eve.sheet, 1, c, { v })
+    settle()
+    const rows = [...eve.sheet.cells].flatMap(([k, { v }]) =>
+      v === 'milk' || v === 3 || v === 'fresh' ? [unkey(k)[0]] : [],
+    )
+    expect([seed, rows.length, new Set(rows).size]).toEqual([seed, 3, 1])
+  }
+})
