@@ -171,11 +171,22 @@ export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly 
     // The rows near a record show most of what is left of it; only where they show nothing is the whole list crossed.
     const lists = [formerLists(sheet, emptied, NEAR), formerLists(sheet, emptied)]
     const freed = new Set<CellKey>()
+    /** Whether one of the cells that stand in its row is of the same record. */
+    const isLeft = (k: CellKey, cells: readonly StoredCell[]) =>
+      cells.length > 0 &&
+      lists.some(listAt => {
+        const list = listAt(k)
+        return cells.some(([, c]) => isListed(list, c))
+      })
     for (const [r, keys] of byRow(emptied)) {
-      const left = recordIn(book, sheet, r, null)
+      const filled = filledIn(sheet, rowOf(r))
+      // Reading formulas takes long: a typed word mostly tells enough.
+      const typed = filled.filter(([, , { f }]) => !f)
+      let labels: StoredCell[] | undefined
       for (const k of keys) {
-        const isLeftIn = (list: Columns | null) => left.some(([, c]) => isListed(list, c))
-        if (!left.length || !lists.some(listAt => isLeftIn(listAt(k)))) freed.add(k)
+        if (isLeft(k, typed)) continue
+        labels ??= filled.filter(cell => cell[2].f && !isOfColumn(book, sheet, cell))
+        if (!isLeft(k, labels)) freed.add(k)
       }
     }
     const isFreed = (write: Write) => isEmptied(write) && freed.has(write.from!)
