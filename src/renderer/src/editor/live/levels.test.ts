@@ -143,32 +143,34 @@ function together(away: number | undefined, isWriter: boolean, points: NodeJson 
   const expectLines = (lines: string, step: string) => {
     for (const client of clients) expect(linesOf(client), step).toBe(`first ${lines} last`)
   }
+  const takeSteps = (steps: readonly (readonly [client: number, 'undo' | 'redo', lines: string])[]) => {
+    for (const [i, command, lines] of steps) {
+      clients[i].editor.commands[command]()
+      settle()
+      expectLines(lines, `${command} by ${i}, away ${away}`)
+    }
+  }
   const close = () => {
     for (const client of clients) client.close()
   }
-  return { clients, act, settle, expectLines, close }
+  return { clients, act, settle, expectLines, takeSteps, close }
 }
 
 const WAYS = [undefined, 0, 1].flatMap(away => [true, false].map(isWriter => [away, isWriter] as const))
 
 test.each(CASES)('a point gets another level while %s', (_name, levelled, other, both, one, two, points) => {
   for (const [away, isWriter] of WAYS) {
-    const { clients, act, settle, expectLines, close } = together(away, isWriter, points)
+    const { clients, act, expectLines, takeSteps, close } = together(away, isWriter, points)
     act([levelled, other])
     expectLines(both, `both, away ${away}`)
     const { $head } = clients[1].editor.state.selection
     expect([$head.parent.textContent[0], $head.parentOffset], 'the caret below the break').toEqual([' ', 0])
-    const steps = [
+    takeSteps([
       [0, 'undo', one],
       [0, 'redo', both],
       [1, 'undo', two],
       [1, 'redo', both],
-    ] as const
-    for (const [i, command, lines] of steps) {
-      clients[i].editor.commands[command]()
-      settle()
-      expectLines(lines, `${command} by ${i}, away ${away}`)
-    }
+    ])
     close()
   }
 })
@@ -213,21 +215,17 @@ test.each<[string, one: (client: Client) => void, two: (client: Client) => void]
     }
     const [both, first, second, none] = [after(one, two), after(one), after(two), after()]
     for (const [away, isWriter] of WAYS) {
-      const { clients, act, settle, expectLines, close } = together(away, isWriter, points)
+      const { act, expectLines, takeSteps, close } = together(away, isWriter, points)
       act([one, two])
       expectLines(both, `both, away ${away}`)
-      for (const [i, command, lines] of [
+      takeSteps([
         [0, 'undo', second],
         [0, 'redo', both],
         [1, 'undo', first],
         [0, 'undo', none],
         [0, 'redo', first],
         [1, 'redo', both],
-      ] as const) {
-        clients[i].editor.commands[command]()
-        settle()
-        expectLines(lines, `${command} by ${i}, away ${away}`)
-      }
+      ])
       close()
     }
   },
@@ -235,20 +233,16 @@ test.each<[string, one: (client: Client) => void, two: (client: Client) => void]
 
 test('a point goes whole under the one above it where that is moved meanwhile', () => {
   for (const [away, isWriter] of WAYS) {
-    const { clients, act, settle, expectLines, close } = together(away, isWriter)
+    const { act, expectLines, takeSteps, close } = together(away, isWriter)
     act([tab('two'), move('one', 'two', 'four')])
     const both = '-three 3 -one 1 --a 1 --two 2 ---b 2 -four 4'
     expectLines(both, `both, away ${away}`)
-    for (const [i, command, lines] of [
+    takeSteps([
       [0, 'undo', '-two 2 --b 2 -three 3 -one 1 --a 1 -four 4'],
       [0, 'redo', both],
       [1, 'undo', '-one 1 --a 1 --two 2 ---b 2 -three 3 -four 4'],
       [1, 'redo', both],
-    ] as const) {
-      clients[i].editor.commands[command]()
-      settle()
-      expectLines(lines, `${command} by ${i}, away ${away}`)
-    }
+    ])
     close()
   }
 })

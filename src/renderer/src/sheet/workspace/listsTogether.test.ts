@@ -103,9 +103,27 @@ test.each([1, 2])(
 )
 
 test.each<[string, (other: ReturnType<typeof screenOf>) => void]>([
-  ['deletes a record', ({ select, cmd }) => (select('A4'), cmd.remove('rows'))],
-  ['inserts a row', ({ select, cmd }) => (select('A4'), cmd.insert('rows'))],
-  ['sorts the list too', ({ select, cmd }) => (select('C3'), cmd.sort(true))],
+  [
+    'deletes a record',
+    ({ select, cmd }) => {
+      select('A4')
+      cmd.remove('rows')
+    },
+  ],
+  [
+    'inserts a row',
+    ({ select, cmd }) => {
+      select('A4')
+      cmd.insert('rows')
+    },
+  ],
+  [
+    'sorts the list too',
+    ({ select, cmd }) => {
+      select('C3')
+      cmd.sort(true)
+    },
+  ],
 ])('a new record that is sorted stays whole beside another list when somebody offline %s', (_what, act) => {
   const records = KINDS.map((kind, i) => [`b${i}`, kind, i, `=C${i + 2}*2`, null, `town ${i}`, i])
   const state = Y.encodeStateAsUpdate(

@@ -39,6 +39,24 @@ function openList() {
   return { ...screenOf(here.book, OPEN), here, there, orphans }
 }
 
+type Rows = Parameters<typeof bookOf>[0]
+
+/** One workbook in the windows of two people. */
+function twoScreens(rows: Rows = GOODS.slice(0, 4)) {
+  const state = Y.encodeStateAsUpdate(bookOf(rows).book.ydoc)
+  const [him, her] = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
+  })
+  const type = ({ ctl, select }: typeof him, at: string, text: string) => {
+    select(at)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('tab')
+  }
+  return { him, her, type }
+}
+
 test.each([
   ['coffee', 3, 'stays deleted'],
   ['sugar', 4, 'stays deleted'],
@@ -414,14 +432,8 @@ test.each([
 ])(
   'whoever takes back the first word of a record and %s has a row of his own, though another has begun one there (%s)',
   (how, word) => {
-    const state = Y.encodeStateAsUpdate(bookOf(GOODS.slice(0, 4)).book.ydoc)
-    const [him, her] = [1, 2].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, state)
-      const screen = screenOf(new Workbook(ydoc), OPEN)
-      screen.select('A5')
-      return { ...screen, ydoc }
-    })
+    const { him, her } = twoScreens()
+    for (const { select } of [him, her]) select('A5')
     const type = ({ ctl }: typeof him, text: string) => {
       ctl.editing.start(text, 'enter')
       ctl.editing.commit('tab')
@@ -448,18 +460,8 @@ test.each([
 )
 
 describe('two in one list, each with a window:', () => {
-  const open = (rows: Parameters<typeof bookOf>[0] = GOODS.slice(0, 4)) => {
-    const state = Y.encodeStateAsUpdate(bookOf(rows).book.ydoc)
-    const [him, her] = [1, 2].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, state)
-      return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
-    })
-    const type = ({ ctl, select }: typeof him, at: string, text: string) => {
-      select(at)
-      ctl.editing.start(text, 'enter')
-      ctl.editing.commit('tab')
-    }
+  const open = (rows?: Rows) => {
+    const { him, her, type } = twoScreens(rows)
     const line = new Line([him, her], () => 0)
     const rowsOf = () => {
       line.settle()
@@ -675,17 +677,7 @@ describe('two in one list, each with a window:', () => {
 test.each(['grape', 'fig'])(
   'whoever types over a word (%s) in a record to which both are adding one at once keeps the rest of its cell',
   text => {
-    const state = Y.encodeStateAsUpdate(bookOf(GOODS.slice(0, 4)).book.ydoc)
-    const [him, her] = [1, 2].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, state)
-      return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
-    })
-    const type = ({ ctl, select }: typeof him, at: string, text: string) => {
-      select(at)
-      ctl.editing.start(text, 'enter')
-      ctl.editing.commit('none')
-    }
+    const { him, her, type } = twoScreens()
     const line = new Line([him, her], () => 0)
     const fig = { v: 'fig', s: { b: true }, note: 'ripe' }
     him.ctl.book.setCell(him.ctl.sheet, 4, 0, fig)
