@@ -100,6 +100,24 @@ test.each(['word', 'sheet', 'point'] as const)(
   },
 )
 
+test.each(['word', 'sheet'] as const)(
+  '%s: a new document that a slip has emptied does not go unasked',
+  async app => {
+    const page = await openApp(app)
+    await button(page, APPS[app].blank).click()
+    await type(page, app, 'عمل ساعة')
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Delete')
+    await button(page, APPS[app].back).click()
+    await inDialog(page, 'إلغاء').click()
+    await page.keyboard.press('Control+z')
+    await button(page, APPS[app].back).click()
+    await inDialog(page, 'عدم الحفظ').click()
+    await page.locator('.start').waitFor()
+    expect(await rows(page).filter({ hasText: APPS[app].untitled }).count()).toBe(0)
+  },
+)
+
 const KINDS = { word: 'dodo', sheet: 'xlsx', point: 'pptx' } as const
 
 const holds = (path: string, words: string) =>

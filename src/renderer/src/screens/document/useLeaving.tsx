@@ -74,7 +74,10 @@ export function useLeaving(options: LeavingOptions) {
   const look = useCallback(async () => {
     const { document, store, docId, file, title } = latest.current
     const earlier = document.hasSaved ? undefined : before.current
-    const isChanged = !!document.changes?.exist()
+    const { changes } = document
+    const isAsMade = await document.isAsMade(title)
+    // Nobody could find again what he once had in a document that goes, even if a slip has emptied it.
+    const isChanged = !!changes && (changes.exist() || (isAsMade && changes.happened()))
     const isUndone = !isChanged && document.getState().edited === 'here'
     const edited = document.noteEdited(isChanged)
     await store.noteBehind(docId, behind =>
@@ -84,7 +87,7 @@ export function useLeaving(options: LeavingOptions) {
     const behind = store.fileOf(docId)?.behind
     const isWhole = !isChanged || document.getState().autoSave // other windows have what was changed here
     const way = wayOut({
-      isUntouched: !isChanged && (await document.isAsMade(title)),
+      isUntouched: !isChanged && isAsMade,
       isChanged,
       isShownElsewhere: isWhole && (await document.isShownElsewhere()),
       behind: target ? behind : undefined,
