@@ -1,6 +1,6 @@
 // The fields of dialogs that hold numbers, flags and choices as values, not as text.
 
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useId, useRef, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { tabKeys } from './focus'
 import { Icon } from './icons/Icon'
@@ -115,43 +115,37 @@ interface ChoiceProps<Value extends string | number> extends FieldProps<Value> {
 
 const nameOf = ({ label, en, own }: Choice) => (own ? label : trAs(label, en))
 
-/** No other choice is called so. */
-const SHOWN = '\0'
-const OPENING_KEYS = [' ', 'Enter', 'F4']
-
 /** Without a caption. A value that is not among the options is offered before them. */
 export function ChoiceInput<Value extends string | number>(props: ChoiceProps<Value>) {
   const { label, en, value, options, disabled, rows, isOfFirst, onChange } = props
-  const [isOpening, setOpening] = useState(false)
+  const isTold = useRef(false)
   const isKnown = options.some(option => option.value === value)
   const all = isKnown ? options : [{ value, label: String(value), own: true }, ...options]
-  // The browser tells of no pick of what the list shows: that is an entry of its own meanwhile, which cannot be seen.
-  const hasOwn = !!isOfFirst && isOpening
+  const begin = () => {
+    isTold.current = false
+  }
   return (
     <select
       aria-label={trAs(label, en)}
       data-ar={label}
       data-en={en}
-      value={hasOwn ? SHOWN : value}
+      value={value}
       disabled={disabled}
       size={rows}
-      onPointerDown={() => setOpening(true)}
-      onKeyDown={({ key, altKey }) => setOpening(altKey || OPENING_KEYS.includes(key))}
+      onPointerDown={begin}
+      onKeyDown={begin}
       onChange={({ target }) => {
-        setOpening(false)
+        isTold.current = true
         onChange(all.find(option => String(option.value) === target.value)!.value)
       }}
+      // Each pick ends with a click without a pointer, and only one of another value is a change before that.
+      onClick={({ detail }) => isOfFirst && detail === 0 && !isTold.current && onChange(value)}
     >
-      {all.flatMap(option => [
+      {all.map(option => (
         <option key={option.value} value={option.value} translate="no">
           {nameOf(option)}
-        </option>,
-        hasOwn && option.value === value && (
-          <option key={SHOWN} value={SHOWN} hidden translate="no">
-            {nameOf(option)}
-          </option>
-        ),
-      ])}
+        </option>
+      ))}
     </select>
   )
 }

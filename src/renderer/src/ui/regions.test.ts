@@ -7,7 +7,8 @@ afterEach(() => document.body.replaceChildren())
 
 const open = () => {
   document.body.innerHTML = `<div class="ribbon"><div class="rb-panel">
-      <button id="bold"></button><button id="menu" aria-haspopup="true"></button></div></div>
+      <button id="bold"></button><button id="menu" aria-haspopup="true"></button>
+      <select id="size"><option>11</option></select></div></div>
     <div data-region="document"><button id="find"></button>
       <div id="text" contenteditable="true" tabindex="0"></div></div>
     <button id="zoom"></button>`
@@ -24,6 +25,14 @@ test('a command that a key chose in the ribbon finds the focus in the document',
   open()
   const press = () => new MouseEvent('click', { bubbles: true, detail: 0 })
   expect([focusAfter('bold', press()), focusAfter('menu', press())]).toEqual(['text', 'menu'])
+})
+
+test('a choice in a list of the ribbon ends in the document, also of what was chosen already', () => {
+  open()
+  const click = (detail: number) => new MouseEvent('click', { bubbles: true, detail })
+  const change = new Event('change', { bubbles: true })
+  const [opened, same, other] = [click(1), click(0), change].map(event => focusAfter('size', event))
+  expect([opened, same, other]).toEqual(['size', 'text', 'text'])
 })
 
 test('Tab goes round the text, where the next one would write', () => {

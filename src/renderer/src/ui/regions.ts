@@ -12,6 +12,7 @@ const RIBBON = '.ribbon, [data-region="ribbon"]'
 const TAB = '.rb-tabs > [role="tab"]'
 /** Menus keep the focus until something in them is chosen. */
 const COMMAND = '.rb-panel button:not([aria-haspopup])'
+const LIST = '.rb-panel select'
 const TEXT = `${DOCUMENT} [contenteditable="true"]`
 const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
 const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
@@ -70,6 +71,16 @@ function toTabs(): void {
 function onClick({ target, detail }: MouseEvent): void {
   const command = detail === 0 && (target as Element).closest?.(COMMAND)
   if (command && command === document.activeElement && !command.closest('.popover')) enterDocument()
+}
+
+/**
+ * A choice in a list of the ribbon ends in the document, unless it has led elsewhere. Of what was chosen already, the browser
+ * tells by a click alone, which no pointer made.
+ */
+function onChosen(event: Event): void {
+  if (event.type === 'click' && (event as MouseEvent).detail > 0) return
+  const { activeElement } = document
+  if (activeElement?.matches(LIST) && !activeElement.closest('.popover')) enterDocument()
 }
 
 /** What Tab reaches from a control outside the text. */
@@ -169,6 +180,7 @@ export function startRegionKeys(): void {
   window.addEventListener('keydown', keepToolsShut)
   window.addEventListener('keydown', onTab)
   window.addEventListener('click', onClick, true)
+  for (const type of ['change', 'click']) window.addEventListener(type, onChosen)
   window.addEventListener('keyup', onKeyUp, true)
   window.addEventListener('pointerdown', forget, true)
   window.addEventListener('blur', forget)

@@ -28,7 +28,7 @@ const CASES = [
   { value: 'toggle', label: 'تبديل حالة الأحرف' },
 ] as const
 
-export function FontGroup({ controller, cmd }: PointProps) {
+export function FontGroup({ cmd }: PointProps) {
   const { selectedEl: el, theme, fontSize } = cmd
   const disabled = !cmd.hasText
   const markButton = (mark: 'bold' | 'italic' | 'underline' | 'strike', label: string, shortcut?: string) => (
@@ -42,7 +42,7 @@ export function FontGroup({ controller, cmd }: PointProps) {
   return (
     <Group title="الخط">
       <div className="rb-rows">
-        <div className="rb-row" onChange={() => controller.focus()}>
+        <div className="rb-row">
           <select
             className="rb-select slide-font"
             aria-label={tr('الخط')}

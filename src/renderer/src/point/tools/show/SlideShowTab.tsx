@@ -118,10 +118,6 @@ function MonitorsGroup({ controller, cmd }: PointProps) {
     label: `${i + 1}. ${label}${primary ? ` (${trAs('الرئيسية', 'Primary')})` : ''}`,
     own: true,
   }))
-  const choose = (value: string) => {
-    cmd.setMonitor(value ? Number(value) : null)
-    controller.focus()
-  }
   return (
     <Group title="الشاشات">
       <div className="rb-col show-checks">
@@ -132,7 +128,7 @@ function MonitorsGroup({ controller, cmd }: PointProps) {
             label="شاشة العرض"
             value={screens.find(({ value }) => value === String(cmd.monitor))?.value ?? ''}
             options={[{ value: '', label: 'تلقائي' }, ...screens]}
-            onChange={choose}
+            onChange={value => cmd.setMonitor(value ? Number(value) : null)}
           />
         </div>
         <Checks controller={controller}>

@@ -23,10 +23,7 @@ export function SheetViewGroup() {
           aria-label={tr('عرض الورقة')}
           data-ar="عرض الورقة"
           value={current === null ? DEFAULT : current || TEMPORARY}
-          onChange={({ target }) => {
-            target.blur()
-            view.switchSheetView(target.selectedIndex ? target.value : null)
-          }}
+          onChange={({ target }) => view.switchSheetView(target.selectedIndex ? target.value : null)}
         >
           <option value={DEFAULT}>{tr('افتراضي')}</option>
           {current === '' && <option value={TEMPORARY}>{tr('عرض مؤقت')}</option>}
