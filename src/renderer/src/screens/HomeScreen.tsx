@@ -89,15 +89,21 @@ export function HomeScreen(props: HomeScreenProps) {
     report(error)
     toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
   }
-  const browse = (folder?: string) => {
-    start?.browse(flow, folder).catch((error: unknown) => {
+  const browse = async (folder?: string) => {
+    try {
+      const { browse } = await SCREENS[app].start()
+      await browse(flow, folder)
+    } catch (error) {
       report(error)
       void info('تعذّر فتح الملف', readFault(error))
-    })
+    }
   }
-
-  const blank = start?.tiles.find(template => template.blank)
-  useStartKeys({ onOpen: () => browse(), onNew: blank && (() => create(blank)) })
+  const createBlank = async () => {
+    const { tiles } = await SCREENS[app].start()
+    create(tiles[0])
+  }
+  // Whoever presses before the app's part is there gets what he asked for once it is.
+  useStartKeys({ onOpen: () => void browse(), onNew: () => void createBlank().catch(report) })
 
   const isOpening = useRef(false)
   /** A double click opens a file once. */
@@ -173,7 +179,7 @@ export function HomeScreen(props: HomeScreenProps) {
               start={start}
               onPick={create}
               onMore={() => setSection('new')}
-              onBrowse={() => browse()}
+              onBrowse={() => void browse()}
             />
             <HomeFiles {...lists} />
           </>
@@ -184,7 +190,7 @@ export function HomeScreen(props: HomeScreenProps) {
             {start && <start.Gallery onPick={create} />}
           </>
         )}
-        {section === 'open' && <OpenPage {...lists} canBrowse={!!start} onBrowse={browse} />}
+        {section === 'open' && <OpenPage {...lists} onBrowse={folder => void browse(folder)} />}
         {section === 'account' && (
           <AccountPage
             session={session}

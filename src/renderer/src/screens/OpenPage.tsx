@@ -38,12 +38,11 @@ type Place = 'recent' | 'account'
 type Tab = 'files' | 'folders'
 
 interface OpenPageProps extends FileListProps {
-  canBrowse: boolean
   onBrowse: (folder?: string) => void
 }
 
 export function OpenPage(props: OpenPageProps) {
-  const { session, store, docs, topQuery, app, accountLabel, canBrowse, onBrowse } = props
+  const { session, store, docs, topQuery, app, accountLabel, onBrowse } = props
   const { files, areKnown, forget } = useRecentFiles(store.links())
   const { favorites, toggle } = useFavorites(session, app)
   const [place, setPlace] = useState<Place>('recent')
@@ -73,7 +72,7 @@ export function OpenPage(props: OpenPageProps) {
         folders={folders}
         accountLabel={accountLabel}
         email={session.local ? undefined : session.user.email}
-        onBrowse={canBrowse ? onBrowse : undefined}
+        onBrowse={onBrowse}
       />
       <section className="files">
         <div className="files-head">
@@ -110,14 +109,14 @@ interface PlacesProps {
   folders: readonly RecentFolder[]
   accountLabel: string
   email?: string // absent for the account of this computer
-  onBrowse?: (folder?: string) => void
+  onBrowse: (folder?: string) => void
 }
 
 function Places({ place, setPlace, folders, accountLabel, email, onBrowse }: PlacesProps) {
   const [all, setAll] = useState(false)
   const browseDocuments = async () => {
     const folder = await bridge?.files.documents()
-    if (folder) onBrowse?.(folder)
+    if (folder) onBrowse(folder)
   }
   return (
     <div className="places">
@@ -134,7 +133,7 @@ function Places({ place, setPlace, folders, accountLabel, email, onBrowse }: Pla
         chosen={place === 'account'}
         onClick={() => setPlace('account')}
       />
-      {onBrowse && folders.length > 0 && (
+      {folders.length > 0 && (
         <>
           <h2>{tr('وصول سريع')}</h2>
           {(all ? folders : folders.slice(0, QUICK)).map(({ path }) => (
@@ -155,13 +154,9 @@ function Places({ place, setPlace, folders, accountLabel, email, onBrowse }: Pla
           )}
         </>
       )}
-      {onBrowse && (
-        <>
-          <hr />
-          <PlaceButton icon="monitor" label={tr('هذا الكمبيوتر')} onClick={browseDocuments} />
-          <PlaceButton icon="folder-open" label={tr('استعراض')} onClick={() => onBrowse()} />
-        </>
-      )}
+      <hr />
+      <PlaceButton icon="monitor" label={tr('هذا الكمبيوتر')} onClick={browseDocuments} />
+      <PlaceButton icon="folder-open" label={tr('استعراض')} onClick={() => onBrowse()} />
     </div>
   )
 }
