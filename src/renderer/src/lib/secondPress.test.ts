@@ -74,10 +74,14 @@ test('the second press on a button that closed its dialog does nothing to the te
   expect(heard).toEqual(['pointerdown', 'mousedown', 'click'])
 })
 
-test('a button that works through everything takes one press of a double click, others take both', () => {
-  document.body.insertAdjacentHTML('beforeend', '<button data-once>All</button><button>Next</button>')
+test('a button that works through everything or opens something takes one press of a double click, others take both', () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<button data-once>All</button><button aria-expanded="false">Versions</button><button>Next</button>',
+  )
   for (const [name, times] of [
     ['All', 1],
+    ['Versions', 1],
     ['Next', 2],
   ] as const) {
     pass(10_000)

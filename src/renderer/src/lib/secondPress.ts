@@ -5,8 +5,8 @@
 const CONTROLS = 'button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop'
 const LAYERS = '#root, aside, .popover, .modal-backdrop'
 const FIELDS = 'input, textarea'
-/** Buttons that would do their work again on what they have just made of it: "all replaced" twice. */
-const ONCE = '[data-once]'
+/** Buttons that would work again on what they have just made, "all replaced" twice, or shut what they have just opened. */
+const ONCE = '[data-once], [aria-expanded]'
 
 const DOUBLE_MS = 500
 const NEAR = 6 // px

@@ -26,6 +26,7 @@ export interface BtnProps {
   showLabel?: boolean
   large?: boolean // icon above the label
   active?: boolean // absent: the button has no pressed state at all
+  isOpen?: boolean // of a button that opens a pane or a list, and closes it again
   disabled?: boolean
   onClick?: () => void
   shortcut?: string // a key chord such as "Ctrl+S", for the tooltip
@@ -33,16 +34,17 @@ export interface BtnProps {
 }
 
 export function Btn(props: BtnProps) {
-  const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut, tip } = props
+  const { icon, label, en, showLabel, large, active, isOpen, disabled, onClick, shortcut, tip } = props
   const name = trAs(label, en)
   const isOff = use(ControlsOff)
   const title = shortcut ? nameInOrder(`${name} (${shortcut})`) : name
   return (
     <button
       type="button"
-      className={classes('rb', large && 'large', active && 'active')}
+      className={classes('rb', large && 'large', (active || isOpen) && 'active')}
       aria-label={name}
       aria-pressed={active}
+      aria-expanded={isOpen}
       title={tip ? tr(tip) : title}
       data-ar={label}
       data-en={en}

@@ -182,7 +182,7 @@ export function ArrangeGroup({ editor, actions }: EditorContext) {
         large
         icon={<Icon name="selection-pane" />}
         label="جزء التحديد"
-        active={actions.panel === 'selection'}
+        isOpen={actions.panel === 'selection'}
         onClick={() => actions.showPanel('selection')}
       />
       <div className="rb-col">

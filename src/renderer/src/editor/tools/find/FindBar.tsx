@@ -150,7 +150,7 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
         <button
           type="button"
           className="btn"
-          aria-pressed={showsOptions}
+          aria-expanded={showsOptions}
           onClick={() => setShowsOptions(!showsOptions)}
         >
           {tr('خيارات')}

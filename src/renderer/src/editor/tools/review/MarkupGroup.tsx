@@ -48,7 +48,7 @@ export function MarkupGroup(context: EditorContext) {
               showLabel
               icon={<Icon name="reviewing-pane" />}
               label="جزء المراجعة"
-              active={panel === 'reviewing'}
+              isOpen={panel === 'reviewing'}
               onClick={() => showPanel('reviewing')}
             />
           }

@@ -17,7 +17,7 @@ export function PaneButton({ actions: { panel, showPanel }, pane, icon, ...names
       large
       icon={<Icon name={icon} />}
       {...names}
-      active={panel === pane}
+      isOpen={panel === pane}
       onClick={() => showPanel(pane)}
     />
   )

@@ -74,12 +74,12 @@ export const InsertCommentGroup = ({ cmd }: PointProps) => (
 /** At the end of the tab strip. */
 export function CommentsButton({ cmd }: PointProps) {
   const count = cmd.slide?.comments?.length
-  const active = cmd.panel === COMMENTS_PANE
+  const isOpen = cmd.panel === COMMENTS_PANE
   return (
     <button
       type="button"
-      className={active ? 'rb active' : 'rb'}
-      aria-pressed={active}
+      className={isOpen ? 'rb active' : 'rb'}
+      aria-expanded={isOpen}
       title={tr('تعليقات')}
       data-ar="تعليقات"
       onMouseDown={stop}
@@ -96,7 +96,7 @@ export const CommentsItem = ({ cmd }: PointProps) => (
     showLabel
     icon="comment"
     label="تعليقات"
-    pressed={cmd.panel === COMMENTS_PANE}
+    isOpen={cmd.panel === COMMENTS_PANE}
     onClick={() => cmd.showPanel(COMMENTS_PANE)}
   />
 )

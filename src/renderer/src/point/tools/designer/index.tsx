@@ -78,7 +78,7 @@ export const DesignerGroup = ({ cmd }: PointProps) => (
       large
       icon={<Icon name="designer" />}
       label={TITLE}
-      active={cmd.panel === 'designer'}
+      isOpen={cmd.panel === 'designer'}
       onClick={() => cmd.showPanel('designer')}
     />
   </Group>

@@ -116,7 +116,7 @@ function AdvancedGroup({ cmd }: PointProps) {
           showLabel
           icon={<Icon name="animation" size={16} />}
           label="جزء الحركة"
-          active={cmd.panel === ANIMATION_PANE}
+          isOpen={cmd.panel === ANIMATION_PANE}
           onClick={() => cmd.showPanel(ANIMATION_PANE)}
         />
         <Popover showLabel icon={<Icon name="flash-fill" size={16} />} label="المشغّل" disabled={!curAnim}>

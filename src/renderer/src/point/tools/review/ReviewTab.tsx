@@ -20,7 +20,7 @@ const ProofingGroup = ({ cmd }: PointProps) => (
       icon={<Icon name="thesaurus" />}
       label="المرادفات"
       shortcut="Shift+F7"
-      active={cmd.panel === 'thesaurus'}
+      isOpen={cmd.panel === 'thesaurus'}
       onClick={cmd.thesaurus}
     />
   </Group>
@@ -51,7 +51,7 @@ const LanguageGroup = ({ cmd }: PointProps) => (
       large
       icon={<Icon name="translate" />}
       label="ترجمة"
-      active={cmd.panel === 'translate'}
+      isOpen={cmd.panel === 'translate'}
       onClick={cmd.translate}
     />
     <MenuDrop large icon={<Icon name="globe" />} label="اللغة">
@@ -83,7 +83,7 @@ const ActivityGroup = ({ cmd }: PointProps) => (
       large
       icon={<Icon name="history" />}
       label="إظهار التغييرات"
-      active={cmd.panel === 'changes'}
+      isOpen={cmd.panel === 'changes'}
       onClick={() => cmd.showPanel('changes')}
     />
   </Group>

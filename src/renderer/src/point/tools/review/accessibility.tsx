@@ -49,6 +49,7 @@ export function AccessItem({ controller, cmd }: PointProps) {
       showLabel
       icon="accessibility"
       label={count ? `إمكانية الوصول: تحقق (${count})` : 'إمكانية الوصول: جيد'}
+      isOpen={cmd.panel === 'access'}
       onClick={() => cmd.showPanel('access')}
     />
   )

@@ -12,7 +12,7 @@ export const SelectionPaneButton: SlotPart = ({ cmd }) => (
     showLabel
     icon={<Icon name="selection-pane" />}
     label="جزء التحديد"
-    active={cmd.panel === 'selection'}
+    isOpen={cmd.panel === 'selection'}
     onClick={() => cmd.showPanel('selection')}
   />
 )

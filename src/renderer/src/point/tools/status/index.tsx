@@ -17,16 +17,19 @@ interface StatusButtonProps {
   title?: string
   showLabel?: boolean
   pressed?: boolean
+  isOpen?: boolean // of a button that opens something, and closes it again
   onClick: () => void
 }
 
-export function StatusButton({ icon, label, title = label, showLabel, pressed, onClick }: StatusButtonProps) {
+export function StatusButton(props: StatusButtonProps) {
+  const { icon, label, title = label, showLabel, pressed, isOpen, onClick } = props
   return (
     <button
       type="button"
       className="status-button"
       aria-label={tr(label)}
       aria-pressed={pressed}
+      aria-expanded={isOpen}
       title={tr(title)}
       data-ar={label}
       onMouseDown={stop}
@@ -64,7 +67,7 @@ export function TitleItem({ cmd }: PointProps) {
 }
 
 export const NotesItem = ({ cmd }: PointProps) => (
-  <StatusButton showLabel icon="notes" label="الملاحظات" pressed={cmd.notesOpen} onClick={cmd.toggleNotes} />
+  <StatusButton showLabel icon="notes" label="الملاحظات" isOpen={cmd.notesOpen} onClick={cmd.toggleNotes} />
 )
 
 export const ViewsItem = ({ controller, cmd }: PointProps) =>

@@ -64,7 +64,7 @@ function ShowGroup({ controller, cmd }: PointProps) {
           showLabel
           icon={<Icon name="notes" />}
           label="الملاحظات"
-          active={cmd.notesOpen}
+          isOpen={cmd.notesOpen}
           onClick={cmd.toggleNotes}
         />
         <Slot name="view.show" controller={controller} />

@@ -58,7 +58,7 @@ export function PaneButton({
   onClick: () => void
 }) {
   const isOpen = useWatch(({ cmd }) => cmd.review.pane === pane.name)
-  return <Btn large icon={<Icon name={pane.icon} />} label={label} active={isOpen} onClick={onClick} />
+  return <Btn large icon={<Icon name={pane.icon} />} label={label} isOpen={isOpen} onClick={onClick} />
 }
 
 /** False when it cannot be shown. */

@@ -14,7 +14,7 @@ export function CommentsButton() {
       icon={<Icon name="comment" size={16} />}
       label="تعليقات"
       showLabel
-      active={isOpen}
+      isOpen={isOpen}
       onClick={() => cmd.ins.comment()}
     />
   )

@@ -99,7 +99,7 @@ export function WatchGroup() {
         icon={<Icon name="eye" />}
         label="نافذة المراقبة"
         large
-        active={open}
+        isOpen={open}
         onClick={() => formulas.watchWindow()}
       />
     </Group>

@@ -138,7 +138,7 @@ export function SheetInfo({ onClose }: HostedProps<void>) {
               icon={<Icon name="history" />}
               label="سجل النسخ"
               large
-              active={versions.isOpen}
+              isOpen={versions.isOpen}
               onClick={versions.toggle}
             />
           }

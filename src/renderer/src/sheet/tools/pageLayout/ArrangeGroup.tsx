@@ -79,7 +79,7 @@ export function ArrangeGroup() {
         icon={<Icon name="selection-pane" />}
         label="جزء التحديد"
         large
-        active={isPaneOpen}
+        isOpen={isPaneOpen}
         onClick={() => layout.toggleSelectionPane()}
       />
       <MenuButton

@@ -103,7 +103,7 @@ export function QueriesGroup() {
           icon={<Icon name="database" />}
           label="الاستعلامات والاتصالات"
           showLabel
-          active={isOpen}
+          isOpen={isOpen}
           onClick={() => data.queriesPane()}
         />
         <Btn

@@ -28,7 +28,7 @@ export function CommentsGroup() {
         disabled={!any}
         onClick={() => review.stepComment(true)}
       />
-      <Large icon="comments" label="إظهار التعليقات" active={isOpen} onClick={() => cmd.ins.comment()} />
+      <Large icon="comments" label="إظهار التعليقات" isOpen={isOpen} onClick={() => cmd.ins.comment()} />
     </Group>
   )
 }
