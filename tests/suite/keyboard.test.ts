@@ -217,6 +217,10 @@ test('number fields take Arabic digits and decimal commas', async () => {
     ['0,125', '0.125'],
     ['1,500', '1500'],
     ['1,234,567', '1234567'],
+    ['1.234.567', '1234567'],
+    ['1.234,5', '1234.5'],
+    ['2,5 inches', '2.5'],
+    ['٢،٥', '2.5'],
     ['1,5', '1.5'],
     ['1.125', '1.125'],
     ['١٬٥٠٠', '1500'],
@@ -227,6 +231,8 @@ test('number fields take Arabic digits and decimal commas', async () => {
     await page.keyboard.type(typed)
     expect(await page.locator('.modal input').inputValue()).toBe(value)
   }
+  await page.keyboard.press('ArrowUp')
+  expect(await page.locator('.modal input').inputValue()).toBe('2.5')
   for (const pasted of ['1,500', ' 1,500 EUR', '$1,500\n', '١٬٥٠٠ ', '1.500,0']) {
     await page.keyboard.press('Control+a')
     await page.keyboard.insertText(pasted)

@@ -21,9 +21,9 @@ startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
 startAppearance()
 shieldSecondPresses() // before others hear of them
+startFieldUndo() // before what writes other letters than those typed
 startLamAlefKeys()
 startNumberFields()
-startFieldUndo()
 startRegionKeys()
 startWorkbookResults()
 trustKeysAfterFocus()

@@ -78,3 +78,14 @@ test('what the program has written into a field is not undone, nor a key that th
   press('z')
   expect(field.value).toBe('another record\u200e!')
 })
+
+test('what a command of the page makes of the typed letters goes back with them', () => {
+  const field = addField('')
+  type(field, '1.5')
+  vi.advanceTimersByTime(5000)
+  type(field, '00')
+  field.value = '1500'
+  field.dispatchEvent(new InputEvent('input', { inputType: 'insertText', data: '1500', bubbles: true }))
+  press('z')
+  expect(field.value).toBe('1.5')
+})

@@ -57,9 +57,12 @@ export function startFieldUndo(): void {
     const field = fieldIn(event)
     const old = before
     before = null
-    if (!field || !old || isReplaying) return
+    if (!field || isReplaying) return
     const { inputType: by = '' } = event as InputEvent
     const known = histories.get(field)
+    // A command of the page goes on with the edit that it belongs to: the browser announces none.
+    if (!old && by && known) known.last = stateOf(field)
+    if (!old) return
     const history =
       known && isSameText(known.last, old) ? known : { undo: [], redo: [], last: old, by: '', at: 0 }
     const isSamePlace = !old.isReplaced && history.last.caret === old.caret

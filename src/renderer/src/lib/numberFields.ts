@@ -1,61 +1,91 @@
-// The browser's number fields drop the digits of Arabic keyboards and decimal commas before any code sees them.
+// The browser's number fields take Latin digits, a point and a sign, and drop all else before any code sees it. So what is typed is
+// noted here as it was written, and the field holds the number that this means, as in a cell: 1.234,5 is 1234.5.
 
 import { latinNumerals } from '../../../common/digits'
+import { writtenNumber } from '../../../common/writtenNumbers'
 
-/** A number that is being typed with a comma: what the field holds of it, and whether the comma parts thousands. */
-interface Typed {
-  field: HTMLInputElement
-  text: string
-  isGrouped: boolean
+interface Entry {
+  written: string
+  /** What the field shows of it. */
+  shown: string
 }
-let typed: Typed | undefined
 
-const WITH_THOUSANDS = /^[+-]?[1-9]\d{0,2}(?:,\d{3})+(?:\.\d*)?$/
-/** What a pasted amount has besides: its currency, blanks and line ends. */
-const AROUND = /[^\d.,e+-]|e(?![+-]?\d)/gi
-const THREE_DECIMALS = /^[+-]?[1-9]\d{0,2}\.\d{3}$/
+/** What stands in the field with the keyboard, as far as it was typed there without a break. */
+let entry: Entry | null = null
+/** What is being written into it. */
+let next: (Entry & { before: Entry; field: HTMLInputElement }) | null = null
 
-/** From now on both arrive, typed or pasted, in every number field of the window. As in a cell, 1,5 is 1.5 and 1,500 1500. */
+/** What a field takes. */
+const IN_FIELD = /^-?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+/** The first number of a pasted text: 2,5 of "2,5 cm", -500 of "-$500 each". */
+const NUMBER = /([+-]?)[^\d.,\p{L}+-]*((?:\d|(?<!\p{L})[.,]\d)(?:[\d.,'’\s]*\d)?(?:e[+-]?\d+)?)/iu
+
+/** From now on any digits and signs arrive, typed or pasted, in every number field of the window. */
 export function startNumberFields(): void {
-  window.addEventListener('beforeinput', retype, true)
-  window.addEventListener('input', groupThousands, true)
+  window.addEventListener('beforeinput', write, true)
+  window.addEventListener('input', hear, true)
+  window.addEventListener('focusin', () => {
+    entry = next = null
+  })
 }
 
-function retype(event: InputEvent): void {
-  const { target, data } = event
-  if (!data || !event.cancelable || !(target instanceof HTMLInputElement) || target.type !== 'number') return
-  if (data.includes('.')) typed = undefined
-  // The Arabic sign of thousands has that one meaning.
-  const latin = latinNumerals(data.replaceAll('٬', ''))
-  const numerals = latin.includes(',') ? latin.replace(AROUND, '') : latin
-  // Before a comma that is none of thousands, points are: 1.234,50.
-  const text = WITH_THOUSANDS.test(numerals)
-    ? numerals.replaceAll(',', '')
-    : numerals.replace(/\.(?=.*,)/g, '').replace(',', '.')
-  if (text === data) return
+function write(event: InputEvent): void {
+  const { target: field, data } = event
+  if (!data || !event.cancelable || !(field instanceof HTMLInputElement) || field.type !== 'number') return
+  settle() // the browser tells of no sign that the field refuses
+  const before =
+    entry && valueIn(entry) === field.value ? entry : { written: field.value, shown: field.value }
+  const latin = latinNumerals(data.replaceAll('،', ','))
+  const isSign = latin.length === 1
+  const shown = isSign ? signOf(latin, before.written) : numberIn(latin)
+  next = { written: isSign ? latin : shown, shown, before, field }
+  if (shown === data) return
   event.preventDefault()
   event.stopImmediatePropagation()
-  if (!text) return
-  if (numerals === ',') {
-    if (typed?.isGrouped && typed.field === target && typed.text === target.value) return
-    typed = { field: target, text: `${target.value}.`, isGrouped: false }
-  }
-  document.execCommand('insertText', false, text) // keeps the field's own undo
+  if (shown) insert(shown)
 }
 
-/** Only the third digit behind a comma tells that it parts thousands. */
-function groupThousands(event: Event): void {
-  const before = typed
-  if (!before || before.field !== event.target || (event as InputEvent).data === '.') return
-  const { field, text, isGrouped } = before
-  if (!field.value.startsWith(text)) typed = undefined
-  else if (!isGrouped && THREE_DECIMALS.test(field.value)) {
-    const whole = field.value.replace('.', '')
-    typed = { field, text: whole, isGrouped: true }
-    // An Arabic digit is written by a command, and none runs within another.
-    queueMicrotask(() => {
-      field.select()
-      document.execCommand('insertText', false, whole)
-    })
-  }
+function hear({ target, inputType }: Event & { inputType?: string }): void {
+  if (target !== next?.field) return
+  if (inputType) settle()
+  else entry = next = null // a stepper, which is announced as if its value were typed
+}
+
+/** Looks where that has gone, and has the field hold the number that stands there now. */
+function settle(): void {
+  if (!next) return
+  const { before, field, ...added } = next
+  next = null
+  const written = before.written + added.written
+  // At the end, in place of all, or nowhere, as a second point.
+  const places = [{ written, shown: before.shown + added.shown }, added, { written, shown: before.shown }]
+  const found = places.find(place => valueIn(place) === field.value) ?? null
+  entry = found
+  const number = found && writtenNumber(written)
+  if (number === null || found === added || number === Number(valueIn(found!))) return
+  entry = { written, shown: String(number) }
+  // Signs of other keyboards are written by a command, and none runs within another.
+  queueMicrotask(() => {
+    field.select()
+    insert(String(number))
+  })
+}
+
+/** The only insertion that those who listen take for typing. */
+const insert = (text: string) => document.execCommand('insertText', false, text)
+
+/** The value of a field that shows this. */
+const valueIn = ({ shown }: Entry) => (IN_FIELD.test(shown) ? shown.replace(/\.$/, '') : '')
+
+/** What the field takes of a single character. */
+function signOf(char: string, before: string): string {
+  if (/[\d.+-]/.test(char)) return char
+  if (char === ',') return '.'
+  return /e/i.test(char) && /\d$/.test(before) ? char : ''
+}
+
+function numberIn(text: string): string {
+  if (IN_FIELD.test(text)) return text
+  const [, sign, digits] = NUMBER.exec(text) ?? []
+  return digits ? String(writtenNumber(sign + digits) ?? Number.parseFloat(sign + digits)) : ''
 }

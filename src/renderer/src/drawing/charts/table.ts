@@ -1,5 +1,6 @@
 // Chart data from a table of cell texts, as people write numbers in Arabic and in English.
 import { latinNumerals } from '../../../../common/digits'
+import { writtenNumber } from '../../../../common/writtenNumbers'
 import type { ChartSpec } from '../spec'
 import { nums } from './data'
 
@@ -26,15 +27,6 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
 const NOISE =
   /[\s\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
 
-const THOUSANDS = /(?<!\d)[1-9]\d{0,2}[,\u060c]\d{3}(?!\d)/
-
-/** A single comma that parts no thousands is a decimal one: 22,5 and 0,125, but not 1,250. */
-function withoutCommas(number: string): string {
-  const parts = number.split(/[,\u060c]/)
-  const isDecimal = parts.length === 2 && !number.includes('.') && !THOUSANDS.test(number)
-  return parts.join(isDecimal ? '.' : '')
-}
-
 const TIME = /^([+-]?)(\d+):([0-5]\d)(?::([0-5]\d))?$/
 
 /** In its first part: 5:30 is 5.5. */
@@ -47,13 +39,10 @@ function timeNumber(text: string): number | null {
 
 /** The number in a cell; null when it holds none. A percentage counts as it is written: 45% is 45. */
 export function cellNumber(text: string): number | null {
-  const plain = withoutCommas(latinNumerals(text.replace(NOISE, '')))
+  const plain = latinNumerals(text.replace(NOISE, '')).replaceAll('\u060c', ',')
   const time = timeNumber(plain)
   if (time !== null) return time
   const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
-  const number = bracketed ?? plain
-  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(number)) return null
-  const value = Number(number)
-  if (!Number.isFinite(value)) return null
+  const value = writtenNumber(bracketed ?? plain)
   return bracketed && value ? -Math.abs(value) : value
 }

@@ -2,6 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { parseDelimited, separatorOf } from '../../../../common/delimited'
+import type { DecimalSign } from '../../../../common/writtenNumbers'
 import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
@@ -17,7 +18,6 @@ import {
 import type { Steps } from '../model/slices'
 import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
-import type { DecimalSign } from '../model/text/typedNumbers'
 import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
 import { delimited } from './plainText'

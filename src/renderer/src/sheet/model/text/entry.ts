@@ -2,6 +2,7 @@
 
 import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
+import type { DecimalSign } from '../../../../../common/writtenNumbers'
 import { inRange } from '../address'
 import type { CellRange, CellRecord, CellStyle } from '../records'
 import { isSignedFormula } from '../references'
@@ -20,7 +21,7 @@ import {
   secondsCode,
   shortDateIn,
 } from './typedDates'
-import { type DecimalSign, readNumber } from './typedNumbers'
+import { readNumber } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/

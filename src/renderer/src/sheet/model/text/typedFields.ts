@@ -2,20 +2,14 @@
 // makes them. What is ambiguous in one field, the others of its column tell.
 
 import { isPercentFormat } from 'numfmt'
+import type { DecimalSign } from '../../../../../common/writtenNumbers'
 import { key } from '../address'
 import { type CellRecord, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
-import {
-  type DecimalSign,
-  decimalEvidence,
-  EVIDENCE,
-  inPlainDecimals,
-  readNumber,
-  SYSTEM_DECIMAL,
-} from './typedNumbers'
+import { decimalEvidence, EVIDENCE, inPlainDecimals, readNumber, SYSTEM_DECIMAL } from './typedNumbers'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i

@@ -2,11 +2,14 @@
 // thousands and decimals parted by any of the usual signs.
 
 import { latinNumerals } from '../../../../../common/digits'
+import {
+  type DecimalSign,
+  readDigits,
+  readPlain,
+  type WrittenDigits,
+} from '../../../../../common/writtenNumbers'
 import { SYSTEM_LOCALE } from '../../../i18n/dateOrder'
 import { placesOfMoney, signBefore } from './formats'
-
-/** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
-export type DecimalSign = '.' | ','
 
 /** In numbers that other programs write on this computer. */
 export const SYSTEM_DECIMAL: DecimalSign =
@@ -29,18 +32,10 @@ const AMOUNT = new RegExp(
 const BRACKETS = /^\((.+)\)$/
 const LONGEST = 40
 
-const PLAIN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
-/** Nobody parts thousands in front of an exponent. */
-const COMMA_AND_EXPONENT = /^([+-]?\d+),(\d+e[+-]?\d+)$/i
-
 /** Null for text that is no number. Digits and signs are Latin by then; `decimal` decides what could be read in two ways. */
 export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | null {
-  const scientific = decimal !== '.' && COMMA_AND_EXPONENT.exec(text)
-  if (scientific) return readNumber(`${scientific[1]}.${scientific[2]}`)
-  if (PLAIN.test(text) && !(decimal === ',' && GROUPS.test(text))) {
-    const value = Number(text)
-    return Number.isFinite(value) ? { value } : null
-  }
+  const plain = readPlain(text, decimal)
+  if (plain !== undefined) return Number.isFinite(plain) ? { value: plain } : null
   if (text.length > LONGEST || !/\d/.test(text)) return null
   const inside = BRACKETS.exec(text)?.[1]
   const found = AMOUNT.exec((inside ?? text).replace(/\s+/g, ' ').trim())
@@ -49,7 +44,7 @@ export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | n
   const signs = first + second + third + fourth
   const money = before || after
   if (signs.length > (inside === undefined ? 1 : 0) || (before && after) || (money && percent)) return null
-  const digits = digitsOf(written.trim(), decimal, !!money)
+  const digits = readDigits(written.trim(), decimal, !!money)
   // "3+" is a mark at school; of amounts, some banks write the plus as others the minus.
   if (!digits || (third + fourth === '+' && !digits.places)) return null
   const size = Number(digits.plain) / (percent ? 100 : 1)
@@ -61,7 +56,7 @@ export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | n
 /** Nothing that was written is hidden, such as the third decimal of a dinar. */
 const MOST_SHOWN = 10
 
-function formatOf({ places, isGrouped }: Digits, percent: string, before: string, after: string) {
+function formatOf({ places, isGrouped }: WrittenDigits, percent: string, before: string, after: string) {
   const usual = placesOfMoney((before || after).replace(/\.$/, ''))
   const decimals = places ? `.${'0'.repeat(Math.min(Math.max(places, usual), MOST_SHOWN))}` : ''
   if (percent) return { fmt: `0${decimals}%` }
@@ -69,44 +64,6 @@ function formatOf({ places, isGrouped }: Digits, percent: string, before: string
   if (before) return { fmt: `"${signBefore(before)}"${code}` }
   if (after) return { fmt: `${code} "${after}"` }
   return isGrouped ? { fmt: code } : {}
-}
-
-interface Digits {
-  /** As JavaScript reads it. */
-  plain: string
-  /** Behind the decimal sign. */
-  places: number
-  isGrouped: boolean
-}
-
-/** Parts of three digits. In India those before the last have two. */
-const GROUPS = /^[1-9]\d{0,2}(?:([., '’])\d{3})(?:\1\d{3})*$|^[1-9]\d?(?:,\d\d)+,\d{3}$/
-/** The addresses of computers look like numbers of nine digits and more. */
-const ADDRESS = /^(?:(?:1?\d?\d|2[0-4]\d|25[0-5])\.){3}(?:1?\d?\d|2[0-4]\d|25[0-5])$/
-
-function digitsOf(written: string, decimal: DecimalSign | undefined, isMoney: boolean): Digits | null {
-  const at = decimalAt(written, decimal)
-  const whole = at < 0 ? written : written.slice(0, at)
-  const rest = at < 0 ? '' : written.slice(at + 1)
-  const isGrouped = /\D/.test(whole)
-  if (!/^\d*$/.test(rest) || (isGrouped && !GROUPS.test(whole))) return null
-  // 555 123 is rather a telephone number. Only in amounts, or where commas are decimal, does a space part thousands.
-  if (/\s/.test(whole) && !rest && !isMoney && decimal !== ',') return null
-  if (ADDRESS.test(written)) return null
-  if (at >= 0 && (!rest || (written[at] === ',' && decimal === '.'))) return null
-  return { plain: `${whole.replace(/\D/g, '')}.${rest}`, places: rest.length, isGrouped }
-}
-
-/** Where the decimal sign stands; -1 when there is none. */
-function decimalAt(written: string, decimal?: DecimalSign): number {
-  const point = written.lastIndexOf('.')
-  const comma = written.lastIndexOf(',')
-  const at = Math.max(point, comma)
-  if (at < 0 || (point >= 0 && comma >= 0)) return at
-  const sign = written[at]
-  if (written.indexOf(sign) !== at) return -1
-  // 1.234 and 1,234 may be either; with other digits around the sign there is only one way.
-  return GROUPS.test(written) && sign !== (decimal ?? '.') ? -1 : at
 }
 
 /** Brackets, a currency or a sign may stand around the digits, but no words: "Room 1,2". */
