@@ -537,42 +537,54 @@ test.each(['one', 'three'])(
   },
 )
 
-test('as many redos as undos lead back through levels and an accepted change where nobody else writes', () => {
-  const struck: NodeJson = {
-    type: 'text',
-    text: 'old',
-    marks: [{ type: 'deletion', attrs: { author: 'ليلى', date: '2026-01-01T10:00:00Z' } }],
-  }
-  const points = list(item('one 1'), item('two 2'), item('three 3'))
-  points.content![1].content![0].content!.push(struck)
-  const { clients, close } = together(undefined, false, points)
-  const [one] = clients
-  const { editor, undoManager } = one
-  const states = [linesOf(one)]
-  for (const act of [
-    tab('two'),
-    () => resolveRevisions(editor, collectRevisions(editor.state.doc), true),
-    tab('three'),
-    enter('thr'),
-    tab('ee'),
-  ]) {
-    act(one)
-    endStep(undoManager)
-    states.push(linesOf(one))
-  }
-  const last = states.length - 1
-  for (let round = 0; round < 2; round++) {
-    for (let i = last; i > 0; i--) {
-      editor.commands.undo()
-      expect(linesOf(one)).toBe(states[i - 1])
+test.each(['nobody else writes', 'others write elsewhere'])(
+  'as many redos as undos lead back through levels and an accepted change where %s',
+  what => {
+    const struck: NodeJson = {
+      type: 'text',
+      text: 'old',
+      marks: [{ type: 'deletion', attrs: { author: 'ليلى', date: '2026-01-01T10:00:00Z' } }],
     }
-    for (let i = 1; i <= last; i++) {
-      editor.commands.redo()
-      expect(linesOf(one)).toBe(states[i])
+    const points = list(item('one 1'), item('two 2'), item('three 3'))
+    points.content![1].content![0].content!.push(struck)
+    const { clients, settle, close } = together(undefined, false, points)
+    const [one, two] = clients
+    const { editor, undoManager } = one
+    /** What stands in the list, when the other has written. */
+    const lines = () => {
+      if (what.startsWith('others')) {
+        select(two.editor, behind(two, 'last'))
+        type(two.editor, '!')
+      }
+      settle()
+      return linesOf(one).replace(/!+$/, '')
     }
-  }
-  close()
-})
+    const states = [lines()]
+    for (const act of [
+      tab('two'),
+      () => resolveRevisions(editor, collectRevisions(editor.state.doc), true),
+      tab('three'),
+      enter('thr'),
+      tab('ee'),
+    ]) {
+      act(one)
+      endStep(undoManager)
+      states.push(lines())
+    }
+    const last = states.length - 1
+    for (let round = 0; round < 2; round++) {
+      for (let i = last; i > 0; i--) {
+        editor.commands.undo()
+        expect(lines()).toBe(states[i - 1])
+      }
+      for (let i = 1; i <= last; i++) {
+        editor.commands.redo()
+        expect(lines()).toBe(states[i])
+      }
+    }
+    close()
+  },
+)
 
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))

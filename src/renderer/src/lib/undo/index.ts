@@ -439,6 +439,16 @@ export class UndoManager extends Y.UndoManager {
     return true
   }
 
+  /** Whether others had copied what a step has deleted, and had not heard of that: it belongs where their copies were. */
+  #wasCopied({ deletions }: Step): boolean {
+    if (!this.#gaveWay.clients.size) return false
+    const { gaveWayOf } = this.#past()
+    for (const [client, ranges] of deletions.clients)
+      for (const { clock, len } of ranges)
+        for (let i = 0; i < len; i++) if (gaveWayOf(Y.createID(client, clock + i))) return true
+    return false
+  }
+
   /** The step that was taken back, if any. */
   #replay(way: Way): Step | null {
     this.#rules.before?.()
@@ -451,6 +461,7 @@ export class UndoManager extends Y.UndoManager {
     this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
     const dependent = last && this.#rules.dependent?.(last.deletions)
     if (dependent?.waiting.clients.size || dependent?.back.clients.size) this.isExact = false
+    if (this.isExact && this.#wasCopied(last!)) this.isExact = false
     let isTold = !!last && !this.isExact && !!this.#rules.isTold?.(last)
     if (last && !this.isExact && !isTold && !this.#passed.has(last) && this.#joinNext(way, last)) return null
     const isIdle = !!last && !this.isExact && !isTold && !!this.#rules.isIdle?.(last)

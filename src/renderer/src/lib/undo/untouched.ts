@@ -44,14 +44,17 @@ export class Untouched {
     return this.#all(insertions, isAsAdded) && this.#all(deletions, isAsDeleted)
   }
 
+  /** Of what a step has changed: what the app has told others with it is no part of the text. */
   #all({ clients }: Step['insertions'], test: (item: Y.Item) => boolean): boolean {
-    const { store } = this.manager.doc
+    const { scope, doc } = this.manager
+    const { store } = doc
+    const isInScope = (item: Y.Item) => scope.some(part => part === doc || Y.isParentOf(part as Holder, item))
     for (const [client, ranges] of clients) {
       const structs = store.clients.get(client) ?? []
       for (const { clock, len } of ranges)
         for (let i = Y.findIndexSS(structs, clock); structs[i]?.id.clock < clock + len; i++) {
           const item = structs[i]
-          if (!(item instanceof Y.Item) || !test(item)) return false
+          if (!(item instanceof Y.Item) || (isInScope(item) && !test(item))) return false
         }
     }
     return true
