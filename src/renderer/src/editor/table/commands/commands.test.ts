@@ -127,6 +127,20 @@ test.each([
   expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
 })
 
+test.each([
+  ['Huda 3 / Ali 5', true],
+  ['Name Phone / Ali 0501234567', false],
+  ['Huda 0507654321 / Ali 0501234567', true],
+  ['Huda 1.3.2026 / Ali 2.5.2026', true],
+  ['Shop 2025 / North 310', false],
+  ['Name 1 2 3 / Ali 4 5 4', false],
+  ['Name 1.3.2026 / Ali 4', false],
+  ['Huda Cairo / Ali Aden', false], // nobody can tell
+])('a table without headings is known by its numbers and dates: %s', (rows, expected) => {
+  const editor = open(tableOf(rows.split(' / ').map(row => row.split(' '))))
+  expect(table.beginsWithRecord(editor)).toBe(expected)
+})
+
 test('headings that repeat and totals keep their places in a sort', () => {
   const editor = open(tableOf([['Sales'], ['Amount'], ['7'], ['30'], ['12'], ['']]))
   const caretIn = (row: number) => {

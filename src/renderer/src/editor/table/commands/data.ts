@@ -5,7 +5,7 @@ import { type EditorState, Selection } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
-import { sortByTexts } from '../../text/model/order'
+import { firstOfColumn, sortByTexts } from '../../text/model/order'
 import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
 import {
   cellAt,
@@ -65,6 +65,25 @@ function headingsOf(rows: readonly PmNode[], spans: string): number {
     rows.findIndex(row => !row.attrs.repeatHeader),
     rows.findIndex(row => spansOf(row) === spans) + 1,
   )
+}
+
+/**
+ * Whether the table has no headings: its first row holds numbers or dates above others. Those that go on from column to column, as
+ * weeks do, are headings.
+ */
+export function beginsWithRecord(editor: Editor): boolean {
+  const grid = gridOf(editor.state)
+  if (!grid) return false
+  const { table, map } = grid
+  const [first] = table.children
+  if (headingsOf(table.children, usualSpans(table.children)) > 1 || first.attrs.repeatHeader) return false
+  if (first.children.some(({ type }) => type.name === 'tableHeader')) return false
+  const textAt = slotTexts(grid)
+  const values = Array.from({ length: map.width }, (_, col) =>
+    firstOfColumn(Array.from({ length: map.height }, (_, row) => textAt(row, col))),
+  )
+  const goesOn = values.some((value, col) => value !== null && values[col + 1] === value + 1)
+  return !goesOn && values.some(value => value !== null)
 }
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */

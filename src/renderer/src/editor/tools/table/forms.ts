@@ -8,6 +8,7 @@ import type { EditorContext } from '../../actions'
 import { askAbout } from '../../actions/askAbout'
 import type { Side } from '../../paragraph'
 import {
+  beginsWithRecord,
   canSort,
   canUnmerge,
   columnNames,
@@ -149,9 +150,10 @@ export async function askSort(context: EditorContext, order = 'asc'): Promise<vo
     return
   }
   const names = columnNames(editor)
+  const hasHeadings = !beginsWithRecord(editor)
   const columns = names.map(({ col, label }) => ({
     value: String(col),
-    label: label || `${tr('العمود')} ${col + 1}`,
+    label: (hasHeadings && label) || `${tr('العمود')} ${col + 1}`,
     own: true,
   }))
   const fields = [
@@ -159,7 +161,7 @@ export async function askSort(context: EditorContext, order = 'asc'): Promise<vo
     { ...choice('o1', 'الترتيب', ORDERS), value: order },
     choice('c2', 'ثم حسب', [{ value: '', label: '—' }, ...columns]),
     choice('o2', 'الترتيب', ORDERS),
-    choice('header', 'الصف الأول عناوين', YES_NO),
+    { ...choice('header', 'الصف الأول عناوين', YES_NO), value: hasHeadings ? 'yes' : 'no' },
   ]
   const answer = await askOfTable(context, 'فرز', fields, 'فرز')
   if (!answer) return
