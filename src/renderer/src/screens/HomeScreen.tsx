@@ -14,6 +14,7 @@ import type { DocKind } from '../../../common/apps'
 import { isolate, tr, trWith } from '../i18n'
 import { APP_NAMES, currentApp, FILE_WORDS, fileKind } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
+import { nameOfPath } from '../lib/fileNames'
 import { readFault } from '../lib/fileWords'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../ui'
 import { AccountPage } from './AccountPage'
@@ -140,10 +141,13 @@ export function HomeScreen(props: HomeScreenProps) {
     if (answer && answer.title !== title) store.rename(id, answer.title)
   }
   const remove = async (id: string, title: string) => {
-    const message = trWith('سيُحذف "{0}" من كل الأجهزة على هذا الحساب.', isolate(title))
+    const { path } = store.fileOf(id) ?? {}
+    const isThere = path && (await bridge?.files.info(path).catch(report))
+    const left = isThere ? ` ${trWith('يبقى الملف «{0}» في مكانه.', isolate(nameOfPath(path)))}` : ''
+    const message = trWith('سيُحذف "{0}" من كل الأجهزة على هذا الحساب.', isolate(title)) + left
     if (!(await confirm(FILE_WORDS[app].remove, message, { submit: 'حذف', danger: true }))) return
     store.remove(id)
-    toast(FILE_WORDS[app].removed)
+    toast(left ? `${tr(FILE_WORDS[app].removed)}.${left}` : FILE_WORDS[app].removed)
   }
 
   const lists: FileListProps = {
