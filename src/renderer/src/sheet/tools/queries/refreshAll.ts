@@ -2,6 +2,7 @@
 
 import { isolate, tr } from '../../../i18n'
 import { type OpenListener, type SheetController, toolState } from '../../commands'
+import type { QueryDef } from '../../model/records'
 import { isKnownAddress, queriesOf, queryOf, runQuery } from '../../queries'
 import { listed, refreshLinked } from '../linkedData'
 import { refreshPivots } from '../pivot'
@@ -50,6 +51,20 @@ export async function refreshAll(ctl: SheetController): Promise<void> {
   else if (ctl.protection.refusals === refusals) ctl.toast('تم تحديث كل البيانات')
 }
 
+const NOT_REFRESHED = 'لم تُحدَّث البيانات، وتظهر كما حُمِّلت آخر مرة.'
+
+/** All at once. Nobody has asked just now, so what fails stops nobody: it is only told that the data are old. */
+async function refreshTelling(
+  ctl: SheetController,
+  queries: readonly [id: string, QueryDef][],
+): Promise<void> {
+  const lines: string[] = []
+  const refresh = ([id, { name }]: (typeof queries)[number]) =>
+    runQuery(contextOf(ctl), id).catch(error => lines.push(`${isolate(name)}: ${messageOf(error)}`))
+  await Promise.all(queries.map(refresh))
+  if (lines.length && !ctl.closed) ctl.toast([tr(NOT_REFRESHED), ...lines].join(' '))
+}
+
 /** The host reads only files that were chosen on this computer; of web addresses the same is seen to here. */
 export const refreshOnOpen: OpenListener = ctl => {
   const timer = setTimeout(() => {
@@ -60,10 +75,10 @@ export const refreshOnOpen: OpenListener = ctl => {
     const ids = asked.map(([id]) => id)
     const kept = changedQueries(ctl, ids)
     if (kept.length) tellKept(ctl, kept)
-    for (const id of ids) {
-      if (kept.includes(id)) continue
-      runQuery(contextOf(ctl), id).catch(error => console.warn('[queries]', error))
-    }
+    void refreshTelling(
+      ctl,
+      asked.filter(([id]) => !kept.includes(id)),
+    )
   }, OPENING_DELAY_MS)
   return () => clearTimeout(timer)
 }
