@@ -99,9 +99,9 @@ function filePrefix(name: string): string {
   return WORKSHEET.has(upper) ? '_xlfn._xlws.' : FUTURE.has(upper) ? '_xlfn.' : ''
 }
 
-/** Texts and sheet names, which keep what looks like a prefix, and the prefixes. */
+/** Texts and sheet names, which keep what looks like a prefix, and the prefixes, those of functions with the names behind them. */
 const PARTS =
-  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xl(?:fn|ws|pm)\./gi
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xlpm\.|(?:_xl(?:fn|ws)\.)+([\w.]*)/gi
 
 /** The cell's form of a file's formula, without the "=" that some programs write. */
 export function fromFileFormula(written: string): string {
@@ -111,9 +111,10 @@ export function fromFileFormula(written: string): string {
   let at = 0
   PARTS.lastIndex = 0
   for (let found = PARTS.exec(formula); found; found = PARTS.exec(formula)) {
-    const [part, operator] = found
+    const [part, operator, name = ''] = found
     if (/^["']/.test(part)) continue
-    result += formula.slice(at, found.index)
+    // LibreOffice writes those that it lacks in small letters.
+    result += formula.slice(at, found.index) + name.toUpperCase()
     at = found.index + part.length
     if (operator) {
       const end = closing(formula, at)

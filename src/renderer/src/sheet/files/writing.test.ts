@@ -314,7 +314,7 @@ describe('OpenDocument', () => {
 
   test('functions that the writing program does not know bear their names alone', () => {
     expect(fromOdsFormula('of:=_xlfn.xlookup([.A2];[.B:.B];[.C:.C];"_xlfn.")')).toBe(
-      '=xlookup(A2,B:B,C:C,"_xlfn.")',
+      '=XLOOKUP(A2,B:B,C:C,"_xlfn.")',
     )
   })
 

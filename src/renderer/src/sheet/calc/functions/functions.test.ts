@@ -166,7 +166,6 @@ test('whatever is described or listed in a category can be called', () => {
 describe('formulas in files', () => {
   test.each([
     ['SORT(A1:A5)', '_xlfn._xlws.SORT(A1:A5)'],
-    ['unique(a1:a5)', '_xlfn.unique(a1:a5)'],
     ['WORKDAY.INTL(1,2)+XLOOKUP(D1,A1:A9,B1:B9)', 'WORKDAY.INTL(1,2)+_xlfn.XLOOKUP(D1,A1:A9,B1:B9)'],
     ['SUM(A1#,Rate#)', 'SUM(_xlfn.ANCHORARRAY(A1),_xlfn.ANCHORARRAY(Rate))'],
     ['SUM(OFFSET(A1,0,0)#)', 'SUM(_xlfn.ANCHORARRAY(OFFSET(A1,0,0)))'],
@@ -176,5 +175,10 @@ describe('formulas in files', () => {
   ])('%s', (cell, file) => {
     expect(toFileFormula(cell)).toBe(file)
     expect(fromFileFormula(file)).toBe(cell)
+  })
+
+  test('functions that LibreOffice lacks have their own letters again, and names theirs', () => {
+    const file = '_xlfn._xlws.filter(A1:A8,_xlfn.let(_xlpm.x,"_xlfn.a",_xlpm.x=B1:B8))+_xlfn.single(A1:A8)'
+    expect(fromFileFormula(file)).toBe('FILTER(A1:A8,LET(x,"_xlfn.a",x=B1:B8))+@A1:A8')
   })
 })
