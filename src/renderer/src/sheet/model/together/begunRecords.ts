@@ -4,6 +4,7 @@
 // the two in one row.
 
 import * as Y from 'yjs'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { isTotal, rangesOf } from '../lists/sums'
 import { isOutput } from '../outputs'
@@ -12,15 +13,15 @@ import { shiftLines } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import { moveFormula, readsRowsElsewhere, withOtherRow } from '../references'
 import { filledIn, isFilled, type StoredCell } from '../regions'
-import type { MapWrites, Write } from '../undo/edits'
+import { changedIn, type MapWrites, type Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
+import { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
-import { type Contested, isBegunTwice } from './contested'
 import { lineageOf } from './copies'
 import type { Columns } from './lines'
-import { formerLists, isListed, NEAR, newRows } from './listRows'
+import { isListed, listFinder, NEAR, newRows } from './listRows'
 import { MERGE, movingOthers } from './moves'
-import { backToContents, isOwnContent } from './replaced'
+import { backToContents, isOwnContent, replacedBy } from './replaced'
 import { Returned } from './returned'
 
 type IsNew = (id: Y.ID) => boolean
@@ -67,19 +68,24 @@ export function noteBegun(change: Y.Transaction): void {
 /** Whether a change of this device has begun a record. */
 export const beginsRecord = (change: Y.Transaction): boolean => beginning.has(change)
 
-/** Whether this device has begun records of which the server has yet to hear. */
-export function hasBegunRecords({ store }: Y.Doc, stateVector: Uint8Array): boolean {
+/** Words in cells of which the server has yet to hear. */
+function* unsentWords({ store }: Y.Doc, stateVector: Uint8Array): Generator<Y.Item> {
   const had = Y.decodeStateVector(stateVector)
-  const isUnsent: IsNew = ({ client, clock }) => clock >= (had.get(client) ?? 0)
   for (const [client, items] of store.clients) {
     const known = had.get(client) ?? 0
     if (known >= Y.getState(store, client)) continue
     for (let i = Y.findIndexSS(items, known); i < items.length; i++) {
       const item = items[i]
-      if (!(item instanceof Y.Item) || item.deleted || !isCells(item.parent)) continue
-      if (isFilledIn(item) && isFirst(item.parent, item.parentSub!, isUnsent)) return true
+      if (item instanceof Y.Item && isCells(item.parent) && isFilledIn(item)) yield item
     }
   }
+}
+
+/** Whether this device has begun records of which the server has yet to hear. */
+export function hasBegunRecords(doc: Y.Doc, stateVector: Uint8Array): boolean {
+  const isUnsent = unsentTest({ updates: [], stateVector })
+  for (const { deleted, parent, parentSub } of unsentWords(doc, stateVector))
+    if (!deleted && isFirst(parent as Y.Map<CellRecord>, parentSub!, isUnsent)) return true
   return false
 }
 
@@ -112,21 +118,34 @@ export function oneCellTest(
   }
 }
 
-/** Whether this device and others have begun records in one row, out of the cells that both changed. */
-export function haveBothBegun(
-  book: Workbook,
-  sheet: Sheet,
-  change: Y.Transaction,
-  contested: ReadonlyMap<CellKey, Contested>,
-): boolean {
-  const both = [...contested].filter(([, each]) => each.isToSettle && isBegunTwice(each))
-  if (!both.length) return false
-  const births = new Births(book.ydoc, sheet.id, change)
-  const isOne = oneCellTest(book, sheet)
-  return both.some(([k, { mine, theirs, own, born }]) => {
-    const { client, clock } = births.find(own)
-    const words = [[{ client, clock }, mine!] as const, [born, theirs!] as const]
-    return isOwnContent(mine, theirs!) || !isOne(k, words)
+/**
+ * Whether this device and others have written words in one row of which both may have begun a record: nothing stands there that
+ * both have known. To be asked when a device has joined, and nothing was moved.
+ */
+export function mayHaveBegunBoth(sheet: Sheet, change: Y.Transaction): boolean {
+  const { doc } = change
+  const { cells } = sheet
+  const delivery = deliveryOf(change)!
+  const isUnsent = unsentTest(delivery)
+  const arrival = new Arrival(change)
+  const own = new Set<number>()
+  for (const { id, parent, parentSub } of unsentWords(doc, delivery.stateVector!))
+    if (parent === cells && !arrival.isNew(id)) own.add(unkey(parentSub!)[0])
+  if (!own.size) return false
+  const listAt = listFinder(sheet)
+  const isKnown = (k: CellKey) => {
+    const here = arrival.before(cells._map.get(k))
+    if (!here || !isFilledIn(here)) return false
+    const replaced = isUnsent(here.lastId) && replacedBy(doc, here.lastId, null, id => !isUnsent(id))
+    return !replaced ? !isUnsent(here.lastId) : isFilled(replaced.before ?? undefined)
+  }
+  return changedIn(change, cells).some(k => {
+    const [r, c] = unkey(k)
+    const theirs = own.has(r) && arrival.newest(cells._map.get(k))
+    if (!theirs || !isFilledIn(theirs) || deletedThere(delivery)(theirs.lastId)) return false
+    const { left, right } = listAt(k) ?? { left: c, right: c }
+    for (let col = left; col <= right; col++) if (isKnown(key(r, col))) return false
+    return true
   })
 }
 
@@ -169,7 +188,7 @@ export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly 
     const emptied = sheet ? writes.filter(isEmptied).map(({ from }) => from!) : []
     if (!sheet || !emptied.length) return each
     // The rows near a record show most of what is left of it; only where they show nothing is the whole list crossed.
-    const lists = [formerLists(sheet, emptied, NEAR), formerLists(sheet, emptied)]
+    const lists = [listFinder(sheet, emptied, NEAR), listFinder(sheet, emptied)]
     const freed = new Set<CellKey>()
     /** Whether one of the cells that stand in its row is of the same record. */
     const isLeft = (k: CellKey, cells: readonly StoredCell[]) =>
@@ -213,7 +232,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
   const freed = new Map(
     writes.flatMap(write => (write.isFreed && write.from !== null ? [[write.from, write] as const] : [])),
   )
-  const listAt = formerLists(sheet, [...freed.keys()])
+  const listAt = listFinder(sheet, [...freed.keys()])
   const isTaken = (k: CellKey) => {
     const { before, born } = freed.get(k)!
     const word = before as CellRecord
@@ -255,7 +274,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
   for (const { top, bottom, list } of runs.toReversed()) {
     if (!list) continue
     const rows = newRows(sheet, top, bottom - top + 1, list)
-    const formulas = filledIn(sheet, { top, bottom, ...list }).filter(cell => isOfColumn(book, sheet, cell))
+    const formulas = filledIn(sheet, { ...list, top, bottom }).filter(cell => isOfColumn(book, sheet, cell))
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
       if (!shiftLines(book, sheet, rows)) return
       // The step goes on from the looks that it had left there, and from the formulas of the columns.

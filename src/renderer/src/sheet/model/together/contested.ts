@@ -9,7 +9,6 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { rewriteRefs } from '../references'
-import { isFilled } from '../regions'
 import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
@@ -115,10 +114,6 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   }
   return contested
 }
-
-/** Whether both wrote something of their own into a free cell. That may be the same word: two records often have the same date. */
-export const isBegunTwice = ({ before, mine, theirs }: Contested): boolean =>
-  !!mine && !!theirs && isFilled(mine) && isFilled(theirs) && !isFilled(before ?? undefined)
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(

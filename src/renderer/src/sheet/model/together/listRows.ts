@@ -2,40 +2,43 @@
 // behind an empty column, is not of its records, and stays where it is.
 
 import { inRange, unkey } from '../address'
-import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
-import { blocksOf, currentRegion, storedIn } from '../regions'
+import { type CellKey, type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
+import { blocksOf, currentRegion, filledIn, type RegionOptions, storedIn } from '../regions'
 import type { Sheet } from '../workbook'
 import { type Columns, withBeside } from './lines'
 import type { ShiftMove } from './moves'
 
-/**
- * Tells the columns of the list around a cell, as long as nothing is written; null where there is none: then all that stands in a
- * row is one record.
- */
-export function listFinder(sheet: Sheet): (k: CellKey) => Columns | null {
-  const found: CellRange[] = []
-  return k => {
-    const [r, c] = unkey(k)
-    let list = found.find(range => inRange(range, r, c))
-    if (!list) found.push((list = currentRegion(sheet, r, c)))
-    const { top, bottom, left, right } = list
-    return top < bottom ? { left, right } : null
-  }
-}
-
 /** Rows on each side of a record that mostly tell the columns of its list. */
 export const NEAR = 50
 
+/** The block around a cell. Under or above a narrow record, a cell may touch nothing, and is of the list yet. */
+function blockAround(sheet: Sheet, r: number, c: number, options: RegionOptions): CellRange {
+  const block = currentRegion(sheet, r, c, options)
+  if (block.top < block.bottom) return block
+  for (const row of [r - 1, r + 1]) {
+    const filled = filledIn(sheet, { top: row, bottom: row, left: 0, right: MAX_COLS - 1 }).map(
+      ([, col]) => col,
+    )
+    const also = (options.spills ?? []).filter(({ top, bottom }) => row >= top && row <= bottom)
+    for (const col of [...filled, ...also.map(({ left }) => left)]) {
+      const list = currentRegion(sheet, row, col, options)
+      if (isListed(list, c)) return { ...list, top: Math.min(list.top, r), bottom: Math.max(list.bottom, r) }
+    }
+  }
+  return block
+}
+
 /**
- * The same for records that a step has emptied, as if its cells still stood there. To be asked from above to below. Where only the
- * rows near a record are looked at, a column that is empty in all of them seems to end its list.
+ * Tells the list around a cell, as long as nothing is written; null where there is none: then all that stands in a row is one
+ * record. `also` are cells that count as filled: those that a step has emptied, or is to write. To be asked from above to below.
+ * Where only the rows near a record are looked at, a column that is empty in all of them seems to end its list.
  */
-export function formerLists(
+export function listFinder(
   sheet: Sheet,
-  emptied: readonly CellKey[],
+  also: readonly CellKey[] = [],
   near = MAX_ROWS,
-): (k: CellKey) => Columns | null {
-  const blocks = blocksOf(emptied.map(unkey))
+): (k: CellKey) => Readonly<CellRange> | null {
+  const blocks = blocksOf(also.map(unkey))
   let found: CellRange[] = []
   let spills: CellRange[] = []
   let [from, to] = [0, -1]
@@ -48,10 +51,18 @@ export function formerLists(
     let list = found.find(range => inRange(range, r, c))
     if (!list) {
       const rows = { first: Math.max(0, from - near), last: Math.min(MAX_ROWS - 1, to + near) }
-      found.push((list = currentRegion(sheet, r, c, { spills, ...rows })))
+      found.push((list = blockAround(sheet, r, c, { spills, ...rows })))
     }
-    const { top, bottom, left, right } = list
-    return top < bottom ? { left, right } : null
+    return list.top < list.bottom ? list : null
+  }
+}
+
+/** Tells whether the row of a free cell has something of the list by now in which that stands; without one, the cell itself. */
+export function claimTest(sheet: Sheet, k: CellKey): (at: CellPosition) => boolean {
+  const list = listFinder(sheet, [], NEAR)(k)
+  return ({ r, c }) => {
+    const { left, right } = list ?? { left: c, right: c }
+    return filledIn(sheet, { top: r, bottom: r, left, right }).length > 0
   }
 }
 

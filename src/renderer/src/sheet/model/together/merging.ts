@@ -27,7 +27,7 @@ import { type Axis, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
-import { beginsRecord, hasBegunRecords, haveBothBegun, noteBegun } from './begunRecords'
+import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome } from './copies'
@@ -185,8 +185,7 @@ const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Me
   targetsFirst(book, book.sheets(), change).flatMap(sheet => {
     const copies = copiesOf(sheet, change, delivery)
     const merge = copies && new Merge(book, sheet, change, ...copies)
-    const hasMet = () => haveBothBegun(book, sheet, change, contestedCells(sheet, new Arrival(change)))
-    return merge && (merge.isNeeded || hasMet()) ? [merge] : []
+    return merge && (merge.isNeeded || mayHaveBegunBoth(sheet, change)) ? [merge] : []
   })
 
 /** What this device has moved since the server heard of it has the same contents here. Answers which cells that were. */

@@ -2,6 +2,7 @@
 // it is planned, then it is written.
 
 import { inRange, key, unkey } from '../address'
+import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { currentRegion, isFilled } from '../regions'
@@ -107,7 +108,8 @@ class Plan {
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
   #isOneCell: ReturnType<typeof oneCellTest> | undefined
-  readonly #listAt: (k: CellKey) => Columns | null
+  readonly #listAt: ReturnType<typeof listFinder>
+  readonly #knownLists = new Map<CellRange, boolean>()
   /** Columns in which the other copy has something that is no news. */
   readonly #knownColumns = new Set<number>()
   /** Those in which one side has written over something. */
@@ -118,7 +120,6 @@ class Plan {
     private readonly sheet: Sheet,
     private readonly news: News,
   ) {
-    this.#listAt = listFinder(sheet)
     const fresh = new Map<number, [CellKey, Cell][]>()
     /** Records of the other copy that the standing one has. */
     const known = new Set<string>()
@@ -134,10 +135,18 @@ class Plan {
       } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
       else fresh.set(r, [[k, cell]])
     }
-    for (const cells of fresh.values())
+    const records = [...fresh]
+      .sort(([a], [b]) => a - b)
+      .map(([, cells]) => cells.map(([k, cell]) => this.#newCell(k, cell)))
+    const isWord = ({ to, cell }: NewCell) => to !== null && isFilled(cell.record!)
+    this.#listAt = listFinder(
+      sheet,
+      records.flatMap(record => record.filter(isWord).map(({ to }) => to!)),
+    )
+    for (const record of records)
       this.#addRecord(
-        cells,
-        cells.some(([k]) => known.has(this.#recordOf(k))),
+        record,
+        record.some(({ k }) => known.has(this.#recordOf(k))),
       )
   }
 
@@ -160,12 +169,11 @@ class Plan {
     })
   }
 
-  #addRecord(cells: readonly [CellKey, Cell][], isKnown: boolean): void {
+  #addRecord(news: readonly NewCell[], isKnown: boolean): void {
     const { path } = this.news.made
-    const news = cells.map(([k, cell]) => this.#newCell(k, cell))
-    const begun = this.#listsBegun(news, isKnown)
+    const begun = this.#listsBegun(news)
     const own = new Map<CellKey, Placed>()
-    let [at] = unkey(cells[0][0])
+    let [at] = unkey(news[0].k)
     for (const one of news) {
       const { k, cell, placed } = one
       if (one.to === null && path) {
@@ -196,29 +204,63 @@ class Plan {
 
   /** The columns of the list around a cell, with what was begun right beside it: that belongs to its record. */
   #listOf(k: CellKey, news: readonly NewCell[]): Columns | null {
-    const list = this.#listAt(k)
+    const range = this.#listAt(k)
+    const list = range && { left: range.left, right: range.right }
     const columns = new Set(news.flatMap(({ to }) => (to === null ? [] : unkey(to)[1])))
     while (list && columns.has(list.right + 1)) list.right++
     while (list && columns.has(list.left - 1)) list.left--
     return list
   }
 
-  /** The lists of which both sides have begun a record in this row; null stands for all of it. */
-  #listsBegun(news: readonly NewCell[], isKnown: boolean): (Columns | null)[] {
+  /**
+   * The lists of which both sides have begun a record in this row; null stands for all of it. A first word in a free row of a list
+   * claims the row, and elsewhere its cell alone.
+   */
+  #listsBegun(news: readonly NewCell[]): (Columns | null)[] {
     const lists: (Columns | null)[] = []
     const [r] = unkey(news[0].k)
+    const { isOwnStanding } = this.news
+    const isClaimed = (k: CellKey) => {
+      const there = this.#thereAt(k)
+      return !!there?.isNew && this.#isFirstWord(there.cell, there.cell.record, isOwnStanding)
+    }
     const shared = news.filter(one => this.#isShared(one)).map(({ to }) => unkey(to!)[1])
-    for (const one of news) {
-      if (!this.#meetsNewRecord(one) || lists.some(list => isListed(list, unkey(one.to!)[1]))) continue
-      const list = this.#listOf(one.to!, news)
-      if (shared.some(c => isListed(list, c))) continue
-      if (!isKnown || (list && !this.#isKnownIn(r, list))) lists.push(list)
+    for (const { to, cell, placed } of news) {
+      if (to === null || !this.#isFirstWord(cell, placed.record, !isOwnStanding)) continue
+      const [row, c] = unkey(to)
+      if (lists.some(list => isListed(list, c)) || isOutput(this.book, this.sheet, to)) continue
+      const list = this.#listOf(to, news)
+      if (shared.some(col => isListed(list, col)) || this.#isKnownIn(r, list)) continue
+      const { left, right } = list && this.#isInKnownList(to) ? list : { left: c, right: c }
+      const cells = Array.from({ length: right - left + 1 }, (_, i) => key(row, left + i))
+      if (cells.some(isClaimed)) lists.push(list)
     }
     return lists
   }
 
-  /** Whether the other copy has something in this record of a list that is no news. */
-  #isKnownIn(r: number, list: Columns): boolean {
+  /** Whether a new cell was free before. */
+  #isFirstWord(cell: Cell, record: CellRecord | null, isOwn: boolean): boolean {
+    if (cell.isBack || !record || !isFilled(record)) return false
+    return !isOwn || !isFilled(this.news.earlier.before(cell) ?? undefined)
+  }
+
+  /** Whether there is a list around a cell without what either side has added. */
+  #isInKnownList(k: CellKey): boolean {
+    const list = this.#listAt(k)
+    if (!list) return false
+    const { top, bottom, left, right } = list
+    let isKnown = this.#knownLists.get(list)
+    for (let r = top; r <= bottom && isKnown === undefined; r++)
+      for (let c = left; c <= right; c++) {
+        const there = this.#thereAt(key(r, c))
+        if (there && !there.isNew && isFilled(there.cell.record ?? undefined)) isKnown = true
+      }
+    this.#knownLists.set(list, !!isKnown)
+    return !!isKnown
+  }
+
+  /** Whether a row of the other copy has something in this list that both sides have known. */
+  #isKnownIn(r: number, list: Columns | null): boolean {
     const { other, isFresh, earlier, made } = this.news
     const moves = (made.path ?? []).filter(isOfColumns)
     return [...this.#knownColumns].some(c => {
@@ -420,15 +462,6 @@ class Plan {
       [cell.own ?? cell, record],
       [there.cell.own ?? there.cell, now],
     ])
-  }
-
-  /** Whether both began a record in this free row, and wrote different things into this cell of it. */
-  #meetsNewRecord(one: NewCell): boolean {
-    const { isOwnStanding, earlier } = this.news
-    const { cell, there } = one
-    if (!there?.isNew || there.cell.isBack || cell.isBack) return false
-    if (!isFilled(one.placed.record) || !isFilled(there.cell.record!) || this.#isShared(one)) return false
-    return !isFilled(earlier.before(isOwnStanding ? there.cell : cell) ?? undefined)
   }
 
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {

@@ -27,6 +27,7 @@ import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
 import { carried } from '../../model/together/carried'
 import { onCutBlock } from '../../model/together/cutBlocks'
+import { claimTest } from '../../model/together/listRows'
 import { watchMetRecords } from '../../model/together/metRecords'
 import { isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
 import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
@@ -171,8 +172,12 @@ function followNames(ctl: SheetController, known: Map<string, string>): void {
   }
 }
 
-/** Where the user was to begin a record, in a row that `wasFree`, another device's has come in: he begins the next one. */
-function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[], wasFree: boolean): void {
+/** `isClaimed` tells whether another device's record has come into the free row where the user was to begin one: he begins the next. */
+function leaveRow(
+  ctl: SheetController,
+  changes: readonly Y.Transaction[],
+  isClaimed: ReturnType<typeof claimTest> | null,
+): void {
   const { book, editing, record } = ctl
   const { edit } = editing
   const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
@@ -182,11 +187,10 @@ function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[], wasFr
     changes.flatMap(change => changedIn(change, sheet.cells)).map(k => unkey(k)[0]),
   )
   const { active, range } = (edit ?? ctl).sel
-  const { r, c } = active
-  if (!wasFree || !isFilled(sheet.cell(r, c)) || (!edit && !isOneCell(sheet, range))) return
+  if (!isClaimed?.(active) || (!edit && !isOneCell(sheet, range))) return
   const next = record.leave(sheet, active, !!edit)
   if (!next) return
-  const sel = cellSelection(sheet, next.r, c)
+  const sel = cellSelection(sheet, next.r, active.c)
   if (edit) editing.change({ sel, ownRow: next.isFull, seen: seenCells(sheet, sel) })
   if (ctl.sheet === sheet) ctl.set({ sel })
 }
@@ -214,13 +218,13 @@ export const followRecords: OpenListener = ctl => {
   const { book } = ctl
   const { ydoc } = book
   let begun: { sheet: Sheet; cells: readonly MarkedCell[] } | null = null
-  let wasFree = false
+  let isClaimed: ReturnType<typeof claimTest> | null = null
   const mark = () => {
     const { sheet, sel, record, editing } = ctl
     const { edit } = editing
     const on = edit ? book.sheet(edit.sheetId) : sheet
-    const { r } = (edit ?? ctl).sel.active
-    wasFree = !!on && !isRowTaken(on, r)
+    const { r, c } = (edit ?? ctl).sel.active
+    isClaimed = on && !isRowTaken(on, r) ? claimTest(on, key(r, c)) : null
     const isBegun = record.isTyped(sheet, sel.active.r)
     const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []
     // Words of another record may stand there until its writer has heard of this one.
@@ -232,7 +236,7 @@ export const followRecords: OpenListener = ctl => {
     const isMoved = changes.some(({ changed }) => changed.has(moveLog(ydoc) as Y.AbstractType<any>))
     if (begun && isMoved && ctl.sheet === begun.sheet) findOwnRecord(ctl, begun.sheet, begun.cells)
     begun = null
-    leaveRow(ctl, changes, wasFree)
+    leaveRow(ctl, changes, isClaimed)
   }
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', look)

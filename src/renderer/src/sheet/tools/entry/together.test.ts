@@ -514,6 +514,37 @@ describe('two in one list, each with a window:', () => {
     }
   })
 
+  test.each([
+    ['before he hears of hers', GOODS.slice(0, 4), 5, [['hers', 'too'], ['his']]],
+    ['while she is still typing hers', GOODS.slice(0, 4), 5, [['hers', 'too'], ['his']]],
+    ['after he has seen hers', GOODS.slice(0, 4), 5, [['his', 'hers', 'too']]],
+    ['on a free sheet', [], 1, [['his', 'hers', 'too']]],
+  ] as const)('whoever begins a record in another cell of a free row %s', (how, rows, r, expected) => {
+    for (const isHeFirst of [true, false]) {
+      const { him, her, type, line, rowsOf } = open(rows as Rows)
+      const isTyping = how === 'while she is still typing hers'
+      if (isTyping) {
+        her.select(`B${r}`)
+        her.ctl.editing.start('hers', 'enter')
+      }
+      const acts = [() => type(him, `A${r}`, 'his'), () => isTyping || type(her, `B${r}`, 'hers')]
+      for (const act of isHeFirst && how !== 'after he has seen hers' ? acts : acts.toReversed()) {
+        act()
+        if (how === 'after he has seen hers') line.settle()
+      }
+      if (isTyping) {
+        line.settle()
+        her.ctl.editing.commit('tab')
+      }
+      her.ctl.editing.start('too', 'enter')
+      her.ctl.editing.commit('enter')
+      const records = rowsOf()
+        .slice(r - 1)
+        .map(row => row.filter(v => v !== null))
+      expect(records.toSorted()).toEqual(expected)
+    }
+  })
+
   test.each([false, true])(
     'records that come back in rows where others have begun theirs stay together (formatted: %s)',
     isFormatted => {
