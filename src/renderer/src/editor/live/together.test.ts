@@ -671,6 +671,47 @@ test.each([
   },
 )
 
+test.each([
+  ['all its words', 'MAZRA!.'],
+  ['the line', ''],
+])(
+  'a press of undo takes back a step that can be seen where both have brought back %s, the other by his own undo',
+  (_name, to) => {
+    const [typist, other] = openAll('AB', 1, START)
+    typist.editor.view.hasFocus = () => true
+    const orphans = orphansOf(typist.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    const line = new Line([typist, other], () => 2)
+    for (const word of ['FIRST', 'MAZRA']) {
+      select(typist.editor, behind(typist, word))
+      type(typist.editor, '!')
+      endStep(typist.undoManager)
+      line.settle()
+    }
+    deletes('', to)(other, () => 0)
+    line.settle()
+    const [{ text = '', putBack }] = orphans.get()
+    putBack!(`${text} MORE`)
+    line.settle()
+    other.editor.commands.undo()
+    line.settle()
+    for (const [command, lines] of [
+      ['undo', 'FIRST! LINE|STORY OF MAZRA!.|LAST LINE'],
+      ['undo', 'FIRST! LINE|STORY OF MAZRA.|LAST LINE'],
+      ['undo', 'FIRST LINE|STORY OF MAZRA.|LAST LINE'],
+      ['redo', 'FIRST! LINE|STORY OF MAZRA.|LAST LINE'],
+      ['redo', 'FIRST! LINE|STORY OF MAZRA!.|LAST LINE'],
+      ['redo', 'FIRST! LINE|STORY OF MAZRA!. MORE|LAST LINE'],
+    ] as const) {
+      typist.editor.commands[command]()
+      line.settle()
+      expect([typist, other].map(textOf), command).toEqual([lines, lines])
+    }
+    stop()
+    for (const { close } of [typist, other]) close()
+  },
+)
+
 test.each<[string, string[], string | null]>([
   ['types on', ['x'], 'STORY OF MAZRA.'],
   ['takes a letter away', ['Shift', 'Backspace'], 'STORY OF MAZRA.'],

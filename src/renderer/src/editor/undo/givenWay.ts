@@ -29,14 +29,22 @@ export function noteGivenWay(ydoc: Y.Doc, ids: readonly Y.ID[]): void {
   ydoc.transact(() => addEntry(notesOf(ydoc), entry, MOST_NUMBERS), NOTES)
 }
 
-function rangesIn(ydoc: Y.Doc): Ranges {
+function rangesIn(ydoc: Y.Doc, since?: Y.Transaction['beforeState']): Ranges {
   const stretches: { id: Y.ID; length: number }[] = []
-  for (const entry of notesOf(ydoc).toArray())
+  const isAsked = ({ deleted, id }: Y.Item) => !deleted && (!since || id.clock >= (since.get(id.client) ?? 0))
+  const entries: unknown[] = []
+  for (let item = notesOf(ydoc)._start; item; item = item.right)
+    if (isAsked(item)) entries.push(...item.content.getContent())
+  for (const entry of entries)
     if (Array.isArray(entry) && entry.every(Number.isSafeInteger))
       for (let i = 0; i + STRETCH <= entry.length; i += STRETCH)
         stretches.push({ id: Y.createID(entry[i], entry[i + 1]), length: entry[i + 2] })
   return rangesOf(stretches)
 }
+
+/** The letters of which a change tells that they gave way. */
+export const notedIn = ({ doc, beforeState, changed }: Y.Transaction): Ranges =>
+  changed.has(notesOf(doc) as Y.AbstractType<any>) ? rangesIn(doc, beforeState) : Y.createDeleteSet()
 
 /** Tells of a letter that is gone whether it gave way. */
 export function givenWayTest(ydoc: Y.Doc): (id: Y.ID) => boolean {

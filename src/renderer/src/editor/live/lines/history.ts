@@ -1,8 +1,8 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim, disclaim, joined, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
-import { holderOf, Lineage, RANKS, type Span } from '../../undo/copies'
-import { nodeOf } from '../../undo/othersWords'
+import { holderOf, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
+import { nodeOf, presentItems } from '../../undo/othersWords'
 import { type Letter, LINE, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
@@ -123,6 +123,54 @@ function partsOf({ store }: Y.Doc, id: Y.ID): { id: Y.ID; length: number }[] {
   for (let part = type?._start; part; part = part.right)
     if (part.content instanceof Y.ContentType) parts.push(part)
   return [{ id, length: 1 }, ...parts]
+}
+
+/**
+ * What this user has brought back, and others would now have brought back as well, belongs to the steps that had written it, as if he had
+ * never been asked: without the step in which he did so, the text would be the same. `noted` has what the others had deleted.
+ */
+export function followReturned(
+  manager: Y.UndoManager | undefined,
+  ydoc: Y.Doc,
+  noted: Step['deletions'],
+): void {
+  const steps = stepsOf(manager)
+  if (!noted.clients.size || !steps.length) return
+  const { store, clientID } = ydoc
+  const lineage = lineageOf(ydoc)
+  /** By the names of what was returned: what it was before. */
+  const returned = new Map<string, [Y.ID, Y.ID]>()
+  const note = (id: Y.ID | undefined) => {
+    const old = id && lineage.isOwnReturn(id) && lineage.sourceOf(id)
+    if (old) returned.set(keyOf(id), [old, id])
+  }
+  for (const [client, ranges] of noted.clients)
+    for (const { clock, len } of ranges)
+      for (let i = 0; i < len; i++) note(lineage.heirOf(Y.createID(client, clock + i)))
+  if (!returned.size) return
+  /** What stands around it came with it, and so did words of which the others had not heard. */
+  const around = new Set<Y.Item>()
+  for (const [, id] of returned.values())
+    for (let at = holderOf(Y.getItem(store, id) as Y.Item); at && !around.has(at); at = holderOf(at))
+      around.add(at)
+  for (const { insertions } of steps)
+    for (const [item, { client, clock }, length] of presentItems(store, insertions))
+      if (item.content instanceof Y.ContentString && around.has(holderOf(item)!))
+        for (let i = 0; i < length; i++) note(Y.createID(client, clock + i))
+  const pairs = [...returned.values()]
+  const looks = [...around].flatMap(({ content }) => [...(content as Y.ContentType).type._map.values()])
+  const back = rangesOf([...pairs.flatMap(([, id]) => partsOf(ydoc, id)), ...around, ...looks])
+  ydoc.transact(change => {
+    Y.iterateDeletedStructs(change, back, () => undefined) // parts what he has typed on
+    for (const step of steps) disclaim(step, change, ({ id }) => Y.isDeleted(back, id))
+  })
+  followInHistory(manager, pairs)
+  const isLine = (id: Y.ID) => !!nodeOf(Y.getItem(store, id) as Y.Item)?.isTextblock
+  followAround(
+    manager,
+    pairs.flatMap(([old, id]) => (isLine(id) ? [old] : [])),
+    [...around].flatMap(({ id }) => (id.client === clientID ? [id] : [])),
+  )
 }
 
 /**

@@ -13,7 +13,7 @@ import { rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { asRanges, decidedIn, touchedIn } from '../../undo/decisions'
-import { noteGivenWay } from '../../undo/givenWay'
+import { notedIn, noteGivenWay } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
 import { fillersBeside } from '../contentGuard'
@@ -23,7 +23,7 @@ import { type Levels, levelsWanted, settleLevels } from './bothLevels'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
-import { followCopies, followInHistory, followRemade, keepBegun } from './history'
+import { followCopies, followInHistory, followRemade, followReturned, keepBegun } from './history'
 import { doInMoved, undoInMoved } from './inMoved'
 import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
@@ -85,6 +85,9 @@ interface Task {
   /** How letters have to look after an undo, and what this user had seen by then. */
   undoneLooks?: ReturnType<typeof looksAfter>
   seen?: ReturnType<typeof seenIn>
+  /** What has given way with it, and what others tell to have done so. */
+  givenWay?: readonly Y.ID[]
+  noted?: ReturnType<typeof notedIn>
 }
 
 export class Mending {
@@ -217,6 +220,7 @@ export class Mending {
       breaks,
       decided: [...decided, ...broughtAgain(arrival, this.ydoc)],
       touched: touchedIn(change),
+      noted: notedIn(change),
       stray,
       ends: changedEnds(change),
       moved: movedLinesIn(change, this.deletions),
@@ -235,13 +239,14 @@ export class Mending {
     const seen = seenIn(change)
     const arrival = this.arrivalOf(change)
     const undoneLooks = arrival && looksAfter(arrival, this.manager!)
-    if (arrival) this.noteTakenBack(change, arrival.lineage)
+    const givenWay = arrival ? this.noteTakenBack(change, arrival.lineage) : []
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen, givenWay }
   }
 
-  private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
+  /** Answers what gives way with that. */
+  private noteTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
     const copiesOf = (id: Y.ID) => this.keptFor.get(keyOf(lineage.rootOf(id))) ?? []
     // What he had cut is gone again with his paste, wherever it had come back meanwhile: he never wanted it gone, and his next undo
     // finds its place there.
@@ -250,8 +255,10 @@ export class Mending {
     const gone = returns.flatMap(copiesOf)
     if (this.manager instanceof UndoManager)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
-    for (const id of standingElsewhere(change, lineage))
-      this.keptFor.set(keyOf(lineage.rootOf(id)), copiesOf(id))
+    const standing = standingElsewhere(change, lineage)
+    for (const id of standing) this.keptFor.set(keyOf(lineage.rootOf(id)), copiesOf(id))
+    // Somebody else may have given up his own copy for the one, or may have brought the other back at a press.
+    return [...returns, ...standing]
   }
 
   private planFor(arrival: Arrival | null): Plan | null {
@@ -304,6 +311,8 @@ export class Mending {
     levels,
     undoneLooks,
     seen,
+    givenWay = [],
+    noted,
   }: Task): (() => void) | null {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
@@ -313,8 +322,7 @@ export class Mending {
     if (!change.local || this.isUndo(change)) evenRows(change, manager)
     if (change.local && arrival) {
       const tell = () => {
-        // Somebody else may have given up his own copy for it.
-        noteGivenWay(ydoc, returnsTakenBack(change, arrival.lineage))
+        noteGivenWay(ydoc, givenWay)
         logSpans(ydoc, arrival.restored)
         tellSeen(ydoc, seen ?? null)
       }
@@ -325,6 +333,7 @@ export class Mending {
         ...arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
         ...(plan.unasked ?? []).map(({ id }) => id),
       ])
+    if (noted) followReturned(manager, ydoc, noted)
     const offer = arrival && plan && this.mend(arrival, plan)
     if (arrival) {
       this.drop([], arrival.leftBehind, plan?.isUndo)

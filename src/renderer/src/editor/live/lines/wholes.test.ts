@@ -228,15 +228,16 @@ test.each([
     line.reconnect(away)
     putBack(away)
     line.settle()
-    for (const [{ editor }, step] of [
-      [other, 'undo'],
-      [other, 'redo'],
-      [other, 'undo'],
-      [away, 'undo'],
+    for (const [{ editor }, step, shape] of [
+      [other, 'undo', back],
+      [other, 'redo', back],
+      [other, 'undo', back],
+      [away, 'undo', back.replace('?', '')],
+      [away, 'redo', back],
     ] as const) {
       editor.commands[step]()
       line.settle()
-      for (const client of clients) expect(shapeOf(client)).toBe(`first ${back} last`)
+      for (const client of clients) expect(shapeOf(client)).toBe(`first ${shape} last`)
     }
     close()
   },
@@ -255,16 +256,12 @@ test('words that their writer has brought back can still be taken back when othe
   line.settle()
   putBack(typist)
   line.settle()
-  const shapes = [other, typist, typist].map(({ editor }) => {
+  const shapes = [other, typist].map(({ editor }) => {
     editor.commands.undo()
     line.settle()
     return shapeOf(other)
   })
-  expect(shapes).toEqual([
-    'first one two! three last',
-    'first one two! three last',
-    'first one two three last',
-  ])
+  expect(shapes).toEqual(['first one two! three last', 'first one two three last'])
   close()
 })
 
