@@ -205,6 +205,26 @@ const merge =
     mergeCells(client.editor)
   }
 
+const WORDS = [1, 2, 3].map(n => [...'abc'].map(column => `${column}${n}`))
+
+function openMerging(ids: readonly number[]): Client[] {
+  const row = (cells: string[]): NodeJson => ({
+    type: 'tableRow',
+    content: cells.map(text => ({ type: 'tableCell', content: [p(text)] })),
+  })
+  const content = [{ type: 'table', content: WORDS.map(row) }, p('last')]
+  const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+  return ids.map(id => openClient('AB'[id], Y.encodeStateAsUpdate(doc), undefined, 1000 + id))
+}
+
+function expectWords(people: readonly Client[], words: readonly string[]): void {
+  expect(rowsOf(people[0])).toEqual(rowsOf(people[1]))
+  for (const client of people) {
+    expect(rowsOf(client).join().match(/\w\d/g)?.sort()).toEqual([...words].sort())
+    expect(TableMap.get(client.editor.state.doc.firstChild!).problems).toBeNull()
+  }
+}
+
 test.each<[string, one: Act, two: Act, gone?: string]>([
   ['one below the other', merge('b1', 'b2'), merge('b2', 'b3')],
   ['side by side', merge('a2', 'b2'), merge('b2', 'c2')],
@@ -214,28 +234,75 @@ test.each<[string, one: Act, two: Act, gone?: string]>([
 ])(
   'cells that two people merge at once keep their words, and cover no others: %s',
   (_name, one, two, gone = '') => {
-    const words = [1, 2, 3].map(n => [...'abc'].map(column => `${column}${n}`))
-    const row = (cells: string[]): NodeJson => ({
-      type: 'tableRow',
-      content: cells.map(text => ({ type: 'tableCell', content: [p(text)] })),
-    })
-    const content = [{ type: 'table', content: words.map(row) }, p('last')]
-    const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
     for (const ids of [
       [0, 1],
       [1, 0],
     ]) {
-      const people = ids.map(id => openClient('AB'[id], Y.encodeStateAsUpdate(doc), undefined, 1000 + id))
+      const people = openMerging(ids)
       const line = new Line(people, () => 1)
       one(people[0], line)
       two(people[1], line)
       line.settle()
-      const left = words.flat().filter(word => !gone.includes(word))
-      expect(rowsOf(people[0])).toEqual(rowsOf(people[1]))
-      for (const client of people) {
-        expect(rowsOf(client).join().match(/\w\d/g)?.sort()).toEqual(left.sort())
-        expect(TableMap.get(client.editor.state.doc.firstChild!).problems).toBeNull()
+      expectWords(
+        people,
+        WORDS.flat().filter(word => !gone.includes(word)),
+      )
+      for (const { close } of people) close()
+    }
+  },
+)
+
+const wait: Act = (_client, line) => line.settle()
+const deleteThird = beside('a3', ({ editor }) => deleteRows(editor))
+const addInMidst = beside('a1', ({ editor }) => addColumn(editor, 'right'))
+
+test.each<[string, Step[]]>([
+  [
+    'another has added a column in their midst, and taken that back',
+    [
+      [0, merge('a2', 'b2')],
+      [0, wait],
+      [1, addInMidst],
+      [1, undo],
+      [1, wait],
+      [0, undo],
+    ],
+  ],
+  [
+    'another merges one of them with a third',
+    [
+      [1, merge('b2', 'b3')],
+      [0, merge('a3', 'b3')],
+      [0, undo],
+    ],
+  ],
+  [
+    'another has deleted the row of one, and brings it back',
+    [
+      [0, merge('b2', 'b3')],
+      [0, wait],
+      [1, deleteThird],
+      [1, wait],
+      [0, undo],
+      [0, wait],
+      [1, undo],
+    ],
+  ],
+])(
+  'whoever takes back that he has merged cells finds each word once, and none is gone: %s',
+  (_name, steps) => {
+    for (const ids of [
+      [0, 1],
+      [1, 0],
+    ]) {
+      const people = openMerging(ids)
+      const line = new Line(people, () => 1)
+      for (const [who, act] of steps) {
+        act(people[who], line)
+        endStep(people[who].undoManager)
       }
+      line.settle()
+      expectWords(people, WORDS.flat())
       for (const { close } of people) close()
     }
   },

@@ -28,9 +28,15 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
   const names = columnNames(doc)
   for (const table of tablesChanged(change)) {
     if (local && isEven(table)) continue // what one person does alone is whole
-    const grid = columnsIn(table, names)
+    let grid = columnsIn(table, names)
     if (grid.isWhole) continue
-    doc.transact(() => shorten(grid, doc), FILLING)
+    const ownWords = ownWordsTest(doc)
+    doc.transact(() => shorten(grid, ownWords), FILLING)
+    const narrowed = narrower(grid, ownWords)
+    if (narrowed.length) {
+      doc.transact(() => names.tell({ cells: narrowed }), FILLING)
+      grid = columnsIn(table, names)
+    }
     const surplus = surplusIn(grid, names, doc)
     const drop = () => {
       for (const cell of surplus) {
@@ -116,18 +122,14 @@ function* rowByRow({ rows, of, others }: Grid) {
   }
 }
 
-/**
- * Others may have deleted a row in the midst of merged cells, or merged them with those beside: then these end above the next row in which
- * a cell has words of its own.
- */
-function shorten({ rows, of, others }: Grid, doc: Y.Doc): void {
+/** Whether a cell has words that stand nowhere else: of others, these may be the copies that go. */
+function ownWordsTest(doc: Y.Doc): (cell: Cell) => boolean {
   let lineage: Lineage | undefined
   const isHeir = (id: Y.ID) => {
     lineage ??= lineageOf(doc)
     return Y.compareIDs(lineage.heirOf(id) ?? id, id)
   }
-  /** Of words that stand elsewhere, too, these may be the copies that go. */
-  const hasOwnWords = (cell: Cell) =>
+  return cell =>
     hasWords(cell) &&
     allIn(cell._item!).some(
       item =>
@@ -137,6 +139,13 @@ function shorten({ rows, of, others }: Grid, doc: Y.Doc): void {
           isHeir,
         ),
     )
+}
+
+/**
+ * Others may have deleted a row in the midst of merged cells, or merged them with those beside: then these end above the next row in which
+ * a cell has words of its own.
+ */
+function shorten({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boolean): void {
   for (const [at, row] of rows.entries())
     for (const cell of others.has(row) ? cellsOf(row) : []) {
       const rowspan = spanOf(cell, 'rowspan')
@@ -148,6 +157,31 @@ function shorten({ rows, of, others }: Grid, doc: Y.Doc): void {
       )
       if (end >= 0) cell.setAttribute('rowspan', (end + 1) as never)
     }
+}
+
+/**
+ * So it is with those beside each other: an undo may have brought one of them back where others have changed how far the merged one
+ * reaches, or they have written in a new column in its midst. Gives the columns that it keeps.
+ */
+function narrower({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boolean): [Y.ID, string[]][] {
+  const kept: [Y.ID, string[]][] = []
+  for (const row of rows)
+    for (const cell of others.has(row) ? cellsOf(row) : []) {
+      const own = of(cell)
+      if (own.length < 2) continue
+      const isCovered = (each: Cell) =>
+        of(each).length > 0 && of(each).length < own.length && of(each).every(name => own.includes(name))
+      const taken = new Set(
+        cellsOf(row)
+          .filter(each => isCovered(each) && hasOwnWords(each))
+          .flatMap(of),
+      )
+      const from = own.findIndex(name => !taken.has(name))
+      if (!taken.size || from < 0) continue
+      const length = own.slice(from).findIndex(name => taken.has(name))
+      kept.push([cell._item!.id, own.slice(from, length < 0 ? undefined : from + length)])
+    }
+  return kept
 }
 
 /** Cells of columns that are gone, and those that stand twice: of several copies of one, that stays which all devices keep. */

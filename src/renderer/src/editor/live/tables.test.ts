@@ -158,8 +158,10 @@ test.each([
           people[who].editor.commands.undo()
           check()
         }
-      if (!merges)
-        expect(withoutNew(rowsOf(people[0])), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
+      const end = rowsOf(people[0])
+      const lost = START.flat().filter(figure => !end.flat().join(' ').includes(figure))
+      expect(lost, `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual([])
+      if (!merges) expect(withoutNew(end), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
       for (const { close } of people) close()
     }
   },

@@ -158,7 +158,10 @@ export function cellBehind(undo: UndoManager, row: Y.Item, cell: Y.Item): Y.ID |
   const at = columns.indexOf(own)
   if (at < 0) return undefined
   const names = new Set(columns.slice(at))
-  const isLater = (each: Y.Item) => namesOf(each).some(name => names.has(name))
+  const isLater = (each: Y.Item) => {
+    const [first] = namesOf(each) // a merged one may reach into it from before
+    return !!first && names.has(first)
+  }
   if (isHome) {
     const behind = new Set<Y.Item>()
     for (let each = cell.right; each; each = each.right) behind.add(each)

@@ -101,7 +101,11 @@ export class ColumnNames {
   /** All columns of a table, of which `rows` have some, with those that are gone: alike on every device. */
   inOrder(rows: readonly (readonly string[])[]): string[] {
     this.#catchUp()
-    const present = rows.toSorted((a, b) => b.length - a.length).reduce(joinedOrder, [])
+    // One with a column twice, as where a cell has come back beside a merged one, says least of their order.
+    const isDoubled = (names: readonly string[]) => Number(new Set(names).size < names.length)
+    const present = rows
+      .toSorted((a, b) => isDoubled(a) - isDoubled(b) || b.length - a.length)
+      .reduce(joinedOrder, [])
     return joinedOrder(present, this.#orderWith(present))
   }
 

@@ -356,9 +356,17 @@ export class UndoManager extends Y.UndoManager {
         if (still.clients.size) this.#waiting.set(step, still)
         else this.#waiting.delete(step)
       }
+      const { currStackItem, isExact } = this
       this.#isBringing = true
-      Y.transact(doc, bring, this)
-      this.#isBringing = false
+      this.isExact = false
+      // What comes back may stand elsewhere by now: the app tells by this which letters are the same.
+      this.currStackItem = { ...joined([]), deletions: waiting, meta: new Map() }
+      try {
+        Y.transact(doc, bring, this)
+      } finally {
+        Object.assign(this, { currStackItem, isExact })
+        this.#isBringing = false
+      }
       const length = Y.getState(doc.store, doc.clientID) - from
       if (!length) continue
       // Nothing else had come of the step.
