@@ -1,6 +1,6 @@
 // The writing rules, and the findings of proofing in a document.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { withoutAddresses } from '../../lib/words'
+import { onlyWords } from '../../lib/words'
 import { textBlocks } from '../positions'
 import { type Piece, piecesOf, rangeOf, textOf } from './proofingText'
 
@@ -120,7 +120,7 @@ export function readBlock(block: PmNode): Reading {
 const NOTHING: Reading = { words: [], issues: [] }
 
 function wordsOf(text: string, pieces: readonly Piece[]): Reading['words'] {
-  return Array.from(withoutAddresses(text).matchAll(WORD), ({ 0: word, index }) => ({
+  return Array.from(onlyWords(text).matchAll(WORD), ({ 0: word, index }) => ({
     ...rangeOf(pieces, index, index + word.length),
     text: asSpelt(word),
   }))

@@ -101,7 +101,7 @@ test('spelling goes round the sheet from the start cell, past formulas and ignor
   const { check } = spelling(
     [
       ['aa', '="aa"', 'Bb'],
-      [5, 'bb1cc-cc'],
+      [5, 'bb1 cc-cc'],
     ],
     ['aa', 'bb', 'Bb', 'cc'],
     { r: 1, c: 0 },
@@ -112,7 +112,7 @@ test('spelling goes round the sheet from the start cell, past formulas and ignor
     seen.push(`${place.word} ${place.at}`)
     check.ignoreOnce(place)
   }
-  expect(seen).toEqual(['cc 3', 'cc 6', 'aa 0'])
+  expect(seen).toEqual(['cc 4', 'cc 7', 'aa 0'])
 })
 
 test('Change All takes the exact spelling, also where it was ignored once, and does not ask twice', () => {
