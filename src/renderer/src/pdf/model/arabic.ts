@@ -34,7 +34,6 @@ const MISPLACED = [
   /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
 
-const LONGEST_GROUP = 12 // of the digits of a number, with the next one's first
 const LEADING_STOP = /^[.,:;!?]/
 const OPENING = '([{«'
 const CLOSING = ')]}»'
@@ -45,22 +44,27 @@ const NAMED_BY_SHAPE = [/$^/, /^/, /[()[\]{}]/, /[«»]/]
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
 const JOININGS: readonly Joining[] = [isDrawnOn, () => true, () => false]
 
+/** What stands behind its number: 16 GB, 12 km. Other words go before it, as Windows 10 and USD 500. */
+const UNIT =
+  /(?:^|[^\p{L}\p{N}])(?:[kKMGT]i?[Bb]|[cdkmµμn]?m|[kmµμ]?g|[cdm]?l|mL|[kM]W|[kM]?Wh|[kMG]?Hz|mA|kV|ms|min|s|h|px|pt|dpi|rpm)$/u
+
 /**
  * Browsers end a text object where the font changes, too: then the sign between the two tells, which goes along with one
- * of them. If it stands alone, in a third font, a number is only known to go on in groups.
+ * of them. If it stands alone, in a third font, nothing does but the word.
  */
 function isDrawnOn(signs: readonly Sign[], last: number, next: number): boolean {
   const [from, to] = [signs[last]!, signs[next]!]
   if (from.object === to.object) return true
+  if (signs.slice(last + 1, next).some(({ object }) => object === from.object || object === to.object))
+    return true
   const mixesFonts = ({ object, font }: Sign, i: number) =>
     object === signs[i + 1]?.object && font !== signs[i + 1]!.font
   if (signs.some(mixesFonts)) return false
   const run = signs.slice(last, next + 1)
   if (run.some((sign, i) => i && sign.object !== run[i - 1]!.object && sign.font === run[i - 1]!.font))
     return false
-  const isAlone = run.some(({ object }) => object !== from.object && object !== to.object)
-  const rest = signs.slice(next, next + LONGEST_GROUP).map(sign => sign.text)
-  return !isAlone || /\d/.test(from.text) || /^\d+ \d/.test(rest.join(''))
+  const before = signs.slice(0, last + 1).map(sign => sign.text)
+  return run.length < 3 || !UNIT.test(before.join(''))
 }
 
 /** One code unit that the bidirectional algorithm treats as it would the sign. */
