@@ -188,6 +188,42 @@ test('a deleted word comes back once where first the move is taken back, and the
   for (const { close } of clients) close()
 })
 
+test.each(
+  ['X', 'XY'].flatMap(tracking =>
+    ['deleted, moved', 'moved, deleted', 'both at once'].map(order => [tracking, order] as const),
+  ),
+)(
+  'words that somebody has deleted in a moved chapter and brought back stand once, whatever becomes of the move: %s tracking, %s',
+  (tracking, order) => {
+    for (const words of ['a2', 'a1 a2 a3 a4', 'b1'])
+      for (const end of ['accepted', 'rejected', 'undone']) {
+        const { clients, people } = openFor('XY', tracking)
+        const [mover, other] = clients
+        const deletes = () => {
+          const { from } = wordsIn(other).find(({ word }) => word === words.slice(0, 2))!
+          select(other.editor, from, from + words.length)
+          press(other.editor, 'Backspace')
+        }
+        const acts = [deletes, () => moveTwo(mover)]
+        for (const act of order.startsWith('moved') ? acts.reverse() : acts) {
+          act()
+          if (order !== 'both at once') people.settle()
+        }
+        people.settle()
+        if (end === 'undone') mover.editor.commands.undo()
+        people.settle()
+        other.editor.commands.undo()
+        people.settle()
+        resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), end === 'accepted')
+        people.settle()
+        const text =
+          end === 'accepted' ? 'Two|a1 a2 a3 a4|b1 b2|One|Three' : 'One|Two|a1 a2 a3 a4|b1 b2|Three'
+        expect(clients.map(textOf), `${words} ${end}`).toEqual([text, text])
+        for (const { close } of clients) close()
+      }
+  },
+)
+
 test.each(['X', 'XY'])(
   'lines that somebody joins while another moves them are one once all is accepted: %s tracking',
   tracking => {

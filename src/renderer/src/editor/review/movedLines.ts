@@ -182,7 +182,7 @@ export function* movedPlaces({ struck, inserted }: MovedLine): Generator<[struck
   for (let i = 1; i <= tail; i++) yield [old.at(-i)!, now.at(-i)!]
 }
 
-/** Where a text is shared, it is known of each moved letter that stands where it is in its old line, and where in the new one. */
+/** Where a text is shared, it is known of each moved letter and line that stands where the old one is, and where the new one. */
 export const movedLetters = new PluginKey<() => Iterable<[struck: number, inserted: number]>>('movedLetters')
 
 /** There it is also known where letters and lines stand more than once, as several people have moved them: the places of each. */
@@ -198,12 +198,14 @@ export interface Stray {
   at: number
 }
 
-/** The places of all letters that are struck out, or inserted. */
+/** The places of all letters and lines that are struck out, or inserted. */
 function trackedPlaces(doc: PmNode, kind: Half['kind']): ReadonlySet<number> {
   const places = new Set<number>()
   doc.descendants((node, pos) => {
     if (node.isInline && authorOf(node, kind) !== undefined)
       for (let i = 0; i < node.nodeSize; i++) places.add(pos + i)
+    const end = node.isTextblock ? readBlockRevision(node.attrs.trackBlock)?.kind : undefined
+    if (end === (kind === 'struck' ? 'del' : 'ins')) places.add(pos)
   })
   return places
 }
@@ -229,14 +231,17 @@ export class GoingHalf {
     this.#kind = accept ? 'struck' : 'inserted'
   }
 
-  /** Behind the same of the moved letters, and what others have written there; null in a line that has none. */
+  /** Behind the same of the moved letters, and what others have written there; null in a line that was not moved. */
   placeOf(line: PmNode, pos: number, at: number): number | null {
     const end = pos + line.nodeSize - 1
     let last = at - 1
     while (last > pos && !this.#places.has(last)) last--
     let next = at
     while (last === pos && next < end && !this.#places.has(next)) next++
-    if (next === end && last === pos) return null
+    if (next === end && last === pos) {
+      const line = this.#places.get(pos)
+      return line === undefined ? null : line + 1
+    }
     if (last === pos) return this.#places.get(next)!
     let place = this.#places.get(last)! + 1
     const stayingEnd = this.doc.resolve(place).end()

@@ -293,12 +293,17 @@ function keepStrays(
     whole.setNodeAttribute(line, 'trackBlock', moved)
   }
   const back = whole.mapping.invert()
-  const { inlineGoes } = verdicts(accept, scope)
+  const { inlineGoes, blockVerdict } = verdicts(accept, scope)
   const goes = (pos: number) => inlineGoes(doc.nodeAt(pos)!, pos)
+  const endGoes = (pos: number) => {
+    const line = doc.nodeAt(pos)!
+    return blockVerdict(line, pos, doc.resolve(pos + line.nodeSize).nodeAfter) === 'goes'
+  }
   const known = Array.from(letters, pair => pair.map(pos => whole.mapping.map(pos)) as [number, number])
   const half = new GoingHalf(whole.doc, accept, known)
   const jobsIn = (line: PmNode, pos: number) => {
-    let isGoing = false
+    // Others may have brought back all the words of an empty one.
+    let isGoing = endGoes(back.map(pos))
     line.forEach((_piece, offset) => {
       isGoing ||= goes(back.map(pos + 1 + offset))
     })

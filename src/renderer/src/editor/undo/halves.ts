@@ -50,9 +50,8 @@ function* stretchesIn(ydoc: Y.Doc, isAsked: (entry: Y.ID) => boolean): Generator
 
 /** Tells of a letter whether anybody has struck it out, and so had seen it. */
 export function struckTest(ydoc: Y.Doc): (id: Y.ID) => boolean {
-  const all = [...stretchesIn(ydoc, () => true)]
-  return ({ client, clock }) =>
-    all.some(({ id, length }) => id.client === client && clock >= id.clock && clock < id.clock + length)
+  const all = rangesOf([...stretchesIn(ydoc, () => true)])
+  return id => Y.isDeleted(all, id)
 }
 
 /** What was struck out, with its copy where it was moved. */
@@ -105,14 +104,22 @@ export function bothGoneTest(ydoc: Y.Doc): (copy: Y.ID) => boolean {
   }
 }
 
-/** Letters that a step had deleted in lines that were moved, where these have gone since: its undo brings back the old ones alone. */
+/** Letters that a step had deleted in lines that were moved, where these have gone since: there are only the old ones then. */
 export function goneWithMove({ deletions }: Step, ydoc: Y.Doc): Step['deletions'] {
   const isGone = (copy: Y.ID) => {
     const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
     return !(item instanceof Y.Item) || !!holderOf(item)?.deleted
   }
+  // What the step had taken away with its line comes back with that.
+  const stands = (old: Y.ID, copy: Y.ID) => {
+    const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
+    const line = item instanceof Y.Item && holderOf(item)
+    return !Y.getItem(ydoc.store, old).deleted && !!line && !Y.isDeleted(deletions, line.id)
+  }
   const copies = struckIn(ydoc, () => true).flatMap(([old, copy]) =>
-    copy && Y.isDeleted(deletions, copy) && Y.isDeleted(deletions, old) && isGone(copy) ? [copy] : [],
+    copy && Y.isDeleted(deletions, copy) && isGone(copy) && (Y.isDeleted(deletions, old) || stands(old, copy))
+      ? [copy]
+      : [],
   )
   return rangesOf(copies.map(id => ({ id, length: 1 })))
 }

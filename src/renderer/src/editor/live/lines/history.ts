@@ -146,7 +146,8 @@ export function followReturned(
   }
   for (const [client, ranges] of noted.clients)
     for (const { clock, len } of ranges)
-      for (let i = 0; i < len; i++) note(lineage.heirOf(Y.createID(client, clock + i)))
+      for (let at = clock; at < Math.min(clock + len, Y.getState(store, client)); at++)
+        note(lineage.heirOf(Y.createID(client, at)))
   if (!returned.size) return
   /** What stands around it came with it, and so did words of which the others had not heard. */
   const around = new Set<Y.Item>()

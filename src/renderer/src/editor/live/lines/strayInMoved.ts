@@ -118,12 +118,12 @@ export function halvesIn(binding: ProsemirrorBinding): Halves | null {
   return moved.lines.size ? new Halves(moved, binding) : null
 }
 
-/** The moved letters that stand, each with its place in the old line and in the new one. */
+/** The moved letters and lines that stand, each with its old place and the new one. */
 export function movedPairs(binding: ProsemirrorBinding): [struck: number, inserted: number][] {
   const halves = halvesIn(binding)
   if (!halves) return []
   return halves.rows.flatMap((row): [number, number][] => {
-    const copy = row.char === undefined ? null : halves.copyOf(row)
+    const copy = halves.copyOf(row)
     return copy ? [[row.pos, copy.pos]] : []
   })
 }

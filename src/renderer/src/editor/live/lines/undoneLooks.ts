@@ -9,6 +9,7 @@ import type { Step } from '../../../lib/undo'
 import { keyOf, type Lineage } from '../../undo/copies'
 import { decisionsBy, noteUndone } from '../../undo/decisions'
 import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
+import { struckTest } from '../../undo/halves'
 import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
 import type { Arrival } from './arrival'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
@@ -119,6 +120,12 @@ export function looksAfter(
   )
   const marks = new Map<string, (now: readonly Mark[]) => readonly Mark[]>()
   const lines = new Map<string, Attrs>()
+  const isStruck = struckTest(change.doc)
+  const wasStruck = (letter: Y.ID) => {
+    for (let id: Y.ID | undefined = letter; id; id = lineage.sourceOf(id)) if (isStruck(id)) return true
+    return false
+  }
+  let isKept = false
   for (const letter of letters) {
     const old = letter.before >= 0 ? letter : former.get(letter.id)
     const lost = !old && letter.after >= 0 ? deleted.get(letter.id) : undefined
@@ -128,6 +135,11 @@ export function looksAfter(
         now.filter(isComment).reduce((all, mark) => mark.addToSet(all), wanted),
       )
     }
+    // Whoever has struck out all around it since did not mean what was gone. A line that comes back whole has its looks.
+    if (letter.char === LINE) isKept = letter.before >= 0
+    const isBack = isKept && !old && !lost && letter.after >= 0
+    if (isBack && !wasStruck(letter.id))
+      marks.set(keyOf(letter.id), now => now.filter(({ type }) => type.name !== 'deletion'))
     const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
     if (!old || !node) continue
     if (letter.char === LINE && old !== letter) {
