@@ -133,6 +133,16 @@ test('all that is selected is copied, also from pages that are not drawn', async
   await leavePdf(page)
 })
 
+test('whoever copies lines whose letters a file does not name is told', async () => {
+  await openPdf(program, page, join(FILES, 'ThuluthFeatures.pdf'))
+  await page.getByRole('button', { name: 'قراءة', exact: true }).click()
+  await page.locator('.pdf-read-layer > p').first().waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await page.getByText('الملف لا يذكر حروف بعض أسطره').waitFor()
+  await leavePdf(page)
+})
+
 test('a corrected line of a paragraph is copied with the blank before the next line', async () => {
   const text =
     'This agreement is made between Harlow Trading Ltd, a company registered in London, and Nadia Rahman.'

@@ -73,6 +73,7 @@ export interface ImageBlock extends Box {
 
 export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
+  unread: Box[] // lines in letters that cannot be told
   hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
   fields: readonly FormField[] // to be filled in, in the form's own order
@@ -226,14 +227,16 @@ export async function analyzePage(
   const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []
   const marked = (line: Line, size: number) =>
     marksOf(line.clusters, { baseline: line.baseline, size }, { ...drawing, marks }, links)
+  const unread: Box[] = []
   const blocks = [...lines, ...values.keys()].flatMap((line): Omit<TextBlock, 'id'>[] => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
     const block = isMisnamed(line.clusters)
       ? undefined
       : blockOf(line, isRtl, { isMadeBold, samples, marked, isSpread })
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
-    if (!block) return []
     const value = values.get(line)
+    if (!block && !value) unread.push(...wordsAt(line))
+    if (!block) return []
     if (value) {
       const { isOnly, text, rect, letters } = value
       const isTold = isOnly || text.includes(block.text)
@@ -254,6 +257,7 @@ export async function analyzePage(
   }))
   return {
     texts,
+    unread,
     hidden,
     rules,
     levels,
@@ -266,6 +270,17 @@ export async function analyzePage(
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),
   }
+}
+
+const LEAST_LETTERS = 3 // fewer are rather a bullet or an icon
+
+/** Where a line stands; nothing where it has no words. */
+function wordsAt({ clusters, baseline }: Line): Box[] {
+  const letters = clusters.filter(cluster => !isBlank(cluster))
+  if (letters.length < LEAST_LETTERS) return []
+  const size = highest(letters.map(letter => letter.size))
+  const x = lowest(letters.map(letter => letter.x))
+  return [{ x, y: baseline - ASCENT * size, w: highest(letters.map(endOf)) - x, h: LINE_HEIGHT * size }]
 }
 
 const OTHER_LINE = 0.35 // of the font size

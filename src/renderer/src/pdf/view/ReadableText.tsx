@@ -44,6 +44,9 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
             <span style={{ whiteSpace: 'pre' }}>{after}</span>
           </p>
         ))}
+        {content.unread.map(({ x, y, w, h }) => (
+          <i key={`${x} ${y}`} data-unread style={{ left: x, top: y, width: w, height: h }} />
+        ))}
       </div>
     </>
   )

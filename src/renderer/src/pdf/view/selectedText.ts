@@ -14,9 +14,15 @@ interface SelectedPages {
   editsOf: (index: number) => readonly PdfEdit[]
 }
 
+export interface SelectedText {
+  text: string
+  /** Lines stand among the selected ones whose letters the file does not tell. */
+  hasUnread: boolean
+}
+
 const SMALL = 0.1 // a page's fonts are known once it is drawn, however small
 
-async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number): Promise<string> {
+async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number): Promise<SelectedText> {
   const page = await pdf.getPage(index + 1)
   const viewport = page.getViewport({ scale: SMALL })
   const canvas = document.createElement('canvas')
@@ -24,7 +30,20 @@ async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number):
   canvas.height = Math.ceil(viewport.height)
   await page.render({ canvas, viewport, annotationMode: WITH_ANNOTATIONS }).promise
   const content = await analyzePage(pdf, index, () => actualTextsOf(data, index))
-  return textOfLines(readableLines(index, shownBox(page), content, editsOf(index)))
+  const text = textOfLines(readableLines(index, shownBox(page), content, editsOf(index)))
+  return { text, hasUnread: content.unread.length > 0 }
+}
+
+function hasUnread(range: Range, layer: Element): boolean {
+  const middles = (selector: string) =>
+    [...layer.querySelectorAll(selector)].map(element => {
+      const { top, height } = element.getBoundingClientRect()
+      return { element, at: top + height / 2 }
+    })
+  const selected = middles('p').flatMap(({ element, at }) => (range.intersectsNode(element) ? at : []))
+  const top = layer.contains(range.startContainer) ? Math.min(...selected) : -Infinity
+  const bottom = layer.contains(range.endContainer) ? Math.max(...selected) : Infinity
+  return middles('[data-unread]').some(({ at }) => at > top && at < bottom)
 }
 
 /** Within one page's text. */
@@ -37,7 +56,10 @@ function partOf(range: Range, layer: Element): string {
 }
 
 /** At once where all of it is there; null where no page's text is selected. */
-export function selectedText(workspace: Element, pages: SelectedPages): string | Promise<string> | null {
+export function selectedText(
+  workspace: Element,
+  pages: SelectedPages,
+): SelectedText | Promise<SelectedText> | null {
   const selection = getSelection()
   if (!selection?.rangeCount || selection.isCollapsed) return null
   const range = selection.getRangeAt(0)
@@ -46,12 +68,18 @@ export function selectedText(workspace: Element, pages: SelectedPages): string |
   )
   const layers = sheets.map(sheet => sheet.querySelector('.pdf-read-layer'))
   if (!sheets.length) return null
-  if (layers.every(Boolean)) return typedText(String(selection))
+  if (layers.every(layer => !!layer))
+    return { text: typedText(String(selection)), hasUnread: layers.some(layer => hasUnread(range, layer)) }
   const readAll = async () => {
-    const texts: string[] = []
+    const parts: SelectedText[] = []
     for (const [i, layer] of layers.entries())
-      texts.push(layer ? partOf(range, layer) : await textOfPage(pages, Number(sheets[i]!.dataset.page) - 1))
-    return texts.filter(Boolean).join('\n')
+      parts.push(
+        layer
+          ? { text: partOf(range, layer), hasUnread: hasUnread(range, layer) }
+          : await textOfPage(pages, Number(sheets[i]!.dataset.page) - 1),
+      )
+    const texts = parts.map(part => part.text).filter(Boolean)
+    return { text: texts.join('\n'), hasUnread: parts.some(part => part.hasUnread) }
   }
   return readAll()
 }

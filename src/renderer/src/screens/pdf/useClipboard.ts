@@ -17,6 +17,8 @@ interface ClipboardOptions {
   toast: ShowToast
 }
 
+const UNREAD = 'تم نسخ النص، لكن الملف لا يذكر حروف بعض أسطره، فقد تنقص أو يختل ترتيبها.'
+
 /** Answers whether text is being copied: that of many pages takes a while. */
 export function useClipboard(options: ClipboardOptions): boolean {
   const { workspace, reading, editsOf, canChange, addPicture, toast } = options
@@ -31,25 +33,28 @@ export function useClipboard(options: ClipboardOptions): boolean {
   })
 
   useWindowEvent('copy', event => {
-    const text =
+    const selected =
       holdsWords(event.target) || !reading ? null : selectedText(workspace.current!, { ...reading, editsOf })
-    if (text === null) return
+    if (selected === null) return
     event.preventDefault()
-    if (typeof text === 'string') {
+    if ('text' in selected) {
+      const { text, hasUnread } = selected
       const html = htmlOfTables(text)
       event.clipboardData?.setData('text/plain', text)
       if (html) event.clipboardData?.setData('text/html', html)
+      if (hasUnread) toast(UNREAD)
       return
     }
     setCopying(true)
     const copyAll = async () => {
-      const all = await text
-      const html = htmlOfTables(all)
-      return html ? writeClip({ text: all, html }) : navigator.clipboard.writeText(all)
+      const { text, hasUnread } = await selected
+      const html = htmlOfTables(text)
+      await (html ? writeClip({ text, html }) : navigator.clipboard.writeText(text))
+      return hasUnread
     }
     copyAll()
       .then(
-        () => toast('تم نسخ النص'),
+        hasUnread => toast(hasUnread ? UNREAD : 'تم نسخ النص'),
         error => {
           console.error('[pdf]', error)
           toast('تعذّر النسخ')
