@@ -586,6 +586,34 @@ test.each(['nobody else writes', 'others write elsewhere'])(
   },
 )
 
+test('what a step has done in a list is taken back there alone, also where lines were written anew and have the starts of others', () => {
+  const points = list(item('one', item('k'), item('m')), item('two'), item('three'))
+  const write = (client: Client) => {
+    select(client.editor, behind(client, 'k'))
+    type(client.editor, '!')
+  }
+  const { act, takeSteps, close } = together(undefined, false, points)
+  act([tab('one', true), write])
+  takeSteps([
+    [0, 'undo', '-one --k! --m -two -three'],
+    [0, 'redo', 'one -k! -m -two -three'],
+  ])
+  act([() => undefined, write])
+  takeSteps([[0, 'undo', '-one --k!! --m -two -three']])
+  close()
+  const other = together(undefined, false, list(item('one'), item('two'), item('three')))
+  const moveWords = (client: Client) => {
+    const end = behind(client, 'one')
+    cut(client.editor, end - 3, end)(behind(client, 'two'))
+  }
+  other.act([enter('one'), moveWords])
+  other.takeSteps([
+    [0, 'undo', '- -twoone -three'],
+    [0, 'redo', '- -twoone - -three'],
+  ])
+  other.close()
+})
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

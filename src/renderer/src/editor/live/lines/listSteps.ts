@@ -312,7 +312,6 @@ function takeBack(
   const lineage = lineageOf(ydoc)
   const nameOf = (id: Y.ID) => keyOf(lineage.rootOf(id))
   const isNew = ({ client, clock }: Y.ID) => clock >= (clocks.get(client) ?? 0)
-  const changed = new Map(levelled.flatMap(line => line.ids.map(id => [nameOf(id), line] as const)))
   const rows = listRows(
     [...levelled.map(({ ids }) => ids), ...parted.flat()],
     binding,
@@ -329,13 +328,18 @@ function takeBack(
       ),
     rows,
   )
+  const areNew = (ids: readonly Y.ID[]) => ids.every(id => isNew(lineage.rootOf(id)))
+  const changed = linesNow(
+    whole,
+    levelled.map(line => [line, line.ids.map(nameOf)]),
+    ({ ids: [, ...letters] }) => areNew(letters),
+  )
   /** Of the lines above, by their levels, how far each has gone. */
   const above: number[] = []
   const wanted = whole.map((row): StandingRow => {
     const { level, names, ids } = row
-    const [start, ...letters] = names
-    const line = changed.get([...letters, start].find(each => changed.has(each)) ?? '')
-    const isSince = names.length > 0 && ids.every(id => isNew(lineage.rootOf(id)))
+    const line = changed.get(row)
+    const isSince = names.length > 0 && areNew(ids)
     // Beside a line above it on its level, or else under the one above.
     const around = isSince ? (above[level] ?? above[level - 1] ?? 0) : 0
     const by = line ? line.was.level - line.is.level : around
@@ -358,6 +362,29 @@ function takeBack(
   writeRows(rows, wanted, binding, view, true)
 }
 
+/**
+ * What each row was, by the names of the letters. The start of a line may have become that of another one: it only tells where nothing
+ * else does, as `mayStart` says of a row.
+ */
+function linesNow<T>(
+  rows: readonly StandingRow[],
+  lines: readonly (readonly [line: T, names: readonly string[]])[],
+  mayStart: (row: StandingRow) => boolean,
+): ReadonlyMap<StandingRow, T> {
+  const byLetter = new Map(
+    lines.flatMap(([line, [, ...letters]]) => letters.map(name => [name, line] as const)),
+  )
+  const byStart = new Map(lines.map(([line, [start]]) => [start, line] as const))
+  return new Map(
+    rows.flatMap((row): [StandingRow, T][] => {
+      const [start, ...letters] = row.names
+      const letter = letters.find(name => byLetter.has(name))
+      const line = letter ? byLetter.get(letter) : mayStart(row) ? byStart.get(start) : undefined
+      return line === undefined ? [] : [[row, line]]
+    }),
+  )
+}
+
 /** Which of the rows the halves of a line are by now, by the names of their letters, or of their starts. */
 function halvesIn(
   rows: readonly StandingRow[],
@@ -366,11 +393,14 @@ function halvesIn(
   const isOfUpper = ({ names }: StandingRow) => upper.some(name => names.includes(name))
   const isUpperStart = ({ names }: StandingRow) => names[0] === upperStart
   const above = upper.length ? rows.findLastIndex(isOfUpper) : rows.findIndex(isUpperStart)
-  const starts = [upperStart, lowerStart]
   const isBelow = ({ names }: StandingRow, i: number) =>
     i !== above &&
-    (lower.length ? lower.some(name => names.slice(1).includes(name)) : starts.includes(names[0]))
-  const below = rows.findIndex(isBelow)
+    (lower.length ? lower.some(name => names.slice(1).includes(name)) : names[0] === lowerStart)
+  const [own, other] = [
+    isBelow,
+    ({ names }: StandingRow, i: number) => i !== above && names[0] === upperStart,
+  ].map(test => rows.findIndex(test))
+  const below = own < 0 && !lower.length ? other : own
   // Others may have parted the upper one since, or taken words from it to another line: the lower one stood behind its end.
   const nearest = rows.findLastIndex((row, i) => i < below && (isOfUpper(row) || isUpperStart(row)))
   return [nearest < 0 ? above : nearest, below]
