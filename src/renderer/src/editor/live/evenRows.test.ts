@@ -147,6 +147,21 @@ test.each<[string, Step[], string[]]>([
     ],
     ['name,,answers,minutes', 'medicine,,30,35', 'arts,,,46', 'name!,,answers!,minutes!', 'law,,32,41'],
   ],
+  [
+    'a row that comes back before a column which two have deleted',
+    [
+      [1, beside('law', ({ editor }) => deleteRows(editor))],
+      [0, addYear],
+      [0, leave],
+      [0, deleteAnswers],
+      [1, deleteAnswers],
+      [0, join],
+      [1, undo],
+      [1, undo],
+      [0, undo],
+    ],
+    ['name,,answers,minutes', 'medicine,,30,35', 'arts,,,46', 'law,,32,41'],
+  ],
 ])('%s', (_name, steps, rows) => {
   for (const isOpened of [true, false]) {
     const content = [p('first'), ...(isOpened ? [TABLE] : []), p('last')]
@@ -307,3 +322,15 @@ test.each<[string, Step[]]>([
     }
   },
 )
+
+test('a row that somebody deletes while another brings back a column of it has its words in their columns again', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  beside('c1', ({ editor }) => deleteColumns(editor))(people[0], line)
+  undo(people[0], line)
+  deleteThird(people[1], line)
+  addInMidst(people[1], line)
+  line.settle()
+  for (const client of people) expect(rowsOf(client)).toEqual(['a1,,b1,c1', 'a2,,b2,c2', 'a3,,b3,c3'])
+  for (const { close } of people) close()
+})

@@ -105,6 +105,10 @@ function columnsIn(table: Y.XmlElement, names: ColumnNames) {
 
 type Grid = ReturnType<typeof columnsIn>
 
+/** The names of a table's columns as they stand. */
+export const columnsNow = (table: Y.XmlElement): readonly string[] =>
+  columnsIn(table, columnNames(table.doc!)).columns
+
 /** Each row that may need something, with the columns that cells take in it from above. */
 function* rowByRow({ rows, of, others }: Grid) {
   const reaching = new Map<string, number>()

@@ -17,6 +17,13 @@ function* deletedCells({ store }: Y.Doc, { clients }: Step['deletions']): Genera
   }
 }
 
+const childrenOf = ({ content }: Y.Item): Y.Item[] => {
+  const children: Y.Item[] = []
+  for (let child = content instanceof Y.ContentType && content.type._start; child; child = child.right)
+    if (!child.deleted) children.push(child)
+  return children
+}
+
 export function allIn(item: Y.Item): Y.Item[] {
   const items = [item]
   for (const { content } of items) {
@@ -49,9 +56,24 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
   const columns = new Set(
     cells.flatMap(cell => (isRest || returns(holderOf(cell)!.id) ? [] : names.of(cell.id))),
   )
+  const standing = new Map<Y.Item, ReadonlySet<string>>()
+  /** Others may have deleted the same column, and so have taken away what an undo had brought back of it. */
+  const isEmptied = (cell: Y.Item, name: string): boolean => {
+    const table = holderOf(holderOf(cell)!)
+    if (!table || table.deleted) return false
+    if (!standing.has(table)) {
+      const cells = childrenOf(table)
+        .filter(row => !returns(row.id))
+        .flatMap(childrenOf)
+      standing.set(table, new Set(cells.flatMap(each => names.of(each.id))))
+    }
+    const present = standing.get(table)!
+    return present.size > 0 && !present.has(name)
+  }
   const waiting = cells.filter(cell => {
     const own = names.of(cell.id)
-    const hasColumn = !own.length || own.some(name => columns.has(name) || !names.isGone(name))
+    const hasColumn =
+      !own.length || own.some(name => columns.has(name) || !(names.isGone(name) || isEmptied(cell, name)))
     return !hasColumn || !stands(holderOf(cell)!.id)
   })
   return { waiting: rangesOf(waiting.flatMap(allIn)), back: Y.createDeleteSet() }

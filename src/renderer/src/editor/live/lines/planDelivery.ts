@@ -269,7 +269,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
     const heir = lineage.heirOf(id)
     return heir && (Y.getItem(store, heir) as Y.Item)
   }
-  findWholes(lines, letters, stands, heirOf, before.doc, store)
+  findWholes(lines, letters, stands, heirOf, before.doc, change.doc)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const atHome = inOwnLines(letters)

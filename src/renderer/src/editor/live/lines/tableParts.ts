@@ -1,9 +1,12 @@
 // Rows and columns that were deleted in a table which still stands: they go back among the others, also through merged cells.
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import type { TableRect } from '@tiptap/pm/tables'
+import type * as Y from 'yjs'
+import { highest, lowest } from '../../../../../common/longLists'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellsIn, type GridCell, rowsOf, wholeGrid } from '../../table/commands/grid'
 import { cellLike, cellsAcross } from '../../table/commands/rows'
+import { columnsNow } from '../evenRows'
 import { type Gap, placeOfGap } from './gaps'
 import { type Letter, LINE } from './letters'
 import type { Whole } from './wholes'
@@ -12,6 +15,8 @@ export interface LostCell extends GridCell {
   letters: readonly Letter[]
   /** Its lines stand elsewhere: those of a merged cell go on in the next row. */
   isMoved: boolean
+  /** The columns that it was in. */
+  names: readonly string[]
 }
 
 /** The cells of a table as it stood, in the order of the document. */
@@ -19,6 +24,7 @@ export function cellsOf(
   grid: TableRect,
   letters: readonly Letter[],
   isMoved: (letters: readonly Letter[]) => boolean,
+  namesOf: (letters: readonly Letter[]) => readonly string[],
 ): LostCell[] {
   const own = letters.filter(({ before }) => before > grid.tableStart)
   let next = 0
@@ -30,7 +36,15 @@ export function cellsOf(
       while (own[next]?.before < pos + node.nodeSize) next++
       const letters = own.slice(first, next)
       const { top, left } = grid.map.findCell(pos - grid.tableStart)
-      cells.push({ node, pos, row: top, col: left, letters, isMoved: isMoved(letters) })
+      cells.push({
+        node,
+        pos,
+        row: top,
+        col: left,
+        letters,
+        isMoved: isMoved(letters),
+        names: namesOf(letters),
+      })
     })
     return cells
   })
@@ -38,6 +52,20 @@ export function cellsOf(
 
 const inOneRow = (cell: PmNode): PmNode =>
   cell.attrs.rowspan > 1 ? cell.type.create({ ...cell.attrs, rowspan: 1 }, cell.content) : cell
+
+/** Where a cell stands among the columns of today; null where its own are gone. Those without names are counted. */
+function placeAmong(columns: readonly string[], cell: LostCell): { col: number; node: PmNode } | null {
+  const { col, names, node } = cell
+  if (!columns.length || !names.length) return { col, node }
+  const places = names.flatMap(name => (columns.includes(name) ? [columns.indexOf(name)] : []))
+  if (!places.length) return null
+  const colspan = highest(places) - lowest(places) + 1
+  const isSame = colspan === node.attrs.colspan
+  return {
+    col: lowest(places),
+    node: isSame ? node : node.type.create({ ...node.attrs, colspan, colwidth: null }, node.content),
+  }
+}
 
 export function lostRow(
   { map }: TableRect,
@@ -60,6 +88,12 @@ export function lostRow(
     const still = new Set(cellsAcross(grid, line).map(({ pos }) => pos))
     const above = line ? cellsIn(grid, { top: line - 1, bottom: line }) : []
     const isSame = map.width === grid.map.width
+    const now = columnsNow(gap.holder as Y.XmlElement)
+    const columns = now.length === grid.map.width ? now : []
+    const placed = cells.flatMap(source => {
+      const place = placeAmong(columns, source)
+      return place ? [{ source, ...place }] : []
+    })
     const across: GridCell[] = []
     const made: { node: PmNode; source: LostCell | null }[] = []
     for (let col = 0; col < grid.map.width; ) {
@@ -69,9 +103,9 @@ export function lostRow(
         col = over.col + over.node.attrs.colspan
         continue
       }
-      const source = cells.find(cell => cell.col === col)
-      const like = source?.node ?? cells[0].node
-      if (source && !source.isMoved) made.push({ node: inOneRow(source.node), source })
+      const place = placed.find(cell => cell.col === col)
+      const like = place?.node ?? cells[0].node
+      if (place && !place.source.isMoved) made.push({ node: inOneRow(place.node), source: place.source })
       else made.push({ node: cellLike(like, like.type), source: null })
       col += made.at(-1)!.node.attrs.colspan
     }

@@ -5,6 +5,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
+import { columnNames } from '../../../lib/columns'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
@@ -41,8 +42,10 @@ export function findWholes(
   stands: (letter: Letter) => boolean,
   heirOf: (part: Y.Item) => Y.Item | undefined,
   doc: PmNode,
-  store: Y.Doc['store'],
+  ydoc: Y.Doc,
 ): void {
+  const { store } = ydoc
+  const names = columnNames(ydoc)
   const found = new Map<string, Whole | null>()
   const livesOn = (letters: readonly Letter[]) => letters.some(letter => !letter.follows && stands(letter))
   const between = (start: number, end: number) =>
@@ -82,7 +85,12 @@ export function findWholes(
     const tableDepth = isCell(node) ? depth - 2 : depth - 1
     const grid = wholeGrid($line.node(tableDepth), $line.start(tableDepth))
     const { top, left } = grid.map.findCell($line.before(tableDepth + 2) - grid.tableStart)
-    const cells = cellsOf(grid, letters, livesOn)
+    const columnsOf = (own: readonly Letter[]) => {
+      const line = own.find(({ char }) => char === LINE)
+      const cell = line && partsAround(line.id, store)[0]
+      return cell ? names.of(cell.id) : []
+    }
+    const cells = cellsOf(grid, letters, livesOn, columnsOf)
     if (!isCell(node)) return once(`${pos}`, () => lostRow(grid, node, top, cells, gapOf(item, heirOf)))
     const gapAt = (line: Letter) => {
       const cell = holderAt(line, depth)
