@@ -76,8 +76,9 @@ export function useLeaving(options: LeavingOptions) {
     const earlier = document.hasSaved ? undefined : before.current
     const { changes } = document
     const isAsMade = await document.isAsMade(title)
-    // Nobody could find again what he once had in a document that goes, even if a slip has emptied it.
-    const isChanged = !!changes && (changes.exist() || (isAsMade && changes.happened()))
+    // What was in a new document, and a slip has emptied, nobody could find again. One from a file is there as it was.
+    const isAtStake = isAsMade && !store.fileOf(docId)
+    const isChanged = !!changes && (changes.exist() || (isAtStake && changes.happened()))
     const isUndone = !isChanged && document.getState().edited === 'here'
     const edited = document.noteEdited(isChanged)
     await store.noteBehind(docId, behind =>
