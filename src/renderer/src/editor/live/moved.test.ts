@@ -224,6 +224,40 @@ test.each(
   },
 )
 
+test.each([
+  [0, 0],
+  [0, 1],
+  [1, 0],
+])(
+  'a chapter that two cut without its last line end, and paste into empty lines, stands once when all is accepted: %i, %i',
+  (...places) => {
+    const [one, two, a, b, three] = SHORT
+    const content = [one, wrap('paragraph'), line('above'), two, a, b, three, wrap('paragraph'), line('last')]
+    for (const accept of [true, false]) {
+      const { clients, people } = openFor('XY', 'XY', content)
+      for (const [i, client] of clients.entries()) {
+        const { editor } = client
+        const from = headingsOf(editor.state.doc)[1].pos + 1
+        const paste = cut(editor, from, wordsIn(client).find(({ word }) => word === 'b2')!.to)
+        const empty: number[] = []
+        editor.state.doc.forEach((block, pos) => void (block.content.size || empty.push(pos + 1)))
+        paste(empty[places[i]])
+      }
+      people.settle()
+      resolveRevisions(clients[0].editor, collectRevisions(clients[0].editor.state.doc), accept)
+      people.settle()
+      const [text, same] = clients.map(textOf)
+      expect(same).toBe(text)
+      if (accept)
+        expect(text.split(/\|+/).toSorted()).toEqual(
+          'One|above|Two|a1 a2 a3 a4|b1 b2|Three|last'.split('|').toSorted(),
+        )
+      else expect(text).toBe('One||above|Two|a1 a2 a3 a4|b1 b2|Three||last')
+      for (const { close } of clients) close()
+    }
+  },
+)
+
 test.each(['X', 'XY'])(
   'lines that somebody joins while another moves them are one once all is accepted: %s tracking',
   tracking => {

@@ -157,7 +157,10 @@ export function partedLines(doc: PmNode, kind: Half['kind']): Parted[] {
       const above = readBlockRevision(line?.attrs.trackBlock)
       if (!line?.isTextblock || (above?.kind === end.kind && above.author === author)) return false
       parts.unshift({ pos: parts[0].pos - line.nodeSize, line })
-      words = wordsOf(line, { kind, author }) + words
+      const own = wordsOf(line, { kind, author })
+      // An empty line that was struck, and one of others above it.
+      if (!own && !words && !block.childCount && line.childCount) return false
+      words = own + words
     }
     if (parts.length > 1 && lines?.has(words)) found.push(parts)
     return false

@@ -403,6 +403,14 @@ function goingWholes(
       ;[own, other] = [leafAfter(doc, own.pos), leafAfter(doc, other.pos)]
     }
   }
+  // Of a line that was cut without its end, only the letters are known.
+  doc.descendants((line, pos) => {
+    if (!line.isTextblock) return true
+    const isEnded = !!line.childCount && blockVerdict(line, pos, null) === 'stays'
+    const isAll = () => between(pos + 1, pos + 1 + line.content.size).every(at => going.has(at))
+    if (isEnded && line.content.size === sizeOf(line, pos) && isAll()) wholes.add(pos)
+    return false
+  })
   doc.descendants((holder, pos) => {
     const { isolating, tableRole = 'table' } = holder.type.spec
     if (holder.isTextblock || !isolating || tableRole !== 'table') return !holder.isTextblock

@@ -394,13 +394,10 @@ function halvesIn(
   const isUpperStart = ({ names }: StandingRow) => names[0] === upperStart
   const above = upper.length ? rows.findLastIndex(isOfUpper) : rows.findIndex(isUpperStart)
   const isBelow = ({ names }: StandingRow, i: number) =>
-    i !== above &&
-    (lower.length ? lower.some(name => names.slice(1).includes(name)) : names[0] === lowerStart)
-  const [own, other] = [
-    isBelow,
-    ({ names }: StandingRow, i: number) => i !== above && names[0] === upperStart,
-  ].map(test => rows.findIndex(test))
-  const below = own < 0 && !lower.length ? other : own
+    i !== above && lower.some(name => names.slice(1).includes(name))
+  const startOf = (start: string) => rows.findIndex(({ names }, i) => i !== above && names[0] === start)
+  const empty = startOf(lowerStart)
+  const below = lower.length ? rows.findIndex(isBelow) : empty < 0 ? startOf(upperStart) : empty
   // Others may have parted the upper one since, or taken words from it to another line: the lower one stood behind its end.
   const nearest = rows.findLastIndex((row, i) => i < below && (isOfUpper(row) || isUpperStart(row)))
   return [nearest < 0 ? above : nearest, below]

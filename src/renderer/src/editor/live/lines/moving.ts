@@ -24,6 +24,8 @@ interface Line {
   letters: Standing[]
   /** Its first words stay where they are: so what others write there is no part of a move. */
   isPart?: boolean
+  /** All its words were cut, and not its end: that stays where it is. */
+  isOpen?: boolean
 }
 
 /** The lines that this user has cut last, with the letters that he had in the clipboard then: the tracked ones are only struck out. */
@@ -54,7 +56,8 @@ function stillStruck(binding: ProsemirrorBinding, doc: PmNode): Line[] {
   }
   // Whoever was writing in a line has kept its end.
   return lines.filter(
-    ({ start, letters }) => [start, ...letters].some(isStruck) && !standsElsewhere(start.id),
+    ({ start, letters, isOpen }) =>
+      [start, ...letters].some(isStruck) && !standsElsewhere((isOpen ? letters[0] : start).id),
   )
 }
 
@@ -89,9 +92,16 @@ export function noteStruck(
       struck.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })),
     )
     const isCut = ({ id }: Standing) => Y.isDeleted(ranges, id)
+    const lines = struckNow.length ? linesIn(binding) : []
+    const ended = struckNow.at(-1)?.start.id ?? null
+    const last = lines[lines.findIndex(({ start }) => Y.compareIDs(start.id, ended)) + 1]
+    const isOpen = !!last?.letters.length && last.letters.every(isCut)
     cutLines.set(
       ydoc,
-      struckNow.map(line => ({ ...line, letters: line.letters.filter(isCut) })),
+      [...struckNow, ...(isOpen ? [{ ...last, isOpen }] : [])].map(line => ({
+        ...line,
+        letters: line.letters.filter(isCut),
+      })),
     )
   }
   const cut = event === 'paste' && news.length ? stillStruck(binding, doc) : []
@@ -113,7 +123,7 @@ export function noteStruck(
     if (copies.size < made.letters.length) return []
     const copyOf = (at: number) => (copies.has(at) ? made.letters[copies.get(at)!].id : null)
     return [
-      [old.start.id, made.start.id],
+      [old.start.id, old.isOpen ? null : made.start.id],
       ...old.letters.map(({ id }, at): [Y.ID, Y.ID | null] => [id, copyOf(at)]),
     ]
   })

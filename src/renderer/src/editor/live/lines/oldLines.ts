@@ -95,7 +95,8 @@ export function strikeOldLines(
     const now = old.newLineOf(line)
     if (!now) continue
     const [end, inserted] = [endOf(line), endOf(now.line)]
-    if (now.isEnd && !end && inserted?.kind === 'ins' && !isDecided(line.start))
+    const isOpen = halves.firstCopyOf(line.start) === null
+    if (now.isEnd && !end && !isOpen && inserted?.kind === 'ins' && !isDecided(line.start))
       tr.setNodeAttribute(line.start.pos, 'trackBlock', JSON.stringify({ ...inserted, kind: 'del' }))
     if (!now.isEnd && end?.kind === 'del' && old.isParted(line, old.lines[i + 1]))
       tr.setNodeAttribute(line.start.pos, 'trackBlock', null)
