@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
+import { findName, setNames } from './names'
 import type { ChartDef } from './records'
 import { addSheetCopy } from './sheetCopy'
 
@@ -40,4 +41,23 @@ test('what speaks of its own sheet, or of a table there, speaks of the copy on i
   expect(copy.field('validations')).toMatchObject([{ a: "='My copy'!$A$2:$A$3" }])
   expect([...copy.objects.values()]).toMatchObject([{ filter: { table: id } }])
   expect(sheet.cell(0, 1)?.f).toBe('=SUM(Sheet1!A2:A3)')
+})
+
+test('a name for a cell of the copied sheet means the cell of the copy there', () => {
+  const { book, sheet } = bookOf([[0.05, '=A1*Rate*Other*Fee']])
+  const other = book.addSheet('Prices')
+  setNames(book, {
+    Rate: { ref: '=Sheet1!$A$1' },
+    Other: { ref: '=Prices!$A$1' },
+    Fee: { ref: '=Sheet1!$B$2' },
+    [`fee@${sheet.id}`]: { ref: '=Prices!$C$1', scope: sheet.id },
+  })
+  const id = addSheetCopy(book, sheet, 'Variant', 1)
+  const means = (name: string, on: string) => findName(book, name, on)?.ref
+  expect(['rate', 'other', 'fee'].map(name => means(name, id))).toEqual([
+    '=Variant!$A$1',
+    '=Prices!$A$1',
+    '=Prices!$C$1',
+  ])
+  expect([sheet.id, other].map(on => means('Rate', on))).toEqual(['=Sheet1!$A$1', '=Sheet1!$A$1'])
 })

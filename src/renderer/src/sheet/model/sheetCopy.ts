@@ -2,7 +2,7 @@
 
 import { newId } from './ids'
 import { nextTableName } from './lists/tables'
-import { nameKey, nameOfKey, namesOf, setNames } from './names'
+import { findName, nameKey, nameOfKey, namesOf, setNames } from './names'
 import { rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
 import type { Sheet, Workbook } from './workbook'
@@ -17,7 +17,11 @@ export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: numb
     const own = (formula: string) =>
       tables.reduce((now, table) => renameTableIn(now, ...table), renameSheetIn(formula, from.name, name))
     rewriteFormulas(book, (formula, here) => (here === copy ? own(formula) : formula))
-    const names = Object.entries(namesOf(book)).filter(([, { scope }]) => scope === from.id)
+    // The names that formulas there mean; those for cells elsewhere stay the workbook's alone.
+    const names = Object.entries(namesOf(book)).filter(
+      ([key, { scope, ref }]) =>
+        findName(book, nameOfKey(key), from.id)?.key === key && (scope || own(ref) !== ref),
+    )
     const copies = names.map(
       ([key, def]) => [nameKey(nameOfKey(key), id), { ...def, ref: own(def.ref), scope: id }] as const,
     )

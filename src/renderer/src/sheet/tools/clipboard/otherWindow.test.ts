@@ -122,3 +122,29 @@ test('formulas that name other sheets come along to another window of the workbo
   take('copy', 'A2:C2')(1, 'A4')
   expect(rows().at(-1)).toEqual([4, 'Sand', 5, '=B4*Prices!A3'])
 })
+
+test.each(['copy', 'cut'] as const)(
+  'after Escape formulas that name other sheets still come along: %s',
+  async type => {
+    const { here, take, rows } = open()
+    const paste = take(type, 'A2:C2')
+    const { text } = here.ctl.state.clip!
+    const items: ClipboardItem[] = []
+    vi.spyOn(navigator.clipboard, 'write').mockImplementation(async written => void items.push(...written))
+    vi.spyOn(navigator.clipboard, 'read').mockImplementation(
+      async () =>
+        [{ types: ['text/plain'], getType: async () => new Blob([text]) }] as unknown as ClipboardItems,
+    )
+    await endCopy(here.ctl)
+    if (type === 'copy') paste(0, 'A4')
+    else {
+      here.select('A4')
+      here.cmd.pasteData(text, await (await items[0].getType('text/html')).text())
+    }
+    expect(rows()).toEqual([
+      [1, ...PIPE],
+      [2, ...SAND],
+      [4, 'Sand', 5, '=B4*Prices!A3'],
+    ])
+  },
+)

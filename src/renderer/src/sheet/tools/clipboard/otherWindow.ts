@@ -1,5 +1,5 @@
-// Cells from another window of the same workbook are copied here once more, so that formulas come along whole and what was cut
-// there moves.
+// Cells from another window of the same workbook, and those whose outline Escape took away, are copied here once more, so that
+// formulas come along whole and what was cut there moves.
 
 import { readClip, writeClip } from '../../../lib/clipboard'
 import type { SheetController } from '../../commands'
@@ -26,13 +26,14 @@ export function withOrigin({ screen, book }: SheetController, clip: Clip): Clip 
   return { ...clip, html: html.replace('<table', () => `<table ${ORIGIN}="${origin}"`) }
 }
 
-/** Copies them again, where they stand by now; nothing for cells that come from elsewhere, or were copied here. */
+/** Copies them again, where they stand by now; nothing for cells that come from elsewhere, or were cut here and moved since. */
 export function copiedElsewhere(
   { screen, book, calc }: SheetController,
   html: string,
 ): (() => Steps<Clip>) | null {
   const [, doc, client, sheetId, area, cut, mark] = READ.exec(html) ?? []
-  if (!doc || doc !== screen.docId || client === String(book.ydoc.clientID)) return null
+  const isMoved = cut && client === String(book.ydoc.clientID)
+  if (!doc || doc !== screen.docId || isMoved) return null
   const sheet = book.sheet(sheetId)
   const copied = parseRange(area)
   const range = sheet && copied && rangeSince(book, sheet, copied, mark)
@@ -44,11 +45,12 @@ let copies = 0
 
 export const countCopy = (): void => void copies++
 
-/** Ends the copy that is outlined. Other windows would still move what was cut, so the clipboard then holds it without the note. */
+/** Ends the copy that is outlined. Other windows would still move what was cut, so the clipboard then holds it as copied. */
 export async function endCopy(ctl: SheetController): Promise<void> {
   const { clip } = ctl.state
   const last = copies
   ctl.set({ clip: null })
   // Reading a long list takes a moment, in which something else may be copied.
-  if (clip?.cut && isTextOf(clip, (await readClip()).text) && copies === last) await writeClip(clip)
+  if (clip?.cut && isTextOf(clip, (await readClip()).text) && copies === last)
+    await writeClip(withOrigin(ctl, { ...clip, cut: false }))
 }
