@@ -9,7 +9,15 @@ export {
   writeUnicodeText,
 } from './delimitedText'
 export { writePrn } from './formattedText'
-export { LOSSES, notInCells, notInText, notInWebPage, notInXlsx, type WrittenFile } from './losses'
+export {
+  LOSSES,
+  notInCells,
+  notInText,
+  notInWebPage,
+  notInXlsx,
+  notOnSheet,
+  type WrittenFile,
+} from './losses'
 export { readDodoGrid, writeDodoGrid } from './native'
 export { readOds } from './ods/read'
 export { writeOds } from './ods/write'

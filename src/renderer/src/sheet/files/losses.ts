@@ -115,9 +115,12 @@ export const notInWebPage = (book: Workbook): string[] => [
 /** A number's format is kept in how the text spells it. */
 const hasLooks = ({ fmt: _, ...looks }: CellStyle) => hasAny(looks)
 
+/** What a file leaves out that holds one sheet. */
+export const notOnSheet = (book: Workbook): string[] => (book.sheets().length > 1 ? ['الأوراق الأخرى'] : [])
+
 /** Texts hold what the cells of one sheet show. */
 export const notInText = (book: Workbook, sheet: Sheet): string[] => [
-  ...(book.sheets().length > 1 ? ['الأوراق الأخرى'] : []),
+  ...notOnSheet(book),
   ...inSheets(
     [sheet],
     [

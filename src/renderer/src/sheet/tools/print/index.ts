@@ -14,6 +14,7 @@ import {
   toolState,
   type WorkbookWriter,
 } from '../../commands'
+import { notOnSheet } from '../../files'
 import { pageCount, pagesOf } from '../../model/pages'
 import { MOST_PAGES, PrintView } from '../../print'
 
@@ -100,12 +101,13 @@ export const PDF_WRITER: WorkbookWriter = {
   name: 'PDF (الورقة الحالية)',
   extensions: ['pdf'],
   accepts: mayPrint,
-  async write(ctl, path) {
+  async write(ctl, path, lost) {
     // Once the bar is gone: the browser holds the page up, and Cancel would do nothing.
     const written = preparePrint(ctl)
       .then(painted)
       .then(() => bridge?.writeSavedPdf(path))
     await ctl.whileBusy(written).finally(printing.get(ctl).view.clear)
+    for (const name of notOnSheet(ctl.book)) lost.add(name)
     return null
   },
 }

@@ -88,7 +88,8 @@ export class BookPatch {
     tell(0.5)
     const { sheets } = this
     const workbook = new WorkbookPatch(file, then, now)
-    if (then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
+    const hasChanges = then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)
+    if (hasChanges || this.lacksResults()) {
       const planned = planSheets(now, new Set(), [], this.last())
       const context = this.context(planned, done => tell(0.5 + 0.5 * done))
       const hasOtherValues =
@@ -131,6 +132,14 @@ export class BookPatch {
     }
     const damaged = pack.damaged()
     if (damaged) throw new Error(`damaged ${damaged}`)
+  }
+
+  /** Some programs write formulas without their results, or errors for functions that they do not know. */
+  private lacksResults(): boolean {
+    const { now, pack, sheets } = this
+    if (!now.sheets.some(({ results }) => results.length)) return false
+    const planned = planSheets(now, new Set(), [], this.last())
+    return sheets.some((sheet, i) => sheet.lacksResults(pack, planned[i]))
   }
 
   /** Whether one of them reads what the file has otherwise now. */

@@ -1442,3 +1442,24 @@ test('rows that a filter hides or shows against its conditions stay so in the fi
     '40',
   ])
 })
+
+test('a file without the results of its formulas gets them, also when nothing was changed', async () => {
+  const file = (b1: string, c1: string) =>
+    fileOf({
+      rows: `<row r="1"><c r="A1"><v>1</v></c><c r="B1"${b1}</c><c r="C1"${c1}</c><c r="D1" t="e"><f>1/0</f><v>#DIV/0!</v></c></row>`,
+    })
+  const unknown = '_xlfn.xlookup(1,A1:A2,A1:A2)'
+  const whole = file('><f>A1*2</f><v>2</v>', `><f>${unknown}</f><v>1</v>`)
+  expect((await savedAfter(whole, () => undefined)).bytes).toEqual(whole)
+  const { changed, after } = await savedAfter(
+    file('><f>A1*2</f><v></v>', ` t="e"><f>${unknown}</f><v>#NAME?</v>`),
+    () => undefined,
+  )
+  expect(changed).toEqual([SHEET])
+  expect([...after.text(SHEET)!.matchAll(/<v>([^<]*)/g)].map(([, v]) => v)).toEqual([
+    '1',
+    '2',
+    '1',
+    '#DIV/0!',
+  ])
+})

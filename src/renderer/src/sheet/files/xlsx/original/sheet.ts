@@ -344,6 +344,18 @@ export class SheetPatch {
     })
   }
 
+  /** Whether the file has nothing, or an error, where a formula has a value here. */
+  lacksResults(pack: ChangedPackage, planned: PlannedSheet): boolean {
+    const { part, sheet } = this
+    if (!part || !sheet.results.length) return false
+    return this.storedResults(utf8Part(pack, part), planned).some(result => {
+      const cell = planned.cells.rows[Math.floor(result.place / MAX_COLS)]?.[result.place % MAX_COLS]
+      if (!cell?.f || result.isPart || isOutOfReach(cell, result)) return false
+      const hasValue = typeof cell.value !== 'object' && cell.value !== ''
+      return hasValue && (!hasResult(result) || result.type === 'e')
+    })
+  }
+
   /** Formulas of the file that are not calculated here, and have the result that they came with. */
   outOfReach(pack: ChangedPackage, planned: PlannedSheet): ChangedResult[] {
     const { part, sheet, cells } = this
