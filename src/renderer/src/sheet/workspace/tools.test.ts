@@ -741,7 +741,8 @@ test.each([0, 1, 2])(
     const sheets = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
     for (const other of sheets.slice(1)) put(book, other, amounts)
     const year = book.sheet(book.addSheet('Year'))!
-    put(book, year, [['=SUM(Sheet1:Mar!A2:A5)']])
+    put(book, year, [['=SUM(Sheet1:Mar!A2:A5)'], ['=SUM(Sheet1:Mar!C2)']])
+    for (const each of sheets) book.setCell(each, 1, 2, { v: 7 })
     const state = () => [year.cell(0, 0)?.f, ctl.calc.value(year, 0, 0)]
     const before = state()
     ctl.showSheet(sheets[at].id)
@@ -757,6 +758,9 @@ test.each([0, 1, 2])(
     expect(state()).toEqual(before)
     for (let i = 0; i < 3; i++) cmd.redo()
     expect(ctl.calc.value(year, 0, 0)).toBe(2333)
+    select('A1')
+    cmd.insert('rows')
+    expect(ctl.calc.value(year, 1, 0)).toBe(21)
   },
 )
 

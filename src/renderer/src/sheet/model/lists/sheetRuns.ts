@@ -56,8 +56,8 @@ function runsIn(book: Workbook, sheet: Sheet, formula: string): (Rows | null)[] 
   const found: (Rows | null)[] = []
   rewriteRefs(formula, reference => {
     const { top, bottom } = reference.range
-    const isList = typeof top === 'number' && typeof bottom === 'number' && top < bottom
-    found.push(isList && runOfSheets(book, reference.context).includes(sheet) ? { top, bottom } : null)
+    const hasRows = typeof top === 'number' && typeof bottom === 'number'
+    found.push(hasRows && runOfSheets(book, reference.context).includes(sheet) ? { top, bottom } : null)
     return reference
   })
   return found

@@ -93,7 +93,7 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const isTooLong = !!typed.fmt && Number(typed.value) >= 1 && showsTime(typed.fmt) && isTimeOfDay(fmt)
   if (typed.fmt && (!fmt || isOther || isTooLong))
     cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
-  if (!typed.fmt && cell.s && !isDayNumber(plain, typed.value)) cell.s = lookForNumber(cell.s)
+  if (!typed.fmt && cell.s && !isDayNumber(plain, typed.value, fmt)) cell.s = lookForNumber(cell.s)
   return { ...cell, v: typed.value }
 }
 
@@ -108,8 +108,10 @@ function isCode(text: string, codes: Manner['codes']): boolean {
  * Whether a number may stand for a day or a time of day. Of days, people know those from 1927 on; as a date, 9 would be one
  * of 1900, and as a time 0:00. Nobody means one by 4E4.
  */
-const isDayNumber = (plain: string, value: number | boolean) =>
-  typeof value !== 'number' || Math.abs(value) < 1 || /^[1-9]\d{4}(?:\.\d+)?$/.test(plain)
+const isDayNumber = (plain: string, value: number | boolean, fmt = 'General') =>
+  typeof value !== 'number' ||
+  (Math.abs(value) < 1 && !showsDate(fmt)) ||
+  /^[1-9]\d{4}(?:\.\d+)?$/.test(plain)
 
 /** The look of dates and times for a cell that holds a plain number: among them, 9 stays 9. */
 export function lookForNumber(s: CellStyle): CellStyle {

@@ -144,3 +144,7 @@ function fieldText(
   if (/^yy?$/.test(field)) return year.slice(-2)
   return /^[ye]/.test(field) ? year : null
 }
+
+/** A code in the order of its signs, also behind a currency in Arabic letters. */
+export const readableCode = (code: string): string =>
+  `\u2066${code.replace(/"[^"]*"/g, quoted => `\u2066${quoted}\u2069`)}\u2069`

@@ -6,6 +6,7 @@ import { CheckBox, ChoiceBox, NumberBox } from '../../../ui'
 import { useController } from '../../commands'
 import type { CellValue } from '../../model/records'
 import { inSlices, STEP, type Steps } from '../../model/slices'
+import { readableCode } from '../../model/text/formatCodes'
 import { display } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 import { ListBox, TextBox } from '../parts'
@@ -163,7 +164,7 @@ function CustomCode({
     void inSlices(codesOf(sheet), closing.signal).then(all => all && setCodes(all))
     return () => closing.abort()
   }, [sheet])
-  const entries = codes.map(value => ({ value, text: value }))
+  const entries = codes.map(value => ({ value, text: readableCode(value) }))
   return (
     <>
       <TextBox label="النوع:" dir="ltr" value={code} onChange={onChange} />

@@ -2,6 +2,7 @@
 
 import { Btn, type Choice, ChoiceInput, Group, Icon } from '../../../ui'
 import { useCommands, useWatch } from '../../commands'
+import { readableCode } from '../../model/text/formatCodes'
 import { MONEY, NUMBER_FORMATS, stepDecimals, withoutLanguage } from '../../model/text/formats'
 
 const MORE = 'custom-new'
@@ -24,7 +25,7 @@ export function NumberGroup() {
     NUMBER_FORMATS.find(format => withoutLanguage(format.code) === withoutLanguage(code))?.id ?? 'custom'
   const options: Choice<string>[] = [
     ...NUMBER_FORMATS.map(({ id, label }) => ({ value: id, label })),
-    ...(currentFormat === 'custom' ? [{ value: 'custom', label: `\u2066${code}\u2069`, own: true }] : []),
+    ...(currentFormat === 'custom' ? [{ value: 'custom', label: readableCode(code), own: true }] : []),
     { value: MORE, label: 'تنسيقات أرقام إضافية…' },
   ]
   const openFormat = () => cmd.styles.openFormat('الرقم')
