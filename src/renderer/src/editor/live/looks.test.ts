@@ -114,6 +114,33 @@ test.each(Object.keys(REMAKING))(
   },
 )
 
+test('without connection, what one has made of a line and its words last is what they stay', () => {
+  const aligned = (textAlign: string): Act => {
+    return ({ editor }) => editor.commands.updateAttributes('paragraph', { textAlign })
+  }
+  const toggled: Act = ({ editor }) => editor.commands.toggleBold()
+  const acts: [first: Act, last: Act][] = [
+    [aligned('center'), aligned('left')],
+    [toggled, toggled],
+    [LOOKS.size, ({ editor }) => editor.commands.unsetMark('textStyle')],
+  ]
+  for (const [first, last] of acts) {
+    const { clients, line, run, close } = openBoth()
+    const [one] = clients
+    line.disconnect(one)
+    run(one, first)
+    // This makes new letters of these words.
+    run(one, REMAKING.splits)
+    select(one.editor, FROM + 2, TO + 2)
+    last(one)
+    const made = one.editor.getJSON()
+    line.reconnect(one)
+    line.settle()
+    expect(clients.map(({ editor }) => editor.getJSON())).toEqual([made, made])
+    close()
+  }
+})
+
 test('of two who set the size and the colour of the same words, at once or one after the other, each takes back his own', () => {
   for (const isAtOnce of [true, false])
     for (const [first, second] of [

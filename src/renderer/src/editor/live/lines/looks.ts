@@ -205,19 +205,21 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
     const half = decisions.halfOf(id)
     return !!half && (half !== mark || (!!is && !!decisions.verdictOn(id)))
   }
+  /** Whether a letter that stands may have got the look of somebody else instead. */
+  const isReplaced = (letter: Y.Item, note: LookNote) =>
+    change.changed.has(letter.parent as Y.AbstractType<any>) &&
+    (note.mark === 'textStyle' || isStrikeCutShort(letter, note))
   const standingOf = (id: Y.ID, note: LookNote) => {
     if (isDecided(id, note)) return undefined
     const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
-    if (item instanceof Y.Item && !item.deleted)
-      return change.changed.has(item.parent as Y.AbstractType<any>) &&
-        (note.mark === 'textStyle' || isStrikeCutShort(item, note))
-        ? id
-        : undefined
+    if (item instanceof Y.Item && !item.deleted) return isReplaced(item, note) ? id : undefined
     if (!delivery.stateVector && !hasCopies && !Y.isDeleted(change.deleteSet, id)) return undefined
     lineage ??= new Lineage(change)
     const heir = lineage.heirOf(id)
-    // Whoever has copied it there knew how it looked.
-    return late.includes(note) && isDeletedThere(id) && heir?.client !== doc.clientID ? undefined : heir
+    // Whoever has copied it there knew how it looked, and may have changed that since.
+    if (late.includes(note)) return isDeletedThere(id) && heir?.client !== doc.clientID ? undefined : heir
+    const copy = heir?.client === doc.clientID ? Y.getItem(doc.store, heir) : null
+    return copy instanceof Y.Item && !isReplaced(copy, note) ? undefined : heir
   }
   const unseen = delivery.stateVector ? null : unseenIn(change)
   const isHeard = ({ written: [client, clock] }: LookNote) =>
