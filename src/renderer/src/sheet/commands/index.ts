@@ -27,7 +27,7 @@ export {
 } from './pinned'
 export { NO_PASSWORD } from './protection'
 export { recentFunctions, rememberFunctions } from './recentFunctions'
-export { freeRow, isRowTaken } from './recordInWork'
+export { freeRow } from './recordInWork'
 export { fittedHeights } from './rowHeights'
 export { followSeen, metEntry, rewriteSeen, seenCells } from './seenCells'
 export * from './selection'

@@ -24,7 +24,7 @@ interface Place {
   isFull: boolean
 }
 
-export const isRowTaken = (sheet: Sheet, r: number): boolean =>
+const isRowTaken = (sheet: Sheet, r: number): boolean =>
   filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length > 0
 
 /** The first free row from `r` on. */
@@ -106,6 +106,14 @@ export class RecordInWork {
     if (this.#at?.sheet !== sheet) return
     this.#at.r = r
     this.ctl.inSight.follow()
+  }
+
+  /** Before changes of others come in: whether his row is free, which it may be only since he has emptied it. */
+  isFree(sheet: Sheet, r: number): boolean {
+    if (isRowTaken(sheet, r)) return false
+    const at = this.#in(sheet, r)
+    if (at && at.end <= r) at.end = endOfFree(sheet, r)
+    return true
   }
 
   /** Others have written in these rows. */

@@ -68,15 +68,15 @@ export function noteBegun(change: Y.Transaction): void {
 /** Whether a change of this device has begun a record. */
 export const beginsRecord = (change: Y.Transaction): boolean => beginning.has(change)
 
-/** Words in cells of which the server has yet to hear. */
-function* unsentWords({ store }: Y.Doc, stateVector: Uint8Array): Generator<Y.Item> {
+/** Entries of cells of which the server has yet to hear. */
+function* unsentEntries({ store }: Y.Doc, stateVector: Uint8Array): Generator<Y.Item> {
   const had = Y.decodeStateVector(stateVector)
   for (const [client, items] of store.clients) {
     const known = had.get(client) ?? 0
     if (known >= Y.getState(store, client)) continue
     for (let i = Y.findIndexSS(items, known); i < items.length; i++) {
       const item = items[i]
-      if (item instanceof Y.Item && isCells(item.parent) && isFilledIn(item)) yield item
+      if (item instanceof Y.Item && isCells(item.parent)) yield item
     }
   }
 }
@@ -84,8 +84,11 @@ function* unsentWords({ store }: Y.Doc, stateVector: Uint8Array): Generator<Y.It
 /** Whether this device has begun records of which the server has yet to hear. */
 export function hasBegunRecords(doc: Y.Doc, stateVector: Uint8Array): boolean {
   const isUnsent = unsentTest({ updates: [], stateVector })
-  for (const { deleted, parent, parentSub } of unsentWords(doc, stateVector))
-    if (!deleted && isFirst(parent as Y.Map<CellRecord>, parentSub!, isUnsent)) return true
+  for (const item of unsentEntries(doc, stateVector)) {
+    // One that was taken back still holds its place: the next word there could give way to it.
+    const isWord = item.deleted || isFilledIn(item)
+    if (isWord && isFirst(item.parent as Y.Map<CellRecord>, item.parentSub!, isUnsent)) return true
+  }
   return false
 }
 
@@ -129,8 +132,9 @@ export function mayHaveBegunBoth(sheet: Sheet, change: Y.Transaction): boolean {
   const isUnsent = unsentTest(delivery)
   const arrival = new Arrival(change)
   const own = new Set<number>()
-  for (const { id, parent, parentSub } of unsentWords(doc, delivery.stateVector!))
-    if (parent === cells && !arrival.isNew(id)) own.add(unkey(parentSub!)[0])
+  for (const item of unsentEntries(doc, delivery.stateVector!))
+    if (item.parent === cells && !arrival.isNew(item.id) && isFilledIn(item))
+      own.add(unkey(item.parentSub!)[0])
   if (!own.size) return false
   const listAt = listFinder(sheet)
   const isKnown = (k: CellKey) => {

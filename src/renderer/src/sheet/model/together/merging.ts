@@ -177,6 +177,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
     new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
   )
   const contested = contestedCells(sheet, arrival)
+  for (const k of emptied) contested.delete(k)
   if (!contested.size) return
   settleContested(book, sheet, contested)
 }

@@ -7,6 +7,7 @@ import { changedIn } from '../undo/edits'
 import type { Sheet } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, encodeRuns, placeIn, type Run, readTable } from './births'
+import { deletedHere } from './replaced'
 
 /** How many returns are remembered: of each window, and in all. */
 const MOST_OWN = 50
@@ -94,29 +95,34 @@ export class Returned {
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
-/** Cells that this device had emptied, and that others have changed and changed back without having heard of that. */
+/**
+ * Cells that this device had emptied, and that others have changed and changed back without having heard of that, or have written
+ * anew, since an entry of theirs had covered them.
+ */
 export function emptiedHere(sheet: Sheet, arrival: Arrival): CellKey[] {
   const { change } = arrival
   const { doc } = change
-  if (![...tablesOf(doc)._map.values()].some(({ id }) => arrival.isNew(id))) return []
+  const gone = deletedHere(doc)
+  if (!gone && ![...tablesOf(doc)._map.values()].some(({ id }) => arrival.isNew(id))) return []
   const returned = new Returned(doc, sheet.id)
   const births = new Births(doc, sheet.id, change)
   const bornAt = (write: Birth): Birth => {
-    const { client, clock } = births.find(write)
-    return { client, clock }
+    const { client, clock, isBack } = births.find(write)
+    return { client, clock, isBack }
   }
-  const lastWrite = births.lastWrites(() => true)
+  let lastWrite: ReturnType<Births['lastWrites']> | undefined
   return changedIn(change, sheet.cells).filter(k => {
     const last = sheet.cells._map.get(k)
     const newest = arrival.newest(last)
     if (!newest || newest.deleted || arrival.before(last)) return false
     let here: Y.Item | null = newest
     while (here && arrival.isNew(here.id)) here = here.left
+    if (!here) return false
     const birth = bornAt(newest.lastId)
-    // Whoever has moved cells since knew what was emptied here.
-    if (!here || !isSame(birth, newest.lastId)) return false
+    if (!isSame(birth, newest.lastId)) return !birth.isBack && !!gone?.(birth)
     const was = returned.known(birth, write => !arrival.isNew(write))
     if (was === birth || !isSame(was, bornAt(here.lastId))) return false
+    lastWrite ??= births.lastWrites(() => true)
     const place = lastWrite(was)
     return !!place && isSame(place, here.lastId)
   })

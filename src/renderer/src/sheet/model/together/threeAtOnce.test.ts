@@ -16,7 +16,7 @@ const GOODS = [
   ['salt', 1],
 ]
 
-function open(seed: number) {
+function open(seed: number, delay?: () => number) {
   const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
   const told: string[] = []
   const people = ['ann', 'bob', 'eve'].map((name, i) => {
@@ -27,7 +27,7 @@ function open(seed: number) {
     return { name, ydoc, book, sheet: book.sheets()[0] }
   })
   const { int } = randomFrom(seed)
-  const line = new Line(people, () => int(0, 4))
+  const line = new Line(people, delay ?? (() => int(0, 4)))
   const wait = () => {
     for (let ticks = int(0, 6); ticks > 0; ticks--) line.tick()
   }
@@ -104,4 +104,19 @@ test('a new record has its words in one row, though one of them stood there befo
     )
     expect([seed, rows.length, new Set(rows).size]).toEqual([seed, 3, 1])
   }
+})
+
+test('of two words that two write in one free cell, both can be taken back, whenever that is', () => {
+  for (const ticks of [1, 2, 4])
+    for (const later of [0, 2, 4, 5, 8, 12]) {
+      const { people, line, settle } = open(ticks, () => ticks)
+      const [ann, bob] = people
+      for (const { book, sheet, name } of [ann, bob]) book.setCell(sheet, 3, 0, { v: name })
+      line.tick()
+      bob.book.undo.undo()
+      for (let tick = 0; tick < later; tick++) line.tick()
+      if (later) ann.book.undo.undo()
+      const left = settle().filter(word => word === ann.name || word === bob.name)
+      expect([ticks, later, ...left]).toEqual([ticks, later, ...(later ? [] : [ann.name])])
+    }
 })

@@ -9,7 +9,6 @@ import {
   followCell,
   followSeen,
   isOneCell,
-  isRowTaken,
   type OpenListener,
   rangesOf,
   rewriteSeen,
@@ -224,8 +223,9 @@ export const followRecords: OpenListener = ctl => {
     const { edit } = editing
     const on = edit ? book.sheet(edit.sheetId) : sheet
     const { r, c } = (edit ?? ctl).sel.active
-    isClaimed = on && !isRowTaken(on, r) ? claimTest(on, key(r, c)) : null
-    const isBegun = record.isTyped(sheet, sel.active.r)
+    isClaimed = on && record.isFree(on, r) ? claimTest(on, key(r, c)) : null
+    // Also a record that others have begun, or that came back: he is writing in it.
+    const isBegun = edit?.sheetId === sheet.id || record.isTyped(sheet, sel.active.r)
     const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []
     // Words of another record may stand there until its writer has heard of this one.
     const own = cells.filter(({ client }) => client === ydoc.clientID)

@@ -545,6 +545,28 @@ describe('two in one list, each with a window:', () => {
     }
   })
 
+  test('whoever takes back all of a record begins the next one where another has come into its row', () => {
+    const { him, her, type, line, rowsOf } = open()
+    const enter = (text: string, move: 'tab' | 'enter') => {
+      him.ctl.editing.start(text, 'enter')
+      him.ctl.editing.commit(move)
+    }
+    him.select('A5')
+    enter('wrong', 'tab')
+    enter('too', 'enter')
+    line.settle()
+    for (const _ of [0, 1]) him.cmd.undo()
+    line.settle()
+    type(her, 'A5', 'hers')
+    line.settle()
+    enter('his', 'enter')
+    expect(
+      rowsOf()
+        .slice(4)
+        .map(([first]) => first),
+    ).toEqual(['hers', 'his'])
+  })
+
   test.each([false, true])(
     'records that come back in rows where others have begun theirs stay together (formatted: %s)',
     isFormatted => {
