@@ -81,7 +81,8 @@ export interface Requests {
   'windows:sync': (on: boolean) => void
   'windows:reset': () => void
   'windows:state': () => WindowsState
-  'windows:fullscreen': (on: boolean) => void
+  /** Without a display, on the one that holds the window. */
+  'windows:fullscreen': (on: boolean, display?: number) => void
   'windows:key-fullscreen': () => boolean
   'windows:leave-fullscreen': () => void
 

@@ -1,4 +1,5 @@
 // Full screen by key, and for as long as a page asks for it.
+import type { Rect, WindowShape } from '../shell/types'
 import type { DesktopWindow } from '../shell/windows'
 import type { Guest } from './door'
 import { Turns } from './turns'
@@ -9,9 +10,16 @@ const RETURN_MS = 700
 /** The browser tells nobody when the window manager ends a full screen. */
 const WATCH_MS = 1000
 
+interface Place {
+  bounds: Rect
+  shape: WindowShape
+}
+
 interface Hold {
   guest: Guest
   wasFull: boolean
+  /** What it was on the screen that it left. */
+  home?: Place
   stopWatching: () => void
 }
 
@@ -31,8 +39,11 @@ export class Fullscreen {
     return this.byKey.has(window)
   }
 
-  /** Until the page gives it back, reloads or crashes. The page hears when someone else ends it. */
-  hold(window: DesktopWindow, guest: Guest): Promise<void> {
+  /**
+   * Until the page gives it back, reloads or crashes. The page hears when someone else ends it. On another screen when
+   * that is given; the window comes back afterwards.
+   */
+  hold(window: DesktopWindow, guest: Guest, screen?: Rect): Promise<void> {
     const { page } = guest
     return this.inTurn(window, async () => {
       if (this.holds.has(window) || page.aborted) return
@@ -43,7 +54,8 @@ export class Fullscreen {
         clearInterval(timer)
         page.removeEventListener('abort', release)
       }
-      this.holds.set(window, { guest, wasFull, stopWatching })
+      const home = screen && (await this.leaveFor(window, screen))
+      this.holds.set(window, { guest, wasFull, home, stopWatching })
       if (page.aborted) release()
       else page.addEventListener('abort', release)
       await this.set(window, true)
@@ -52,7 +64,10 @@ export class Fullscreen {
 
   release(window: DesktopWindow): Promise<void> {
     return this.inTurn(window, async () => {
-      if (this.drop(window)?.wasFull === false && !window.closed) await this.set(window, false)
+      const hold = this.drop(window)
+      if (!hold || window.closed) return
+      if (hold.home) await this.bringHome(window, hold.home)
+      else if (!hold.wasFull) await this.set(window, false)
     })
   }
 
@@ -65,7 +80,7 @@ export class Fullscreen {
         this.tell(window, true)
       } else {
         this.endByKey(window) // also where the window manager had ended it before
-        this.drop(window)?.guest.tell('windows:fullscreen-ended')
+        await this.tellEnd(window)
       }
     })
   }
@@ -102,8 +117,8 @@ export class Fullscreen {
     await new Promise(resolve => setTimeout(resolve, RETURN_MS))
     await this.inTurn(window, async () => {
       if (!(await this.hasEnded(window))) return
-      this.holds.get(window)?.guest.tell('windows:fullscreen-ended')
       this.endByKey(window)
+      await this.tellEnd(window)
       this.forget(window)
     })
   }
@@ -118,6 +133,28 @@ export class Fullscreen {
     hold?.stopWatching()
     this.holds.delete(window)
     return hold
+  }
+
+  /** Someone else has ended it. */
+  private async tellEnd(window: DesktopWindow): Promise<void> {
+    const hold = this.drop(window)
+    hold?.guest.tell('windows:fullscreen-ended')
+    if (!hold?.home) return
+    const { bounds, shape } = hold.home
+    await this.bringHome(window, { bounds, shape: shape === 'fullscreen' ? 'normal' : shape })
+  }
+
+  private async leaveFor(window: DesktopWindow, screen: Rect): Promise<Place> {
+    const shape = await window.shape()
+    await window.setShape('normal')
+    const bounds = await window.bounds()
+    await window.setBounds(screen)
+    return { bounds, shape }
+  }
+
+  private async bringHome(window: DesktopWindow, { bounds, shape }: Place): Promise<void> {
+    await window.setBounds(bounds)
+    if (shape !== 'normal') await window.setShape(shape)
   }
 
   private endByKey(window: DesktopWindow): void {

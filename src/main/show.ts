@@ -19,6 +19,16 @@ export async function audienceBounds(
   return chosen.bounds
 }
 
+/** Where a window goes that fills a chosen screen; undefined when it is there, or nobody has that screen any more. */
+export async function otherScreen(
+  desktop: Desktop,
+  window: DesktopWindow,
+  wanted: number,
+): Promise<Rect | undefined> {
+  const chosen = (await desktop.displays()).find(({ id }) => id === wanted)
+  return chosen?.id === (await desktop.displayOf(window)).id ? undefined : chosen?.bounds
+}
+
 export function showService(host: Host): void {
   const { door, desktop, system } = host
   /** One for each page. */

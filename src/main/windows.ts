@@ -4,6 +4,7 @@ import type { Rect } from '../shell/types'
 import { type AppWindow, cleanDocId } from './appWindows'
 import type { Guest } from './door'
 import { type Host, ownerOf } from './host'
+import { otherScreen } from './show'
 
 /** The bounds of window i of n. */
 type Layout = (i: number, n: number, area: Rect) => Rect
@@ -129,9 +130,15 @@ export class WindowGroup {
       this.windowsChanged()
     })
     door.handle('windows:state', () => this.state())
-    door.handle('windows:fullscreen', (guest, on) => {
+    door.handle('windows:fullscreen', async (guest, on, display) => {
       const { desk } = owner(guest)
-      return on === true ? host.fullscreen.hold(desk, guest) : host.fullscreen.release(desk)
+      if (on !== true) return host.fullscreen.release(desk)
+      const isPlaced = typeof display === 'number'
+      await host.fullscreen.hold(
+        desk,
+        guest,
+        isPlaced ? await otherScreen(host.desktop, desk, display) : undefined,
+      )
     })
     door.handle('windows:key-fullscreen', guest => host.fullscreen.isByKey(owner(guest).desk))
     door.handle('windows:leave-fullscreen', guest => host.fullscreen.leaveByKey(owner(guest).desk))

@@ -16,6 +16,22 @@ const slide = (id: string, ...more: SlideData['els']): SlideData => ({
   els: [{ id: 'title', kind: 'text', x: 80, y: 40, w: 600, h: 110, text: textOf([id]) }, ...more],
 })
 
+const linkTo = (id: string) => ({
+  type: 'paragraph',
+  content: [{ type: 'text', text: `to ${id}`, marks: [{ type: 'link', attrs: { href: `#slide-${id}` } }] }],
+})
+const LINKS: SlideData = {
+  ...slide('links', {
+    ...{ id: 'list', kind: 'text', x: 80, y: 200, w: 600, h: 110 },
+    text: { type: 'doc', content: [linkTo('two'), linkTo('one')] },
+  }),
+  hidden: true,
+  anims: [0, 1].map(at => ({
+    ...{ id: `line ${at}`, el: 'list', effect: 'appear', type: 'entr', start: 'click', delay: 0, dur: 0.01 },
+    points: [at, at],
+  })),
+}
+
 const DECK: DeckData = {
   theme: 'plain',
   slides: [
@@ -23,6 +39,7 @@ const DECK: DeckData = {
     slide('one'),
     slide('two', { id: 'camera', kind: 'camera', x: 800, y: 400, w: 384, h: 216, action: { kind: 'first' } }),
     slide('three'),
+    LINKS,
   ],
 }
 
@@ -97,7 +114,7 @@ test('real keys under an Arabic layout drive a show, and its ink is kept where i
     { kind: 'ink', x: 196, y: 396 },
   ])
   await key(KEYS['Ctrl+Z'])
-  await poll(async () => (await deckOf(page)).slides.map(({ els }) => els.length)).toEqual([1, 1, 2, 1])
+  await poll(async () => (await deckOf(page)).slides.map(({ els }) => els.length)).toEqual([1, 1, 2, 1, 2])
 
   await key('F5')
   await poll(height).toBe(900)
@@ -283,6 +300,24 @@ test('a film leaves the show its screen and its keys, and the speaker starts it 
   await key('Escape')
   await over()
   await command(page, 'setPresenterView', false)
+})
+
+test('without the presenter view a show fills the chosen screen, and follows links of lines that come singly', async () => {
+  const place = () => page.evaluate(() => [screenX, innerWidth, innerHeight])
+  const before = await place()
+  const displays = await page.evaluate(() => globalThis.quorvel!.show.displays())
+  await page.evaluate(() => __slidmere!.goTo(4))
+  await command(page, 'setMonitor', displays[1].id)
+  await command(page, 'showFromCurrent')
+  await poll(place).toEqual([1440, 1024, 768])
+  await key('Next Next')
+  const link = page.locator('.show-stage a:visible', { hasText: 'to two' })
+  await link.click()
+  await poll(shown).toBe('two')
+  await key('Escape')
+  await over()
+  await poll(place).toEqual(before)
+  await command(page, 'setMonitor', null)
 })
 
 test('a window that is closed during a rehearsal first asks whether its timings are kept', async () => {

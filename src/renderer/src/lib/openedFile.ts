@@ -33,6 +33,12 @@ export interface ReadFile<Seed> {
 const CHANGED =
   'تغيّر الملف «{0}» منذ فتحته هنا آخر مرة، ففُتح من جديد. نسختك السابقة باقية في القائمة باسم «{1}».'
 
+/** What to tell of a file that has opened without all that it holds. */
+export const tellNotes = (
+  notify: FileOpening<DocumentSeed>['notify'],
+  notes: readonly string[],
+): Promise<void> => notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
+
 /** The title with a number behind it, where the list has it already. */
 function freeTitle(store: DocStore, title: string): string {
   const taken = new Set(store.list().map(doc => doc.title))
@@ -62,5 +68,5 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   onOpen(id, { ...always, ...seed, atStart: true, file: { path, modified, sign, leftOut } })
   if (earlier && link.modified !== modified && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
-  if (notes.length) await notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
+  if (notes.length) await tellNotes(notify, notes)
 }

@@ -17,6 +17,8 @@ export interface DeckSeed extends DocumentSeed {
   headroom?: OpenedDeck['headroom']
   asRead?: OpenedDeck['asRead']
   startShow?: boolean
+  /** What to tell of the file when that show has ended: meanwhile an audience is looking on. */
+  notes?: readonly string[]
 }
 
 type OnOpen = (id: string, seed?: DeckSeed) => void
@@ -45,10 +47,11 @@ export const openPresentationFile = (
   onOpen: OnOpen,
   notify: Notify,
   mayOpen?: () => Promise<boolean>,
-): Promise<void> =>
-  openFileOnce<DeckSeed>(file, {
+): Promise<void> => {
+  const isShow = extensionOf(file.name) === 'ppsx'
+  return openFileOnce<DeckSeed>(file, {
     ...{ store, onOpen, notify, mayOpen, kind: 'point' },
-    always: extensionOf(file.name) === 'ppsx' ? { startShow: true } : {},
+    always: { startShow: isShow },
     async read() {
       try {
         const {
@@ -60,7 +63,9 @@ export const openPresentationFile = (
           ...(warnings.length ? [leftOutNote(warnings)] : []),
           ...(differing.length ? [trWith(DIFFERING, differing.map(tr).join(COMMA))] : []),
         ]
-        return { seed, leftOut: warnings, notes }
+        return isShow
+          ? { seed: { ...seed, notes }, leftOut: warnings, notes: [] }
+          : { seed, leftOut: warnings, notes }
       } catch (error) {
         console.warn('[open presentation]', error)
         const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
@@ -69,6 +74,7 @@ export const openPresentationFile = (
       }
     },
   })
+}
 
 /** Shows the open dialog. Null when it was cancelled, or the user was told that the file is too large. */
 export async function pickPresentation(notify: Notify, folder?: string): Promise<OpenedFile | null> {

@@ -39,6 +39,8 @@ export interface ShowSetup {
   windowed?: boolean
   presenter?: boolean
   audience?: Window | null
+  /** The screen that was chosen for a show in this window. */
+  display?: number
   subtitles?: { lang: string; pos: SubtitlePosition }
   opts: ShowOptions
 }

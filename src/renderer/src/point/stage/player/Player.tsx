@@ -31,17 +31,16 @@ function CuedSlide({ cue, theme, width, live, isClickable, onElementClick }: Pla
 
   // Always wrapped: an element whose node is made anew loses its animations.
   const render = (el: SlideElement) => {
-    const clickable = isClickable?.(homeOf(el))
+    const home = homeOf(el)
+    const clickable = isClickable?.(home)
     const onClick = (event: MouseEvent) => {
       event.stopPropagation()
       event.preventDefault()
-      onElementClick?.(homeOf(el))
+      onElementClick?.(home)
     }
+    const classes = ['player-el', clickable && 'clickable', el.id !== home.id && 'points']
     return (
-      <div
-        className={clickable ? 'player-el clickable' : 'player-el'}
-        onClick={clickable ? onClick : undefined}
-      >
+      <div className={classes.filter(Boolean).join(' ')} onClick={clickable ? onClick : undefined}>
         <ElementView el={el} theme={theme} motion={motions.get(el.id)} />
       </div>
     )

@@ -106,7 +106,7 @@ export function useShowKeys(show: Show): void {
 /** The show ends with its full screen, or with its audience's window. */
 export function useScreen(show: Show): void {
   useEffect(() => {
-    const { windowed, presenter, audience } = show.setup
+    const { windowed, presenter, audience, display } = show.setup
     if (audience) {
       const timer = setInterval(() => audience.closed && show.end(), TICK_MS)
       return () => clearInterval(timer)
@@ -114,7 +114,7 @@ export function useScreen(show: Show): void {
     if (windowed || presenter || !bridge) return
     // The host's, not the page's own: there the browser would take Escape.
     const { fullscreen, onFullscreenEnd } = bridge.windows
-    const ask = (on: boolean) => fullscreen(on).catch(error => console.warn('[show]', error))
+    const ask = (on: boolean) => fullscreen(on, display).catch(error => console.warn('[show]', error))
     const unheard = onFullscreenEnd(show.end)
     void ask(true)
     return () => {

@@ -1,6 +1,7 @@
 // The editor's side of a show: starting it, and taking it down.
 
 import { bridge, type DisplayInfo } from '../../../../../bridge'
+import { tellNotes } from '../../../lib/openedFile'
 import { holdWindow } from '../../../lib/windowHold'
 import { closePopovers } from '../../../ui'
 import type { Controller } from '../../commands'
@@ -35,12 +36,16 @@ class Presenting {
   constructor(private readonly controller: Controller) {
     const { signal } = this.#open
     // A projector is plugged in long after the deck was opened.
+    const displays = screen as Partial<EventTarget>
+    displays.addEventListener?.('change', () => void this.#lookAround(), { signal })
     window.addEventListener('focus', () => void this.#lookAround(), { signal })
-    void this.#lookAround().then(() => {
-      const { seed } = controller.host
+    void this.#lookAround().then(async () => {
+      const { seed, dialogs } = controller.host
       if (!seed?.startShow || played.has(seed) || signal.aborted) return
       played.add(seed)
-      return this.present(0, 'show', { fromStart: true })
+      await this.present(0, 'show', { fromStart: true })
+      await this.#answered
+      if (seed.notes?.length && !signal.aborted) await tellNotes(dialogs.info, seed.notes)
     })
   }
 
@@ -83,6 +88,7 @@ class Presenting {
         mode,
         presenter: isTalk && (how.presenterHere || screens?.areTwo),
         audience,
+        display: isTalk && this.prefs.monitor !== null ? this.prefs.monitor : undefined,
         subtitles: isTalk && subtitles ? { lang, pos } : undefined,
       },
     )
