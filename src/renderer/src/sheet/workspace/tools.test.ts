@@ -764,6 +764,27 @@ test.each([0, 1, 2])(
   },
 )
 
+test('a sum over several sheets goes on with the others when the first or the last of them is deleted', async () => {
+  const { ctl, book, sheet, cmd } = open([[1]])
+  const [feb, mar] = ['Feb 27', 'Mar'].map(name => book.sheet(book.addSheet(name))!)
+  const year = book.sheet(book.addSheet('Year'))!
+  put(book, feb, [[10]])
+  put(book, mar, [[100]])
+  put(book, year, [['=SUM(Sheet1:Mar!A1)'], ["=SUM('Sheet1'!A1:A2)"]])
+  const state = () => [year.cell(0, 0)?.f, ctl.calc.value(year, 0, 0), year.cell(1, 0)?.f]
+  const remove = async (id: string) => {
+    vi.spyOn(ctl.dialogs, 'confirm').mockResolvedValue(true)
+    cmd.deleteSheet(id)
+    await vi.waitFor(() => expect(book.sheet(id)).toBeFalsy())
+  }
+  await remove(sheet.id)
+  expect(state()).toEqual(["=SUM('Feb 27:Mar'!A1)", 110, "=SUM('Sheet1'!A1:A2)"])
+  await remove(mar.id)
+  expect(state().slice(0, 2)).toEqual(["=SUM('Feb 27'!A1)", 10])
+  for (let i = 0; i < 2; i++) cmd.undo()
+  expect(state()).toEqual(['=SUM(Sheet1:Mar!A1)', 111, "=SUM('Sheet1'!A1:A2)"])
+})
+
 test('a filter that comes back by undo hides the row that was worked in without it', () => {
   const { ctl, cmd, select } = open(LIST)
   select('A1')

@@ -2,6 +2,7 @@
 
 import { key } from '../address'
 import { cellIndex } from '../cellIndex'
+import { rewriteFormulas } from '../positions'
 import type { CellRange } from '../records'
 import { rewriteRefs } from '../references'
 import { filledIn } from '../regions'
@@ -15,6 +16,27 @@ export function runOfSheets(book: Workbook, context: readonly string[] = []): re
   const sheets = book.sheets()
   const [from, to] = ends.map(end => sheets.indexOf(end!)).sort((a, b) => a - b)
   return sheets.slice(from, to + 1)
+}
+
+/** Deletes a sheet. A run that began or ended with it goes on with the next one of its sheets. */
+export function deleteSheet(book: Workbook, sheet: Sheet): void {
+  const withoutIt = (formula: string) => {
+    let isOther = false
+    const next = rewriteRefs(formula, reference => {
+      const run = runOfSheets(book, reference.context)
+      if (run.length < 2 || (run[0] !== sheet && run.at(-1) !== sheet)) return reference
+      isOther = true
+      const left = run.filter(each => each !== sheet).map(({ name }) => name)
+      return { ...reference, context: [left.length > 1 ? `${left[0]}:${left.at(-1)}` : left[0]] }
+    })
+    return isOther ? next : formula
+  }
+  book.transact(() => {
+    rewriteFormulas(book, (formula, here) =>
+      here === sheet || !formula.includes('!') || !formula.includes(':') ? formula : withoutIt(formula),
+    )
+    book.removeSheet(sheet.id)
+  })
 }
 
 type Rows = Pick<CellRange, 'top' | 'bottom'>

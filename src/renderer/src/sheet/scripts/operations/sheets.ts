@@ -2,6 +2,7 @@
 
 import { english, trWith } from '../../../i18n/words'
 import { cellCount, overlaps } from '../../model/address'
+import { deleteSheet } from '../../model/lists/sheetRuns'
 import { createTable } from '../../model/lists/tableEdits'
 import { dataRows } from '../../model/lists/tables'
 import { renameSheet } from '../../model/positions'
@@ -99,7 +100,7 @@ export const SHEET_OPERATIONS: Operations = {
   deleteSheet(run, id) {
     const sheet = tabOf(run, id)
     needAnotherVisible(run, sheet)
-    run.book.removeSheet(sheet.id)
+    deleteSheet(run.book, sheet)
   },
 
   hideSheet(run, id, hidden) {

@@ -8,6 +8,7 @@ import {
   type TabCommands,
   toolState,
 } from '../../commands'
+import { deleteSheet } from '../../model/lists/sheetRuns'
 import { renameSheet } from '../../model/positions'
 import { sheetNameOf } from '../../model/resultSheets'
 import { addSheetCopy } from '../../model/sheetCopy'
@@ -70,7 +71,7 @@ function leave(ctl: SheetController, sheet: Sheet, refusal: string): boolean {
   return sheet !== ctl.sheet || ctl.showSheet((visible[at + 1] ?? visible[at - 1]).id)
 }
 
-async function deleteSheet(ctl: SheetController, id: string): Promise<void> {
+async function removeSheet(ctl: SheetController, id: string): Promise<void> {
   const { book } = ctl
   const sheet = book.sheet(id)
   if (!sheet) return
@@ -78,7 +79,7 @@ async function deleteSheet(ctl: SheetController, id: string): Promise<void> {
     const question = trWith('ستُحذف الورقة «{0}» وكل ما فيها.', isolate(sheet.name))
     if (!(await ctl.dialogs.confirm('حذف الورقة', question, { submit: 'حذف', danger: true }))) return
   }
-  ctl.apply('structure', () => leave(ctl, sheet, 'لا يمكن الحذف') && book.removeSheet(id))
+  ctl.apply('structure', () => leave(ctl, sheet, 'لا يمكن الحذف') && deleteSheet(book, sheet))
 }
 
 function duplicateSheet(ctl: SheetController, id: string): void {
@@ -103,7 +104,7 @@ export const SHEETS = commandGroup<TabCommands>({
   addSheet: { needs: 'structure', commits: true, run: addSheet },
   startRenaming: { needs: 'structure', commits: true, run: (ctl, id) => renaming.set(ctl, { id }) },
   renameSheet: { needs: 'structure', commits: true, run: rename },
-  deleteSheet: { needs: 'structure', commits: true, run: (ctl, id) => void deleteSheet(ctl, id) },
+  deleteSheet: { needs: 'structure', commits: true, run: (ctl, id) => void removeSheet(ctl, id) },
   duplicateSheet: { needs: 'structure', commits: true, size: sizeOf, run: duplicateSheet },
   moveSheet: { needs: 'structure', run: ({ book }, id, to) => book.moveSheet(id, to) },
   colorSheet: { needs: 'structure', run: ({ book }, id, color) => book.setSheet(id, { color }) },
