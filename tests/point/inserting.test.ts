@@ -156,6 +156,22 @@ test('a table grows with its text, and its frame with it', async () => {
   expect(Math.abs((await heightOf('.selection-frame')) - (await heightOf('table')))).toBeLessThan(2)
 })
 
+test('a row grows with its words alone, and goes back with them', async () => {
+  const rowHeights = async () => {
+    const { h, table } = await nth(0)
+    return [h, table!.heights?.[1]]
+  }
+  await command(page, 'insertTable', 2, 1)
+  await page.locator('.editing-stage td :focus').waitFor()
+  const [before] = await rowHeights()
+  await page.keyboard.type('a\nb\nc')
+  await expect.poll(rowHeights).toEqual([expect.any(Number), before! / 2])
+  expect((await nth(0)).h).toBeGreaterThan(before! + 20)
+  for (let i = 0; i < 4; i++) await page.keyboard.press('Backspace')
+  await expect.poll(rowHeights).toEqual([before, undefined])
+  await page.keyboard.press('Escape')
+})
+
 test('Tab stays in an open box, also where no list can take it', async () => {
   await command(page, 'insertText')
   await page.locator('.ProseMirror:focus').waitFor()

@@ -1,20 +1,26 @@
 // Typing in the cells of a table, which take plain text.
 
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { trWith } from '../../i18n'
+import { sharesOf, sumOf } from '../insert'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
 import { caretIn, cellsIn, setCaret, useTableCaret } from './tableCaret'
-import { drawnTableHeight } from './tableHeight'
+import { drawnRows } from './tableHeight'
+
+export interface RowHeights {
+  heights: number[] | undefined
+  h: number
+}
 
 interface TableEditorProps {
   el: SlideElement
   theme: DeckTheme
   deck: Deck
   slideId: string
-  /** `caret` counts the cell's letters before it. `isHigher`: the table needs more room than when it was opened. */
-  onCell: (row: number, col: number, text: string, caret: number, isHigher: boolean) => void
+  /** `caret` counts the cell's letters before it. `rows` are the heights that the words ask for, where those change. */
+  onCell: (row: number, col: number, text: string, caret: number, rows?: RowHeights) => void
   onFocusCell: (row: number, col: number) => void
   onAddRow: () => void
   onExit: () => void
@@ -26,14 +32,12 @@ const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
 export function TableEditor(props: TableEditorProps) {
   const { el, theme, deck, slideId, onCell, onFocusCell, onAddRow, onExit } = props
   const root = useRef<HTMLDivElement>(null)
-  const opened = useRef(0)
-  const height = () => drawnTableHeight(root.current)
+  const rowHeights = useRowHeights(root, el)
   const cells = () => cellsIn(root.current)
   useTableCaret(root, deck, slideId, el.id)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
   useLayoutEffect(() => {
-    opened.current = height()
     setCaret(cells()[0])
   }, [])
 
@@ -68,13 +72,39 @@ export function TableEditor(props: TableEditorProps) {
           <Cell
             place={`${row} ${col}`}
             text={text}
-            onInput={(typed, caret) => onCell(row, col, typed, caret, height() > opened.current + 1)}
+            onInput={(typed, caret) => onCell(row, col, typed, caret, rowHeights())}
             onFocus={() => onFocusCell(row, col)}
           />
         )}
       />
     </div>
   )
+}
+
+/**
+ * A row grows with its words, and goes back with them to what it had when typing began. Another font may need more room
+ * than the table's file gives it: that is no change of the table.
+ */
+function useRowHeights(root: RefObject<HTMLElement | null>, { table, h }: SlideElement) {
+  const began = useRef<RowHeights & { least: number[] }>(null)
+  const isGrown = useRef(false)
+  const count = table?.rows.length ?? 0
+  const begin = () => {
+    const own = sharesOf(table?.heights, count).map(share => share * h)
+    began.current = { heights: table?.heights, h, least: drawnRows(root.current, own) }
+    isGrown.current = false
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens, and when rows come or go
+  useLayoutEffect(begin, [count])
+
+  return (): RowHeights | undefined => {
+    const { least, heights, h } = began.current!
+    const drawn = drawnRows(root.current, least)
+    const wasGrown = isGrown.current
+    isGrown.current = drawn.some((height, i) => height > least[i])
+    if (isGrown.current) return { heights: drawn, h: Math.round(sumOf(drawn)) }
+    return wasGrown ? { heights, h } : undefined
+  }
 }
 
 interface CellProps {

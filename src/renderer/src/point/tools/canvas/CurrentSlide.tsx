@@ -5,9 +5,8 @@ import { type Controller, Parts, type StageLayer } from '../../commands'
 import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
-import { TableEditor } from '../../stage/TableEditor'
+import { type RowHeights, TableEditor } from '../../stage/TableEditor'
 import { takeWordAt } from '../../stage/tableCaret'
-import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 import type { Pointer } from '../../stage/useStageDrag'
 import { boxBehind, elName } from '../../structure'
 import { followLetters, isOnSelection, setLevels, wordAround } from '../../text'
@@ -104,7 +103,7 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
     )
   }
 
-  const writeCell = (row: number, col: number, text: string, caret: number, isHigher: boolean) => {
+  const writeCell = (row: number, col: number, text: string, caret: number, room?: RowHeights) => {
     const table = deck.element(slideId, el.id)?.table
     const cells = table?.rows[row]
     if (!table || !cells) return
@@ -112,11 +111,10 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       col,
       text,
     )
-    // Another font may need more room than the table's file gives it: that is no change of the table.
-    const h = isHigher ? heightFor(el.h, drawnTableHeight(controller.canvas, el.id)) : el.h
     const rows = table.rows.with(row, typed)
     const before = lettersBeforeCell(rows, row, col) + caret
-    deck.updateEl(slideId, el.id, { table: { ...table, rows }, h }, TYPING, before)
+    const { h, heights } = room ?? { ...table, h: el.h }
+    deck.updateEl(slideId, el.id, { table: { ...table, rows, heights }, h }, TYPING, before)
   }
   return (
     <TableEditor

@@ -1,7 +1,7 @@
 // The cells of a table in which words were changed, and rows that came or went. A new one is a copy of its neighbour.
 import { matches } from '../../../../../../common/matches'
 import { type Edit, edited, isSameRecord, keyOf, type XmlElement } from '../../../../office'
-import { cellText } from '../../../insert/tables'
+import { cellText, sharesOf } from '../../../insert/tables'
 import { type CellLook, type SlideTable, textOf } from '../../../model'
 import { child, children, first, flag, num } from '../read/nodes'
 import { plainTextOf } from '../read/paragraphs'
@@ -57,11 +57,12 @@ export interface CellEdits {
   growth: number
 }
 
-/** Undefined where anything but words and rows was changed. */
+/** Undefined where anything but words and rows was changed. `by`: how much higher the table is now. */
 export function cellEdits(
   object: XmlElement,
   was: SlideTable,
   is: SlideTable,
+  by: number,
   part: WordsPart,
 ): CellEdits | undefined {
   const { source, spans } = part
@@ -71,7 +72,17 @@ export function cellEdits(
   if (!origins || !now.length) return undefined
   const restOf = ({ rows: _rows, looks: _looks, heights: _heights, ...rest }: SlideTable) => rest
   const heights = was.heights && origins.map(({ row }) => was.heights![row])
-  if (!isSameRecord(restOf(was), restOf(is)) || !isSameRecord(heights, is.heights)) return undefined
+  if (!isSameRecord(restOf(was), restOf(is))) return undefined
+  const heightOf = (rows: readonly XmlElement[]) => rows.reduce((sum, row) => sum + (num(row, 'h') || 1), 0)
+  const isResized = !isSameRecord(heights, is.heights)
+  const shares = sharesOf(is.heights, now.length)
+  const resized = (row: XmlElement, r: number): Edit[] => {
+    const { start, from } = spans.get(row)!
+    const height = `h="${Math.round(heightOf(file) * by * shares[r])}"`
+    return isResized
+      ? [{ start, end: from, xml: source.slice(start, from).replace(/\bh="[^"]*"/, height) }]
+      : []
+  }
   const kept = new Set(origins.flatMap(({ row, isNew }) => (isNew ? [] : row)))
   const gone = file.filter((_row, r) => !kept.has(r))
   if (!gone.every(isFree)) return undefined
@@ -79,20 +90,21 @@ export function cellEdits(
   const edits: Edit[] = gone.map(row => ({ ...spans.get(row)!, xml: '' }))
   let at = spans.get(file[0])!.start
   for (const [r, { row, isNew }] of origins.entries()) {
-    const words = rowEdits(file[row], before[row], now[r], part)
-    if (!words) return undefined
+    const cells = rowEdits(file[row], before[row], now[r], part)
+    if (!cells) return undefined
+    const changes = [...resized(file[row], r), ...cells]
     const { start, end } = spans.get(file[row])!
     if (isNew) {
       const own = children(file[row], 'extLst').map(each => ({ ...spans.get(each)!, xml: '' })) // its id
-      const xml = edited(source.slice(0, end), [...words, ...own]).slice(start)
+      const xml = edited(source.slice(0, end), [...changes, ...own]).slice(start)
       edits.push({ start: at, end: at, xml })
     } else {
-      edits.push(...words)
+      edits.push(...changes)
       at = end
     }
   }
-  const heightOf = (rows: readonly XmlElement[]) => rows.reduce((sum, row) => sum + (num(row, 'h') || 1), 0)
-  return { edits, growth: heightOf(origins.map(({ row }) => file[row])) / heightOf(file) }
+  const growth = heightOf(origins.map(({ row }) => file[row])) / heightOf(file)
+  return { edits, growth: isResized ? by : growth }
 }
 
 function rowEdits(row: XmlElement, before: Row, now: Row, part: WordsPart): Edit[] | undefined {

@@ -134,7 +134,7 @@ function wordsPart(scene: Scene, el: SlideElement) {
 }
 
 function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): CellEdits | undefined {
-  return was.table && is.table && cellEdits(object, was.table, is.table, wordsPart(scene, el))
+  return was.table && is.table && cellEdits(object, was.table, is.table, is.h / was.h, wordsPart(scene, el))
 }
 
 function textEdits(scene: Scene, object: XmlElement, changed: Changed): Edit[] | undefined {

@@ -199,6 +199,18 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     SECOND.replace('Two', 'Three'),
   ],
   [
+    'a cell, and the height that its words ask for',
+    (deck, _first, second) => {
+      const { id, h, table } = second.els.find(({ table }) => table)!
+      const higher = { ...table!, rows: [['One', 'Three']], heights: [2 * h] }
+      deck.updateEl(second.id, id, { table: higher, h: 2 * h })
+    },
+    FIRST,
+    SECOND.replace('Two', 'Three')
+      .replace(/cy="\d+"(?=(?:(?!cy=").)*$)/, `cy="${400 * 9525}"`)
+      .replace(`h="${200 * 9525}"`, `h="${400 * 9525}"`),
+  ],
+  [
     'a row',
     (deck, _first, second) => {
       const el = second.els.find(({ table }) => table)!
