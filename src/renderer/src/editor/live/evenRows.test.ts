@@ -269,6 +269,7 @@ test.each<[string, one: Act, two: Act, gone?: string]>([
 
 const wait: Act = (_client, line) => line.settle()
 const deleteThird = beside('a3', ({ editor }) => deleteRows(editor))
+const deleteColumnOf = (word: string) => beside(word, ({ editor }) => deleteColumns(editor))
 const addInMidst = beside('a1', ({ editor }) => addColumn(editor, 'right'))
 
 test.each<[string, Step[]]>([
@@ -303,6 +304,29 @@ test.each<[string, Step[]]>([
       [1, undo],
     ],
   ],
+  [
+    'another has deleted the column of one, and brings it back',
+    [
+      [0, merge('b2', 'c2')],
+      [0, wait],
+      [1, deleteColumnOf('b1')],
+      [1, wait],
+      [0, undo],
+      [0, wait],
+      [1, undo],
+    ],
+  ],
+  [
+    'another deletes the column of one meanwhile, and takes that back',
+    [
+      [0, merge('a2', 'b2')],
+      [1, deleteColumnOf('a1')],
+      [1, wait],
+      [1, undo],
+      [1, wait],
+      [0, undo],
+    ],
+  ],
 ])(
   'whoever takes back that he has merged cells finds each word once, and none is gone: %s',
   (_name, steps) => {
@@ -326,7 +350,7 @@ test.each<[string, Step[]]>([
 test('a row that somebody deletes while another brings back a column of it has its words in their columns again', () => {
   const people = openMerging([0, 1])
   const line = new Line(people, () => 1)
-  beside('c1', ({ editor }) => deleteColumns(editor))(people[0], line)
+  deleteColumnOf('c1')(people[0], line)
   undo(people[0], line)
   deleteThird(people[1], line)
   addInMidst(people[1], line)

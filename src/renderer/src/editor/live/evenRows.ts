@@ -8,11 +8,13 @@ import { type ColumnNames, columnNames, slotsOf } from '../../lib/columns'
 import { rangesOf, UndoManager } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
-import { FILLING, tablesChanged } from '../undo/columns'
-import { type Lineage, lineageOf } from '../undo/copies'
+import { FILLING, GIVING_WAY, tablesChanged } from '../undo/columns'
+import { addLetter, type Lineage, lineageOf, logSpans, RANKS, type Span } from '../undo/copies'
 import { allIn } from '../undo/deletedCells'
 import { holdsWords, nodeOf } from '../undo/othersWords'
 import { fill, toShared } from './contentGuard'
+import { followInHistory } from './lines/history'
+import { lettersIn } from './lines/letters'
 
 type Cell = Y.XmlElement
 
@@ -37,8 +39,12 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
       doc.transact(() => names.tell({ cells: narrowed }), FILLING)
       grid = columnsIn(table, names)
     }
-    const surplus = surplusIn(grid, names, doc)
-    const drop = () => {
+    const standing = surplusIn(grid, names, doc)
+    const surplus = [...standing.keys()]
+    const drop = (change: Y.Transaction) => {
+      change.meta.set(GIVING_WAY, true)
+      // What an undo has brought back takes the place of no words.
+      if (local) for (const [cell, other] of standing) if (other) takeOver(other, cell, ownWords, undo)
       for (const cell of surplus) {
         const row = cell.parent as Y.XmlElement
         row.delete(cellsOf(row).indexOf(cell))
@@ -111,17 +117,17 @@ export const columnsNow = (table: Y.XmlElement): readonly string[] =>
 
 /** Each row that may need something, with the columns that cells take in it from above. */
 function* rowByRow({ rows, of, others }: Grid) {
-  const reaching = new Map<string, number>()
+  const reaching = new Map<string, { cell: Cell; left: number }>()
   for (const row of rows) {
     if (!reaching.size && !others.has(row)) continue
-    const taken = [...reaching.keys()]
-    for (const [name, left] of reaching)
-      if (left > 1) reaching.set(name, left - 1)
+    const above = new Map([...reaching].map(([name, { cell }]) => [name, cell]))
+    for (const [name, { cell, left }] of reaching)
+      if (left > 1) reaching.set(name, { cell, left: left - 1 })
       else reaching.delete(name)
-    yield { row, taken }
+    yield { row, taken: [...above.keys()], above }
     for (const cell of cellsOf(row)) {
-      const rowspan = spanOf(cell, 'rowspan')
-      if (rowspan > 1) for (const name of of(cell)) if (!taken.includes(name)) reaching.set(name, rowspan - 1)
+      const left = spanOf(cell, 'rowspan') - 1
+      if (left > 0) for (const name of of(cell)) if (!above.has(name)) reaching.set(name, { cell, left })
     }
   }
 }
@@ -188,33 +194,64 @@ function narrower({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boole
   return kept
 }
 
-/** Cells of columns that are gone, and those that stand twice: of several copies of one, that stays which all devices keep. */
-function surplusIn(grid: Grid, names: ColumnNames, doc: Y.Doc): Cell[] {
+/**
+ * Cells of columns that are gone, and those that stand twice, each with the one that stays in its place: of several copies of one, that
+ * which all devices keep.
+ */
+function surplusIn(grid: Grid, names: ColumnNames, doc: Y.Doc): Map<Cell, Cell | null> {
   const { of } = grid
-  const surplus = new Set<Cell>()
+  const surplus = new Map<Cell, Cell | null>()
   let lineage: Lineage | undefined
   const givesWayTo = (cell: Cell, other: Cell) => {
     lineage ??= lineageOf(doc)
     const heir = lineage.heirOf(cell._item!.id)
     return !!heir && Y.compareIDs(heir, other._item!.id)
   }
-  for (const { row, taken } of rowByRow(grid)) {
+  for (const { row, taken, above } of rowByRow(grid)) {
     const standing = new Map<string, Cell | null>(taken.map(name => [name, null]))
     // Merged ones first: what others have put into their midst is surplus.
     for (const cell of cellsOf(row).sort((a, b) => of(b).length - of(a).length)) {
       const own = of(cell)
-      if (!own.length && names.of(cell._item!.id).length) surplus.add(cell)
+      if (!own.length && names.of(cell._item!.id).length) surplus.set(cell, null)
       for (const name of own) {
         const other = standing.get(name)
         // Two may have merged cells crosswise: what one from above covers, the other one leaves to it.
         if (other === null && !own.every(each => taken.includes(each))) continue
-        if (other && ((isFiller(other) && !isFiller(cell)) || givesWayTo(other, cell))) surplus.add(other)
-        else if (other !== undefined) surplus.add(cell)
+        if (other && ((isFiller(other) && !isFiller(cell)) || givesWayTo(other, cell)))
+          surplus.set(other, cell)
+        else if (other !== undefined) surplus.set(cell, other ?? above.get(name)!)
         if (!surplus.has(cell)) standing.set(name, cell)
       }
     }
   }
-  return [...surplus]
+  return surplus
+}
+
+/** Words that stand nowhere else go into the cell that stays: an undo may have brought that back where others had joined both. */
+function takeOver(
+  cell: Cell,
+  gone: Cell,
+  hasOwnWords: (element: Y.XmlElement) => boolean,
+  undo: Y.UndoManager | undefined,
+): void {
+  const { doc } = cell
+  const lines = (gone.toArray() as Y.XmlElement[]).filter(hasOwnWords)
+  if (!doc || !lines.length) return
+  const copies = lines.map(line => line.clone() as Y.XmlElement)
+  const row = cell.parent === gone.parent ? cellsOf(cell.parent as Y.XmlElement) : []
+  cell.insert(row.indexOf(gone) < row.indexOf(cell) ? 0 : cell.length, copies)
+  const idsIn = (line: Y.XmlElement) => [
+    line._item!.id,
+    ...lettersIn(line, documentSchema()).map(({ id }) => id),
+  ]
+  const pairs = lines.flatMap((line, i) => {
+    const made = idsIn(copies[i])
+    return idsIn(line).map((id, at): [Y.ID, Y.ID] => [id, made[at]])
+  })
+  const spans: Span[] = []
+  for (const [from, to] of pairs) addLetter(spans, from, to, RANKS.moved)
+  logSpans(doc, spans)
+  followInHistory(undo, pairs)
 }
 
 function fillUp(grid: Grid, names: ColumnNames): void {
