@@ -785,6 +785,29 @@ test('a sum over several sheets goes on with the others when the first or the la
   expect(state()).toEqual(['=SUM(Sheet1:Mar!A1)', 111, "=SUM('Sheet1'!A1:A2)"])
 })
 
+test.each<[string[], string | undefined]>([
+  [['insertRows'], '=B3*2'],
+  [[], undefined],
+])('on a protected sheet that allows %j a new record has the locked formula %s', (allow, formula) => {
+  const unlocked = (v: string | number) => ({ v, s: { unlocked: true } })
+  const { ctl, book, sheet, cmd, select } = open([
+    ['Item', 'Qty', 'Total'],
+    ...[1, 2, 3, 4].map((qty, i) => [unlocked(`i${i}`), unlocked(qty), `=B${i + 2}*2`]),
+  ])
+  select('A3')
+  cmd.insert('rows')
+  book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow } })
+  for (const [at, text] of [
+    ['A3', 'new'],
+    ['B3', '7'],
+  ]) {
+    select(at)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+  }
+  expect([sheet.cell(2, 1)?.v, sheet.cell(2, 2)?.f]).toEqual([7, formula])
+})
+
 test('a filter that comes back by undo hides the row that was worked in without it', () => {
   const { ctl, cmd, select } = open(LIST)
   select('A1')

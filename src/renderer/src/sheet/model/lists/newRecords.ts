@@ -7,6 +7,7 @@ import { moveBlock } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { nameOfKey, namesOf } from '../names'
+import { actionAllowed } from '../protection'
 import {
   type CellPosition,
   type CellRange,
@@ -103,7 +104,7 @@ function growTables(
 
 /** Rows of a table in which nothing else was typed are new records, wherever they stand: they have all of its formulas. */
 function completeRecords(book: Workbook, sheet: Sheet, calc: Evaluator, written: CellRange): void {
-  if (sheet.field('protect')) return
+  if (!actionAllowed(sheet, 'insertRows')) return
   for (const def of [...(sheet.peek('tables')?.values() ?? [])]) {
     const records = dataRows(def)
     if (!overlaps(records, written)) continue
@@ -275,7 +276,10 @@ function joinRecords(
   continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
 
-/** Cells that nothing calls a list may also be titles: only what two of them share is taken. */
+/**
+ * Cells that nothing calls a list may also be titles: only what two of them share is taken. Where a protected sheet has new rows,
+ * their formulas come by themselves or not at all.
+ */
 function continueUnknown(
   book: Workbook,
   sheet: Sheet,
@@ -284,7 +288,7 @@ function continueUnknown(
   first: number,
   last: number,
 ): void {
-  if (!sheet.field('protect')) continueColumns(book, sheet, calc, records, first, last, 2)
+  if (actionAllowed(sheet, 'insertRows')) continueColumns(book, sheet, calc, records, first, last, 2)
 }
 
 /** A row right under the records is one of them, whatever stands there, or lies among them already. */
