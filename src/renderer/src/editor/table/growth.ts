@@ -1,8 +1,10 @@
 // The framework's own commands for new rows and columns, such as Tab in the last cell, add them in the table's looks too.
 import { type Editor, Extension } from '@tiptap/core'
-import type { EditorState, Transaction } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { isFromSync, isUndo, mappingOf } from '../positions'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
 import { keepLooks } from './commands/placeLooks'
@@ -27,8 +29,62 @@ const grow =
     return !!grid
   }
 
+interface Row {
+  pos: number
+  isLast: boolean
+  /** Whether the place is in its last cell. */
+  isAtEnd: boolean
+}
+
+function rowAround($pos: ResolvedPos): Row | null {
+  for (let depth = $pos.depth; depth > 0; depth--)
+    if ($pos.node(depth).type.spec.tableRole === 'row')
+      return {
+        pos: $pos.before(depth),
+        isLast: $pos.indexAfter(depth - 1) === $pos.node(depth - 1).childCount,
+        isAtEnd: $pos.indexAfter(depth) === $pos.node(depth).childCount,
+      }
+  return null
+}
+
+/**
+ * Whether the row that this user is in was the last one when he came into it. Others may have added theirs below it since then: behind
+ * its last cell he goes on in a new row all the same, and not in theirs.
+ */
+const cameToLastRow = new PluginKey<boolean>('cameToLastRow')
+
+function followLastRow(
+  tr: Transaction,
+  was: boolean,
+  before: EditorState,
+  { selection }: EditorState,
+): boolean {
+  if (tr.getMeta(cameToLastRow)) return true
+  const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr
+  if (isFromSync(cause) && !isUndo(cause)) return was
+  const row = rowAround(selection.$head)
+  if (!row || row.isLast || !was) return !!row?.isLast
+  const old = rowAround(before.selection.$head)
+  return !!old && mappingOf(tr).map(old.pos) === row.pos
+}
+
 export const TableGrowth = Extension.create({
   name: 'tableGrowth',
+  addProseMirrorPlugins: () => [
+    new Plugin<boolean>({
+      key: cameToLastRow,
+      state: { init: () => false, apply: followLastRow },
+    }),
+  ],
+  addKeyboardShortcuts() {
+    return {
+      Tab: () => {
+        const { state } = this.editor
+        if (!cameToLastRow.getState(state) || !rowAround(state.selection.$head)?.isAtEnd) return false
+        return this.editor.chain().addRowAfter().goToNextCell().setMeta(cameToLastRow, true).run()
+      },
+    }
+  },
   addCommands: () => ({
     addRowBefore: grow('rows', (tr, grid) => insertRow(tr, grid, grid.top, grid.top)),
     addRowAfter: grow('rows', (tr, grid) => insertRow(tr, grid, grid.bottom, grid.bottom - 1)),

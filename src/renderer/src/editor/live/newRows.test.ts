@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+// Several people add rows at the end of one table at once, by Tab from its last cell, on slow lines: nobody goes on in a row of another.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../schema'
+import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+
+const cell = (text: string): NodeJson => ({
+  type: 'tableCell',
+  content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+})
+const row = (text: string): NodeJson => ({ type: 'tableRow', content: text.split(',').map(cell) })
+const START = ['who,what,when', 'Ali,plan,today']
+
+function rowsOf({ editor }: Client): string[] {
+  const rows: string[] = []
+  editor.state.doc.descendants(node => {
+    if (node.type.name === 'tableRow') rows.push(node.children.map(cell => cell.textContent).join())
+  })
+  return rows
+}
+
+const Tab = ({ editor }: Client) => press(editor, 'Tab')
+
+test.each([1, 2, 3])('rows that three people add at the end of a table, %i', seed => {
+  const doc = { type: 'doc', content: [{ type: 'table', content: START.map(row) }, { type: 'paragraph' }] }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default'))
+  const number = randomNumbers(seed)
+  const people = ['a', 'b', 'c'].map((name, i) => openClient(name, state, undefined, 100 + i))
+  const line = new Line(people, () => 1 + Math.floor(number() * 12))
+  const wanted: string[] = []
+  const keys = people.map(person => {
+    select(person.editor, behind(person, 'today'))
+    const rows = [1, 2, 3].map(n => `${person.name}${n},work,day ${person.name}${n}`)
+    wanted.push(...rows)
+    return rows.flatMap(text => text.split(',').flatMap(word => ['Tab', ...word]))
+  })
+  while (keys.some(left => left.length)) {
+    for (const [i, person] of people.entries()) {
+      const key = number() < 0.7 && keys[i].shift()
+      if (key === 'Tab') Tab(person)
+      else if (key) type(person.editor, key)
+    }
+    line.tick()
+  }
+  line.settle()
+  for (const person of people) expect(rowsOf(person).slice(2).sort()).toEqual(wanted.toSorted())
+
+  // Whoever comes back to a row goes on in the next one.
+  const [person] = people
+  const rows = rowsOf(person)
+  select(person.editor, behind(person, 'today'))
+  Tab(person)
+  type(person.editor, 'new')
+  expect(rowsOf(person)).toEqual(rows.with(2, rows[2].replace(/^\w+/, 'new')))
+  for (const { close } of people) close()
+})
