@@ -68,8 +68,21 @@ export function withCells(
   )
 }
 
+/** Title lines stand over a table with words in its first column alone, and the columns before that one are empty. */
+function tableIn(rows: readonly string[][]): readonly string[][] {
+  const filled = rows
+    .slice(0, MOST_IMPORTED_ROWS)
+    .map(row => row.flatMap((text, column) => (text.trim() ? column : [])))
+  const first = Math.min(...filled.map(([column, ...others]) => (others.length ? column : Infinity)))
+  const top = filled.findIndex(columns => columns.some(column => column > first))
+  return top < 0 ? rows : rows.slice(top).map(row => row.slice(first))
+}
+
 /** From the first sheet that has more than a heading; null when none has. */
 export function gridFromSheets(sheets: readonly SheetTable[]): ChartGrid | null {
   const sheet = sheets.find(({ rows }) => rows.length > 1)
-  return sheet ? sheet.rows.slice(0, MOST_IMPORTED_ROWS).map(row => row.slice(0, MOST_COLUMNS)) : null
+  if (!sheet) return null
+  return tableIn(sheet.rows)
+    .slice(0, MOST_IMPORTED_ROWS)
+    .map(row => row.slice(0, MOST_COLUMNS))
 }

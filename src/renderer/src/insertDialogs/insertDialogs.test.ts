@@ -55,6 +55,17 @@ test('a chart takes a corner of the first sheet that has data', () => {
   expect(gridFromSheets([{ name: '', rows: rows(1) }])).toBeNull()
 })
 
+test('a chart takes the table of a sheet without the title over it and the empty column beside it', () => {
+  const gridOf = (...rows: string[][]) => gridFromSheets([{ name: '', rows }])
+  const table = [
+    ['', 'Sum'],
+    ['May', '5'],
+  ]
+  expect(gridOf(...table)).toEqual(table)
+  expect(gridOf(['', 'Budget'], [], ...table.map(row => ['', ...row]))).toEqual(table)
+  expect(gridOf(['May'], ['June'])).toEqual([['May'], ['June']])
+})
+
 test.each([
   [
     'in the corner they are the whole grid',

@@ -46,7 +46,10 @@ function keepRecordings(deck: Deck, { narrations = {}, cameos = {} }: ShowResult
 
 async function offerInk({ deck, host }: Controller, result: ShowResult): Promise<void> {
   const question = 'هل تريد الاحتفاظ بتعليقات الحبر التي رسمتها أثناء العرض؟'
-  if (result.ink && (await host.dialogs.confirm('تعليقات الحبر', question, { submit: 'احتفاظ' })))
+  if (
+    result.ink &&
+    (await host.dialogs.confirm('تعليقات الحبر', question, { submit: 'احتفاظ', refuse: 'لا' }))
+  )
     keepInk(deck, result)
 }
 
