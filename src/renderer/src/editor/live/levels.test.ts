@@ -614,6 +614,28 @@ test('what a step has done in a list is taken back there alone, also where lines
   other.close()
 })
 
+test('a step that has only changed how a list looks is done again where others have written in it', () => {
+  const points = list(item('one', item('kappa'), item('mu')), item('two'), item('three'))
+  const { clients, act, settle, expectLines, close } = together(undefined, false, points)
+  const [one, two] = clients
+  for (const word of ['one', 'kappa']) {
+    act([tab(word, true)])
+    endStep(one.undoManager)
+  }
+  const looks = one.editor.getJSON().content!.map(({ attrs }) => attrs)
+  for (const command of ['undo', 'undo', 'redo', 'redo'] as const) {
+    one.editor.commands[command]()
+    settle()
+    if (command === 'redo') continue
+    select(two.editor, behind(two, 'tw'))
+    type(two.editor, '!')
+    settle()
+  }
+  expectLines('one -kappa -mu -tw!!o -three', 'done again')
+  expect(two.editor.getJSON().content!.map(({ attrs }) => attrs)).toEqual(looks)
+  close()
+})
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

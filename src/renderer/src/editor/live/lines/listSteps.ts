@@ -11,7 +11,7 @@ import { nodeOf, presentItems } from '../../undo/othersWords'
 import { placesOf, send } from './givingLooks'
 import { followInHistory, followMove } from './history'
 import { blockOf } from './letters'
-import { type Row, rowsOf } from './rows'
+import { looksLike, type Row, rowsOf } from './rows'
 import { readRuns } from './runs'
 import { isLine, isListOf, type StandingRow, standingRows, writeRows } from './standingRows'
 
@@ -68,7 +68,7 @@ export function noteInLists(
     made.includes(row) ? [] : [{ row, old: i < same.head ? was[i] : was[i - is.length + was.length] }],
   )
   const isMoved = ({ row, old }: (typeof kept)[number]) =>
-    row.level !== old.level || row.isPoint !== old.isPoint
+    row.level !== old.level || row.isPoint !== old.isPoint || !isLikeList(row, old)
   const moved = kept.filter(isMoved)
   // Where a list was parted or joined, others in it have got other numbers.
   if (kept.some(each => !isMoved(each) && !isSameList(each.row, each.old))) return
@@ -96,6 +96,9 @@ export function noteInLists(
 
 const isSameList = ({ list }: Standing, { list: other }: Standing) =>
   list && other ? list.sameMarkup(other) : list === other
+
+const isLikeList = ({ list }: Standing, { list: other }: Standing) =>
+  list && other ? looksLike(list, other) : list === other
 
 /** Whether anything but letters was written, such as a picture: that has no name here. */
 function hasObject({ clients }: Y.Doc['store'], { from, length }: ListChange['written']): boolean {
@@ -334,6 +337,7 @@ function takeBack(
     levelled.map(line => [line, line.ids.map(nameOf)]),
     ({ ids: [, ...letters] }) => areNew(letters),
   )
+  const relooked = levelled.filter(({ was, is }) => was.level === is.level && !isLikeList(was, is))
   /** Of the lines above, by their levels, how far each has gone. */
   const above: number[] = []
   const wanted = whole.map((row): StandingRow => {
@@ -345,7 +349,17 @@ function takeBack(
     const by = line ? line.was.level - line.is.level : around
     above.length = Math.min(above.length, level + 1)
     above[level] = by
-    if (!line) return by ? { ...row, level: Math.max(1, level + by), isMoved: true } : row
+    if (!line) {
+      // What was begun since in a list that looks otherwise again.
+      const list = isSince ? relooked.find(({ is }) => isLikeList(is, row))?.was : undefined
+      if (!by && !list) return row
+      return {
+        ...row,
+        ...(list && { item: list.item, list: list.list, isApart: true }),
+        level: Math.max(1, level + by),
+        isMoved: true,
+      }
+    }
     const { isPoint } = line.was
     const isOut = !line.was.level
     // What others have made of the list since stays, unless it is another one.
@@ -357,6 +371,7 @@ function takeBack(
       item: isOut ? undefined : item,
       list: isOut ? undefined : list,
       isMoved: true,
+      isApart: !isLikeList(line.is, line.was),
     }
   })
   writeRows(rows, wanted, binding, view, true)

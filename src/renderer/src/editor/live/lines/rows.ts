@@ -46,10 +46,17 @@ interface OpenList {
   level: number
   /** Some of it stood in that list before. */
   isKnown: boolean
+  isApart: boolean
 }
 
-/** The blocks that such rows are. */
-export function blocksOf(rows: readonly (Row & { isMoved?: boolean })[]): PmNode[] {
+/** Whether lists look the same, wherever their numbers begin. */
+export const looksLike = (list: PmNode, other: PmNode): boolean =>
+  list.sameMarkup(other) ||
+  (list.type === other.type &&
+    list.type.create({ ...list.attrs, start: other.attrs.start }).sameMarkup(other))
+
+/** The blocks that such rows are. A row that is to be `isApart` goes into no list that looks otherwise than its own. */
+export function blocksOf(rows: readonly (Row & { isMoved?: boolean; isApart?: boolean })[]): PmNode[] {
   const blocks: PmNode[] = []
   const open: OpenList[] = []
   const close = () => {
@@ -60,7 +67,7 @@ export function blocksOf(rows: readonly (Row & { isMoved?: boolean })[]): PmNode
     )
     ;(open.at(-1)?.items.at(-1)?.blocks ?? blocks).push(closed)
   }
-  for (const { block, level, isPoint, item, list, isMoved = false } of rows) {
+  for (const { block, level, isPoint, item, list, isMoved = false, isApart = false } of rows) {
     while (open.length && (open.at(-1)!.level > level || !level)) {
       if (level && (open.at(-2)?.level ?? 0) < level) open.at(-1)!.level = level
       else close()
@@ -74,11 +81,15 @@ export function blocksOf(rows: readonly (Row & { isMoved?: boolean })[]): PmNode
       there.items.at(-1)!.blocks.push(block)
       continue
     }
-    if (there && (there.list.type !== list.type || (!isMoved && there.isKnown && there.list !== list))) {
+    const isOther = (there: OpenList) =>
+      there.list.type !== list.type ||
+      (!isMoved && there.isKnown && there.list !== list) ||
+      ((isApart || there.isApart) && !looksLike(there.list, list))
+    if (there && isOther(there)) {
       close()
       there = undefined
     }
-    if (!there) open.push({ list, items: [], level, isKnown: !isMoved })
+    if (!there) open.push({ list, items: [], level, isKnown: !isMoved, isApart })
     else if (!isMoved && !there.isKnown) Object.assign(there, { list, isKnown: true })
     open.at(-1)!.items.push({ item, blocks: [block] })
   }

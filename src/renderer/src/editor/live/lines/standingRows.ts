@@ -21,6 +21,7 @@ export interface StandingRow extends Row {
   names: string[]
   ids: Y.ID[]
   isMoved?: boolean
+  isApart?: boolean
 }
 
 /** The blocks from the first to the last one that is asked for. */
@@ -71,8 +72,11 @@ export function writeRows(
   const start = doc.children.slice(0, first).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
   const blocks = blocksOf(wanted)
   const now = rowsOf(blocks, start)
-  const isSame = ({ block, level, isPoint }: Row, i: number) =>
-    block === rows[i].block && level === rows[i].level && isPoint === rows[i].isPoint
+  const isSame = ({ block, level, isPoint, list }: Row, i: number) =>
+    block === rows[i].block &&
+    level === rows[i].level &&
+    isPoint === rows[i].isPoint &&
+    (!wanted[i].isApart || list?.sameMarkup(rows[i].list ?? block))
   if (now.length === rows.length && now.every(isSame)) return
   replaceChanged(tr, start, old, blocks)
   const at = rows.findLastIndex(({ pos }) => pos < selection.head)
