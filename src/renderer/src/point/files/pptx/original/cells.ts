@@ -1,4 +1,5 @@
-// The cells of a table in which words were changed, and rows that came or went. A new one is a copy of its neighbour.
+// The cells of a table in which words were changed, and rows and columns that came or went. A new one is a copy of its
+// neighbour.
 import { matches } from '../../../../../../common/matches'
 import { type Edit, edited, isSameRecord, keyOf, type XmlElement } from '../../../../office'
 import { cellText, sharesOf } from '../../../insert/tables'
@@ -32,24 +33,50 @@ const isJoined = (cell: XmlElement) =>
   ['rowSpan', 'gridSpan'].some(name => (num(cell, name) ?? 1) > 1)
 const isFree = (row: XmlElement) => !children(row, 'tc').some(isJoined)
 
-/** For each row now, the one of the file that it was or takes after; undefined where one is like none beside it. */
-function originsOf(before: readonly Row[], now: readonly Row[], file: readonly XmlElement[]) {
+interface Origin {
+  from: number
+  isNew: boolean
+}
+
+/** For each row now, the one that it was or takes after; undefined where one is like none beside it. */
+function originsOf(
+  before: readonly Row[],
+  now: readonly Row[],
+  mayRepeat: (row: number) => boolean,
+): Origin[] | undefined {
   const pairs = [...matches(before.map(keyOf), now.map(keyOf)), [before.length, now.length] as const]
-  const origins: { row: number; isNew: boolean }[] = []
+  const origins: Origin[] = []
   let [a, b] = [0, 0]
   for (const [endA, endB] of pairs) {
     for (; b < endB; b++) {
       const isSame = a < endA && frameOf(before[a]) === frameOf(now[b])
-      const beside = [a - 1, a].filter(i => file[i] && isFree(file[i]))
-      const row = isSame ? a++ : beside.findLast(i => frameOf(before[i]) === frameOf(now[b]))
-      if (row === undefined) return undefined
-      origins.push({ row, isNew: !isSame })
+      const beside = [a - 1, a].filter(i => before[i] && mayRepeat(i))
+      const from = isSame ? a++ : beside.findLast(i => frameOf(before[i]) === frameOf(now[b]))
+      if (from === undefined) return undefined
+      origins.push({ from, isNew: !isSame })
     }
-    if (endB < now.length) origins.push({ row: endA, isNew: false })
+    if (endB < now.length) origins.push({ from: endA, isNew: false })
     ;[a, b] = [endA + 1, endB + 1]
   }
   return origins
 }
+
+/** A column is known by its heading, and by how it looks there and at its end. */
+const columnsIn = (rows: readonly Row[]): Row[] =>
+  rows[0].cells.map((text, c) => ({
+    cells: [text],
+    looks: [rows[0], rows.at(-1)!].map(({ looks }) => looks[c]),
+  }))
+
+/** With the columns that `origins` names, where new ones have no words. */
+const inColumns = (rows: readonly Row[], origins: readonly Origin[], isNow: boolean): Row[] =>
+  rows.map(({ cells, looks }) => {
+    const places = origins.map(({ from, isNew }, c) => ({ at: isNow ? c : from, isNew }))
+    return {
+      cells: places.map(({ at, isNew }) => (isNew ? '' : cells[at])),
+      looks: places.map(({ at, isNew }) => (isNew ? { ...looks[at], text: undefined } : looks[at])),
+    }
+  })
 
 export interface CellEdits {
   edits: Edit[]
@@ -57,40 +84,55 @@ export interface CellEdits {
   growth: number
 }
 
-/** Undefined where anything but words and rows was changed. `by`: how much higher the table is now. */
+/** Undefined where anything but words, rows and columns was changed. `grown`: how much wider and higher the table is now. */
 export function cellEdits(
   object: XmlElement,
   was: SlideTable,
   is: SlideTable,
-  by: number,
+  grown: { across: number; down: number },
   part: WordsPart,
 ): CellEdits | undefined {
   const { source, spans } = part
   const file = children(first(object, 'tbl'), 'tr')
   const [before, now] = [was, is].map(rowsOf)
-  const origins = file.length === before.length && originsOf(before, now, file)
-  if (!origins || !now.length) return undefined
-  const restOf = ({ rows: _rows, looks: _looks, heights: _heights, ...rest }: SlideTable) => rest
-  const heights = was.heights && origins.map(({ row }) => was.heights![row])
+  if (!now[0]?.cells.length || !before[0]?.cells.length || file.length !== before.length) return undefined
+  const columns = originsOf(columnsIn(before), columnsIn(now), () => true)
+  if (!columns) return undefined
+  const hasOtherColumns = columns.length !== before[0].cells.length || columns.some(({ isNew }) => isNew)
+  const grid = children(first(object, 'tblGrid'), 'gridCol')
+  const isPlain = file.every(isFree) && grid.length === before[0].cells.length && grown.across === 1
+  if (hasOtherColumns && !isPlain) return undefined
+  const origins = originsOf(
+    inColumns(before, columns, false),
+    inColumns(now, columns, true),
+    row => !!file[row] && isFree(file[row]),
+  )
+  if (!origins) return undefined
+  const restOf = ({ rows: _rows, looks: _looks, heights: _heights, widths, ...rest }: SlideTable) => ({
+    ...rest,
+    widths: hasOtherColumns ? undefined : widths,
+  })
+  const heights = was.heights && origins.map(({ from }) => was.heights![from])
   if (!isSameRecord(restOf(was), restOf(is))) return undefined
   const heightOf = (rows: readonly XmlElement[]) => rows.reduce((sum, row) => sum + (num(row, 'h') || 1), 0)
   const isResized = !isSameRecord(heights, is.heights)
   const shares = sharesOf(is.heights, now.length)
   const resized = (row: XmlElement, r: number): Edit[] => {
     const { start, from } = spans.get(row)!
-    const height = `h="${Math.round(heightOf(file) * by * shares[r])}"`
+    const height = `h="${Math.round(heightOf(file) * grown.down * shares[r])}"`
     return isResized
       ? [{ start, end: from, xml: source.slice(start, from).replace(/\bh="[^"]*"/, height) }]
       : []
   }
-  const kept = new Set(origins.flatMap(({ row, isNew }) => (isNew ? [] : row)))
+  const kept = new Set(origins.flatMap(({ from, isNew }) => (isNew ? [] : from)))
   const gone = file.filter((_row, r) => !kept.has(r))
   if (!gone.every(isFree)) return undefined
 
   const edits: Edit[] = gone.map(row => ({ ...spans.get(row)!, xml: '' }))
+  if (hasOtherColumns) edits.push(...gridEdits(grid, columns, is, part))
   let at = spans.get(file[0])!.start
-  for (const [r, { row, isNew }] of origins.entries()) {
-    const cells = rowEdits(file[row], before[row], now[r], part)
+  for (const [r, { from: row, isNew }] of origins.entries()) {
+    const cells = rowEdits(file[row], before[row], now[r], columns, part)
     if (!cells) return undefined
     const changes = [...resized(file[row], r), ...cells]
     const { start, end } = spans.get(file[row])!
@@ -103,25 +145,72 @@ export function cellEdits(
       at = end
     }
   }
-  const growth = heightOf(origins.map(({ row }) => file[row])) / heightOf(file)
-  return { edits, growth: isResized ? by : growth }
+  const growth = heightOf(origins.map(({ from }) => file[from])) / heightOf(file)
+  return { edits, growth: isResized ? grown.down : growth }
 }
 
-function rowEdits(row: XmlElement, before: Row, now: Row, part: WordsPart): Edit[] | undefined {
-  if (before.cells.length !== now.cells.length) return undefined
+/** The nodes of the columns, each changed by `change` or gone; undefined where one of them cannot be. */
+function columnEdits(
+  nodes: readonly XmlElement[],
+  columns: readonly Origin[],
+  { source, spans }: WordsPart,
+  change: (node: XmlElement, column: number) => Edit[] | undefined,
+): Edit[] | undefined {
+  const kept = new Set(columns.flatMap(({ from, isNew }) => (isNew ? [] : from)))
+  const edits: Edit[] = nodes.flatMap((node, c) => (kept.has(c) ? [] : { ...spans.get(node)!, xml: '' }))
+  let at = spans.get(nodes[0])!.start
+  for (const [c, { from, isNew }] of columns.entries()) {
+    const changes = change(nodes[from], c)
+    if (!changes) return undefined
+    const { start, end } = spans.get(nodes[from])!
+    if (isNew) {
+      const own = children(nodes[from], 'extLst').map(each => ({ ...spans.get(each)!, xml: '' })) // its id
+      edits.push({ start: at, end: at, xml: edited(source.slice(0, end), [...changes, ...own]).slice(start) })
+    } else {
+      edits.push(...changes)
+      at = end
+    }
+  }
+  return edits
+}
+
+function gridEdits(
+  grid: readonly XmlElement[],
+  columns: readonly Origin[],
+  table: SlideTable,
+  part: WordsPart,
+): Edit[] {
+  const whole = grid.reduce((sum, node) => sum + (num(node, 'w') ?? 0), 0)
+  const shares = sharesOf(table.widths, columns.length)
+  const resized = (node: XmlElement, c: number): Edit[] => {
+    const { start, from } = part.spans.get(node)!
+    const width = `w="${Math.round(whole * shares[c])}"`
+    return [{ start, end: from, xml: part.source.slice(start, from).replace(/\bw="[^"]*"/, width) }]
+  }
+  return columnEdits(grid, columns, part, resized)!
+}
+
+function rowEdits(
+  row: XmlElement,
+  before: Row,
+  now: Row,
+  columns: readonly Origin[],
+  part: WordsPart,
+): Edit[] | undefined {
   const cells = children(row, 'tc')
-  const edits: Edit[] = []
-  for (const [c, text] of now.cells.entries()) {
-    const [{ text: wordsBefore }, { text: words }] = [before.looks[c], now.looks[c]]
-    if (text === before.cells[c] && isSameRecord(wordsBefore, words)) continue
-    const body = child(cells[c], 'txBody')
+  if (cells.length !== before.cells.length || now.cells.length !== columns.length) return undefined
+  return columnEdits(cells, columns, part, (cell, c) => {
+    const text = now.cells[c]
+    const { from } = columns[c]
+    const [{ text: wordsBefore }, { text: words }] = [before.looks[from], now.looks[c]]
+    if (text === before.cells[from] && isSameRecord(wordsBefore, words)) return []
+    const body = child(cell, 'txBody')
     if (!body) return undefined
     const paragraphs = children(body, 'p').map(each => plainTextOf({ ...body, children: [each] }))
     const lines = linesAs(paragraphs, text)
     if (!lines) return undefined
     const was = wordsBefore ?? textOf(paragraphs)
     const is = cellText({ text: words }, text) ?? textOf(lines)
-    edits.push(...wordsEdits(body, { text: was }, { text: is, isCell: true }, part))
-  }
-  return edits
+    return wordsEdits(body, { text: was }, { text: is, isCell: true }, part)
+  })
 }

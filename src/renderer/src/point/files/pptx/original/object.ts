@@ -134,7 +134,8 @@ function wordsPart(scene: Scene, el: SlideElement) {
 }
 
 function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): CellEdits | undefined {
-  return was.table && is.table && cellEdits(object, was.table, is.table, is.h / was.h, wordsPart(scene, el))
+  const grown = { across: is.w / was.w, down: is.h / was.h }
+  return was.table && is.table && cellEdits(object, was.table, is.table, grown, wordsPart(scene, el))
 }
 
 function textEdits(scene: Scene, object: XmlElement, changed: Changed): Edit[] | undefined {

@@ -282,6 +282,29 @@ const withParts = (parts: Record<string, string>) => {
   return writeArchive(names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })))
 }
 
+test('a table that gets a column and a row keeps its style, and the looks of its cells', async () => {
+  const style = '<a:tblPr firstRow="1"><a:tableStyleId>{5}</a:tableStyleId></a:tblPr>'
+  const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
+  const file = withParts({ 'ppt/second.xml': SECOND.replace('<a:tblGrid/>', style + grid) })
+  const { archive } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const el = els.find(({ table }) => table)!
+    const wider = { ...el, ...changeTable(el, 'colBefore', { row: 0, col: 1 }) }
+    const { table, h } = changeTable(wider, 'rowBelow')!
+    const rows = [
+      ['One', 'New', 'Two'],
+      ['1', '', '2'],
+    ]
+    deck.updateEl(id, el.id, { table: { ...table!, rows }, h })
+  })
+  const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
+  expect(table).toContain(style)
+  expect(table.match(/(?<=gridCol w=")\d+/g)).toEqual(Array(3).fill(String(100 * 9525)))
+  expect(table.match(/(?<=<a:t>)\w+|endPara/g)).toEqual(['One', 'New', 'Two', '1', 'endPara', '2'])
+  expect(table.match(/kern="9"/g)).toHaveLength(6)
+  expect(table.match(/marT="7"/g)).toHaveLength(6)
+})
+
 test('effects of single lines follow them into the file, and stay the same effects', async () => {
   const { archive } = await changed(FILE, deck => {
     const slide = deck.all()[0]
