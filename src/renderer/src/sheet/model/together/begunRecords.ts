@@ -23,6 +23,7 @@ import { isListed, listFinder, NEAR, newRows } from './listRows'
 import { MERGE, movingOthers } from './moves'
 import { backToContents, isOwnContent, replacedBy } from './replaced'
 import { Returned } from './returned'
+import { typedOverTest } from './typedOver'
 
 type IsNew = (id: Y.ID) => boolean
 
@@ -233,6 +234,7 @@ function byRow(keys: readonly CellKey[]): [r: number, keys: CellKey[]][] {
 export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[]): void {
   const births = new Births(book.ydoc, sheet.id)
   const isOne = oneCellTest(book, sheet)
+  const isTypedOver = typedOverTest(book.ydoc)
   const freed = new Map(
     writes.flatMap(write => (write.isFreed && write.from !== null ? [[write.from, write] as const] : [])),
   )
@@ -243,6 +245,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     const now = sheet.cells.get(k)
     if (!now || !isFilled(now)) return false
     const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
+    if (born && isTypedOver({ client, clock }, born)) return false
     const words =
       born &&
       ([
@@ -276,9 +279,10 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     else if (isOthers) runs.push({ last: r, top: r, bottom: r, list: listAt(k) })
   }
   for (const { top, bottom, list } of runs.toReversed()) {
-    if (!list) continue
     const rows = newRows(sheet, top, bottom - top + 1, list)
-    const formulas = filledIn(sheet, { ...list, top, bottom }).filter(cell => isOfColumn(book, sheet, cell))
+    const formulas = filledIn(sheet, { ...rowOf(top), ...list, top, bottom }).filter(cell =>
+      isOfColumn(book, sheet, cell),
+    )
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
       if (!shiftLines(book, sheet, rows)) return
       // The step goes on from the looks that it had left there, and from the formulas of the columns.

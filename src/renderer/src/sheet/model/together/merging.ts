@@ -78,6 +78,7 @@ import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
+import { tellTypedOver } from './typedOver'
 
 export function watchMoves(book: Workbook): void {
   const { ydoc } = book
@@ -170,6 +171,7 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 
 /** Where nothing was moved. */
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
+  tellTypedOver(sheet, arrival)
   const emptied = emptiedHere(sheet, arrival)
   writeCells(
     book,

@@ -545,6 +545,40 @@ describe('two in one list, each with a window:', () => {
     }
   })
 
+  test.each(['nobody', 'him', 'her'] as const)(
+    'a record that was emptied comes back with what another has corrected in it meanwhile (without a connection: %s)',
+    absent => {
+      const { him, her, type, line, rowsOf } = open()
+      const who = { nobody: null, him, her }[absent]
+      if (who) line.disconnect(who)
+      him.select('A3:C3')
+      him.cmd.clear('contents')
+      type(her, 'C3', '8')
+      type(her, 'C3', '9')
+      if (who) line.reconnect(who)
+      line.settle()
+      him.cmd.undo()
+      expect(rowsOf().slice(2)).toEqual([[2, 'coffee', 9], GOODS[3]])
+      him.cmd.redo()
+      expect(rowsOf().slice(2)).toEqual([[null, null, 9], GOODS[3]])
+    },
+  )
+
+  test('a word that is repeated below an empty row stands, though another has written in its cell', () => {
+    const { him, her, type, line, rowsOf } = open()
+    type(him, 'A6', 'his')
+    line.settle()
+    him.cmd.undo()
+    line.settle()
+    type(her, 'A6', 'hers')
+    line.settle()
+    him.cmd.redo()
+    expect(rowsOf().flatMap(([first]) => (first === 'his' || first === 'hers' ? [first] : []))).toEqual([
+      'his',
+      'hers',
+    ])
+  })
+
   test('whoever takes back all of a record begins the next one where another has come into its row', () => {
     const { him, her, type, line, rowsOf } = open()
     const enter = (text: string, move: 'tab' | 'enter') => {
