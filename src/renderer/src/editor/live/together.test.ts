@@ -1113,6 +1113,23 @@ test('when two press Enter in one line at once, each goes on at the start of wha
       }
 })
 
+test('a line that somebody joins to the one above stays behind its words, while another parts that', () => {
+  for (const seed of [0, 1])
+    for (const word of ['one', 'two']) {
+      const clients = openAll('AB', seed, [p('one two three'), p('four'), p('last')])
+      const line = new Line(clients, () => 2)
+      const [parting, joining] = clients
+      select(parting.editor, behind(parting, word))
+      press(parting.editor, 'Enter')
+      select(joining.editor, behind(joining, 'four') - 4)
+      press(joining.editor, 'Backspace')
+      line.settle()
+      const lines = 'one two threefour|last'.replace(word, `${word}|`)
+      for (const client of clients) expect(textOf(client)).toBe(lines)
+      for (const { close } of clients) close()
+    }
+})
+
 test('a row or column comes back through merged cells, and an undo takes it away again', () => {
   const merged = (text: string, attrs: object): NodeJson => ({ ...cell(text), attrs })
   const rows = [

@@ -50,12 +50,14 @@ function markDelivered(
   /** A copy of it has arrived in a line that is gone here, and goes to what that has become. */
   const comesLate = (id: Y.ID) => arrivingLate.size > 0 && arrivingLate.has(keyOf(lineage.rootOf(id)))
   const wasDeleted = (id: Y.ID) => wasKnown(id) && !!isMet?.(id) && !isCutOff(id)
-  /** Its writer has had to write it anew here: the sender may know the letter, but has not seen it stand in this place. */
+  /**
+   * This user has joined its line to another one, or its writer has had to write it anew here: the sender may know the letter, but has not
+   * seen it stand in this place.
+   */
   const isNewCopy = (id: Y.ID) =>
     id.client === change.doc.clientID &&
-    lineage.rootOf(id).client === id.client &&
     isNew(id) &&
-    lineage.isFollower(id)
+    (lineage.hasMoved(id) || (lineage.rootOf(id).client === id.client && lineage.isFollower(id)))
   const isKnown = ({ id, after }: Letter) =>
     after < 0
       ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || wasDeleted(id)
