@@ -225,19 +225,22 @@ test.each(
 )
 
 test.each([
-  [0, 0],
-  [0, 1],
-  [1, 0],
+  ['Two', 0, 0],
+  ['Two', 0, 1],
+  ['Two', 1, 0],
+  ['a1', 0, 1],
+  ['a1', 1, 0],
 ])(
-  'a chapter that two cut without its last line end, and paste into empty lines, stands once when all is accepted: %i, %i',
-  (...places) => {
+  'a chapter that two cut without its last line end, and paste into empty lines, stands once when all is accepted: from %s, %i, %i',
+  (start, here, there) => {
+    const places = [here, there]
     const [one, two, a, b, three] = SHORT
     const content = [one, wrap('paragraph'), line('above'), two, a, b, three, wrap('paragraph'), line('last')]
     for (const accept of [true, false]) {
       const { clients, people } = openFor('XY', 'XY', content)
       for (const [i, client] of clients.entries()) {
         const { editor } = client
-        const from = headingsOf(editor.state.doc)[1].pos + 1
+        const from = start === 'Two' ? headingsOf(editor.state.doc)[1].pos + 1 : wordsIn(client)[0].from
         const paste = cut(editor, from, wordsIn(client).find(({ word }) => word === 'b2')!.to)
         const empty: number[] = []
         editor.state.doc.forEach((block, pos) => void (block.content.size || empty.push(pos + 1)))

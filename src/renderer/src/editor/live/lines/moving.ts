@@ -86,7 +86,7 @@ export function noteStruck(
   const struckNow = tracked
     .filter(line => !isMade(line.start.id) && endOf(line) === 'del')
     .map(line => ({ ...line, isPart: !doc.nodeAt(line.start.pos)!.children.every(isDeleted) }))
-  const news = tracked.filter(line => isMade(line.start.id) && endOf(line) === 'ins')
+  const begun = tracked.filter(line => isMade(line.start.id) && endOf(line) === 'ins')
   if (event === 'cut') {
     const ranges = rangesOf(
       struck.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })),
@@ -104,8 +104,17 @@ export function noteStruck(
       })),
     )
   }
-  const cut = event === 'paste' && news.length ? stillStruck(binding, doc) : []
+  const cut = event === 'paste' && tracked.length ? stillStruck(binding, doc) : []
   const olds = cut.length ? cut : struckNow
+  // The first and the last one may stand in lines that had been there.
+  const news = cut.length
+    ? linesIn(binding).flatMap(line => {
+        const letters = line.letters.filter(({ id }) => isMade(id))
+        return letters.length || begun.some(({ start }) => Y.compareIDs(start.id, line.start.id))
+          ? [{ ...line, letters }]
+          : []
+      })
+    : begun
   // What was typed here a moment ago may have been struck by accident: its writer asks for that.
   const late = struck.filter(
     ([client, clock, length]) => client !== own && clock + length > (known?.get(client) ?? 0),
@@ -123,7 +132,7 @@ export function noteStruck(
     if (copies.size < made.letters.length) return []
     const copyOf = (at: number) => (copies.has(at) ? made.letters[copies.get(at)!].id : null)
     return [
-      [old.start.id, old.isOpen ? null : made.start.id],
+      [old.start.id, old.isOpen || !isMade(made.start.id) ? null : made.start.id],
       ...old.letters.map(({ id }, at): [Y.ID, Y.ID | null] => [id, copyOf(at)]),
     ]
   })
