@@ -112,6 +112,32 @@ test('a whole line that is moved above a heading leaves both as they were', () =
   expect(editor.state.selection.$from.parent.textContent).toBe('title')
 })
 
+test('a line in which several are pasted stays what it was', () => {
+  const from = { type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: 'title' }] }
+  const cases: [types: string, place: string, expected: string][] = [
+    ['own', 'body', 'paragraph text|paragraph titbody'],
+    ['own', 'ody', 'paragraph btext|paragraph titody'],
+    ['plain', 'title', 'heading one|heading twotitle'],
+  ]
+  for (const [types, place, expected] of cases) {
+    const editor = openEditor()
+    editor.commands.setContent({
+      type: 'doc',
+      content: [paragraph('text'), from, paragraph('body')],
+    } as never)
+    const data = new DataTransfer()
+    const send = (type: string) =>
+      editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
+    editor.commands.setTextSelection({ from: placeOf(editor, 'text'), to: placeOf(editor, 'title') + 3 })
+    if (types === 'own') send('copy')
+    else data.setData('text/plain', 'one\ntwo')
+    editor.commands.setTextSelection(placeOf(editor, place))
+    send('paste')
+    const lines = editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)
+    expect(lines.join('|')).toContain(expected)
+  }
+})
+
 test('a whole line that is dragged leaves others as they were, whatever stood behind it', () => {
   for (const [at, expected] of [
     ['one', 'paragraph: two|paragraph: one|heading: three'],

@@ -1,8 +1,8 @@
 // The clipboard: what HTML cannot carry travels beside it as JSON, such as the bytes of an attachment.
 import { type Editor, Extension, isValidCSSStyleValue } from '@tiptap/core'
 import { isAllowedUri } from '@tiptap/extension-link'
-import { Fragment, Mark, type Node as PmNode, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
-import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
+import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
@@ -102,7 +102,7 @@ function insert(view: EditorView, slice: Slice): void {
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else {
-    tr.replaceSelection(withEndOf(tr.selection.$from, slice))
+    tr.replaceSelection(withEndOf(tr.selection, slice))
     if (slice.openEnd > 1) joinLists(tr)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
@@ -218,14 +218,28 @@ function insertItems(tr: Transaction, slice: Slice): boolean {
   return true
 }
 
+/** The last one of several lines takes what follows the caret, and so becomes the line in which that stands. */
+function endingIn({ $from, $to }: Selection, slice: Slice): Slice {
+  const line = $from.parent
+  const { content, openStart, openEnd } = slice
+  const last = content.lastChild
+  const goesOn = $to.parent === line && $to.parentOffset < line.content.size
+  const isOther = !goesOn || line.type.spec.code || openEnd !== 1 || content.childCount < 2
+  if (isOther || !last!.isTextblock || !line.type.validContent(last!.content)) return slice
+  return new Slice(content.replaceChild(content.childCount - 1, line.copy(last!.content)), openStart, 1)
+}
+
 /** What follows such lines in the middle of another one stays what it was. */
-function withEndOf($at: ResolvedPos, slice: Slice): Slice {
-  const line = $at.parent
+function withEndOf(selection: Selection, slice: Slice): Slice {
+  const { $from } = selection
+  const line = $from.parent
   const { content, openStart } = slice
   if (!line.isTextblock || line.type.spec.code) return slice
-  const items = $at.depth > 1 && isItem($at.node(-1)) ? null : listIn(slice)
+  const items = $from.depth > 1 && isItem($from.node(-1)) ? null : listIn(slice)
   const lines = isWhole(slice) ? content.cut(0, content.size - content.lastChild!.nodeSize) : items
-  return lines ? new Slice(lines.addToEnd(line.copy(Fragment.empty)), openStart, 1) : slice
+  return lines
+    ? new Slice(lines.addToEnd(line.copy(Fragment.empty)), openStart, 1)
+    : endingIn(selection, slice)
 }
 
 /** Words and lines that are dragged go where they are dropped as if they were pasted there. */
@@ -238,8 +252,7 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
   if (isMoved) tr.deleteSelection()
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
-  if (!insertLines(tr, slice) && !insertItems(tr, slice))
-    tr.replaceSelection(withEndOf(tr.selection.$from, slice))
+  if (!insertLines(tr, slice) && !insertItems(tr, slice)) tr.replaceSelection(withEndOf(tr.selection, slice))
   let dropped = [place, place]
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
     dropped = [start, end]
@@ -276,7 +289,12 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
       if (paste(editor, view, event)) return true
       if (replaceLines(view, slice)) return true
       const pasted = view.state.tr
-      if (!insertLines(pasted, slice) && !insertItems(pasted, slice)) return false
+      if (!insertLines(pasted, slice) && !insertItems(pasted, slice)) {
+        const { selection } = pasted
+        const ended = selection instanceof TextSelection ? endingIn(selection, slice) : slice
+        if (ended === slice) return false
+        pasted.replaceSelection(ended)
+      }
       view.dispatch(pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
       return true
     }
