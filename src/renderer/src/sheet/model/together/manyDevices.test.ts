@@ -34,6 +34,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
     [
       // Others write over cells, or delete their rows, that one had only coloured or moved. From 1002 on, he hears of it late.
       ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308, 301000715],
+      // One colours a free cell in which another writes, while a third one moves rows.
+      21212,
       // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
       601000992,
     ],

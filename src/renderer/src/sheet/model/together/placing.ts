@@ -481,8 +481,10 @@ class Plan {
         else this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
       }
       // Where both are in it, it is born anew: with either birth, a device that had dropped that one would drop both.
-      const isWhole = isLost && sameValue(both, theirs)
-      this.writes.set(to, { record: both, birth: isWhole ? other : null })
+      // A word that one side has only coloured is still the word.
+      const isTheirs = (isLost && sameValue(both, theirs)) || (!isFilled(mine) && isFilled(theirs))
+      const isMine = isFilled(mine) && !isFilled(theirs)
+      this.writes.set(to, { record: both, birth: isTheirs ? other : isMine ? own : null })
     }
   }
 }
