@@ -138,6 +138,33 @@ test('a line in which several are pasted stays what it was', () => {
   }
 })
 
+test.each(['own', 'plain'])(
+  'no part of a line is a second caption where several are pasted in it: %s',
+  types => {
+    for (const at of [0, 3]) {
+      const editor = openEditor()
+      const attrs = { caption: 'Figure', pageBreakBefore: true, indent: 1 }
+      editor.commands.setContent({
+        type: 'doc',
+        content: [paragraph('text'), paragraph('more'), { ...paragraph('title'), attrs }],
+      } as never)
+      const data = new DataTransfer()
+      const send = (type: string) =>
+        editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
+      editor.commands.setTextSelection({ from: placeOf(editor, 'text'), to: placeOf(editor, 'more') + 2 })
+      if (types === 'own') send('copy')
+      else data.setData('text/plain', 'text\nmo')
+      editor.commands.setTextSelection(placeOf(editor, 'title') + at)
+      send('paste')
+      const lines = editor.state.doc.children.slice(2)
+      expect(lines.map(({ attrs }) => [attrs.caption, attrs.pageBreakBefore, attrs.indent])).toEqual([
+        ['Figure', true, 1],
+        [null, null, 1],
+      ])
+    }
+  },
+)
+
 test('a whole line that is dragged leaves others as they were, whatever stood behind it', () => {
   for (const [at, expected] of [
     ['one', 'paragraph: two|paragraph: one|heading: three'],

@@ -7,7 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
 import { pickedSlice } from '../input/picks'
-import { withoutRevisions } from '../schema'
+import { restOf, withoutRevisions } from '../schema'
 import { withShownWords, writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
@@ -226,7 +226,7 @@ function endingIn({ $from, $to }: Selection, slice: Slice): Slice {
   const goesOn = $to.parent === line && $to.parentOffset < line.content.size
   const isOther = !goesOn || line.type.spec.code || openEnd !== 1 || content.childCount < 2
   if (isOther || !last!.isTextblock || !line.type.validContent(last!.content)) return slice
-  return new Slice(content.replaceChild(content.childCount - 1, line.copy(last!.content)), openStart, 1)
+  return new Slice(content.replaceChild(content.childCount - 1, restOf(line, last!.content)), openStart, 1)
 }
 
 /** What follows such lines in the middle of another one stays what it was. */
@@ -237,9 +237,7 @@ function withEndOf(selection: Selection, slice: Slice): Slice {
   if (!line.isTextblock || line.type.spec.code) return slice
   const items = $from.depth > 1 && isItem($from.node(-1)) ? null : listIn(slice)
   const lines = isWhole(slice) ? content.cut(0, content.size - content.lastChild!.nodeSize) : items
-  return lines
-    ? new Slice(lines.addToEnd(line.copy(Fragment.empty)), openStart, 1)
-    : endingIn(selection, slice)
+  return lines ? new Slice(lines.addToEnd(restOf(line)), openStart, 1) : endingIn(selection, slice)
 }
 
 /** Words and lines that are dragged go where they are dropped as if they were pasted there. */

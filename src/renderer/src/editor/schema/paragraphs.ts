@@ -1,5 +1,6 @@
 // What paragraphs, headings and lists carry: Word's paragraph settings as attributes.
 import { Extension } from '@tiptap/core'
+import type { Fragment, Node as PmNode } from '@tiptap/pm/model'
 import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, number, readNumber, style, text, unwritten, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
@@ -27,6 +28,13 @@ export const NOT_SPLIT: readonly string[] = [
   'prompt',
   'numberFrom',
 ]
+
+/** What follows the first part of a line in one of its own: no second caption, for one. */
+export const restOf = ({ type, attrs }: PmNode, content?: Fragment): PmNode =>
+  type.create(
+    { ...attrs, ...Object.fromEntries(NOT_SPLIT.flatMap(name => (name in attrs ? [[name, null]] : []))) },
+    content,
+  )
 
 const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
 
