@@ -134,11 +134,16 @@ test.each([
   ['Huda 1.3.2026 / Ali 2.5.2026', true],
   ['Shop 2025 / North 310', false],
   ['Name 1 2 3 / Ali 4 5 4', false],
+  ['Item 10 50 100 / Pen 9 8 7', false],
+  ['Country 2025 / Oman 3.4 / Iraq 5.1', false],
+  ['Shop 2025 2024 / North 3.4 5.1', false],
   ['Name 1.3.2026 / Ali 4', false],
   ['Huda Cairo / Ali Aden', false], // nobody can tell
 ])('a table without headings is known by its numbers and dates: %s', (rows, expected) => {
   const editor = open(tableOf(rows.split(' / ').map(row => row.split(' '))))
   expect(table.beginsWithRecord(editor)).toBe(expected)
+  table.setTableStyle(editor, 'grid')
+  expect(table.beginsWithRecord(editor)).toBe(false) // such a look shows a row of headings
 })
 
 test('headings that repeat and totals keep their places in a sort', () => {

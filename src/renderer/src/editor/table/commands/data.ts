@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
-import { isDeleted, liveText } from '../../schema'
+import { hasHeaderRow, isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { firstOfColumn, sortByTexts } from '../../text/model/order'
 import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
@@ -67,23 +67,29 @@ function headingsOf(rows: readonly PmNode[], spans: string): number {
   )
 }
 
-/**
- * Whether the table has no headings: its first row holds numbers or dates above others. Those that go on from column to column, as
- * weeks do, are headings.
- */
+/** Whether numbers go on from column to column, as weeks, sizes and quantities do in headings. */
+function isScale(values: readonly (number | null)[]): boolean {
+  const numbers = values.filter(value => value !== null)
+  const steps = numbers.slice(1).map((value, i) => value - numbers[i])
+  return (
+    values.some((value, col) => value !== null && values[col + 1] === value + 1) ||
+    (steps.length > 1 && (steps.every(step => step > 0) || steps.every(step => step < 0)))
+  )
+}
+
+/** Whether the table plainly has no headings: its first row holds numbers or dates above others. */
 export function beginsWithRecord(editor: Editor): boolean {
   const grid = gridOf(editor.state)
   if (!grid) return false
   const { table, map } = grid
   const [first] = table.children
   if (headingsOf(table.children, usualSpans(table.children)) > 1 || first.attrs.repeatHeader) return false
-  if (first.children.some(({ type }) => type.name === 'tableHeader')) return false
+  if (hasHeaderRow(table) || first.children.some(({ type }) => type.name === 'tableHeader')) return false
   const textAt = slotTexts(grid)
   const values = Array.from({ length: map.width }, (_, col) =>
     firstOfColumn(Array.from({ length: map.height }, (_, row) => textAt(row, col))),
   )
-  const goesOn = values.some((value, col) => value !== null && values[col + 1] === value + 1)
-  return !goesOn && values.some(value => value !== null)
+  return !isScale(values) && values.some(value => value !== null)
 }
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */

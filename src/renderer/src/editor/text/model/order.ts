@@ -53,7 +53,8 @@ function sortValues(texts: readonly string[]): SortValue[] {
 
 const YEAR = /^(?:19|20)\d\d$/
 const isTime = (text: string) =>
-  YEAR.test(text) || !Number.isNaN(dateIn(text, false)) || !Number.isNaN(dateIn(text, true))
+  YEAR.test(text) ||
+  (WITH_YEAR.test(text) && [false, true].some(monthFirst => !Number.isNaN(dateIn(text, monthFirst))))
 
 /**
  * The value of the first text of a column where it is plainly one of those below it, and no heading: years and days also head
