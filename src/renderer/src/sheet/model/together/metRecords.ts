@@ -7,12 +7,12 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
 import { cellIndex } from '../cellIndex'
 import type { Evaluator } from '../evaluator'
-import { followLast } from '../lists/growth'
+import { followLast, setRecords } from '../lists/growth'
 import { listHolding } from '../lists/lists'
 import { joinLists, tellsEnd } from '../lists/newRecords'
-import { rangesOf } from '../lists/sums'
+import { isSumRow, rangesOf } from '../lists/sums'
 import type { CellKey, CellRange } from '../records'
-import { isFilled } from '../regions'
+import { filledIn, isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
@@ -63,6 +63,7 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
       joinMet(book, sheet, calc, filled(changedBy(changes), isTheirRecord), isOwn)
       const own = hasJoined ? sheet.cells.keys() : changedBy(putRight)
       joinMet(book, sheet, calc, filled(own, isOwnRecord), isTheirs)
+      joinFollowing(book, sheet, calc, arrival, item => isOwn(bornAt(item)) || isTheirs(bornAt(item)))
     }
   }
   ydoc.on('afterTransaction', meet)
@@ -125,6 +126,40 @@ function joinMet(
       if (isLast) followLast(book, sheet, list!, written.top, isReading)
       else if (!list && (isNewList || isTold)) joinLists(book, sheet, calc, written)
     }, MERGE)
+  }
+}
+
+/**
+ * Both may have let the same table or filter grow, each by his own records, or one has taken his back. Only one of the two ends stands
+ * then: the list takes in the new records that follow it, and those that it had, also below rows that are empty by now.
+ */
+function joinFollowing(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  arrival: Arrival,
+  isNew: (item: Y.Item) => boolean,
+): void {
+  const lists = [...(sheet.peek('tables')?.keys() ?? [])].map(id => sheet.tables._map.get(id)!)
+  if (sheet.field('filter')) lists.push(sheet.map._map.get('filter')!)
+  for (const item of lists) {
+    const rangeOf = (each: Y.Item | null) => arrival.content<{ range: CellRange }>(each)?.range
+    const { left, right, bottom } = rangeOf(item)!
+    const had = rangeOf(arrival.before(item))?.bottom ?? bottom
+    const list = listHolding(sheet, bottom, left)
+    if (!list || list.table?.[1].totals) continue
+    let last = bottom
+    for (let r = bottom + 1; ; r++) {
+      const items = filledIn(sheet, { top: r, bottom: r, left, right }).map(
+        ([, c]) => sheet.cells._map.get(key(r, c))!,
+      )
+      const isNext = r === last + 1 || (r <= had && !items.some(({ id }) => arrival.isNew(id)))
+      if (!isNext || !items.every(isNew) || isSumRow(book, sheet, calc, list.records, r)) break
+      if (items.length) last = r
+      else if (r > had) break
+    }
+    // The formulas of each record come from its writer, and go with it.
+    if (last > bottom) book.ydoc.transact(() => setRecords(book, sheet, list, last), MERGE)
   }
 }
 

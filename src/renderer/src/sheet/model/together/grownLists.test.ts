@@ -1,0 +1,88 @@
+// Three people add records to one list at once, on slow and broken lines, and one of them takes his back and repeats them: the
+// list, its formulas and a total elsewhere have all records that stand there in the end.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { Calc } from '../../calc'
+import { bookOf, put } from '../../testing/books'
+import { randomFrom } from '../../testing/random'
+import { parseRange, rangeName } from '../address'
+import { joinLists } from '../lists/newRecords'
+import { createTable } from '../lists/tableEdits'
+import { type Sheet, Workbook } from '../workbook'
+import { watchMetRecords } from './metRecords'
+
+const GOODS = [
+  ['article', 'price', 'stock', 'value'],
+  ['tea', 2, 3, '=B2*C2'],
+  ['soap', 4, 3, '=B3*C3'],
+  ['salt', 4, 5, '=B4*C4'],
+]
+const LIST = parseRange('A1:D4')!
+
+function open(seed: number, list: 'table' | 'filter') {
+  const { book, sheet } = bookOf(GOODS)
+  if (list === 'table') createTable(book, sheet, LIST, true)
+  else book.setSheet(sheet.id, { filter: { range: LIST, criteria: {} } })
+  put(book, book.sheet(book.addSheet('Sums'))!, [['=SUM(Sheet1!B2:B4)']])
+  const state = Y.encodeStateAsUpdate(book.ydoc)
+  return ['ann', 'bob', 'eve'].map((name, i) => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID: 1000 + ((i + seed) % 3) })
+    Y.applyUpdate(ydoc, state)
+    const own = new Workbook(ydoc)
+    const calc = new Calc(own)
+    watchMetRecords(own, calc)
+    return { name, ydoc, book: own, calc, sheet: own.sheets()[0] }
+  })
+}
+
+function addRecord({ name, book, calc, sheet }: ReturnType<typeof open>[number]): void {
+  const r = sheet.usedEnd().row + 1
+  for (const [c, word] of [`${name} ${r}`, r, 2].entries()) {
+    book.transact(() => {
+      put(book, sheet, [[word]], r, c)
+      joinLists(book, sheet, calc, { top: r, bottom: r, left: c, right: c })
+    })
+    book.undo.stopCapturing()
+  }
+}
+
+const listOf = (sheet: Sheet) => [...sheet.tables.values()][0] ?? sheet.field('filter')
+
+test.each(['table', 'filter'] as const)('a %s that several people make longer at once', list => {
+  for (let seed = 0; seed < 32; seed++) {
+    const people = open(seed, list)
+    const [ann, bob, eve] = people
+    const { int, pick } = randomFrom(seed)
+    const line = new Line(people, () => int(1, 8))
+    for (let i = 0; i < 3; i++) addRecord(bob)
+    line.settle()
+    const isAway = int(0, 2) > 0
+    if (isAway) line.disconnect(ann)
+    const steps = int(0, 12)
+    const { undo } = bob.book
+    const acts = [...Array(steps).fill(() => undo.undo()), ...Array(steps).fill(() => undo.redo())]
+    for (let i = 0; i < 24; i++) {
+      if (int(0, 3) < 2) addRecord(pick([ann, eve]))
+      else acts.shift()?.()
+      if (int(0, 1)) line.tick()
+    }
+    for (const act of acts) act()
+    if (isAway) line.reconnect(ann)
+    line.settle()
+    const last = ann.sheet.usedEnd().row
+    const values = Array.from({ length: last }, (_, r) => ann.sheet.cell(r + 1, 3)?.f)
+    expect([
+      seed,
+      rangeName(listOf(ann.sheet)!.range),
+      ann.book.sheets()[1].cell(0, 0)?.f,
+      ...values,
+    ]).toEqual([
+      seed,
+      `A1:D${last + 1}`,
+      `=SUM(Sheet1!B2:B${last + 1})`,
+      ...values.map((_, i) => `=B${i + 2}*C${i + 2}`),
+    ])
+  }
+})
