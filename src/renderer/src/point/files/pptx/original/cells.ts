@@ -96,7 +96,11 @@ export function cellEdits(
   const file = children(first(object, 'tbl'), 'tr')
   const [before, now] = [was, is].map(rowsOf)
   if (!now[0]?.cells.length || !before[0]?.cells.length || file.length !== before.length) return undefined
-  const columns = originsOf(columnsIn(before), columnsIn(now), () => true)
+  // As many as before are the same ones, whatever their headings say by now.
+  const columns =
+    before[0].cells.length === now[0].cells.length
+      ? now[0].cells.map((_text, from) => ({ from, isNew: false }))
+      : originsOf(columnsIn(before), columnsIn(now), () => true)
   if (!columns) return undefined
   const hasOtherColumns = columns.length !== before[0].cells.length || columns.some(({ isNew }) => isNew)
   const grid = children(first(object, 'tblGrid'), 'gridCol')

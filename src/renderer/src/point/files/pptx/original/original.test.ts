@@ -305,6 +305,29 @@ test('a table that gets a column and a row keeps its style, and the looks of its
   expect(table.match(/marT="7"/g)).toHaveLength(6)
 })
 
+test('a table with joined cells whose headings move on by one column has only other words', async () => {
+  const style = '<a:tblPr firstRow="1"><a:tableStyleId>{5}</a:tableStyleId></a:tblPr>'
+  const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
+  const joined = ROW.replace('<a:tc>', '<a:tc gridSpan="2">').replace(
+    /(?<=<\/a:tc>)<a:tc>/,
+    '<a:tc hMerge="1">',
+  )
+  const file = withParts({
+    'ppt/second.xml': SECOND.replace('<a:tblGrid/>', style + grid).replace(
+      '</a:tbl>',
+      `${joined}${ROW}</a:tbl>`,
+    ),
+  })
+  const { archive } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const { id: table, table: was } = els.find(({ table }) => table)!
+    deck.updateEl(id, table, { table: { ...was!, rows: [['Two', 'Three'], ...was!.rows.slice(1)] } })
+  })
+  const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
+  expect(table).toContain(style)
+  expect(table.match(/(?<=<a:t>)\w+/g)).toEqual(['Two', 'Three', 'One', 'Two', 'One', 'Two'])
+})
+
 test('effects of single lines follow them into the file, and stay the same effects', async () => {
   const { archive } = await changed(FILE, deck => {
     const slide = deck.all()[0]
