@@ -358,3 +358,20 @@ test('a row that somebody deletes while another brings back a column of it has i
   for (const client of people) expect(rowsOf(client)).toEqual(['a1,,b1,c1', 'a2,,b2,c2', 'a3,,b3,c3'])
   for (const { close } of people) close()
 })
+
+test('a column that comes back stays when somebody takes back a row that he had begun without having heard of its deletion', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  const [one, other] = people
+  beside('a2', ({ editor }) => addRow(editor, 'below'))(one, line)
+  deleteColumnOf('b1')(other, line)
+  beside('a1', ({ editor }) => deleteRows(editor))(one, line)
+  line.settle()
+  undo(one, line)
+  undo(other, line)
+  line.settle()
+  undo(one, line)
+  line.settle()
+  for (const client of people) expect(rowsOf(client)).toEqual(WORDS.map(row => row.join()))
+  for (const { close } of people) close()
+})

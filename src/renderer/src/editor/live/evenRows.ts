@@ -51,11 +51,12 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
       }
     }
     // What others had written in a column goes with it again, and comes back with it. What goes with a column of others waits for that.
-    const own = surplus
-      .filter(cell => !local && cell._item!.id.client === doc.clientID)
-      .flatMap(cell => allIn(cell._item!))
-    for (const item of own) item.keep = true
-    if (own.length && undo instanceof UndoManager) undo.wait(rangesOf(own))
+    for (const cell of local ? [] : surplus) {
+      if (cell._item!.id.client !== doc.clientID) continue
+      const own = allIn(cell._item!)
+      for (const item of own) item.keep = true
+      if (undo instanceof UndoManager) undo.wait(rangesOf(own)) // each with the step that has written it
+    }
     if (surplus.length) doc.transact(drop, local ? null : FILLING)
     doc.transact(() => fillUp(surplus.length ? columnsIn(table, names) : grid, names), FILLING)
   }

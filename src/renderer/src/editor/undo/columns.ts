@@ -120,13 +120,18 @@ export function nameColumns(undo: UndoManager): () => void {
       for (const columns of after.slice(row, row + span.rows)) for (const name of own) columns.add(name)
     }
     const had = [...new Set(before.flat().flatMap(known))]
-    // Rows have lost their cell there, and no others. Somebody may have written rows since that have one.
-    const gone = new Set<string>()
+    // Rows have lost their cell there, and no others. Somebody may have written rows since that have one. Where only a few have lost it,
+    // as by an undo that had brought it back in one row alone, the column stands.
+    const lost = new Map<string, number>()
     const left = change.meta.get(GIVING_WAY) ? [] : before.flat().filter(({ deleted }) => deleted)
     for (const cell of left) {
       const columns = after[rows.indexOf(holderOf(cell)!)]
-      for (const name of columns?.size ? known(cell) : []) if (!columns.has(name)) gone.add(name)
+      for (const name of columns?.size ? known(cell) : [])
+        if (!columns.has(name)) lost.set(name, (lost.get(name) ?? 0) + 1)
     }
+    const isGone = ([name, count]: [string, number]) =>
+      count > after.filter(columns => columns.has(name)).length
+    const gone = new Set([...lost].filter(isGone).map(([name]) => name))
     const back = new Set(
       after.flatMap(columns => [...columns]).filter(name => names.isGone(name) && !gone.has(name)),
     )

@@ -341,6 +341,7 @@ export class UndoManager extends Y.UndoManager {
 
   /** To be called when others may have brought back what something has waited for. It belongs to the undo that wanted it back. */
   bringWaiting(): void {
+    if (this.#isBringing) return // what one step brings back belongs to no other
     for (const [step, waiting] of this.#waiting) {
       // What others have brought back may still go with something that they have not heard of.
       const still = allOf(this.#rules.dependent!(waiting, true))
