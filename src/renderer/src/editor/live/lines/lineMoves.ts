@@ -84,7 +84,8 @@ export function findLineMoves(
  * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
  * somebody has remade the line below them, and it stands above them now, they go before that. So do lines that he has pasted, as
  * `isPasted` tells. A line that others have moved, as `isMoved` tells, stands where these want it: it takes none of those along, but
- * such as were begun behind it. One that only waits to be moved on, as `isPassing` tells, takes none at all.
+ * such as were begun behind it. One that only waits to be moved on, as `isPassing` tells, takes none at all. Lines that others have
+ * begun behind a pasted one that goes, as `isBegunBehind` tells, go along: their writers know that this device has heard of them.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
@@ -94,6 +95,7 @@ export function linesBehindParted(
   isPasted: (line: Letter) => boolean,
   isMoved: (line: Letter) => boolean,
   isPassing: (line: Letter) => boolean,
+  isBegunBehind: (line: Letter, above: Letter) => boolean,
 ): LineMove[] {
   const lineOf = new Map<Letter, Letter | undefined>()
   let last: Letter | undefined
@@ -131,8 +133,23 @@ export function linesBehindParted(
   let line: Letter | undefined
   let beside: Letter | undefined
   let isInPasted = false
+  /** The line above, if it was pasted, and goes. */
+  let going: LineMove | undefined
+  const moveTo = (start: Letter, place: Pick<LineMove, 'at' | 'isBehind'>) => {
+    const $line = doc.resolve(start.after)
+    const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
+    const { at, isBehind } = place
+    moves.unshift({ at, isBehind, isItem, letters: filled.get(start) ?? [], start })
+    if (isInPasted) going = moves[0]
+  }
   for (const letter of letters) {
-    if (letter.before < 0) continue
+    const above = going
+    if (letter.char === LINE && letter.after >= 0) going = undefined
+    if (letter.before < 0) {
+      if (letter.char === LINE && letter.after >= 0 && above && isBegunBehind(letter, above.start))
+        moveTo(letter, above)
+      continue
+    }
     if (letter.char === LINE) isInPasted = isPasted(letter)
     const isBegun = letter.char === LINE && (letter.follows || isInPasted)
     if (!letter.follows && !isInPasted) {
@@ -151,16 +168,7 @@ export function linesBehindParted(
     const place = isPassed ? passed : ((now && places.get(now)) ?? (isParted || isLeft ? beside : undefined))
     if (!place) continue
     if (!isPassed) places.set(letter, place)
-    const $line = doc.resolve(letter.after)
-    const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
-    const own = filled.get(letter) ?? []
-    moves.unshift({
-      at: place.after + Number(place.char === LINE),
-      isBehind: !isPassed,
-      isItem,
-      letters: own,
-      start: letter,
-    })
+    moveTo(letter, { at: place.after + Number(place.char === LINE), isBehind: !isPassed })
   }
   return moves
 }

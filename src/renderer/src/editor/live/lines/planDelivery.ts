@@ -31,7 +31,7 @@ import { findWholes } from './wholes'
 function markDelivered(
   letters: readonly Letter[],
   { change, givingWay, lineage, late, isKeeper, isCutOff }: Arrival,
-  { isNew, isMet }: Unseen,
+  { isNew, isMet, isUntold }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
   const wasKnown = (id: Y.ID) => !isNew(lineage.rootOf(id))
@@ -57,11 +57,17 @@ function markDelivered(
   const isNewCopy = (id: Y.ID) =>
     id.client === change.doc.clientID &&
     isNew(id) &&
-    (lineage.hasMoved(id) || (lineage.rootOf(id).client === id.client && lineage.isFollower(id)))
+    ((lineage.hasMoved(id) && !lineage.isCarried(id)) ||
+      (lineage.rootOf(id).client === id.client && lineage.isFollower(id)))
+  /** This user has moved what somebody else had written there, and that may well have been known: it has its place from him. */
+  const isPlacedHere = (id: Y.ID) => {
+    const root = lineage.rootOf(id)
+    return id.client === change.doc.clientID && root.client !== id.client && !!isUntold?.(root)
+  }
   const isKnown = ({ id, after }: Letter) =>
     after < 0
       ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || wasDeleted(id)
-      : wasKnown(id) && !isBackAlone(id) && !isNewCopy(id)
+      : (wasKnown(id) || isPlacedHere(id)) && !isBackAlone(id) && !isNewCopy(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(
@@ -86,16 +92,26 @@ function strandedLines(
   const isPlaced = (id: Y.ID) =>
     lineage.isOwnReturn(id) || (id.client === change.doc.clientID && lineage.isCarried(id))
   const isPasted = ({ id, givesWay }: Letter) => !givesWay && isNew(id) && isPlaced(id)
+  /** Its mover may have had to put it into its place once more. */
+  const wasCarried = (id: Y.ID): boolean => {
+    const source = lineage.isFollower(id) ? lineage.sourceOf(id) : undefined
+    return lineage.isCarried(id) || (!!source && wasCarried(source))
+  }
   /** Of a table, the parts are known. */
   const isMoved = ({ id }: Letter) => {
     const table = partsAround(id, change.doc.store).at(-1)
-    return lineage.isCarried(id) || (!!table && !!lineage.sourceOf(table.id))
+    return wasCarried(id) || (!!table && !!lineage.sourceOf(table.id))
+  }
+  const isBegunBehind = ({ id }: Letter, above: Letter) => {
+    const { client, clock } = lineage.rootOf(id)
+    const { origin } = Y.getItem(change.doc.store, id) as Y.Item
+    return clock >= (change.beforeState.get(client) ?? 0) && Y.compareIDs(origin, above.id)
   }
   const passing = new Set(leftBehind.map(({ line }) => keyOf(line)))
   const isPassing = ({ id }: Letter) => passing.has(keyOf(id))
   const moves = [
     ...findLineMoves(letters, successors, before.doc, doc, isFor),
-    ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved, isPassing),
+    ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved, isPassing, isBegunBehind),
     ...linesInOnePoint(letters, before.doc, doc, isFor),
   ]
   if (!givingWay.length) return moves

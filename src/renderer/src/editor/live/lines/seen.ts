@@ -115,6 +115,8 @@ export interface Unseen {
    * Whether the sender has deleted a letter by itself, and so had seen it. He may have told less: others hear of several edits at once.
    */
   isMet?: (id: Y.ID) => boolean
+  /** Whether the sender tells nothing of whoever has written a letter: he has met none of his where he has changed something. */
+  isUntold?: (id: Y.ID) => boolean
   /** The sender. Not known after a time without connection, or of an earlier version. */
   by?: number
   isRestore?: true
@@ -148,7 +150,8 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   const isDeletedThere = deletedThere(delivery)
   const isMet = (id: Y.ID) =>
     isDeletedThere(id) && isNew(outermostDeleted(Y.getItem(change.doc.store, id) as Y.Item).id)
-  return { isUnseen, isNew, isOwn, isMet, by, isRestore }
+  const isUntold = ({ client }: Y.ID) => client !== by && seen[client] === undefined
+  return { isUnseen, isNew, isOwn, isMet, isUntold, by, isRestore }
 }
 
 function outermostDeleted(item: Y.Item): Y.Item {
