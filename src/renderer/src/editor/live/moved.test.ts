@@ -8,7 +8,7 @@ import { seenDocument } from '../actions/seenDocument'
 import { withoutRivals } from '../formats/seen'
 import { acceptedDoc, collectRevisions, resolveRevisions } from '../review'
 import { documentSchema, type NodeJson } from '../schema'
-import { type Client, openClient, randomNumbers } from '../testing/clients'
+import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { cut, press, select, type } from '../testing/edits'
 import { headingsOf, moveSection } from '../view'
 
@@ -260,6 +260,34 @@ test.each([
     }
   },
 )
+
+test('words that somebody makes bold stay so while another cuts their lines, tracked, and pastes them into an empty one', () => {
+  const [one, two, a, b, three] = SHORT
+  for (const [start, end, word] of [
+    ['Two', 'b2', 'b1'],
+    ['a1', 'b2', 'a2'],
+    ['a1', 'Three', 'a2'],
+  ]) {
+    const { clients, people } = openFor('XY', 'X', [one, wrap('paragraph'), two, a, b, three])
+    const [mover, other] = clients
+    const { from, to } = wordsIn(other).find(each => each.word === word)!
+    select(other.editor, from, to)
+    other.editor.commands.toggleBold()
+    const [begin, finish] = [start, end].map(each => behind(mover, each))
+    cut(
+      mover.editor,
+      begin - 2 - Number(start === 'Two'),
+      finish - (end === 'Three' ? end.length : 0),
+    )(headingsOf(mover.editor.state.doc)[1].pos - 1)
+    people.settle()
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    for (const { editor, close } of clients) {
+      expect(editor.getHTML()).toContain(`<strong>${word}</strong>`)
+      close()
+    }
+  }
+})
 
 test.each(['X', 'XY'])(
   'lines that somebody joins while another moves them are one once all is accepted: %s tracking',

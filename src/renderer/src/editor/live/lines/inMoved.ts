@@ -90,7 +90,8 @@ function giveLooks(
   for (const row of halves.rows) {
     const { id, char } = row
     const copy = halves.copyOf(row)
-    if (char === undefined) isIn = !!copy
+    // Its first line may have gone into one that had been there: then only its letters have copies.
+    if (char === undefined) isIn = halves.firstCopyOf(row) !== undefined
     if (char === undefined || !copy || !isIn) continue
     const own = notes.filter(({ note, isOn }) => isOn(id) && !isMove(note, id))
     if (!own.length) continue
