@@ -636,6 +636,37 @@ test('a step that has only changed how a list looks is done again where others h
   close()
 })
 
+test('undo of numbers leaves the points that others have begun in numbered lists below or beside as they are', () => {
+  const numbers = (...items: NodeJson[]): NodeJson => ({ type: 'orderedList', content: items })
+  const under: NodeJson = { type: 'listItem', content: [p('one'), numbers(item('kappa'), item('mu'))] }
+  const { clients, settle, expectLines, close } = together(undefined, false, [
+    list(under, item('two')),
+    p('between'),
+    numbers(item('three')),
+  ])
+  const [one, two] = clients
+  const listsOf = ({ editor }: Client) => {
+    const names: string[] = []
+    editor.state.doc.descendants(({ type }) => void (type.name.endsWith('List') && names.push(type.name)))
+    return names
+  }
+  const before = listsOf(one)
+  select(one.editor, behind(one, 'one'))
+  one.editor.commands.toggleOrderedList()
+  settle()
+  expect(listsOf(one)).toEqual(['orderedList', 'orderedList', 'orderedList'])
+  for (const word of ['kappa', 'two', 'three']) {
+    enter(word)(two)
+    type(two.editor, '+')
+    settle()
+  }
+  one.editor.commands.undo()
+  settle()
+  expectLines('-one --kappa --+ --mu -two -+ between -three -+', 'undone')
+  expect(listsOf(two)).toEqual(before)
+  close()
+})
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

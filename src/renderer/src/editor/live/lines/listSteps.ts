@@ -337,7 +337,12 @@ function takeBack(
     levelled.map(line => [line, line.ids.map(nameOf)]),
     ({ ids: [, ...letters] }) => areNew(letters),
   )
-  const relooked = levelled.filter(({ was, is }) => was.level === is.level && !isLikeList(was, is))
+  /** The lists that look otherwise again, by their own lines. */
+  const relooked = new Map(
+    [...changed].flatMap(([{ list }, { was, is }]) =>
+      was.level === is.level && !isLikeList(was, is) ? [[list, was] as const] : [],
+    ),
+  )
   /** Of the lines above, by their levels, how far each has gone. */
   const above: number[] = []
   const wanted = whole.map((row): StandingRow => {
@@ -350,8 +355,7 @@ function takeBack(
     above.length = Math.min(above.length, level + 1)
     above[level] = by
     if (!line) {
-      // What was begun since in a list that looks otherwise again.
-      const list = isSince ? relooked.find(({ is }) => isLikeList(is, row))?.was : undefined
+      const list = isSince ? relooked.get(row.list) : undefined
       if (!by && !list) return row
       return {
         ...row,
