@@ -58,3 +58,23 @@ test.each([1, 2, 3])('rows that three people add at the end of a table, %i', see
   expect(rowsOf(person)).toEqual(rows.with(2, rows[2].replace(/^\w+/, 'new')))
   for (const { close } of people) close()
 })
+
+test('whoever corrects a row that others have added theirs below goes on in the next one', () => {
+  const doc = { type: 'doc', content: [{ type: 'table', content: START.map(row) }, { type: 'paragraph' }] }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default'))
+  const people = ['a', 'b'].map((name, i) => openClient(name, state, undefined, 100 + i))
+  const line = new Line(people, () => 1)
+  const [reader, writer] = people
+  for (const { editor } of people) select(editor, behind(reader, 'today'))
+  for (const key of ['Tab', ...'Huda']) {
+    if (key === 'Tab') Tab(writer)
+    else type(writer.editor, key)
+  }
+  line.settle()
+  type(reader.editor, '!')
+  Tab(reader)
+  line.settle()
+  expect(rowsOf(writer)).toEqual([START[0], `${START[1]}!`, 'Huda,,'])
+  expect(reader.editor.state.selection.$head.parent.textContent).toBe('Huda')
+  for (const { close } of people) close()
+})

@@ -1,6 +1,6 @@
 // The framework's own commands for new rows and columns, such as Tab in the last cell, add them in the table's looks too.
 import { type Editor, Extension } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
@@ -30,6 +30,7 @@ const grow =
   }
 
 interface Row {
+  node: PmNode
   pos: number
   isLast: boolean
   /** Whether the place is in its last cell. */
@@ -40,6 +41,7 @@ function rowAround($pos: ResolvedPos): Row | null {
   for (let depth = $pos.depth; depth > 0; depth--)
     if ($pos.node(depth).type.spec.tableRole === 'row')
       return {
+        node: $pos.node(depth),
         pos: $pos.before(depth),
         isLast: $pos.indexAfter(depth - 1) === $pos.node(depth - 1).childCount,
         isAtEnd: $pos.indexAfter(depth) === $pos.node(depth).childCount,
@@ -48,40 +50,45 @@ function rowAround($pos: ResolvedPos): Row | null {
 }
 
 /**
- * Whether the row that this user is in was the last one when he came into it. Others may have added theirs below it since then: behind
- * its last cell he goes on in a new row all the same, and not in theirs.
+ * What this user does in a row that was the last one when he came into it. Others may have added theirs below it since then: behind its
+ * last cell he goes on in a new row all the same, and not in theirs. Whoever only corrects what has become a row among others adds none.
  */
-const cameToLastRow = new PluginKey<boolean>('cameToLastRow')
+type InLastRow = 'stands' | 'writes' | null
+
+const lastRow = new PluginKey<InLastRow>('lastRow')
 
 function followLastRow(
   tr: Transaction,
-  was: boolean,
+  was: InLastRow,
   before: EditorState,
   { selection }: EditorState,
-): boolean {
-  if (tr.getMeta(cameToLastRow)) return true
+): InLastRow {
+  if (tr.getMeta(lastRow)) return 'writes'
   const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr
   if (isFromSync(cause) && !isUndo(cause)) return was
   const row = rowAround(selection.$head)
-  if (!row || row.isLast || !was) return !!row?.isLast
   const old = rowAround(before.selection.$head)
-  return !!old && mappingOf(tr).map(old.pos) === row.pos
+  if (!row) return null
+  const isSame = !!old && mappingOf(tr).map(old.pos) === row.pos
+  const isWritten = isSame && old.node !== row.node
+  if (row.isLast) return isWritten ? 'writes' : (isSame && was) || 'stands'
+  return isSame && !(isWritten && was === 'stands') ? was : null
 }
 
 export const TableGrowth = Extension.create({
   name: 'tableGrowth',
   addProseMirrorPlugins: () => [
-    new Plugin<boolean>({
-      key: cameToLastRow,
-      state: { init: () => false, apply: followLastRow },
+    new Plugin<InLastRow>({
+      key: lastRow,
+      state: { init: () => null, apply: followLastRow },
     }),
   ],
   addKeyboardShortcuts() {
     return {
       Tab: () => {
         const { state } = this.editor
-        if (!cameToLastRow.getState(state) || !rowAround(state.selection.$head)?.isAtEnd) return false
-        return this.editor.chain().addRowAfter().goToNextCell().setMeta(cameToLastRow, true).run()
+        if (!lastRow.getState(state) || !rowAround(state.selection.$head)?.isAtEnd) return false
+        return this.editor.chain().addRowAfter().goToNextCell().setMeta(lastRow, true).run()
       },
     }
   },
