@@ -172,6 +172,21 @@ test('a row grows with its words alone, and goes back with them', async () => {
   await page.keyboard.press('Escape')
 })
 
+test('typing in a table leaves the height that it has got meanwhile', async () => {
+  await command(page, 'insertTable', 2, 1)
+  await page.locator('.editing-stage td :focus').waitFor()
+  await page.keyboard.type('a\nb\nc')
+  const { id } = await nth(0)
+  await page.evaluate(id => __slidmere!.setEl(id, { h: 400 }), id)
+  await expect
+    .poll(() => page.locator('.editing-stage table').evaluate(table => (table as HTMLElement).offsetHeight))
+    .toBe(400)
+  await page.keyboard.type('d')
+  for (let i = 0; i < 5; i++) await page.keyboard.press('Backspace')
+  expect((await nth(0)).h).toBe(400)
+  await page.keyboard.press('Escape')
+})
+
 test('Tab stays in an open box, also where no list can take it', async () => {
   await command(page, 'insertText')
   await page.locator('.ProseMirror:focus').waitFor()

@@ -29,6 +29,8 @@ interface TableEditorProps {
 // biome-ignore lint/performance/useDomNodeTextContent: only it reads a <br> as a line break
 const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
 
+const keyOf = ({ heights, h }: RowHeights) => [h, ...(heights ?? [])].join()
+
 export function TableEditor(props: TableEditorProps) {
   const { el, theme, deck, slideId, onCell, onFocusCell, onAddRow, onExit } = props
   const root = useRef<HTMLDivElement>(null)
@@ -87,23 +89,25 @@ export function TableEditor(props: TableEditorProps) {
  */
 function useRowHeights(root: RefObject<HTMLElement | null>, { table, h }: SlideElement) {
   const began = useRef<RowHeights & { least: number[] }>(null)
-  const isGrown = useRef(false)
+  /** What typing has made of them. */
+  const grown = useRef<RowHeights>(undefined)
   const count = table?.rows.length ?? 0
-  const begin = () => {
+  const now = keyOf({ heights: table?.heights, h })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when it opens, and when anything but typing changes them
+  useLayoutEffect(() => {
+    if (grown.current && keyOf(grown.current) === now) return
     const own = sharesOf(table?.heights, count).map(share => share * h)
     began.current = { heights: table?.heights, h, least: drawnRows(root.current, own) }
-    isGrown.current = false
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens, and when rows come or go
-  useLayoutEffect(begin, [count])
+    grown.current = undefined
+  }, [count, now])
 
   return (): RowHeights | undefined => {
     const { least, heights, h } = began.current!
     const drawn = drawnRows(root.current, least)
-    const wasGrown = isGrown.current
-    isGrown.current = drawn.some((height, i) => height > least[i])
-    if (isGrown.current) return { heights: drawn, h: Math.round(sumOf(drawn)) }
-    return wasGrown ? { heights, h } : undefined
+    const wasGrown = grown.current
+    const isGrown = drawn.some((height, i) => height > least[i])
+    grown.current = isGrown ? { heights: drawn, h: Math.round(sumOf(drawn)) } : undefined
+    return grown.current ?? (wasGrown && { heights, h })
   }
 }
 
