@@ -187,6 +187,21 @@ test('typing in a table leaves the height that it has got meanwhile', async () =
   await page.keyboard.press('Escape')
 })
 
+test('up and down lead through the lines of a cell and on to the next one of its column', async () => {
+  await command(page, 'insertTable', 3, 2)
+  await page.locator('.editing-stage td :focus').waitFor()
+  await page.keyboard.press('Tab')
+  const keys =
+    '1 2 ArrowDown 3 Enter 4 ArrowDown 5 ArrowDown 6 ArrowUp 7 ArrowUp ArrowUp 8 ArrowDown 9 ArrowUp ArrowUp 0'
+  for (const key of keys.split(' ')) await page.keyboard.press(key)
+  expect((await nth(0)).table!.rows).toEqual([
+    ['', '1280'],
+    ['', '39\n47'],
+    ['', '56'],
+  ])
+  await page.keyboard.press('Escape')
+})
+
 test('Tab stays in an open box, also where no list can take it', async () => {
   await command(page, 'insertText')
   await page.locator('.ProseMirror:focus').waitFor()

@@ -6,7 +6,7 @@ import { trWith } from '../../i18n'
 import { sharesOf, sumOf } from '../insert'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
-import { caretIn, cellsIn, setCaret, useTableCaret } from './tableCaret'
+import { caretIn, cellsIn, moveByLine, setCaret, useTableCaret } from './tableCaret'
 import { drawnRows } from './tableHeight'
 
 export interface RowHeights {
@@ -28,6 +28,10 @@ interface TableEditorProps {
 
 // biome-ignore lint/performance/useDomNodeTextContent: only it reads a <br> as a line break
 const textIn = (cell: HTMLElement) => cell.innerText.replace(/\n$/, '')
+
+const isLineKey = ({ key, shiftKey, ctrlKey, altKey, metaKey, nativeEvent }: KeyboardEvent) =>
+  (key === 'ArrowDown' || key === 'ArrowUp') &&
+  !(shiftKey || ctrlKey || altKey || metaKey || nativeEvent.isComposing)
 
 const keyOf = ({ heights, h }: RowHeights) => [h, ...(heights ?? [])].join()
 
@@ -52,6 +56,9 @@ export function TableEditor(props: TableEditorProps) {
       const next = cells().indexOf(event.target as HTMLElement) + (event.shiftKey ? -1 : 1)
       if (next === cells().length) flushSync(onAddRow)
       setCaret(cells()[next])
+    } else if (isLineKey(event)) {
+      event.preventDefault()
+      moveByLine(cells(), event.target as HTMLElement, event.key === 'ArrowDown')
     }
     // A press with Ctrl goes on to the canvas, whose undo covers the cells too.
     if (!event.ctrlKey && !event.metaKey) event.stopPropagation()

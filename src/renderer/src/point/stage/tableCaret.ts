@@ -38,6 +38,46 @@ export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INF
   else getSelection()?.collapse(cell, cell.childNodes.length)
 }
 
+/** The one that covers a place of the table: a merged cell stands at several. */
+const cellAt = (cells: readonly HTMLElement[], row: number, col: number) =>
+  cells.find(cell => {
+    const [top, left] = placeOf(cell)
+    const { rowSpan, colSpan } = cell.closest<HTMLTableCellElement>('td, th')!
+    return row >= top && row < top + rowSpan && col >= left && col < left + colSpan
+  })
+
+/** To the next line of a cell, and from its last one to the cell below; or up. */
+export function moveByLine(cells: readonly HTMLElement[], cell: HTMLElement, isDown: boolean): void {
+  const selection = getSelection()
+  if (!selection?.rangeCount) return
+  if (isDown) selection.collapseToEnd()
+  else selection.collapseToStart()
+  const placeNow = () => {
+    const { focusNode, focusOffset } = selection
+    const [caret] = selection.getRangeAt(0).getClientRects() // none in an empty line
+    return { focusNode, focusOffset, caret }
+  }
+  const was = placeNow()
+  selection.modify('move', isDown ? 'forward' : 'backward', 'line')
+  const is = placeNow()
+  // Where there is no other line, the browser goes to an end of this one.
+  const isSameLine = was.caret && is.caret && was.caret.top === is.caret.top
+  if (!isSameLine && (was.focusNode !== is.focusNode || was.focusOffset !== is.focusOffset)) return
+  selection.collapse(was.focusNode, was.focusOffset)
+  const [row, col] = placeOf(cell)
+  const next = cellAt(
+    cells,
+    isDown ? row + cell.closest<HTMLTableCellElement>('td, th')!.rowSpan : row - 1,
+    col,
+  )
+  if (!next) return
+  setCaret(next)
+  const { top, bottom, left, right } = next.getBoundingClientRect()
+  const end = getComputedStyle(next).direction === 'rtl' ? left + 1 : right - 1
+  const place = document.caretPositionFromPoint(was.caret?.left ?? end, isDown ? top + 1 : bottom - 1)
+  if (place && next.contains(place.offsetNode)) selection.collapse(place.offsetNode, place.offset)
+}
+
 /** Takes the word under the pointer. Where that is beside the text, the caret goes there. */
 export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
   const cell = document.elementFromPoint(x, y)?.closest('td, th')?.querySelector<HTMLElement>('.cell-editor')
