@@ -188,6 +188,32 @@ test('a deleted word comes back once where first the move is taken back, and the
   for (const { close } of clients) close()
 })
 
+test.each(['X undo, Y undo, X redo', 'X undo, X redo, Y undo', 'X undo, Y undo, X redo, Y redo, Y undo'])(
+  'a word that somebody has deleted in a moved chapter is back where the move is done again: %s',
+  steps => {
+    for (const isUnseen of [true, false]) {
+      const { clients, people } = openFor('XY')
+      const [mover, other] = clients
+      if (!isUnseen) moveTwo(mover)
+      people.settle()
+      const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+      select(other.editor, from, to)
+      press(other.editor, 'Backspace')
+      if (isUnseen) moveTwo(mover)
+      people.settle()
+      for (const step of steps.split(', ')) {
+        const [name, command] = step.split(' ')
+        clients['XY'.indexOf(name)].editor.commands[command as 'undo' | 'redo']()
+        people.settle()
+      }
+      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+      people.settle()
+      expect(clients.map(textOf)).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
+      for (const { close } of clients) close()
+    }
+  },
+)
+
 test.each(
   ['X', 'XY'].flatMap(tracking =>
     ['deleted, moved', 'moved, deleted', 'both at once'].map(order => [tracking, order] as const),

@@ -104,22 +104,39 @@ export function bothGoneTest(ydoc: Y.Doc): (copy: Y.ID) => boolean {
   }
 }
 
+/** The moved letters that a step has deleted in new lines which are gone since, each with the old one and its line. */
+function* deletedInGone(ydoc: Y.Doc, deletions: Step['deletions'], lineage: Lineage) {
+  for (const [old, copy] of struckIn(ydoc, () => true)) {
+    if (!copy || !Y.isDeleted(deletions, copy)) continue
+    const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
+    const text = item instanceof Y.Item ? holderOf(item) : null
+    const line = text && holderOf(text)
+    // Whoever has taken the move back may have done it again.
+    if (!text || (text.deleted && !(line && lineage.heirOf(line.id)))) yield { old, copy, text, line }
+  }
+}
+
+const lettersIn = (ids: readonly Y.ID[]) => rangesOf(ids.map(id => ({ id, length: 1 })))
+
 /** Letters that a step had deleted in lines that were moved, where these have gone since: there are only the old ones then. */
-export function goneWithMove({ deletions }: Step, ydoc: Y.Doc): Step['deletions'] {
-  const isGone = (copy: Y.ID) => {
-    const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
-    return !(item instanceof Y.Item) || !!holderOf(item)?.deleted
+export function goneWithMove({ deletions }: Step, ydoc: Y.Doc, lineage: Lineage): Step['deletions'] {
+  const gone: Y.ID[] = []
+  for (const { old, copy, text } of deletedInGone(ydoc, deletions, lineage)) {
+    // What the step had taken away with its line comes back with that.
+    const stands = !Y.getItem(ydoc.store, old).deleted && !!text && !Y.isDeleted(deletions, text.id)
+    if (Y.isDeleted(deletions, old) || stands) gone.push(copy)
   }
-  // What the step had taken away with its line comes back with that.
-  const stands = (old: Y.ID, copy: Y.ID) => {
-    const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
-    const line = item instanceof Y.Item && holderOf(item)
-    return !Y.getItem(ydoc.store, old).deleted && !!line && !Y.isDeleted(deletions, line.id)
-  }
-  const copies = struckIn(ydoc, () => true).flatMap(([old, copy]) =>
-    copy && Y.isDeleted(deletions, copy) && isGone(copy) && (Y.isDeleted(deletions, old) || stands(old, copy))
-      ? [copy]
-      : [],
-  )
-  return rangesOf(copies.map(id => ({ id, length: 1 })))
+  return lettersIn(gone)
+}
+
+/** Those of them that come back with their lines, once the move is done again. */
+export function waitingForMove(
+  ydoc: Y.Doc,
+  deletions: Step['deletions'],
+  lineage: Lineage,
+): Step['deletions'] {
+  const waiting: Y.ID[] = []
+  for (const { copy, line } of deletedInGone(ydoc, deletions, lineage))
+    if (line && !Y.isDeleted(deletions, line.id)) waiting.push(copy)
+  return lettersIn(waiting)
 }

@@ -6,7 +6,7 @@ import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { areDecisionsKept, replayDecisions } from './decisions'
 import { dependentCells } from './deletedCells'
-import { goneWithMove } from './halves'
+import { goneWithMove, waitingForMove } from './halves'
 import { areListChangesKept, noteOtherChange } from './levels'
 import { looksLiveOn } from './looks'
 import { cutBefore } from './movedWords'
@@ -80,9 +80,18 @@ export function openUndo(
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => {
-        return Y.mergeDeleteSets([deletedSince(step, ydoc, hasDeleted), goneWithMove(step, ydoc)])
+        return Y.mergeDeleteSets([
+          deletedSince(step, ydoc, hasDeleted),
+          goneWithMove(step, ydoc, lineageOf(ydoc)),
+        ])
       },
-      dependent: (deletions, isRest) => dependentCells(ydoc, deletions, isRest),
+      dependent: (deletions, isRest) => {
+        const { waiting, back } = dependentCells(ydoc, deletions, isRest)
+        return {
+          waiting: Y.mergeDeleteSets([waiting, waitingForMove(ydoc, deletions, lineageOf(ydoc))]),
+          back,
+        }
+      },
       lineage: () => lineageOf(ydoc),
       isPart: item => nodeOf(item)?.spec.tableRole === 'row',
       livesOn: step => looksLiveOn(step, ydoc),
