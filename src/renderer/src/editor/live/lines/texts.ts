@@ -8,7 +8,9 @@ import { writeCommon } from '../../../lib/yjs'
 export function giveOldLineText(fragment: Y.XmlFragment, before: PmNode | undefined, after: PmNode): void {
   const at = before?.content.findDiffStart(after.content)
   if (typeof at !== 'number') return
-  const $place = before!.resolve(at)
+  const $at = before!.resolve(at)
+  // Whoever pastes several lines there may change how the line itself is tracked.
+  const $place = $at.nodeAfter?.isTextblock ? before!.resolve(at + 1) : $at
   if (!$place.parent.isTextblock || $place.parent.childCount) return
   let line: unknown = fragment
   for (let depth = 0; depth < $place.depth; depth++)
