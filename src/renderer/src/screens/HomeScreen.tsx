@@ -142,7 +142,9 @@ export function HomeScreen(props: HomeScreenProps) {
   }
   const remove = async (id: string, title: string) => {
     const { path } = store.fileOf(id) ?? {}
-    const isThere = path && (await bridge?.files.info(path).catch(report))
+    // A drive that is away answers late.
+    const isLate = new Promise<true>(resolve => void setTimeout(resolve, 500, true))
+    const isThere = path && (await Promise.race([bridge?.files.info(path).catch(report), isLate]))
     const left = isThere ? ` ${trWith('يبقى الملف «{0}» في مكانه.', isolate(nameOfPath(path)))}` : ''
     const message = trWith('سيُحذف "{0}" من كل الأجهزة على هذا الحساب.', isolate(title)) + left
     if (!(await confirm(FILE_WORDS[app].remove, message, { submit: 'حذف', danger: true }))) return
