@@ -45,6 +45,7 @@ import {
   rewriteRefs,
   shiftFormula,
 } from './references'
+import { changeWithRuns, tabsOf } from './runs'
 import {
   type Axis,
   limitOf,
@@ -204,7 +205,12 @@ function moveLook<L extends ViewLook>(look: L, change: Change): L {
 }
 
 const shifting = (sheet: Sheet, isOwn: boolean, shift: Shift): Change => ({
-  formula: formula => shiftFormula(formula, sheet.name, isOwn, shift),
+  formula: formula =>
+    changeWithRuns(
+      formula,
+      () => tabsOf(sheet),
+      each => shiftFormula(each, sheet.name, isOwn, shift),
+    ),
   shiftOf: () => (isOwn ? shift : null),
 })
 
@@ -552,7 +558,7 @@ function shiftOn(sheet: Sheet, shift: Shift): (here: Sheet | null) => Change {
   const { name } = sheet
   const wanted = name.toLowerCase()
   return here => ({
-    formula: formula => shiftFormula(formula, name, here === sheet, shift),
+    formula: shifting(sheet, here === sheet, shift).formula,
     shiftOf: other => ((other === null ? here === sheet : other.toLowerCase() === wanted) ? shift : null),
   })
 }

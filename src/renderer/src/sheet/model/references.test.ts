@@ -40,8 +40,7 @@ describe('formulas follow rows and columns', () => {
     ['=Sheet2!A5', 0, 1, '=Sheet2!A5'],
     ['=sheet1!A5', 0, 1, '=sheet1!A6'],
     ['=[1]Sheet1!A5', 0, 1, '=[1]Sheet1!A5'],
-    ['=SUM(Sheet1:Sheet3!A5)', 0, 1, '=SUM(Sheet1:Sheet3!A6)'],
-    ["=SUM('Sheet1:ثاني هـ'!A5)", 0, 1, "=SUM('Sheet1:ثاني هـ'!A6)"],
+    ['=SUM(Sheet1:Sheet3!A5)', 0, 1, '=SUM(Sheet1:Sheet3!A5)'],
     ['=SUM(Sheet0:Sheet1!A5)', 0, 1, '=SUM(Sheet0:Sheet1!A5)'],
     ['=SUM(A:A)+SUM(2:3)', 1, 1, '=SUM(A:A)+SUM(3:4)'],
   ])('%s, at %i by %i, reads %s', (formula, at, count, expected) => {

@@ -122,6 +122,67 @@ export function rewriteRefs(
   return result
 }
 
+/** What a change of formulas makes of one reference; null where nothing is left of it. */
+export function referenceAfter(
+  reference: FormulaReference,
+  change: (formula: string) => string,
+): FormulaReference | null {
+  let after: FormulaReference | null = null
+  rewriteRefs(change(`=${writtenRef(reference)}`), next => {
+    after = next
+    return next
+  })
+  return after
+}
+
+/** Functions that take what they work on in one argument as well as in several. */
+const LISTED =
+  /^(?:_xlfn\.)?(?:SUM|SUMSQ|PRODUCT|(?:AVERAGE|COUNT|MAX|MIN|STDEVP?|VARP?)A?|(?:STDEV|VAR)\.[PS]|MEDIAN|GEOMEAN|HARMEAN|AVEDEV|DEVSQ|KURT|SKEW|AND|OR|XOR|CONCAT|VSTACK)$/i
+
+/**
+ * Passes the references that such a function takes through `part`, which may give others for one, or null where it stays. Then `join`
+ * may make one of two that follow each other.
+ */
+export function partRefs(
+  formula: string,
+  part: (reference: FormulaReference) => readonly FormulaReference[] | null,
+  join: (first: FormulaReference, second: FormulaReference) => FormulaReference | null,
+): string {
+  const pieces = piecesOf(formula)
+  const signs = pieces?.filter(({ type }) => type !== 'whitespace') ?? []
+  const functions: string[] = []
+  let result = ''
+  /** The argument right before, and where it begins in the result. */
+  let last: { reference: FormulaReference; start: number } | null = null
+  let i = 0
+  for (const { type, value, text, reference } of pieces ?? []) {
+    if (type === 'whitespace') {
+      result += text
+      continue
+    }
+    const [before, after] = [signs[i - 1], signs[i + 1]]
+    i++
+    if (value === '(') functions.push(before?.type === 'func' ? before.value : '')
+    if (value === ')') functions.pop()
+    const isListed = reference && LISTED.test(functions.at(-1) ?? '')
+    if (!isListed || !'(,'.includes(before.value) || !',)'.includes(after?.value ?? ')')) {
+      if (value !== ',' || before?.value === ',') last = null
+      result += text
+      continue
+    }
+    const parts = part(reference)
+    if (parts && !parts.length) result += '#REF!'
+    for (const [nth, each] of (parts ?? [reference]).entries()) {
+      const joined: FormulaReference | null = last && join(last.reference, each)
+      if (joined) result = result.slice(0, last!.start)
+      else if (nth) result += ','
+      last = { reference: joined ?? each, start: result.length }
+      result += joined || parts ? writtenRef(last.reference) : text
+    }
+  }
+  return pieces ? result : formula
+}
+
 /** The formula as it reads copied that many rows down and columns across. */
 export function moveFormula(formula: string, dRow: number, dCol: number): string {
   return dRow || dCol ? moveRefs(formula, dRow, dCol, () => true) : formula
@@ -306,11 +367,12 @@ export function shiftFormula(
   )
 }
 
-/** Whether it names cells of the sheet. A run of sheets has the same cells on all, and goes with its first. */
+/** Whether it names cells of this sheet alone: what becomes of a run of sheets, `runs.ts` says. */
 function concerns({ context = [] }: FormulaReference, sheetName: string, onSheet: boolean): boolean {
-  const [first] = context[0]?.toLowerCase().split(':') ?? []
   // Two parts name a sheet of another workbook.
-  return context.length ? context.length === 1 && first === sheetName.toLowerCase() : onSheet
+  return context.length
+    ? context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase()
+    : onSheet
 }
 
 /**

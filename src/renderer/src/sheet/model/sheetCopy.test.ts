@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
-import { findName, setNames } from './names'
+import { deleteSheet } from './lists/sheetRuns'
+import { findName, namesOf, setNames } from './names'
 import type { ChartDef } from './records'
 import { addSheetCopy } from './sheetCopy'
 
@@ -60,4 +61,16 @@ test('a name for a cell of the copied sheet means the cell of the copy there', (
     '=Prices!$C$1',
   ])
   expect([sheet.id, other].map(on => means('Rate', on))).toEqual(['=Sheet1!$A$1', '=Sheet1!$A$1'])
+})
+
+test('the names that a copy got go with it, and come back with it', () => {
+  const { book, sheet } = bookOf([[0.05]])
+  setNames(book, { Rate: { ref: '=Sheet1!$A$1' } })
+  const copy = book.sheet(addSheetCopy(book, sheet, 'Variant', 1))!
+  const all = namesOf(book)
+  book.undo.stopCapturing()
+  deleteSheet(book, copy)
+  expect(namesOf(book)).toEqual({ Rate: { ref: '=Sheet1!$A$1' } })
+  book.undo.undo()
+  expect(namesOf(book)).toEqual(all)
 })

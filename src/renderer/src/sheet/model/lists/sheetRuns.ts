@@ -1,12 +1,9 @@
-// Runs of sheets: Jan:Dec!C2:C500 reads the same rows of each, while each has rows of its own that come and go.
+// Sheets that go or get another place among the tabs, and what that means for the runs between two of them.
 
-import { key } from '../address'
-import { cellIndex } from '../cellIndex'
+import { namesOf, setNames } from '../names'
 import { rewriteFormulas } from '../positions'
-import type { CellRange } from '../records'
 import { rewriteRefs } from '../references'
-import { filledIn } from '../regions'
-import { type Shift, shiftSpan } from '../shift'
+import { hasRuns, runContext } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 
 /** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
@@ -18,96 +15,55 @@ export function runOfSheets(book: Workbook, context: readonly string[] = []): re
   return sheets.slice(from, to + 1)
 }
 
-/** Deletes a sheet. A run that began or ended with it goes on with the next one of its sheets. */
-export function deleteSheet(book: Workbook, sheet: Sheet): void {
-  const withoutIt = (formula: string) => {
+/** For runs that begin or end with the sheet, `next` tells with which sheets they go on, as seen from one; null where they stay. */
+function changeEnds(
+  book: Workbook,
+  sheet: Sheet,
+  next: (run: readonly Sheet[], here: Sheet | null) => readonly Sheet[] | null,
+): void {
+  rewriteFormulas(book, (formula, here) => {
+    if (!hasRuns(formula)) return formula
     let isOther = false
-    const next = rewriteRefs(formula, reference => {
+    const changed = rewriteRefs(formula, reference => {
       const run = runOfSheets(book, reference.context)
-      if (run.length < 2 || (run[0] !== sheet && run.at(-1) !== sheet)) return reference
+      const isEnd = run.length > 1 && (run[0] === sheet || run.at(-1) === sheet)
+      const sheets = isEnd && next(run, here)
+      if (!sheets) return reference
       isOther = true
-      const left = run.filter(each => each !== sheet).map(({ name }) => name)
-      return { ...reference, context: [left.length > 1 ? `${left[0]}:${left.at(-1)}` : left[0]] }
+      return { ...reference, context: runContext(sheets.map(({ name }) => name)) }
     })
-    return isOther ? next : formula
-  }
+    return isOther ? changed : formula
+  })
+}
+
+/** Deletes a sheet, with the names that were its own. Runs that it began or ended go on with the others. */
+export function deleteSheet(book: Workbook, sheet: Sheet): void {
   book.transact(() => {
-    rewriteFormulas(book, (formula, here) =>
-      here === sheet || !formula.includes('!') || !formula.includes(':') ? formula : withoutIt(formula),
-    )
+    changeEnds(book, sheet, (run, here) => (here === sheet ? null : run.filter(each => each !== sheet)))
+    const names = Object.entries(namesOf(book))
+    const left = names.filter(([, { scope }]) => scope !== sheet.id)
+    if (left.length < names.length) setNames(book, Object.fromEntries(left))
     book.removeSheet(sheet.id)
   })
 }
 
-type Rows = Pick<CellRange, 'top' | 'bottom'>
-
-const without = (rows: Rows, others: Rows): Rows[] =>
-  [
-    { top: rows.top, bottom: Math.min(rows.bottom, others.top - 1) },
-    { top: Math.max(rows.top, others.bottom + 1), bottom: rows.bottom },
-  ].filter(({ top, bottom }) => top <= bottom)
-
 /**
- * Inserts or deletes rows of one sheet. What other sheets sum up over a run with it goes on having all that it had, and nothing
- * else, where one range can say so: on the other sheets, no row has moved.
+ * Gives a sheet another place among the tabs. A run that it begins or ends keeps its sheets as long as they stand together. Otherwise
+ * it reaches as far as the sheet goes, but for one that went behind its other end or beyond the reader: this has left it.
  */
-export function keepingRuns(book: Workbook, sheet: Sheet, shift: Shift, change: () => boolean): boolean {
-  if (shift.axis === 'cols' || book.sheets().length < 2) return change()
-  const readers: { on: Sheet; r: number; c: number; read: (Rows | null)[] }[] = []
-  for (const on of book.sheets()) {
-    if (on === sheet) continue
-    cellIndex(on.cells).forEach(({ f }, r, c) => {
-      const read = f?.includes('!') && f.includes(':') ? runsIn(book, sheet, f) : []
-      if (read.some(Boolean)) readers.push({ on, r, c, read })
-    })
+export function moveSheet(book: Workbook, sheet: Sheet, to: number): void {
+  const order = book.sheets().filter(each => each !== sheet)
+  order.splice(to, 0, sheet)
+  const goOn = (run: readonly Sheet[], here: Sheet | null) => {
+    const moved = order.filter(each => run.includes(each))
+    const [from, end] = [moved[0], moved.at(-1)!].map(each => order.indexOf(each))
+    if (end - from === run.length - 1) return moved
+    const isTurned = order.indexOf(run[0]) > order.indexOf(run.at(-1)!)
+    const readsItself = !!here && !run.includes(here) && order.slice(from, end).includes(here)
+    return isTurned || readsItself ? run.filter(each => each !== sheet) : null
   }
-  return book.transact(() => {
-    if (!change()) return false
-    for (const { on, r, c, read } of readers) {
-      const cell = on.cell(r, c)
-      if (!cell?.f || runsIn(book, sheet, cell.f).length !== read.length) continue
-      const f = withRows(book, sheet, shift, cell.f, read)
-      if (f !== cell.f) on.cells.set(key(r, c), { ...cell, f })
-    }
-    return true
-  })
-}
-
-/** For each reference of the formula the rows that it reads of a run with this sheet; null for any other. */
-function runsIn(book: Workbook, sheet: Sheet, formula: string): (Rows | null)[] {
-  const found: (Rows | null)[] = []
-  rewriteRefs(formula, reference => {
-    const { top, bottom } = reference.range
-    const hasRows = typeof top === 'number' && typeof bottom === 'number'
-    found.push(hasRows && runOfSheets(book, reference.context).includes(sheet) ? { top, bottom } : null)
-    return reference
-  })
-  return found
-}
-
-function withRows(
-  book: Workbook,
-  sheet: Sheet,
-  shift: Shift,
-  formula: string,
-  read: readonly (Rows | null)[],
-): string {
-  let i = 0
-  return rewriteRefs(formula, reference => {
-    const were = read[i++]
-    const moved = were && shiftSpan(were.top, were.bottom, shift)
-    if (!moved) return reference
-    const { range, context } = reference
-    const here: Rows = { top: moved[0], bottom: moved[1] }
-    const both: Rows = { top: Math.min(here.top, were.top), bottom: Math.max(here.bottom, were.bottom) }
-    const isEmpty = (on: Sheet, rows: Rows) =>
-      !filledIn(on, { ...rows, left: range.left ?? 0, right: range.right ?? range.left ?? 0 }).length
-    const isSame = (rows: Rows) =>
-      runOfSheets(book, context).every(on => {
-        const own = on === sheet ? here : were
-        return [...without(rows, own), ...without(own, rows)].every(part => isEmpty(on, part))
-      })
-    const rows = [both, here, were].find(isSame)
-    return rows ? { ...reference, range: { ...range, ...rows } } : reference
+  book.transact(() => {
+    changeEnds(book, sheet, goOn)
+    book.moveSheet(sheet.id, to)
   })
 }

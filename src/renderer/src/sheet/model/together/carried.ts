@@ -20,6 +20,7 @@ import {
   shiftFormula,
   turnFormula,
 } from '../references'
+import { hasRuns, joinRuns, partRuns, tabsOf } from '../runs'
 import { type Axis, besideOf, limitOf, placeAfter, type Shift, scattered, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
 import { columnsAfter } from './besideLists'
@@ -225,7 +226,17 @@ function shiftedApart(record: CellRecord, f: string, sheet: Sheet, on: Sheet, sh
 }
 
 /** A record on the same sheet or another after rows or columns of `sheet` came or went. */
-export function shifted(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
+export function shifted(record: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
+  if (!record.f || !hasRuns(record.f)) return shiftedAlone(record, sheet, on, shift)
+  const tabs = tabsOf(sheet)
+  const change = (formula: string) => shiftFormula(formula, sheet.name, on === sheet, shift)
+  const parted = renamed(record, formula => partRuns(formula, tabs, change))
+  const next = shiftedAlone(parted, sheet, on, shift)
+  return next === record ? record : renamed(next, formula => joinRuns(formula, tabs, parted !== record))
+}
+
+/** The same for one that names no cells of the sheet together with those of others. */
+function shiftedAlone(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
   const isHere = on === sheet
   const record = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
   if (!record.f) return record

@@ -14,7 +14,6 @@ import { isGroupTitle } from '../../model/lists/groupTitles'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
-import { keepingRuns } from '../../model/lists/sheetRuns'
 import { removeTable } from '../../model/lists/tableRemoval'
 import { moveOutputs } from '../../model/movedOutputs'
 import { pushRanges } from '../../model/movedRanges'
@@ -22,6 +21,7 @@ import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled, storedIn } from '../../model/regions'
+import { changeWithRuns, tabsOf } from '../../model/runs'
 import { type Axis, limitOf, NO_ROOM, type Shift, scattered, shiftIndex, shiftRange } from '../../model/shift'
 import type { ShiftPlan } from '../../model/shiftSheet'
 import { tellCutBlock } from '../../model/together/cutBlocks'
@@ -60,7 +60,7 @@ export function insertAt(
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
   return book.transact(() => {
     const shift = { axis, at, count }
-    const done = keepingRuns(book, sheet, shift, () => shiftLines(book, sheet, shift, plan))
+    const done = shiftLines(book, sheet, shift, plan)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
     else
       continueLines(book, sheet, calc, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
@@ -163,8 +163,7 @@ function removeLines(
   const lasting = lastingContents(calc, sheet, shift, lines)
   const go = () =>
     book.transact(() => {
-      const move = () => shiftLines(book, sheet, shift, isPlanned ? plan : undefined)
-      if (!keepingRuns(book, sheet, shift, move)) return false
+      if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
       for (const [at, record] of lasting) sheet.cells.set(at, record)
       return true
     })
@@ -283,7 +282,11 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
   const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
   const shift = { axis, at: linesOf(block, axis).at, count: by }
   const follow = (formula: string, onSheet = true, isRule = false) =>
-    shiftFormula(formula, sheet.name, onSheet, shift, within, isRule)
+    changeWithRuns(
+      formula,
+      () => tabsOf(sheet),
+      each => shiftFormula(each, sheet.name, onSheet, shift, within, isRule),
+    )
   if (sign < 0 && axis === 'rows') dropHeadless(book, sheet, new Set(span(block.top, block.bottom)), block)
   const cells = storedIn(sheet, onward)
   // Where these are all that their columns have, what names the columns as a whole means them.

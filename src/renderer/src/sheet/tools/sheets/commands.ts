@@ -8,7 +8,7 @@ import {
   type TabCommands,
   toolState,
 } from '../../commands'
-import { deleteSheet } from '../../model/lists/sheetRuns'
+import { deleteSheet, moveSheet } from '../../model/lists/sheetRuns'
 import { renameSheet } from '../../model/positions'
 import { sheetNameOf } from '../../model/resultSheets'
 import { addSheetCopy } from '../../model/sheetCopy'
@@ -91,6 +91,11 @@ function duplicateSheet(ctl: SheetController, id: string): void {
   ctl.showSheet(addSheetCopy(book, sheet, name, placeOf(book, id) + 1))
 }
 
+function moveTab({ book }: SheetController, id: string, to: number): void {
+  const sheet = book.sheet(id)
+  if (sheet) moveSheet(book, sheet, to)
+}
+
 function hideSheet(ctl: SheetController, id: string, hidden: boolean): void {
   const sheet = ctl.book.sheet(id)
   if (!sheet || (hidden && !leave(ctl, sheet, 'لا يمكن الإخفاء'))) return
@@ -106,7 +111,7 @@ export const SHEETS = commandGroup<TabCommands>({
   renameSheet: { needs: 'structure', commits: true, run: rename },
   deleteSheet: { needs: 'structure', commits: true, run: (ctl, id) => void removeSheet(ctl, id) },
   duplicateSheet: { needs: 'structure', commits: true, size: sizeOf, run: duplicateSheet },
-  moveSheet: { needs: 'structure', run: ({ book }, id, to) => book.moveSheet(id, to) },
+  moveSheet: { needs: 'structure', run: moveTab },
   colorSheet: { needs: 'structure', run: ({ book }, id, color) => book.setSheet(id, { color }) },
   hideSheet: { needs: 'structure', commits: true, run: hideSheet },
   mirrorSheet: {

@@ -214,9 +214,9 @@ export class BookPatch {
         if (own !== source) pack.put(part, own)
       })
     for (const { sheet, shift } of then.moves)
-      moveParts(pack, parts, { part: parts[sheet], name: names[sheet], shift })
+      moveParts(pack, parts, { part: parts[sheet], tabs: { names, at: sheet }, shift })
     for (const renamed of then.renames) {
-      moveParts(pack, parts, { part: parts[renamed.sheet], name: renamed.from, renamed })
+      moveParts(pack, parts, { part: parts[renamed.sheet], tabs: { names, at: renamed.sheet }, renamed })
     }
   }
 

@@ -15,6 +15,7 @@ import { utf8Part } from '../../../../office/xmlScanner'
 import { cellName, parseRange } from '../../../model/address'
 import { MAX_COLS } from '../../../model/records'
 import { changeNamed, renameSheetIn, shiftFormula } from '../../../model/references'
+import { changeWithRuns, hasRuns, type Tabs } from '../../../model/runs'
 import { placeAfter, type Shift, shiftFrozen, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import type { ChangedPackage } from './changedPackage'
@@ -87,15 +88,16 @@ const WITHOUT_CELLS =
 
 /** What happened to one sheet of the file: its lines moved, or it has another name. */
 export interface Move {
-  /** Its part, and its name there. */
+  /** Its part, and its place among the names of all sheets. */
   part: string
-  name: string
+  tabs: Tabs
   shift?: Shift
   renamed?: Renamed
 }
 
 export function moveParts(pack: ChangedPackage, sheets: readonly string[], move: Move): void {
-  const { part, name, shift, renamed } = move
+  const { part, tabs, shift, renamed } = move
+  const name = tabs.names[tabs.at]
   if (shift) dropPivots(pack, part, shift)
   const own = new Set([
     part,
@@ -106,7 +108,13 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
   const after =
     (isOwn: boolean): ChangeFormula =>
     formula =>
-      shift ? shiftFormula(formula, name, isOwn, shift) : renameSheetIn(formula, renamed!.from, renamed!.to)
+      shift
+        ? changeWithRuns(
+            formula,
+            () => tabs,
+            each => shiftFormula(each, name, isOwn, shift),
+          )
+        : renameSheetIn(formula, renamed!.from, renamed!.to)
   const isNamed = (text: string) =>
     text.includes(escapeXml(name)) || text.includes(escapeXml(name.replaceAll("'", "''")))
   for (const sheet of sheets)
@@ -126,7 +134,7 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
       continue
     }
     const source = pack.text(each)!
-    if (!isOwn && !isNamed(source)) continue
+    if (!isOwn && !isNamed(source) && !hasRuns(source)) continue
     const xml = withoutLostSeries(source, movedXml(source, name, isOwn, shift, after(isOwn), renamed))
     if (xml !== source) pack.put(each, xml)
   }

@@ -1,0 +1,56 @@
+// A sum over several sheets has the same cell of each after several devices have moved rows of them at the same time.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { shiftCells } from '../positions'
+import { Workbook } from '../workbook'
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr']
+
+function open(client: number, state?: Uint8Array) {
+  const ydoc = Object.assign(new Y.Doc(), { clientID: client })
+  if (state) Y.applyUpdate(ydoc, state)
+  return { ydoc, book: new Workbook(ydoc) }
+}
+
+/** What the cells contain that the sum of the year reads. */
+function summed({ book }: { book: Workbook }): unknown[] {
+  const sheets = book.sheets()
+  const { f = '' } = sheets[4].cell(0, 0) ?? {}
+  return [...f.matchAll(/(\w+)(?::(\w+))?!C(\d+)/g)].flatMap(([, from, to = from, row]) =>
+    sheets
+      .slice(MONTHS.indexOf(from), MONTHS.indexOf(to) + 1)
+      .map(month => month.cell(Number(row) - 1, 2)?.v),
+  )
+}
+
+test.each([
+  [0, 1],
+  [1, 0],
+  [0, 0],
+  [3, 2],
+])('one inserts a row on sheet %d, another on sheet %d, and both undo it', (...at) => {
+  const first = open(1)
+  first.ydoc.transact(() => {
+    const [year, ...months] = ['Year', ...MONTHS.toReversed()].map(
+      name => first.book.sheet(first.book.addSheet(name, 0))!,
+    )
+    for (const month of months) first.book.setCell(month, 9, 2, { v: month.name })
+    first.book.setCell(year, 0, 0, { f: '=SUM(Jan:Apr!C10)' })
+  }, 'seed')
+  const state = Y.encodeStateAsUpdate(first.ydoc)
+  const devices = [2, 3].map(client => open(client, state))
+  const line = new Line(devices, () => 1)
+  const check = () => {
+    line.settle()
+    for (const device of devices) expect(summed(device)).toEqual(MONTHS)
+  }
+  for (const [i, { book }] of devices.entries()) shiftCells(book, book.sheets()[at[i]], 'rows', 2, 1)
+  check()
+  for (const { book } of devices) {
+    book.undo.undo()
+    check()
+  }
+  expect(devices[0].book.sheets()[4].cell(0, 0)?.f).toBe('=SUM(Jan:Apr!C10)')
+})
