@@ -370,10 +370,19 @@ export class UndoManager extends Y.UndoManager {
       }
       const length = Y.getState(doc.store, doc.clientID) - from
       if (!length) continue
-      // Nothing else had come of the step.
-      if (this.#passed.delete(step)) Object.assign(step, joined([]))
+      this.tookEffect(step)
       claim(step, [{ id: Y.createID(doc.clientID, from), length }])
     }
+  }
+
+  /** What an undo has found nothing of, as others had taken that away. */
+  get undoneInVain(): readonly Step[] {
+    return this.redoStack.filter(step => this.#passed.has(step))
+  }
+
+  /** To be called when such a step was taken back after all, since others have brought that back. A redo does it again. */
+  tookEffect(step: Step): void {
+    if (this.#passed.delete(step)) Object.assign(step, joined([]))
   }
 
   /** Brings back what belongs to no step. Answers the letters and elements, each with what it has come back as. */

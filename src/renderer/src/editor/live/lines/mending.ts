@@ -41,7 +41,7 @@ import { keepDropped } from './standing'
 import { type MovedLines, movedLinesIn, strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
-import { looksAfter, settleLooks } from './undoneLooks'
+import { looksAfter, settleLooks, settleReturned } from './undoneLooks'
 import { changedEnds, keepLinesWrittenOn } from './writtenOn'
 
 /** The origin of what only tells others of an edit. */
@@ -351,6 +351,8 @@ export class Mending {
     partAgain(told, binding, view)
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
+    if (arrival && !change.local && manager instanceof UndoManager)
+      settleReturned(arrival, binding, view, manager)
     if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
     if (isUndo) undoInMoved(arrival?.restored ?? [], binding, view, manager!)
     else if (moved || (arrival && remakesOldLines(arrival))) strikeOldLines(binding, view, false)

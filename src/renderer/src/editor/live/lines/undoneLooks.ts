@@ -5,11 +5,11 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import type { Step } from '../../../lib/undo'
-import { keyOf, type Lineage } from '../../undo/copies'
-import { decisionsBy, noteUndone } from '../../undo/decisions'
+import { rangesOf, type Step, type UndoManager } from '../../../lib/undo'
+import { keyOf, type Lineage, lineageOf, RANKS } from '../../undo/copies'
+import { decisionsBy, isHalf, noteUndone, sameChangeTest } from '../../undo/decisions'
 import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
-import { struckTest } from '../../undo/halves'
+import { struckIn, struckTest } from '../../undo/halves'
 import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
 import type { Arrival } from './arrival'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
@@ -181,4 +181,45 @@ export function settleLooks(
   unconfirmedOf(binding.doc).onChange?.()
   const step = stack.at(-1)
   if (step) keepLooks(step, notes)
+}
+
+/**
+ * Letters may have been gone when this user took back how they look, or only their moved copies: they come back as they had looked until
+ * then. What is tracked has a mark of its own, so it is known whatever else has become of the step.
+ */
+export function settleReturned(
+  { lineage }: Arrival,
+  binding: ProsemirrorBinding,
+  view: EditorView,
+  manager: UndoManager,
+): void {
+  const { doc: ydoc } = binding
+  const back = lineage.arrived.filter(({ rank }) => rank === RANKS.restored)
+  const inVain = new Set(manager.undoneInVain)
+  const undone = manager.redoStack.flatMap(step => {
+    const notes = looksOf(step).filter(({ mark }) => isHalf(mark) || (mark && inVain.has(step)))
+    return notes.length ? [{ step, notes }] : []
+  })
+  if (!undone.length || !back.length) return
+  const returned = rangesOf(back.map(({ to, length }) => ({ id: to, length })))
+  const now = lineageOf(ydoc)
+  const moved = struckIn(ydoc, () => true)
+  for (const { step, notes } of undone) {
+    const { tr, schema } = view.state
+    for (const note of notes.toReversed()) {
+      const isOn = sameChangeTest(note.letters, now)
+      const copies = moved.flatMap(([old, copy]) => (copy && isOn(old) ? (now.heirOf(copy) ?? []) : []))
+      const names = [...lettersStanding(note.letters, now), ...copies]
+        .filter(id => Y.isDeleted(returned, id))
+        .map(keyOf)
+      const look = { ...note, was: note.is, is: note.was }
+      const wanted = new Map(
+        names.map(name => [name, (marks: readonly Mark[]) => changed(schema, look, marks)]),
+      )
+      giveMarks(tr, wanted, placesOf(names, binding, tr.doc))
+    }
+    if (!tr.docChanged) continue
+    send(view, tr, false)
+    manager.tookEffect(step)
+  }
 }
