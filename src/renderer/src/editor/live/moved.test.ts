@@ -191,8 +191,13 @@ test('a deleted word comes back once where first the move is taken back, and the
 test.each(['X undo, Y undo, X redo', 'X undo, X redo, Y undo', 'X undo, Y undo, X redo, Y redo, Y undo'])(
   'a word that somebody has deleted in a moved chapter is back where the move is done again: %s',
   steps => {
-    for (const isUnseen of [true, false]) {
-      const { clients, people } = openFor('XY')
+    for (const [isUnseen, tracking] of [
+      [true, 'X'],
+      [false, 'X'],
+      [true, 'XY'],
+      [false, 'XY'],
+    ] as const) {
+      const { clients, people } = openFor('XY', tracking)
       const [mover, other] = clients
       if (!isUnseen) moveTwo(mover)
       people.settle()
