@@ -1,11 +1,11 @@
 // The record that the user is in, and the free rows below it in which he goes on. Others begin records there too: Enter leads
 // past those that have come since, and where they left no free row, the next record gets one of its own.
 
-import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
-import { filledIn } from '../model/regions'
+import { type CellPosition, MAX_ROWS } from '../model/records'
 import { placeAfter, shiftIn } from '../model/shift'
+import { isRowTaken } from '../model/together/listRows'
 import type { Move } from '../model/together/moves'
-import type { Sheet } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 
 /** Free rows that are looked at above others that are filled. */
@@ -24,21 +24,18 @@ interface Place {
   isFull: boolean
 }
 
-const isRowTaken = (sheet: Sheet, r: number): boolean =>
-  filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length > 0
-
 /** The first free row from `r` on. */
-export function freeRow(sheet: Sheet, r: number): number {
+export function freeRow(book: Workbook, sheet: Sheet, r: number): number {
   let free = r
-  while (isRowTaken(sheet, free)) free++
+  while (isRowTaken(book, sheet, free)) free++
   return free
 }
 
-function endOfFree(sheet: Sheet, r: number): number {
+function endOfFree(book: Workbook, sheet: Sheet, r: number): number {
   const { row } = sheet.usedEnd()
   const last = Math.min(row, r + REACH)
   let end = r + 1
-  while (end <= last && !isRowTaken(sheet, end)) end++
+  while (end <= last && !isRowTaken(book, sheet, end)) end++
   return end > row ? MAX_ROWS : end
 }
 
@@ -52,16 +49,23 @@ export class RecordInWork {
 
   /** Called after every choice of a cell; `isNew` says that its row was inserted for a record. */
   enter(isNew = false): void {
-    const { sheet, sel, editing } = this.ctl
+    const { book, sheet, sel, editing } = this.ctl
     if (editing.edit) return
     const { r } = sel.active
     const at = this.#at?.sheet === sheet ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
-    const isFree = isNew || !isRowTaken(sheet, r)
+    const isFree = isNew || !isRowTaken(book, sheet, r)
     const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
     this.#at = goesOn
       ? { ...at, r, isTyped: false }
-      : { sheet, r, end: isFree ? endOfFree(sheet, r) : 0, isTyped: false, isShared: false, isFull: false }
+      : {
+          sheet,
+          r,
+          end: isFree ? endOfFree(book, sheet, r) : 0,
+          isTyped: false,
+          isShared: false,
+          isFull: false,
+        }
   }
 
   /** Called before an entry is written. */
@@ -82,9 +86,11 @@ export class RecordInWork {
 
   /** Where a row is to be inserted for the record that he begins now; null when it needs none. */
   get ownRow(): number | null {
-    const { sheet, sel } = this.ctl
+    const { book, sheet, sel } = this.ctl
     const at = this.#in(sheet, sel.active.r)
-    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isRowTaken(sheet, at.r))) ? at.end : null
+    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isRowTaken(book, sheet, at.r)))
+      ? at.end
+      : null
   }
 
   /** Called when rows have moved, and the selection with them. */
@@ -110,9 +116,10 @@ export class RecordInWork {
 
   /** Before changes of others come in: whether his row is free, which it may be only since he has emptied it. */
   isFree(sheet: Sheet, r: number): boolean {
-    if (isRowTaken(sheet, r)) return false
+    const { book } = this.ctl
+    if (isRowTaken(book, sheet, r)) return false
     const at = this.#in(sheet, r)
-    if (at && at.end <= r) at.end = endOfFree(sheet, r)
+    if (at && at.end <= r) at.end = endOfFree(book, sheet, r)
     return true
   }
 
@@ -150,7 +157,7 @@ export class RecordInWork {
 
   #free(at: Place, to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
     let place = to
-    while (place.r < at.end && isRowTaken(at.sheet, place.r)) {
+    while (place.r < at.end && isRowTaken(this.ctl.book, at.sheet, place.r)) {
       const after = next(place)
       if (after.r === place.r) break
       place = after

@@ -6,12 +6,12 @@
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
-import { isTotal, rangesOf } from '../lists/sums'
+import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
-import { moveFormula, readsRowsElsewhere, withOtherRow } from '../references'
+import { moveFormula, withOtherRow } from '../references'
 import { filledIn, isFilled, type StoredCell } from '../regions'
 import { changedIn, type MapWrites, type Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
@@ -19,8 +19,8 @@ import { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { lineageOf } from './copies'
 import type { Columns } from './lines'
-import { isListed, listFinder, NEAR, newRows } from './listRows'
-import { MERGE, movingOthers } from './moves'
+import { isListed, isOfColumn, listFinder, NEAR, newRows, recordIn } from './listRows'
+import { MERGE, movingOthers, type ShiftMove } from './moves'
 import { backToContents, isOwnContent, replacedBy } from './replaced'
 import { Returned } from './returned'
 import { typedOverTest } from './typedOver'
@@ -33,12 +33,15 @@ const isCells = (type: unknown): type is Y.Map<CellRecord> =>
 const isFilledIn = ({ content }: Y.Item): boolean =>
   content instanceof Y.ContentAny && isFilled(content.arr.at(-1) ?? undefined)
 
-/** Whether nothing stands right beside a cell but what is new: then it is the first one of a record. */
+const isFormula = ({ content }: Y.Item): boolean =>
+  content instanceof Y.ContentAny && !!(content.arr.at(-1) as CellRecord | null)?.f
+
+/** Whether nothing stands right beside a cell but what is new, or works itself out: then it may be the first one of a record. */
 function isFirst(cells: Y.Map<CellRecord>, k: CellKey, isNew: IsNew): boolean {
   const [r, c] = unkey(k)
   return [c - 1, c + 1].every(col => {
     const beside = cells._map.get(key(r, col))
-    return !beside || beside.deleted || isNew(beside.id) || !isFilledIn(beside)
+    return !beside || beside.deleted || isNew(beside.id) || !isFilledIn(beside) || isFormula(beside)
   })
 }
 
@@ -124,9 +127,9 @@ export function oneCellTest(
 
 /**
  * Whether this device and others have written words in one row of which both may have begun a record: nothing stands there that
- * both have known. To be asked when a device has joined, and nothing was moved.
+ * both have known but formulas. To be asked when a device has joined, and nothing was moved.
  */
-export function mayHaveBegunBoth(sheet: Sheet, change: Y.Transaction): boolean {
+export function mayHaveBegunBoth(book: Workbook, sheet: Sheet, change: Y.Transaction): boolean {
   const { doc } = change
   const { cells } = sheet
   const delivery = deliveryOf(change)!
@@ -142,7 +145,9 @@ export function mayHaveBegunBoth(sheet: Sheet, change: Y.Transaction): boolean {
     const here = arrival.before(cells._map.get(k))
     if (!here || !isFilledIn(here)) return false
     const replaced = isUnsent(here.lastId) && replacedBy(doc, here.lastId, null, id => !isUnsent(id))
-    return !replaced ? !isUnsent(here.lastId) : isFilled(replaced.before ?? undefined)
+    if (!replaced && isUnsent(here.lastId)) return false
+    const record = replaced ? replaced.before : arrival.content<CellRecord>(here)
+    return !!record && isFilled(record) && !isOfColumn(book, sheet, [...unkey(k), record])
   }
   return changedIn(change, cells).some(k => {
     const [r, c] = unkey(k)
@@ -169,21 +174,7 @@ export function isTotalAbove(
 const isEmptied = ({ from, before, after }: Write): boolean =>
   from !== null && isFilled(before as CellRecord) && !isFilled(after as CellRecord)
 
-/**
- * Whether a cell has the formula of its column, as the row above or below has, and works it out from its record: it stands there
- * without one, too. What goes on from the row above alone, or comes from a row of another sheet, names the record, as a date does.
- */
-function isOfColumn(book: Workbook, sheet: Sheet, [r, c, { f }]: StoredCell): boolean {
-  if (!f || ![-1, 1].some(by => sheet.cell(r + by, c)?.f === moveFormula(f, by, 0))) return false
-  const isWorkedOut = rangesOf(book, sheet, r, c, f).some(({ top, bottom }) => top <= r && bottom >= r)
-  return isWorkedOut && !readsRowsElsewhere(f, sheet.name)
-}
-
 const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
-
-/** What a row has of its record. */
-const recordIn = (book: Workbook, sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>
-  filledIn(sheet, rowOf(r)).filter(cell => isListed(list, cell[1]) && !isOfColumn(book, sheet, cell))
 
 /** Notes of the cells that an edit has just emptied in which rows nothing of their record is left: those are free for others. */
 export function withFreed(book: Workbook, maps: readonly MapWrites[]): readonly MapWrites[] {
@@ -280,9 +271,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
   }
   for (const { top, bottom, list } of runs.toReversed()) {
     const rows = newRows(sheet, top, bottom - top + 1, list)
-    const formulas = filledIn(sheet, { ...rowOf(top), ...list, top, bottom }).filter(cell =>
-      isOfColumn(book, sheet, cell),
-    )
+    const formulas = formulasOfRows(book, sheet, rows, list)
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
       if (!shiftLines(book, sheet, rows)) return
       // The step goes on from the looks that it had left there, and from the formulas of the columns.
@@ -290,9 +279,29 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
         const [r] = unkey(k)
         if (after && r >= top && r <= bottom) sheet.cells.set(k, after as CellRecord)
       }
-      for (const [r, c] of formulas) if (!freed.has(key(r, c))) continueFormula(sheet, r, c, top, rows.count)
+      continueFormulas(
+        sheet,
+        rows,
+        formulas.filter(k => !freed.has(k)),
+      )
     })
   }
+}
+
+/** Cells with formulas of their columns where rows are to come in: these get them, too. */
+export const formulasOfRows = (
+  book: Workbook,
+  sheet: Sheet,
+  { at, count }: ShiftMove,
+  list: Columns | null,
+): CellKey[] =>
+  filledIn(sheet, { ...rowOf(at), ...list, top: at, bottom: at + count - 1 }).flatMap(cell =>
+    isOfColumn(book, sheet, cell) ? [key(cell[0], cell[1])] : [],
+  )
+
+/** To be called when the rows have come in. */
+export function continueFormulas(sheet: Sheet, { at, count }: ShiftMove, formulas: readonly CellKey[]): void {
+  for (const k of formulas) continueFormula(sheet, ...unkey(k), at, count)
 }
 
 /** `count` rows came in at `top`, and a formula of the column stands below them now: the new row `r` has it, too. */

@@ -1,10 +1,19 @@
 // Rows of a list: where two people began a record in the same one, the second gets a row of its own. What stands beside the list,
-// behind an empty column, is not of its records, and stays where it is.
+// behind an empty column, is not of its records, and stays where it is. A row that has only the formulas of its columns is free.
 
 import { inRange, unkey } from '../address'
-import { type CellKey, type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
-import { blocksOf, currentRegion, filledIn, type RegionOptions, storedIn } from '../regions'
-import type { Sheet } from '../workbook'
+import { rangesOf } from '../lists/sums'
+import {
+  type CellKey,
+  type CellPosition,
+  type CellRange,
+  type CellRecord,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../records'
+import { moveFormula, readsRowsElsewhere } from '../references'
+import { blocksOf, currentRegion, filledIn, type RegionOptions, type StoredCell, storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
 import { type Columns, withBeside } from './lines'
 import type { ShiftMove } from './moves'
 
@@ -57,12 +66,42 @@ export function listFinder(
   }
 }
 
+/**
+ * Whether a cell has the formula of its column, as the row above or below has, and works it out from its record, or as all rows
+ * do: it stands there without one, too. What goes on from the row above alone, or comes from a row of another sheet, names the
+ * record, as a date does.
+ */
+export function isOfColumn(
+  book: Workbook,
+  sheet: Sheet,
+  [r, c, { f }]: StoredCell,
+  cellAt: (r: number, c: number) => CellRecord | null | undefined = (row, col) => sheet.cell(row, col),
+): boolean {
+  if (!f || ![-1, 1].some(by => cellAt(r + by, c)?.f === moveFormula(f, by, 0))) return false
+  const isSame = moveFormula(f, 1, 0) === f
+  const isWorkedOut =
+    isSame || rangesOf(book, sheet, r, c, f).some(({ top, bottom }) => top <= r && bottom >= r)
+  return isWorkedOut && !readsRowsElsewhere(f, sheet.name)
+}
+
+const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
+
+/** What a row has of its record. */
+export const recordIn = (book: Workbook, sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>
+  filledIn(sheet, rowOf(r)).filter(cell => isListed(list, cell[1]) && !isOfColumn(book, sheet, cell))
+
+/** Whether a row has something of a record. Reading formulas takes long: a typed word mostly tells enough. */
+export function isRowTaken(book: Workbook, sheet: Sheet, r: number, list: Columns | null = null): boolean {
+  const filled = filledIn(sheet, { ...rowOf(r), ...list, top: r, bottom: r })
+  return filled.some(([, , { f }]) => !f) || filled.some(cell => !isOfColumn(book, sheet, cell))
+}
+
 /** Tells whether the row of a free cell has something of the list by now in which that stands; without one, the cell itself. */
-export function claimTest(sheet: Sheet, k: CellKey): (at: CellPosition) => boolean {
+export function claimTest(book: Workbook, sheet: Sheet, k: CellKey): (at: CellPosition) => boolean {
   const list = listFinder(sheet, [], NEAR)(k)
   return ({ r, c }) => {
     const { left, right } = list ?? { left: c, right: c }
-    return filledIn(sheet, { top: r, bottom: r, left, right }).length > 0
+    return isRowTaken(book, sheet, r, { left, right })
   }
 }
 

@@ -188,7 +188,7 @@ const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Me
   targetsFirst(book, book.sheets(), change).flatMap(sheet => {
     const copies = copiesOf(sheet, change, delivery)
     const merge = copies && new Merge(book, sheet, change, ...copies)
-    return merge && (merge.isNeeded || mayHaveBegunBoth(sheet, change)) ? [merge] : []
+    return merge && (merge.isNeeded || mayHaveBegunBoth(book, sheet, change)) ? [merge] : []
   })
 
 /** What this device has moved since the server heard of it has the same contents here. Answers which cells that were. */

@@ -9,7 +9,7 @@ import { currentRegion, isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { isTotalAbove, oneCellTest } from './begunRecords'
+import { continueFormulas, formulasOfRows, isTotalAbove, oneCellTest } from './begunRecords'
 import { columnsOf } from './besideLists'
 import { type Birth, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
@@ -19,7 +19,7 @@ import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { Columns } from './lines'
-import { isListed, listFinder, newRows } from './listRows'
+import { isListed, isOfColumn, listFinder, newRows } from './listRows'
 import type { MadeAgain } from './makingAgain'
 import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
 import { recordPlaces } from './recordPlaces'
@@ -259,15 +259,20 @@ class Plan {
     return !!isKnown
   }
 
-  /** Whether a row of the other copy has something in this list that both sides have known. */
+  /** Whether a row of the other copy has something of a record in this list that both sides have known. */
   #isKnownIn(r: number, list: Columns | null): boolean {
     const { other, isFresh, earlier, made } = this.news
     const moves = (made.path ?? []).filter(isOfColumns)
+    const recordAt = (row: number, c: number) => {
+      const cell = other.get(key(row, c))
+      return cell && (cell.record ?? earlier.deleted(cell))
+    }
     return [...this.#knownColumns].some(c => {
       const cell = other.get(key(r, c))
       const to = followAll(moves, key(0, c))
       if (!cell || to === null || !isListed(list, unkey(to)[1]) || isFresh(cell)) return false
-      return isFilled(cell.record ?? earlier.deleted(cell))
+      const record = recordAt(r, c)
+      return !!record && isFilled(record) && !isOfColumn(this.book, this.sheet, [r, c, record], recordAt)
     })
   }
 
@@ -559,7 +564,11 @@ export function placeNews(
     const theirs: Move = { ...rows, at: isUnder ? at : at + count }
     const given: Move = { ...inverse(rows), at: isUnder ? at + count : at }
     const placed = isUnder ? new Map([...records].map(entry => lowered(sheet, theirs, entry))) : records
-    const insert = () => void inserted.push(...rehome(book, sheet, [given], placed))
+    const formulas = isUnder ? [] : formulasOfRows(book, sheet, rows, list).filter(k => !placed.has(k))
+    const insert = () => {
+      inserted.push(...rehome(book, sheet, [given], placed))
+      if (formulas.length) book.ydoc.transact(() => continueFormulas(sheet, rows, formulas), MERGE)
+    }
     if (news.isOwnStanding) insert()
     else movingOthers(book.ydoc, theirs, MERGE, insert)
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)

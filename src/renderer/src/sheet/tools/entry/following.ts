@@ -223,7 +223,7 @@ export const followRecords: OpenListener = ctl => {
     const { edit } = editing
     const on = edit ? book.sheet(edit.sheetId) : sheet
     const { r, c } = (edit ?? ctl).sel.active
-    isClaimed = on && record.isFree(on, r) ? claimTest(on, key(r, c)) : null
+    isClaimed = on && record.isFree(on, r) ? claimTest(book, on, key(r, c)) : null
     // Also a record that others have begun, or that came back: he is writing in it.
     const isBegun = edit?.sheetId === sheet.id || record.isTyped(sheet, sel.active.r)
     const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []

@@ -347,6 +347,15 @@ test('a record is found again wherever others have moved it', () => {
   expect(findRecord(here.book, here.sheet, marked, 1)).toBeNull()
 })
 
+/** With free rows that already have the formula of their column. */
+const PREPARED = [
+  ...Array.from({ length: 9 }, (_, r) => {
+    const [no = null, name = null, price = null] = GOODS.slice(0, 4)[r] ?? []
+    return [no, name, price, r ? `=C${r + 1}*2` : 'Twice']
+  }),
+  [null, 'Total', '=SUM(C2:C9)', '=SUM(D2:D9)'],
+]
+
 const RUNS = Number(process.env.DEVICE_RUNS ?? 15)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
@@ -355,6 +364,8 @@ test.each([
   [2, 'below a list', GOODS.slice(0, 4), [770006]],
   [3, 'below a list', GOODS.slice(0, 4), []],
   [3, 'above its total', [...GOODS.slice(0, 4), [], [], [], GOODS[4]], []],
+  [3, 'where free rows have their formulas', PREPARED, []],
+  [2, 'where free rows have their formulas, over a slow line', PREPARED, []],
   [2, 'below a list, take words back and repeat them', GOODS.slice(0, 4), []],
   [3, 'of the same day', GOODS.slice(0, 4), []],
   [3, 'of the same day over a slow line', GOODS.slice(0, 4), []],
@@ -416,6 +427,14 @@ test.each([
         const records = typedIn(book.sheets()[0]).map(row => row.slice(0, 3).join())
         expect([seed, records.filter(each => /^n \d\d/.test(each)).sort()]).toEqual([seed, expected])
         expect([seed, orphans.get().map(({ message, text }) => [message, text])]).toEqual([seed, []])
+        if (rows === PREPARED) {
+          const last = records.length - 1
+          expect([seed, ...columnOf(book.sheets()[0], 3).slice(1)]).toEqual([
+            seed,
+            ...records.slice(1, -1).map((_, i) => `=C${i + 2}*2`),
+            `=SUM(D2:D${last})`,
+          ])
+        }
         if (rows.length < 6) continue
         const sum = /^,Total,=SUM\(C2:C(\d+)\)$/.exec(records.at(-1)!)
         const last = records.findLastIndex(each => each.startsWith('n '))
