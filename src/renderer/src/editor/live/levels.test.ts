@@ -667,6 +667,34 @@ test('undo of numbers leaves the points that others have begun in numbered lists
   close()
 })
 
+test('what others have ticked in a checklist stays so where that is undone and done again', () => {
+  const { clients, settle, close } = together(undefined, false, list(item('one'), item('two')))
+  const [one, two] = clients
+  const ticks = ({ editor }: Client) => {
+    const found: unknown[] = []
+    editor.state.doc.descendants(
+      ({ type, attrs }) => void (type.name === 'taskItem' && found.push(attrs.checked)),
+    )
+    return found
+  }
+  select(one.editor, behind(one, 'one'), behind(one, 'two'))
+  one.editor.commands.toggleTaskList()
+  settle()
+  expect(ticks(two)).toEqual([false, false])
+  const { state, view } = two.editor
+  view.dispatch(state.tr.setNodeAttribute(state.doc.resolve(behind(two, 'two')).before(-1), 'checked', true))
+  settle()
+  for (const [command, left] of [
+    ['undo', []],
+    ['redo', [false, true]],
+  ] as const) {
+    one.editor.commands[command]()
+    settle()
+    expect(clients.map(ticks)).toEqual([left, left])
+  }
+  close()
+})
+
 test('a level that was undone and done again is taken back alone, by Tab too', () => {
   const points = list(item('one', item('k'), item('m')), item('two'))
   const { clients, close } = together(undefined, false, points)

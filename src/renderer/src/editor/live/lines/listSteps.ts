@@ -337,6 +337,9 @@ function takeBack(
     levelled.map(line => [line, line.ids.map(nameOf)]),
     ({ ids: [, ...letters] }) => areNew(letters),
   )
+  // A redo finds what others have made of the points since, such as ticked ones.
+  for (const [{ item }, line] of changed)
+    if (item?.type === line.is.item?.type) line.is = { ...line.is, item }
   /** The lists that look otherwise again, by their own lines. */
   const relooked = new Map(
     [...changed].flatMap(([{ list }, { was, is }]) =>
