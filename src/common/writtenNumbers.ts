@@ -58,12 +58,12 @@ function decimalAt(written: string, decimal?: DecimalSign): number {
 const SIGN_AND_REST = /^([+-]?)\s*(.*)$/
 
 /** A number in any digits, with nothing else around it; null for all other texts. */
-export function writtenNumber(text: string): number | null {
+export function writtenNumber(text: string, isAmount = false): number | null {
   const latin = latinNumerals(text).replace(/\s+/g, ' ').trim()
   const decimal = /[٫٬]/.test(text) ? '.' : undefined // the Arabic signs have one meaning each
   const plain = readPlain(latin, decimal)
   if (plain !== undefined) return Number.isFinite(plain) ? plain : null
   const [, sign, written] = SIGN_AND_REST.exec(latin)!
-  const digits = /^[\d., '’]*\d$/.test(written) ? readDigits(written, decimal) : null
+  const digits = /^[\d., '’]*\d$/.test(written) ? readDigits(written, decimal, isAmount) : null
   return digits && Number(sign + digits.plain)
 }

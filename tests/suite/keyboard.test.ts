@@ -233,7 +233,15 @@ test('number fields take Arabic digits and decimal commas', async () => {
   }
   await page.keyboard.press('ArrowUp')
   expect(await page.locator('.modal input').inputValue()).toBe('2.5')
-  for (const pasted of ['1,500', ' 1,500 EUR', '$1,500\n', '١٬٥٠٠ ', '1.500,0']) {
+  for (const pasted of [
+    '1,500',
+    ' 1,500 EUR',
+    '$1,500\n',
+    '١٬٥٠٠ ',
+    '1.500,0',
+    '1\u202f500 km',
+    '1 500\t20',
+  ]) {
     await page.keyboard.press('Control+a')
     await page.keyboard.insertText(pasted)
     expect(Number(await page.locator('.modal input').inputValue())).toBe(1500)

@@ -17,8 +17,8 @@ let next: (Entry & { before: Entry; field: HTMLInputElement }) | null = null
 
 /** What a field takes. */
 const IN_FIELD = /^-?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
-/** The first number of a pasted text: 2,5 of "2,5 cm", -500 of "-$500 each". */
-const NUMBER = /([+-]?)[^\d.,\p{L}+-]*((?:\d|(?<!\p{L})[.,]\d)(?:[\d.,'’\s]*\d)?(?:e[+-]?\d+)?)/iu
+/** The first number of a pasted text: 2,5 of "2,5 cm", -500 of "-$500 each". The next cell or line has another. */
+const NUMBER = /([+-]?)[^\d.,\p{L}+-]*((?:\d|(?<!\p{L})[.,]\d)(?:[\d.,'’\p{Zs}]*\d)?(?:e[+-]?\d+)?)/iu
 
 /** From now on any digits and signs arrive, typed or pasted, in every number field of the window. */
 export function startNumberFields(): void {
@@ -87,5 +87,6 @@ function signOf(char: string, before: string): string {
 function numberIn(text: string): string {
   if (IN_FIELD.test(text)) return text
   const [, sign, digits] = NUMBER.exec(text) ?? []
-  return digits ? String(writtenNumber(sign + digits) ?? Number.parseFloat(sign + digits)) : ''
+  // A telephone number has no business here: blanks part thousands.
+  return digits ? String(writtenNumber(sign + digits, true) ?? Number.parseFloat(sign + digits)) : ''
 }

@@ -21,7 +21,7 @@ export function tabsOf({ id, map }: Sheet): Tabs {
   return { names: ids.map(each => String(sheets!.get(each)!.get('name'))), at: ids.indexOf(id) }
 }
 
-/** Between which tabs the reference reads cells, both with it; null for one of its own sheet or of none. */
+/** The first and the last tab of which the reference reads cells; null where it names none. */
 function spanOf(names: readonly string[], { context = [] }: FormulaReference): [number, number] | null {
   if (context.length !== 1) return null
   const ends = context[0]
