@@ -15,9 +15,21 @@ function line(text: string, more: number): Line {
   return { clusters: clustersOf(glyphs, []), baseline: 100 }
 }
 
+const below = (lines: readonly Line[]) => lines.map((each, i) => ({ ...each, baseline: 100 + 12 * i }))
+
 test('lines are set from end to end where each has blanks of its own width', () => {
-  const filled = [line('a b c dd', 3), line('a b cc dd', 1.5), line('aa bb cc', 3.8), line('a b c', 0)]
+  const filled = below([line('a b c dd', 3), line('a b cc dd', 1.5), line('aa bb cc', 3.8), line('a b c', 0)])
   expect(filled.map(spreadIn(filled))).toEqual([true, true, true, false])
-  const wide = [line('a b c', 0.4), line('aa bb cc dd', 0.4), line('aaa b cc', 0.4), line('a b c dd', 3)]
-  expect(wide.map(spreadIn(wide))).toEqual([false, false, false, true])
+  const wide = below([
+    ...[line('a b c', 0.4), line('aa bb cc dd', 0.4), line('aaa b cc', 0.4)],
+    ...[line('a b c dd', 3), line('a b c', 0)],
+  ])
+  expect(wide.map(spreadIn(wide))).toEqual([false, false, false, true, false])
+})
+
+test('the only line in another language, whose blanks are wider, fills nothing: no line of its paragraph follows', () => {
+  const arabic = line('a b c dd', 0.4)
+  const atRight = arabic.clusters.map(cluster => ({ ...cluster, x: cluster.x + 300 }))
+  const letter = below([line('aaa bbb ccc', 0), { ...arabic, clusters: atRight }, line('a b c', 0)])
+  expect(letter.map(spreadIn(letter))).toEqual([false, false, false])
 })

@@ -11,6 +11,9 @@ const SAME = 0.001
 
 const MOST = 0.6 // of a line's blanks are widened alike
 const OTHER_WIDTH = 1 // point
+// In font sizes.
+const NEXT = 4 // lower, at most
+const INDENT = 3
 
 const widthOf = ({ clusters }: Line) => endOf(clusters.at(-1)!) - clusters[0]!.x
 const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
@@ -29,16 +32,31 @@ function widening(clusters: readonly Cluster[]): number {
   return more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length ? middle : 0
 }
 
+/** A paragraph's last line is not filled: below any other one stands the next, which begins or ends near it. */
+function goesOn({ clusters, baseline }: Line, lines: readonly Line[]): boolean {
+  const size = highest(clusters.map(cluster => cluster.size))
+  const isNear = (a: number, b: number) => Math.abs(a - b) < INDENT * size
+  return lines.some(next => {
+    const lower = next.baseline - baseline
+    if (lower < size / 2 || lower > NEXT * size) return false
+    return (
+      isNear(next.clusters[0]!.x, clusters[0]!.x) ||
+      isNear(endOf(next.clusters.at(-1)!), endOf(clusters.at(-1)!))
+    )
+  })
+}
+
 /** Blanks that are widened as much in lines of other widths are the document's own, and fill nothing. */
 export function spreadIn(lines: readonly Line[]): (line: Line) => boolean {
   const widened = lines
     .map(line => ({ line, more: widening(line.clusters), w: widthOf(line) }))
     .filter(({ more }) => more)
-  const spread = widened.filter(({ more, w }) => {
+  const spread = widened.filter(({ line, more, w }) => {
     const alike = widened.filter(
       other => Math.abs(other.more - more) < SAME && Math.abs(other.w - w) > OTHER_WIDTH,
     )
-    return alike.length < Math.min(2, widened.length - 1) || !alike.length
+    const isAlone = alike.length < Math.min(2, widened.length - 1) || !alike.length
+    return isAlone && goesOn(line, lines)
   })
   const found = new Set(spread.map(({ line }) => line))
   return line => found.has(line) || line.clusters.some(cluster => cluster.isStretched)
