@@ -44,9 +44,9 @@ const NAMED_BY_SHAPE = [/$^/, /^/, /[()[\]{}]/, /[«»]/]
 /** "Windows 10" and "16 GB" look alike among Arabic words. Tried in this order: which signs are one Latin run. */
 const JOININGS: readonly Joining[] = [isDrawnOn, () => true, () => false]
 
-/** What stands behind its number: 16 GB, 12 km. Other words go before it, as Windows 10 and USD 500. */
+/** What stands behind its number: 16 GB, 12 km, 10:30 AM. Other words go before it, as Windows 10 and USD 500. */
 const UNIT =
-  /(?:^|[^\p{L}\p{N}])(?:[kKMGT]i?[Bb]|[cdkmµμn]?m|[kmµμ]?g|[cdm]?l|mL|[kM]W|[kM]?Wh|[kMG]?Hz|mA|kV|ms|min|s|h|px|pt|dpi|rpm)$/u
+  /(?:^|[^\p{L}\p{N}])(?:[kKMGT]i?[Bb]|[cdkmµμn]?m|[kmµμ]?g|[cdm]?l|mL|[kM]?Wh?|[kMG]?Hz|mAh?|k?V|dB|[kMG]?bps|ms|min|s|h|[AaPp][Mm]|ft|lb|px|pt|dpi|rpm)$/u
 
 /**
  * Browsers end a text object where the font changes, too: then the sign between the two tells, which goes along with one

@@ -91,6 +91,8 @@ test('numbers go on from a Latin word also where their fonts part them', () => {
   expect(readIn('ب |GB| |16| و', /[A-Z]/)).toEqual(['و 16 GB ب'])
   expect(readIn('ب |SA03| |8000| |12| و', /\w/)).toEqual(['و SA03 8000 12 ب'])
   expect(readIn('ب |GB| |16| و', /\w/)).toEqual(['و 16 GB ب'])
+  expect(readIn('ب |AM| |10:30| و', /[\w:]/)).toEqual(['و 10:30 AM ب'])
+  expect(readIn('ب |mAh| |5000| و', /\w/)).toEqual(['و 5000 mAh ب'])
   expect(readIn('ب |USD| |2,400.00| و', /[\w,.]/)).toEqual(['و USD 2,400.00 ب'])
   expect(readIn('ب |USD| 500| و', /[بو]/)).toEqual(['و USD 500 ب'])
   expect(readIn('ب |USD| |500| و', /[بو]/)).toEqual(['و 500 USD ب'])
