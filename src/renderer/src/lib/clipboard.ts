@@ -99,6 +99,8 @@ export interface ClipCell {
   day?: string
   /** The number behind the text, as LibreOffice tells it. */
   number?: number
+  /** The same of this program's own sheets, which tell it wherever the text is not all of it. */
+  ownNumber?: string
   /** The side that the table names for it. */
   align?: (typeof SIDES)[number]
 }
@@ -183,10 +185,15 @@ export function numberBehind(cell: HTMLElement): number | undefined {
 }
 
 function readCell(cell: HTMLElement): ClipCell {
-  const { gridmont: exact, gridmontDay: day } = cell.dataset
+  const { gridmont: exact, gridmontDay: day, gridmontNumber: ownNumber } = cell.dataset
   const align = SIDES.find(side => side === cell.style.textAlign)
   const number = numberBehind(cell)
-  const look = { ...(align && { align }), ...(day && { day }), ...(number !== undefined && { number }) }
+  const look = {
+    ...(align && { align }),
+    ...(day && { day }),
+    ...(number !== undefined && { number }),
+    ...(ownNumber && { ownNumber }),
+  }
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }

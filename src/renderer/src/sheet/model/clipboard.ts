@@ -199,17 +199,25 @@ export function* copySteps(
 }
 
 /**
- * Tells another window what typing the shown text would lose: that a text stays one, as telephone numbers with their
- * zeros, or the digits of a number that its format leaves out; and which number of a date is its month.
+ * Tells another workbook what the shown text leaves open: that a text stays one, as telephone numbers with their zeros, and
+ * the number behind a format.
  */
 function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
-  if (typeof value !== 'number' || !text) return ''
+  if (typeof value !== 'number' || text === String(value)) return ''
+  const shown = format === 'General' ? '' : ` data-format="${quotedAttribute(format)}"`
+  return ` data-gridmont-number="${value}"${shown}${text && typedNumber(value, text, format)}`
+}
+
+/**
+ * For those who don't take over its format: the digits that it leaves out, and which number of a date is its month.
+ */
+function typedNumber(value: number, text: string, format: string): string {
   if (isDateFormat(format)) {
     if (!orderOf(format)) return ''
     const time = Number.isInteger(value) ? '' : ` h:mm:${secondsCode(format)}`
     const day = formattedText(value, `yyyy-mm-dd${time}`)
-    return ` data-gridmont-day="${day}" data-format="${quotedAttribute(format)}"`
+    return ` data-gridmont-day="${day}"`
   }
   // Typed with its sign, an amount or a percentage keeps its format.
   const full = toText(value)

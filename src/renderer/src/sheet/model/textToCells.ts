@@ -1,12 +1,14 @@
 // Texts that are spread over cells as if they were typed: pasted from outside, or split into columns.
 
 import { parseDelimited } from '../../../../common/delimited'
-import { cellCount } from './address'
+import { cellCount, key } from './address'
 import { rowsInView } from './clipboard'
+import { keepLocks } from './protection'
 import { type CellPosition, type CellRange, MAX_COLS } from './records'
 import { finish, STEP, type Steps } from './slices'
-import { asTyped, typedSteps } from './text/typedFields'
-import type { CellWrites, Sheet, Workbook } from './workbook'
+import type { Manner } from './text/entry'
+import { asTyped, fieldReader, typedSteps } from './text/typedFields'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 /**
  * Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. `entryAt` says what a text
@@ -24,12 +26,16 @@ type Texts = [
   at: CellPosition,
   hidden?: ReadonlySet<number>,
   entryAt?: (r: number, c: number, text: string) => string,
+  brought?: Brought,
 ]
+
+/** What comes from cells of another workbook: all of them, or what they hold without their looks. */
+export type Brought = 'cells' | 'contents'
 
 /** The reading half of that. */
 export function* textSteps(
   book: Workbook,
-  ...[sheet, text, at, hidden = new Set(), entryAt = (_r, _c, text) => text]: Texts
+  ...[sheet, text, at, hidden = new Set(), entryAt = (_r, _c, text) => text, brought]: Texts
 ): Steps<{ writes: CellWrites; range: CellRange }> {
   const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
   const count = rows.reduce((sum, fields) => sum + fields.length, 0)
@@ -46,7 +52,37 @@ export function* textSteps(
     bottom: typed.at(-1)?.r ?? at.r,
     right: Math.min(at.c + width, MAX_COLS) - 1,
   }
-  return { writes: yield* typedSteps(sheet, typed, at.c), range }
+  const read = brought ? broughtSteps(sheet, typed, at.c, brought) : typedSteps(sheet, typed, at.c)
+  return { writes: yield* read, range }
+}
+
+/** How this program writes what it copies. */
+const PLAIN: Manner = { decimal: '.', hasDays: false }
+const NUMBER = /^-?\d+(?:\.\d+)?(?:e[-+]?\d+)?$/i
+
+/** Cells of another workbook tell in full what they hold: 5 stays 5 also over 12%, and 4100 beside 1,519.68. */
+function* broughtSteps(
+  sheet: Sheet,
+  rows: readonly { r: number; fields: readonly string[] }[],
+  left: number,
+  brought: Brought,
+): Steps<CellWrites> {
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  const cellOf = fieldReader([PLAIN])
+  for (const [i, { r, fields }] of rows.entries()) {
+    if (i % STEP === STEP - 1) yield i / rows.length
+    fields.slice(0, MAX_COLS - left).forEach((field, j) => {
+      const there = sheet.typedCell(r, left + j)
+      const free = there && { ...there, s: undefined }
+      const isNumber = NUMBER.test(field)
+      const { s, ...cell } = cellOf(isNumber ? '' : field, 0, free)
+      if (isNumber) cell.v = Number(field)
+      const look = brought === 'cells' ? keepLocks(there?.s, s) : { ...there?.s, ...s }
+      writes.keys.push(key(r, left + j))
+      writes.records.push(clean({ ...cell, s: look }))
+    })
+  }
+  return writes
 }
 
 /** Splits the texts of the range's first column into the columns beside it. */

@@ -106,6 +106,29 @@ test('values alone are pasted without formulas, and so is what was cut', () => {
   ])
 })
 
+test('what is pasted over cells of another workbook is what was copied, whatever stood there', () => {
+  const percent: CellRecord = { v: 0.12, s: { fmt: '0%', b: true } }
+  const there: Rows = [
+    [percent, percent, percent],
+    [{ v: 1519.68, s: { fmt: '#,##0.00' } }, { v: 'x', s: { fmt: '@', fill: '#ffee00' } }, percent],
+  ]
+  const rows: Rows = [
+    [5, 12.5, { v: 0.2, s: { fmt: '0.0%' } }],
+    [4100, 7, { v: 1234.5, s: { fmt: '#,##0.00' } }],
+  ]
+  const cells = (mode: PasteMode) => {
+    const { sheet } = pasteInto('A1', copyFrom(rows, 'A1:C2'), mode, there)
+    return [0, 1].map(r => [0, 1, 2].map(c => sheet.cell(r, c)))
+  }
+  const numbers = rows.map(row => row.map(cell => (typeof cell === 'number' ? { v: cell } : cell)))
+  expect(cells('all')).toEqual(numbers)
+  expect(cells('values').map(row => row.map(cell => cell?.v))).toEqual([
+    [5, 12.5, 0.2],
+    [4100, 7, 1234.5],
+  ])
+  expect(cells('values')[0].map(cell => cell?.s)).toEqual([percent.s, percent.s, { fmt: '0.0%', b: true }])
+})
+
 test('a formula has the format that its result comes with', () => {
   const shown = (f: string, fmt: string): CellRecord => ({ f, s: { fmt } })
   const rows: Rows = [[shown('=46024', 'd/m/yyyy'), shown('=0.19', '0%')]]

@@ -31,7 +31,7 @@ import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { copiedElsewhere, countCopy, isTextOf, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
-import { htmlTableToText, withLooks } from './webTable'
+import { htmlTableToText, isFromWorkbook, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
@@ -138,8 +138,10 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
   const { book, calc, sheet, protection } = ctl
   const { active, anchor } = ctl.sel
   const hidden = new Set(ctl.filteredOf())
+  const hasLooks = mode === 'all' || mode === 'transpose'
   const read = function* () {
-    const typing = textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet))
+    const brought = table && isFromWorkbook(html) ? (hasLooks ? 'cells' : 'contents') : undefined
+    const typing = textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet), brought)
     if (!table || !takesFormulas(mode)) return { ...(yield* typing), hasResults: false }
     const { writes, range } = yield* part(typing, 0, 0.5)
     return { range, ...(yield* part(formulaSteps(html, writes, range, hidden, storedOrder(book)), 0.5, 1)) }
@@ -149,7 +151,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
     const { refusals } = protection
     const wasFilled = filledBefore(sheet, active, fields.split('\n').length + hidden.size)
     book.setAllowedCells(writes)
-    const looks = table && withLooks(html, sheet, range, hidden, mode !== 'all' && mode !== 'transpose')
+    const looks = table && withLooks(html, sheet, range, hidden, !hasLooks)
     if (looks) book.setAllowedCells(looks)
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)

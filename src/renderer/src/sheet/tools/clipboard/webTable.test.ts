@@ -25,7 +25,7 @@ test.each<[CellRecord, CellRecord['v']]>([
   [{ v: 'two\nlines 2' }, 'two\nlines 2'],
   [{ v: 6_221_031_490_123 }, 6_221_031_490_123],
   [{ v: 11.4975, s: { fmt: '0.00' } }, 11.4975],
-  [{ v: 46_023, s: { fmt: 'yyyy' } }, 2026],
+  [{ v: 46_023, s: { fmt: 'yyyy' } }, 46_023],
   [{ v: 0.125, s: { fmt: '0.0%' } }, 0.125],
   [{ v: 0.1234, s: { fmt: '0%' } }, 0.1234],
   [{ v: 1690.152, s: { fmt: '#,##0.00' } }, 1690.152],
@@ -124,26 +124,28 @@ test('cells copied to another workbook look as they did; without looks, only the
   }
   expect(pasted(false)).toEqual([cells[0], { v: 0.0598249, s: look }, cells[2]])
   expect(pasted(true)).toEqual([{ v: 'Rate' }, { v: 0.0598249, s: { fmt: '0.0%' } }, cells[2]])
-  const forged = html.replace(/looks="[^"]*"/, 'looks="[{&quot;fill&quot;:&quot;url(x)&quot;}, 5"')
+  const forged = html
+    .replace(/ data-format="[^"]*"/, '')
+    .replace(/looks="[^"]*"/, 'looks="[{&quot;fill&quot;:&quot;url(x)&quot;}, 5"')
   expect(withLooks(forged, sheet, range)).toBeNull()
 })
 
-test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm', 'd/m/yyyy h:mm:ss.000'])(
-  'days copied to another workbook as %s are the same there, and look so',
-  fmt => {
-    const time = fmt.includes('ss.0') ? 46_054.25 + 0.125 / 86_400 : 46_054.25
-    const { sheet } = bookOf([[{ v: 46_024, s: { fmt } }], [{ v: time, s: { fmt } }]])
-    const range = { top: 0, left: 0, bottom: 1, right: 0 }
-    const { html } = copyRange(sheet, CALC, range, false)
-    const other = bookOf([])
-    pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
-    other.book.setAllowedCells(withLooks(html, other.sheet, range)!)
-    expect([0, 1].map(r => other.sheet.cell(r, 0))).toEqual([
-      { v: 46_024, s: { fmt } },
-      { v: expect.closeTo(time, 9), s: { fmt } },
-    ])
-  },
-)
+test.each([
+  ...['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm', 'd/m/yyyy h:mm:ss.000'],
+  ...['d mmm', 'mmm yyyy', 'yyyy', 'ddd d/m', 'h:mm', '[h]:mm', '0000000', ';;;'],
+])('days copied to another workbook as %s are the same there, and look so', fmt => {
+  const time = fmt.includes('ss.0') ? 46_054.25 + 0.125 / 86_400 : 46_054.25
+  const { sheet } = bookOf([[{ v: 46_024, s: { fmt } }], [{ v: time, s: { fmt } }]])
+  const range = { top: 0, left: 0, bottom: 1, right: 0 }
+  const { html } = copyRange(sheet, CALC, range, false)
+  const other = bookOf([])
+  pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
+  other.book.setAllowedCells(withLooks(html, other.sheet, range)!)
+  expect([0, 1].map(r => other.sheet.cell(r, 0))).toEqual([
+    { v: 46_024, s: { fmt } },
+    { v: expect.closeTo(time, 9), s: { fmt } },
+  ])
+})
 
 test('hidden columns and rows come along into workbooks, and texts and slides do not show them', () => {
   const { sheet } = bookOf([

@@ -22,10 +22,16 @@ export function htmlTableToText(html: string): string | null {
   const table = onlyTable(parseHtml(html).body)
   if (!table) return null
   const isCalculated = tellsNumbers(table)
+  const isOwn = isFromWorkbook(html)
   return readTable(table)
-    .map(row => row.map(cell => quotedField(fieldOf(cell, isCalculated))).join('\t'))
+    .map(row =>
+      row.map(cell => quotedField((isOwn && cell.ownNumber) || fieldOf(cell, isCalculated))).join('\t'),
+    )
     .join('\n')
 }
+
+/** Of this program, which tells of each cell what its text alone would lose. */
+export const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-dates=/i.test(html)
 
 /**
  * LibreOffice's sheets tell of each cell whether it is a number: all others are texts. Its documents, whose cells have
@@ -93,6 +99,9 @@ export function withLooks(
   const isRtl = table.closest('[dir]')?.getAttribute('dir') === 'rtl'
   const rows = cellsOf(table)
   const brought = looksOf(table)
+  const isOwn = isFromWorkbook(html)
+  /** Those of dates alone are told of other tables. */
+  const formatIn = (format = '') => (isOwn ? cellStyle({ fmt: format })?.fmt : orderOf(format) && format)
   const looks = new Map(rows.flat().map(cell => [cell, edgesOf(cell, isRtl)]))
   const written = rowsInView(range.top, rows.length, hidden)
   rows.forEach((row, i) => {
@@ -101,12 +110,12 @@ export function withLooks(
       if (r === undefined || r > range.bottom || c > range.right) return
       const { bt, bb, bl, br } = looks.get(cell)!
       const record = sheet.typedCell(r, c)
-      const { format } = cell.dataset
+      const fmt = formatIn(cell.dataset.format)
       const isFree = !onlyFormats && typeof record?.v === 'number' && !record.s?.fmt
       const decimals = isFree ? decimalsShown(cell) : undefined
       const look: CellStyle = {
         ...(decimals && { fmt: decimals }),
-        ...(orderOf(format) && (record?.f || typeof record?.v === 'number') && { fmt: format }),
+        ...(fmt && (record?.f || typeof record?.v === 'number') && { fmt }),
         // A cell over several has its lines around them all.
         ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
         ...(bb && rows[i + 1]?.[j] !== cell && { bb }),
