@@ -90,20 +90,28 @@ export function HomeScreen(props: HomeScreenProps) {
     report(error)
     toast('تعذّر فتح الملف. ربما نُقل أو حُذف.')
   }
+  const waiting = useRef<object | null>(null)
+  useEffect(() => () => void (waiting.current = null), [])
+  /** Whoever presses before the app's part is there gets what he asked for last, once it is. Null for all before that. */
+  const startFor = async (): Promise<AppStart | null> => {
+    const own = {}
+    waiting.current = own
+    const start = await SCREENS[app].start()
+    return waiting.current === own ? start : null
+  }
   const browse = async (folder?: string) => {
     try {
-      const { browse } = await SCREENS[app].start()
-      await browse(flow, folder)
+      const start = await startFor()
+      await start?.browse(flow, folder)
     } catch (error) {
       report(error)
       void info('تعذّر فتح الملف', readFault(error))
     }
   }
   const createBlank = async () => {
-    const { tiles } = await SCREENS[app].start()
-    create(tiles[0])
+    const start = await startFor()
+    if (start) create(start.tiles[0])
   }
-  // Whoever presses before the app's part is there gets what he asked for once it is.
   useStartKeys({ onOpen: () => void browse(), onNew: () => void createBlank().catch(report) })
 
   const isOpening = useRef(false)
@@ -111,6 +119,7 @@ export function HomeScreen(props: HomeScreenProps) {
   const openRecentOnce = async (recent: RecentFile) => {
     if (isOpening.current) return
     isOpening.current = true
+    waiting.current = null
     await openRecent(recent)
       .catch(cannotOpen)
       .finally(() => {

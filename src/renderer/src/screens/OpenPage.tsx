@@ -148,7 +148,7 @@ function Places({ place, setPlace, folders, accountLabel, email, onBrowse }: Pla
             />
           ))}
           {folders.length > QUICK && (
-            <button type="button" className="link-btn" onClick={() => setAll(!all)}>
+            <button type="button" className="link-btn" aria-expanded={all} onClick={() => setAll(!all)}>
               {tr(all ? 'إظهار أقل' : 'إظهار المزيد')}
             </button>
           )}

@@ -16,7 +16,7 @@ export function ReadAloudButton({
       large
       icon={<Icon name="read-aloud" />}
       label="قراءة بصوت عالٍ"
-      active={readingAloud}
+      isOpen={readingAloud}
       onClick={() => setReadingAloud(!readingAloud)}
     />
   )

@@ -44,7 +44,7 @@ export function WindowGroup({ actions: { docId, split, setSplit } }: Pick<Editor
         large
         icon={<Icon name="split" />}
         label={split ? 'إزالة التقسيم' : 'تقسيم'}
-        active={split}
+        isOpen={split}
         onClick={() => setSplit(!split)}
       />
       <div className="rb-col">

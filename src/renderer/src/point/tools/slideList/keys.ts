@@ -9,14 +9,16 @@ const inSorter = ({ controller }: KeyPress) => controller.state.view === 'sorter
 const ahead = ({ controller, chord }: KeyPress) =>
   (chord === 'ArrowRight') === (controller.state.viewDir === 'ltr') ? 1 : -1
 
-function toRow({ controller, event }: KeyPress, by: 1 | -1): void {
-  const tiles = [...(event.target as HTMLElement).children] as HTMLElement[]
+function toRow({ controller, event }: KeyPress, by: 1 | -1, isPage = false): void {
+  const list = event.target as HTMLElement
+  const tiles = [...list.children] as HTMLElement[]
   const second = tiles.findIndex(({ offsetTop }) => offsetTop > tiles[0].offsetTop)
   const isLastRow = tiles[controller.index].offsetTop === tiles.at(-1)?.offsetTop
   if (second < 0 || (by > 0 && isLastRow)) return
   const ids = controller.deck.ids()
-  const to = controller.index + by * second
-  if (to >= 0) controller.setCurrent(ids[Math.min(to, ids.length - 1)])
+  const inSight = Math.floor(list.clientHeight / (tiles[second].offsetTop - tiles[0].offsetTop))
+  const to = controller.index + by * second * (isPage ? Math.max(1, inSight) : 1)
+  controller.setCurrent(ids[Math.min(Math.max(to, controller.index % second), ids.length - 1)])
 }
 
 export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
@@ -27,6 +29,8 @@ export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   },
   { chords: ['ArrowDown'], when: inSorter, run: press => toRow(press, 1) },
   { chords: ['ArrowUp'], when: inSorter, run: press => toRow(press, -1) },
+  { chords: ['PageDown'], when: inSorter, run: press => toRow(press, 1, true) },
+  { chords: ['PageUp'], when: inSorter, run: press => toRow(press, -1, true) },
   { chords: ['Enter'], when: inSorter, run: ({ cmd }) => cmd.setView('normal') },
   { chords: ['ArrowDown', 'ArrowRight', 'PageDown'], run: ({ controller }) => controller.step(1) },
   { chords: ['ArrowUp', 'ArrowLeft', 'PageUp'], run: ({ controller }) => controller.step(-1) },

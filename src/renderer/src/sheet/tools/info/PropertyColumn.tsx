@@ -67,7 +67,12 @@ export function PropertyColumn({ path }: { path: string | null }) {
           </button>
         </>
       )}
-      <button type="button" className="link-btn info-more" onClick={() => setShowsAll(!showsAll)}>
+      <button
+        type="button"
+        className="link-btn info-more"
+        aria-expanded={showsAll}
+        onClick={() => setShowsAll(!showsAll)}
+      >
         {tr(showsAll ? 'إظهار خصائص أقل' : 'إظهار كل الخصائص')}
       </button>
     </aside>

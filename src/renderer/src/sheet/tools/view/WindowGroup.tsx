@@ -46,7 +46,7 @@ export function WindowGroup() {
       <MenuButton icon="arrange" label="ترتيب الكل" large rows={() => arrangeRows(cmd)} />
       <MenuButton icon="freeze" label="تجميد الأجزاء" large rows={() => freezeRows(cmd)} />
       <div className="rb-col">
-        <Btn label="تقسيم" active={split} {...small('split', view.toggleSplit)} />
+        <Btn label="تقسيم" isOpen={split} {...small('split', view.toggleSplit)} />
         <Btn label="إخفاء" {...small('eye-off', view.hideWindow)} />
         <MenuButton
           icon="eye"
