@@ -126,7 +126,7 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   }
   expect(await element('table')).toMatchObject({
     y: 499,
-    h: 195,
+    h: 201, // a row of two lines takes no room from the others
     table: {
       rows: [
         ['أ1', 'ب'],
