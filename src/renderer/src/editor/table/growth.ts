@@ -4,6 +4,7 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { type InLastRow, inLastRow } from '../../lib/lastRow'
 import { isFromSync, isUndo, mappingOf } from '../positions'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
@@ -49,12 +50,6 @@ function rowAround($pos: ResolvedPos): Row | null {
   return null
 }
 
-/**
- * What this user does in a row that was the last one when he came into it. Others may have added theirs below it since then: behind its
- * last cell he goes on in a new row all the same, and not in theirs. Whoever only corrects what has become a row among others adds none.
- */
-type InLastRow = 'stands' | 'writes' | null
-
 const lastRow = new PluginKey<InLastRow>('lastRow')
 
 function followLastRow(
@@ -71,8 +66,7 @@ function followLastRow(
   if (!row) return null
   const isSame = !!old && mappingOf(tr).map(old.pos) === row.pos
   const isWritten = isSame && old.node !== row.node
-  if (row.isLast) return isWritten ? 'writes' : (isSame && was) || 'stands'
-  return isSame && !(isWritten && was === 'stands') ? was : null
+  return inLastRow(was, { isSame, isLast: row.isLast, isWritten })
 }
 
 export const TableGrowth = Extension.create({

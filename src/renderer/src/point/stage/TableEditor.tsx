@@ -3,10 +3,11 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { trWith } from '../../i18n'
+import { inLastRow } from '../../lib/lastRow'
 import { sharesOf, sumOf } from '../insert'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
-import { caretIn, cellsIn, moveByLine, setCaret, useTableCaret } from './tableCaret'
+import { caretIn, cellsIn, moveByLine, type OwnRow, placeOf, setCaret, useTableCaret } from './tableCaret'
 import { drawnRows } from './tableHeight'
 
 export interface RowHeights {
@@ -40,7 +41,13 @@ export function TableEditor(props: TableEditorProps) {
   const root = useRef<HTMLDivElement>(null)
   const rowHeights = useRowHeights(root, el)
   const cells = () => cellsIn(root.current)
-  useTableCaret(root, deck, slideId, el.id)
+  const own = useRef<OwnRow>({ row: -1, does: null })
+  useTableCaret(root, own, deck, slideId, el.id)
+  const goOn = (row: number, isWritten: boolean) => {
+    const isSame = row === own.current.row
+    const isLast = row === placeOf(cells().at(-1)!)[0]
+    own.current = { row, does: inLastRow(own.current.does, { isSame, isLast, isWritten }) }
+  }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
   useLayoutEffect(() => {
@@ -53,9 +60,14 @@ export function TableEditor(props: TableEditorProps) {
       onExit()
     } else if (event.key === 'Tab') {
       event.preventDefault()
-      const next = cells().indexOf(event.target as HTMLElement) + (event.shiftKey ? -1 : 1)
-      if (next === cells().length) flushSync(onAddRow)
+      const all = cells()
+      const cell = event.target as HTMLElement
+      const next = all.indexOf(cell) + (event.shiftKey ? -1 : 1)
+      const isAtEnd = !event.shiftKey && (next === all.length || placeOf(all[next])[0] !== placeOf(cell)[0])
+      const isNewRow = isAtEnd && (next === all.length || !!own.current.does)
+      if (isNewRow) flushSync(onAddRow)
       setCaret(cells()[next])
+      if (isNewRow) own.current.does = 'writes'
     } else if (isLineKey(event)) {
       event.preventDefault()
       moveByLine(cells(), event.target as HTMLElement, event.key === 'ArrowDown')
@@ -81,8 +93,14 @@ export function TableEditor(props: TableEditorProps) {
           <Cell
             place={`${row} ${col}`}
             text={text}
-            onInput={(typed, caret) => onCell(row, col, typed, caret, rowHeights())}
-            onFocus={() => onFocusCell(row, col)}
+            onInput={(typed, caret) => {
+              goOn(row, true)
+              onCell(row, col, typed, caret, rowHeights())
+            }}
+            onFocus={() => {
+              goOn(row, false)
+              onFocusCell(row, col)
+            }}
           />
         )}
       />

@@ -3,6 +3,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
+import type { InLastRow } from '../../lib/lastRow'
 import { type CaretPlace, caretNow, caretPlace, cellAtLetter, type Deck, lettersBeforeCell } from '../model'
 import { isOnSelection, wordAround } from '../text/wordAround'
 
@@ -18,7 +19,7 @@ export const cellsIn = (root: HTMLElement | null) => [
 ]
 
 /** Its row and its column: cells that others cover are not there. */
-const placeOf = ({ dataset: { place = '' } }: HTMLElement) => place.split(' ').map(Number)
+export const placeOf = ({ dataset: { place = '' } }: HTMLElement) => place.split(' ').map(Number)
 
 export function caretIn(cell: HTMLElement): number {
   const selection = getSelection()
@@ -91,8 +92,20 @@ export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX
   if (!isOnSelection({ clientX: x, clientY: y })) getSelection()?.collapse(node, offset)
 }
 
+/** The row that the caret is in. */
+export interface OwnRow {
+  row: number
+  does: InLastRow
+}
+
 /** When others type before the caret, or move its row, it stays behind its letter. */
-export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, slideId: string, id: string) {
+export function useTableCaret(
+  root: RefObject<HTMLElement | null>,
+  own: RefObject<OwnRow>,
+  deck: Deck,
+  slideId: string,
+  id: string,
+) {
   useLayoutEffect(() => {
     const { ydoc } = deck
     const rows = () => deck.element(slideId, id)?.table?.rows ?? []
@@ -137,6 +150,7 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       if (!before) return
       const { row, col, at } = placeNow(before)
       before = null
+      own.current.row = row
       flushSync(() => undefined) // the cells show what has arrived
       const now = caret()
       if (now?.row === row && now.col === col && now.at === at) return
@@ -151,5 +165,5 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       ydoc.off('beforeTransaction', onBefore)
       ydoc.off('afterTransaction', onAfter)
     }
-  }, [root, deck, slideId, id])
+  }, [root, own, deck, slideId, id])
 }

@@ -1,0 +1,20 @@
+// The last row of a table, in texts and on slides: Tab behind its last cell adds a row.
+
+/**
+ * What a user does in a row that was the last one when he came into it. Others may have added theirs below it since then: behind its
+ * last cell he goes on in a new row all the same, and not in theirs. Whoever only corrects what has become a row among others adds none.
+ */
+export type InLastRow = 'stands' | 'writes' | null
+
+interface RowStep {
+  /** Whether he is in the same row as before. */
+  isSame: boolean
+  isLast: boolean
+  isWritten: boolean
+}
+
+/** To be called for each step of his own, and for none of others. */
+export function inLastRow(was: InLastRow, { isSame, isLast, isWritten }: RowStep): InLastRow {
+  if (isLast) return isWritten ? 'writes' : (isSame && was) || 'stands'
+  return isSame && !(isWritten && was === 'stands') ? was : null
+}
