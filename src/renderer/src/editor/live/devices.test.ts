@@ -314,6 +314,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     70089,
     // One takes back that he has sorted a table, and comes back to where others have moved it.
     300522,
+    // A point gets its level where the editor shows a last line that is not written yet.
+    5000137,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

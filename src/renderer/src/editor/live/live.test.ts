@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { CellSelection } from '@tiptap/pm/tables'
-import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../schema'
@@ -51,6 +51,23 @@ test.each([
   for (let steps = 0; steps < 2; steps++) here.editor.commands.undo() // one where both came within half a second
   merge([here, there])
   expect(marksAt(there, 2)).toEqual([])
+})
+
+test('an edit that was not written is not shown either: all screens have the same text', () => {
+  const report = vi.spyOn(console, 'error').mockReturnValue()
+  const [here, there] = openTwo(p(text('a')), p(text('b')))
+  const { state, view } = here.editor
+  const edit = state.tr.insertText('x', 1)
+  const { binding } = ySyncPluginKey.getState(state)!
+  binding.mapping.set(binding.type, edit.doc) // it takes the edit for written
+  view.dispatch(edit)
+  expect(report).toHaveBeenCalledOnce()
+  report.mockRestore()
+  const textsOf = () => [here, there].map(({ editor }) => editor.getText({ blockSeparator: ' ' }))
+  expect(textsOf()).toEqual(['a b', 'a b'])
+  view.dispatch(view.state.tr.insertText('y', 2))
+  merge([here, there])
+  expect(textsOf()).toEqual(['ay b', 'ay b'])
 })
 
 test('marks that an early document kept as a list come back', () => {

@@ -235,5 +235,5 @@ export function settleLevels(
     if (!want?.isFor || want.level === row.level || want.level < 1) return row
     return { ...row, level: want.level, isMoved: true }
   })
-  followMove(manager, binding.doc, [], () => writeRows(rows, wanted, binding, view, false))
+  followMove(manager, binding.doc, [], () => writeRows(rows, wanted, view, false))
 }

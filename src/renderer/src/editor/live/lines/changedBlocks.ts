@@ -11,11 +11,17 @@ export function writtenDocument({ mapping, type }: ProsemirrorBinding): PmNode |
   return Array.isArray(written) ? undefined : written
 }
 
-/** The same where others have changed it, or an undo: a document that the editor has shown since, if it holds all that is there. */
-export function shownDocument({ mapping, type }: ProsemirrorBinding, doc: PmNode): PmNode | undefined {
-  const blocks = type.length === doc.childCount ? type.toArray() : []
-  const isShown = blocks.length > 0 && blocks.every((block, i) => mapping.get(block) === doc.child(i))
-  return isShown ? doc : undefined
+/**
+ * The same where others have changed it, or an undo: each block as the binding has read it. The editor may show more by then, such as a
+ * line behind the last table, which it writes with the next edit.
+ */
+export function readDocument(
+  { mapping, type }: ProsemirrorBinding,
+  { type: top }: PmNode,
+): PmNode | undefined {
+  const blocks = type.toArray().map(block => mapping.get(block))
+  const isRead = (block: (typeof blocks)[number]): block is PmNode => !!block && !Array.isArray(block)
+  return blocks.length && blocks.every(isRead) ? top.create(null, blocks) : undefined
 }
 
 /** What the binding asks of a fragment while it compares, for some of its blocks. */

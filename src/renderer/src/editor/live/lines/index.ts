@@ -41,7 +41,8 @@ import { decisionsOf, noteDecision, noteStruckAgain, trackedWholesIn } from '../
 import { notesOf } from '../../undo/givenWay'
 import { lettersGone } from '../../undo/goneLooks'
 import { struckLog } from '../../undo/halves'
-import { shownDocument, writeChangedBlocks, writtenDocument } from './changedBlocks'
+import { SameText } from '../sameText'
+import { readDocument, writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines, ROWS_TAKEN_BACK } from './copied'
 import { readLetters } from './letters'
 import { noteInLists } from './listSteps'
@@ -79,7 +80,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       const start = Y.getState(ydoc.store, ydoc.clientID)
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
-      const before = known ?? (edit ? shownDocument(binding, edit.before) : undefined)
+      const before = known ?? (edit ? readDocument(binding, edit.before) : undefined)
       giveOldLineText(binding.type, before, doc)
       const verdict = edit?.root.getMeta(TRACK_SKIP)
       const isDecision = verdict === ACCEPTED || verdict === REJECTED
@@ -128,7 +129,17 @@ function watch(view: EditorView, editor: Editor): PluginView {
   noteOpened(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
-  return { update: () => mending.onUpdate(), destroy: () => mending.stop() }
+  const sameText = new SameText(binding)
+  return {
+    update: () => {
+      sameText.check(view.state.doc)
+      mending.onUpdate()
+    },
+    destroy: () => {
+      sameText.stop()
+      mending.stop()
+    },
+  }
 }
 
 export const SharedLines = Extension.create({

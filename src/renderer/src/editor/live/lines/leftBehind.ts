@@ -159,8 +159,6 @@ export function moveOn(
   // Where they stood beside their place already, nothing has moved, and no step has taken anything else away.
   if (tr.doc.eq(doc)) return
   if (caret !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(caret)))
-  // The binding knows moved blocks by what it has read last. Else it would take the old copy for them, which has the same words.
-  binding.mapping.set(binding.type, doc)
   const write = () => send(view, tr.setMeta('uiEvent', MOVED_ON), false)
   followMove(manager, binding.doc, moved, write)
 }

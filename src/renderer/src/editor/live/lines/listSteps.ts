@@ -284,7 +284,7 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
       isMoved: true,
     })
   }
-  if (rows.length) writeRows(rows, wanted, binding, view, true)
+  if (rows.length) writeRows(rows, wanted, view, true)
 }
 
 /** The letters of lines that were begun again, each with what it is by now: other steps may have deleted some, or written among them. */
@@ -381,7 +381,7 @@ function takeBack(
       isApart: !isLikeList(line.is, line.was),
     }
   })
-  writeRows(rows, wanted, binding, view, true)
+  writeRows(rows, wanted, view, true)
 }
 
 /**

@@ -62,7 +62,6 @@ export function standingRows(
 export function writeRows(
   rows: readonly StandingRow[],
   wanted: readonly StandingRow[],
-  binding: ProsemirrorBinding,
   view: EditorView,
   isUndo: boolean,
 ): void {
@@ -91,8 +90,6 @@ export function writeRows(
       tr.setSelection(TextSelection.near(tr.doc.resolve(row.pos + offset)))
     }
   }
-  // The binding knows moved blocks by what it has read last. Else it would take the old copy for them, which has the same words.
-  binding.mapping.set(binding.type, doc)
   send(view, tr.setMeta('uiEvent', isUndo ? ROWS_TAKEN_BACK : SETTLED_ROWS), isUndo)
 }
 
