@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FormField, TextBlock } from './analysis'
 import { ASCENT } from './analysis'
-import { grownInFrame, linesIn, newTextAt, newTextIn, restOf } from './newText'
+import { grownInFrame, isRtlBeside, linesIn, newTextAt, newTextIn, restOf } from './newText'
 
 const PAGE = { x: 50, y: 0, w: 500, h: 800 }
 const DOTS = { y: 100, left: 60, right: 300 }
@@ -17,6 +17,15 @@ test('on an Arabic form, an account number goes to the left from the right end o
   const typed = (x: number, isRtl: boolean) =>
     grownInFrame(newTextAt(0, x, 100, PAGE, [DOTS]), 'JO94 CBJO 0010', isRtl).frame?.share
   expect([typed(290, true), typed(70, true), typed(290, false)]).toEqual([1, 0, 0])
+})
+
+test('labels tell from which side a form is written, but not where a field has one in each language', () => {
+  const label = (text: string, x: number, w: number, rtl: boolean) =>
+    ({ text, x, y: 100, w, h: 12, rtl }) as TextBlock
+  const arabic = label('الهاتف', 410, 40, true)
+  const field = { x: 200, y: 98, w: 200, h: 16 }
+  expect(isRtlBeside(field, [label('Phone', 60, 40, false), arabic])).toBe(false)
+  expect(isRtlBeside({ ...field, x: 300, w: 100 }, [label('Name', 60, 40, false), arabic])).toBe(true)
 })
 
 test('a mark that is typed in a printed box stands in its middle, words begin where it was clicked', () => {

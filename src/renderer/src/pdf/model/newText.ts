@@ -90,14 +90,21 @@ const wayOf = (text: string) => {
 export const runsFromRight = (before: { text: string; rtl: boolean }, text: string): boolean =>
   RTL_LETTER.test(before.text) === RTL_LETTER.test(text) ? before.rtl : (wayOf(text) ?? before.rtl)
 
-/** Whether a form is written from the right: its words beside a place tell, such as a label, else most of its lines. */
+/**
+ * Whether a form is written from the right: its words beside a place tell, such as a label, else most of its lines. With a
+ * label in either language, one on each side, a place leaves it to what is written there.
+ */
 export function isRtlBeside(place: Box, lines: readonly TextBlock[]): boolean | undefined {
   const words = lines.filter(({ text }) => /\p{L}/u.test(text))
   const far = (line: Box) => Math.max(line.x - endOf(place), place.x - endOf(line))
-  const [nearest] = words
+  const labels = words
     .filter(line => Math.abs(line.y + line.h / 2 - place.y - place.h / 2) < line.h / 2)
     .sort((a, b) => far(a) - far(b))
-  if (nearest) return nearest.rtl
+  const [nearest] = labels
+  const isBefore = (line: Box) => line.x < place.x
+  const opposite = nearest && labels.find(line => isBefore(line) !== isBefore(nearest))
+  const hasBoth = !!opposite && opposite.rtl !== nearest.rtl && far(opposite) < place.w
+  if (nearest) return nearest.rtl && !hasBoth
   return words.length ? words.filter(({ rtl }) => rtl).length * 2 > words.length : undefined
 }
 
