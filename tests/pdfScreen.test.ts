@@ -266,6 +266,8 @@ test('pages stay in place under notices that come and go, and thumbnails after a
   await openReport(page)
   const filling = page.getByText('لتعبئة هذا النموذج')
   await filling.waitFor()
+  await page.getByLabel('تعديل: ').first().waitFor()
+  expect(await page.locator('.pdf-workspace').evaluate(pages => pages.scrollTop)).toBe(0)
   await page.locator('.pdf-workspace').evaluate(pages => pages.scrollTo(0, 60))
   const top = async () => Math.round((await page.locator('[data-page="2"]').boundingBox())!.y)
   const before = await top()

@@ -16,6 +16,7 @@ export function useChosenPages(
 ) {
   const [selected, select] = useState<readonly number[]>([0])
   const placed = useRef(0) // where the pages were scrolled to from here, which chooses none
+  const isAimed = useRef(false) // somebody has pointed at the pages
 
   const show = useCallback(
     (index: number) => {
@@ -47,7 +48,8 @@ export function useChosenPages(
     else placed.current = view.scrollTop
   }, [workspace, version, show])
 
-  // Notices come and go above the pages, also while one aims at a line: the pages stay where they are.
+  // Notices come and go above the pages, also while one aims at a line: the pages stay where they are. Those that come
+  // with the file would hide its top.
   useEffect(() => {
     const view = workspace.current
     if (version === undefined || !view) return
@@ -55,7 +57,7 @@ export function useChosenPages(
     const observer = new ResizeObserver(() => {
       const now = view.getBoundingClientRect().top
       const isPlaced = view.scrollTop === placed.current
-      view.scrollTop += now - top
+      if (isAimed.current || view.scrollTop) view.scrollTop += now - top
       if (isPlaced) placed.current = view.scrollTop
       top = now
     })
@@ -64,6 +66,9 @@ export function useChosenPages(
   }, [workspace, version])
 
   const following = {
+    onPointerMove: () => {
+      isAimed.current = true
+    },
     onPointerDownCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),
     onFocusCapture: ({ target }: { target: EventTarget }) => choose(pageAt(target)),
     onScroll: () => {
