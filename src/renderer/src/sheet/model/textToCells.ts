@@ -29,8 +29,8 @@ type Texts = [
   brought?: Brought,
 ]
 
-/** What comes from cells of another workbook: all of them, or what they hold without their looks. */
-export type Brought = 'cells' | 'contents'
+/** What comes from cells of another workbook: all of them, or what they hold without their looks. Of LibreOffice, numbers. */
+export type Brought = 'cells' | 'contents' | 'numbers'
 
 /** The reading half of that. */
 export function* textSteps(
@@ -52,7 +52,10 @@ export function* textSteps(
     bottom: typed.at(-1)?.r ?? at.r,
     right: Math.min(at.c + width, MAX_COLS) - 1,
   }
-  const read = brought ? broughtSteps(sheet, typed, at.c, brought) : typedSteps(sheet, typed, at.c)
+  const isOwn = brought === 'cells' || brought === 'contents'
+  const read = isOwn
+    ? broughtSteps(sheet, typed, at.c, brought === 'cells')
+    : typedSteps(sheet, typed, at.c, undefined, brought === 'numbers')
   return { writes: yield* read, range }
 }
 
@@ -65,7 +68,7 @@ function* broughtSteps(
   sheet: Sheet,
   rows: readonly { r: number; fields: readonly string[] }[],
   left: number,
-  brought: Brought,
+  hasLooks: boolean,
 ): Steps<CellWrites> {
   const writes: CellWrites = { sheet, keys: [], records: [] }
   const cellOf = fieldReader([PLAIN])
@@ -77,7 +80,7 @@ function* broughtSteps(
       const isNumber = NUMBER.test(field)
       const { s, ...cell } = cellOf(isNumber ? '' : field, 0, free)
       if (isNumber) cell.v = Number(field)
-      const look = brought === 'cells' ? keepLocks(there?.s, s) : { ...there?.s, ...s }
+      const look = hasLooks ? keepLocks(there?.s, s) : { ...there?.s, ...s }
       writes.keys.push(key(r, left + j))
       writes.records.push(clean({ ...cell, s: look }))
     })

@@ -281,7 +281,10 @@ export function fieldReader(
   }
 }
 
-/** Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them. */
+/**
+ * Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them; `areNumbers` when
+ * those that are numbers stand there with all their signs, so that 5 is never 5%.
+ */
 export const typeFields = (book: Workbook, ...what: Parameters<typeof typedSteps>): void =>
   book.setAllowedCells(finish(typedSteps(...what)))
 
@@ -291,6 +294,7 @@ export function* typedSteps(
   rows: readonly { r: number; fields: readonly string[] }[],
   left: number,
   separator?: string,
+  areNumbers = false,
 ): Steps<CellWrites> {
   const writes: CellWrites = { sheet, keys: [], records: [] }
   if (!rows.length) return writes
@@ -311,7 +315,7 @@ export function* typedSteps(
     fields.slice(0, MAX_COLS - left).forEach((field, j) => {
       let there = sheet.typedCell(r, left + j)
       if (there?.s?.fmt && isPercentFormat(there.s.fmt)) {
-        areSizes[j] ??= rows.some(row => isBeyondShares(row.fields[j], manners[j]))
+        areSizes[j] ??= areNumbers || rows.some(row => isBeyondShares(row.fields[j], manners[j]))
         const { fmt: _, ...s } = there.s
         if (areSizes[j]) there = { ...there, s }
       }

@@ -31,7 +31,7 @@ import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { copiedElsewhere, countCopy, isTextOf, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
-import { htmlTableToText, isFromWorkbook, withLooks } from './webTable'
+import { broughtIn, htmlTableToText, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
@@ -140,7 +140,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
   const hidden = new Set(ctl.filteredOf())
   const hasLooks = mode === 'all' || mode === 'transpose'
   const read = function* () {
-    const brought = table && isFromWorkbook(html) ? (hasLooks ? 'cells' : 'contents') : undefined
+    const brought = table ? broughtIn(html, hasLooks) : undefined
     const typing = textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet), brought)
     if (!table || !takesFormulas(mode)) return { ...(yield* typing), hasResults: false }
     const { writes, range } = yield* part(typing, 0, 0.5)

@@ -14,6 +14,7 @@ import {
   readNumber,
   type TypedNumber,
 } from '../../model/text/typedNumbers'
+import type { Brought } from '../../model/textToCells'
 import { toText } from '../../model/values'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
@@ -31,7 +32,13 @@ export function htmlTableToText(html: string): string | null {
 }
 
 /** Of this program, which tells of each cell what its text alone would lose. */
-export const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-dates=/i.test(html)
+const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-dates=/i.test(html)
+
+/** How the texts of a copied table are to be taken; as if they were typed where it tells nothing more. */
+export function broughtIn(html: string, hasLooks: boolean): Brought | undefined {
+  if (isFromWorkbook(html)) return hasLooks ? 'cells' : 'contents'
+  return /<td\b[^>]*\ssdval=/i.test(html) ? 'numbers' : undefined
+}
 
 /**
  * LibreOffice's sheets tell of each cell whether it is a number: all others are texts. Its documents, whose cells have
