@@ -37,13 +37,17 @@ async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number):
 function hasUnread(range: Range, layer: Element): boolean {
   const middles = (selector: string) =>
     [...layer.querySelectorAll(selector)].map(element => {
-      const { top, height } = element.getBoundingClientRect()
-      return { element, at: top + height / 2 }
+      const { top, height, left, right } = element.getBoundingClientRect()
+      return { element, at: top + height / 2, left, right }
     })
-  const selected = middles('p').flatMap(({ element, at }) => (range.intersectsNode(element) ? at : []))
-  const top = layer.contains(range.startContainer) ? Math.min(...selected) : -Infinity
-  const bottom = layer.contains(range.endContainer) ? Math.max(...selected) : Infinity
-  return middles('[data-unread]').some(({ at }) => at > top && at < bottom)
+  const selected = middles('p').filter(({ element }) => range.intersectsNode(element))
+  const rows = selected.map(({ at }) => at)
+  const top = layer.contains(range.startContainer) ? Math.min(...rows) : -Infinity
+  const bottom = layer.contains(range.endContainer) ? Math.max(...rows) : Infinity
+  /** Another column may have some beside them. */
+  const isBeside = (line: { left: number; right: number }) =>
+    selected.length > 0 && selected.every(({ left, right }) => line.right <= left || line.left >= right)
+  return middles('[data-unread]').some(line => line.at > top && line.at < bottom && !isBeside(line))
 }
 
 /** Within one page's text. */

@@ -116,11 +116,12 @@ export const notInWebPage = (book: Workbook): string[] => [
 const hasLooks = ({ fmt: _, ...looks }: CellStyle) => hasAny(looks)
 
 /** What a file leaves out that holds one sheet. */
-export const notOnSheet = (book: Workbook): string[] => (book.sheets().length > 1 ? ['الأوراق الأخرى'] : [])
+export const notOnSheet = (sheets: readonly Sheet[]): string[] =>
+  sheets.length > 1 ? ['الأوراق الأخرى'] : []
 
 /** Texts hold what the cells of one sheet show. */
 export const notInText = (book: Workbook, sheet: Sheet): string[] => [
-  ...notOnSheet(book),
+  ...notOnSheet(book.sheets()),
   ...inSheets(
     [sheet],
     [

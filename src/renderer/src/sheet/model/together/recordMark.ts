@@ -26,6 +26,7 @@ export function findRecord(
   marked: readonly MarkedCell[],
   c: number,
 ): CellPosition | null {
+  if (!marked.length) return null // in a free row: every cell of the sheet would be asked for nothing
   const births = new Births(ydoc, sheet.id)
   const known = new Map(marked.map(cell => [nameOf(cell), cell.c]))
   const former = beforeCuts(ydoc, sheet.id, write => known.has(nameOf(write)))

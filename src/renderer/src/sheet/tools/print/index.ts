@@ -107,7 +107,8 @@ export const PDF_WRITER: WorkbookWriter = {
       .then(painted)
       .then(() => bridge?.writeSavedPdf(path))
     await ctl.whileBusy(written).finally(printing.get(ctl).view.clear)
-    for (const name of notOnSheet(ctl.book)) lost.add(name)
+    const shown = ctl.book.sheets().filter(sheet => !sheet.field('hidden'))
+    for (const name of notOnSheet(shown)) lost.add(name)
     return null
   },
 }

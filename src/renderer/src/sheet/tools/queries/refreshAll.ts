@@ -53,24 +53,28 @@ export async function refreshAll(ctl: SheetController): Promise<void> {
 
 const NOT_REFRESHED = 'لم تُحدَّث البيانات، وتظهر كما حُمِّلت آخر مرة.'
 
-/** All at once. Nobody has asked just now, so what fails stops nobody: it is only told that the data are old. */
+/**
+ * All at once. Nobody has asked just now, so what fails stops nobody: it is only told that the data are old. The host reads only files
+ * that were chosen on this computer; of web addresses the same is seen to here.
+ */
 async function refreshTelling(
   ctl: SheetController,
   queries: readonly [id: string, QueryDef][],
 ): Promise<void> {
   const lines: string[] = []
-  const refresh = ([id, { name }]: (typeof queries)[number]) =>
-    runQuery(contextOf(ctl), id).catch(error => lines.push(`${isolate(name)}: ${messageOf(error)}`))
+  const refresh = async ([id, { name, kind, source }]: (typeof queries)[number]) => {
+    if (kind === 'web' && !isKnownAddress(source.url)) lines.push(isolate(name))
+    else
+      await runQuery(contextOf(ctl), id).catch(error => lines.push(`${isolate(name)}: ${messageOf(error)}`))
+  }
   await Promise.all(queries.map(refresh))
   if (lines.length && !ctl.closed) ctl.toast([tr(NOT_REFRESHED), ...lines].join(' '))
 }
 
-/** The host reads only files that were chosen on this computer; of web addresses the same is seen to here. */
 export const refreshOnOpen: OpenListener = ctl => {
   const timer = setTimeout(() => {
     const asked = Object.entries(queriesOf(ctl.book)).filter(
-      ([, { kind, source, refreshOnOpen }]) =>
-        refreshOnOpen && kind !== 'picture' && (kind !== 'web' || isKnownAddress(source.url)),
+      ([, { kind, refreshOnOpen }]) => refreshOnOpen && kind !== 'picture',
     )
     const ids = asked.map(([id]) => id)
     const kept = changedQueries(ctl, ids)
