@@ -18,6 +18,8 @@ export interface Orphan {
   isEntry?: true
   /** That cell had been opened: arrows lead through its letters, not to the next one. */
   isOpen?: boolean
+  /** He had only come to it, and written nothing there: if he goes elsewhere, there is nothing to tell. */
+  isAhead?: boolean
   /** Told of what is typed on. */
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */

@@ -57,3 +57,40 @@ test.each([
     expect(fields().map(({ value }) => value)).toEqual(left)
   },
 )
+
+test('whoever searches the document instead of typing in the card is there again, and a row that he had only come to is not spoken of', () => {
+  const ydoc = new Y.Doc()
+  const grid = document.body.appendChild(document.createElement('input'))
+  const found: string[] = []
+  grid.addEventListener('keydown', ({ key }) => void found.push(key))
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => act(() => root.unmount()))
+  act(() =>
+    root.render(
+      <DialogProvider>
+        <OrphanCards ydoc={ydoc} />
+      </DialogProvider>,
+    ),
+  )
+  const search = () => {
+    const press = { key: 'f', code: 'KeyF', ctrlKey: true, bubbles: true, cancelable: true }
+    act(() => void document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', press)))
+  }
+  const left = () =>
+    orphansOf(ydoc)
+      .get()
+      .map(({ message }) => message)
+  for (const [message, isAhead] of [
+    ['ahead', true],
+    ['own', false],
+  ] as const) {
+    grid.focus()
+    act(() => void offerOrphan(ydoc, { message, text: '', caret: 0, isEntry: true, isAhead, isKept: true }))
+    expect(document.activeElement).not.toBe(grid)
+    search()
+    expect(document.activeElement).toBe(grid)
+  }
+  expect(found).toEqual(['f', 'f'])
+  expect(left()).toEqual(['own'])
+  grid.remove()
+})

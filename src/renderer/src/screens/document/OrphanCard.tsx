@@ -59,26 +59,34 @@ function useTypingOn(
 }
 
 const HISTORY = ['Ctrl+Z', 'Ctrl+Y', 'Ctrl+Shift+Z']
+/** To other words, or another place. */
+const LEADING = ['Ctrl+F', 'Ctrl+H', 'Ctrl+G']
 
-/** Whoever has typed nothing in the card takes back his last step in the document, where he was when the card came. */
-function useDocumentsUndo(isUntouched: boolean): (event: KeyboardEvent) => boolean {
+/**
+ * Keys that mean the document, where he was when the card came: who searches there goes on elsewhere, and whoever has typed nothing in
+ * the card takes back his last step.
+ */
+function useDocumentsKeys(isUntouched: boolean, onLeave: () => void): (event: KeyboardEvent) => boolean {
   const before = useRef(document.activeElement)
   return ({ nativeEvent }) => {
     const { current: place } = before
-    const isMeant = isUntouched && chordsOf(nativeEvent).some(chord => HISTORY.includes(chord))
+    const isOne = (chords: readonly string[]) => chordsOf(nativeEvent).some(chord => chords.includes(chord))
+    const isLeading = isOne(LEADING)
+    const isMeant = isLeading || (isUntouched && isOne(HISTORY))
     if (!isMeant || !(place instanceof HTMLElement) || !place.isConnected || place === document.body)
       return false
     nativeEvent.preventDefault()
     nativeEvent.stopPropagation()
     place.focus()
     place.dispatchEvent(new globalThis.KeyboardEvent(nativeEvent.type, nativeEvent))
+    if (isLeading) onLeave()
     return true
   }
 }
 
 function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const { id, message, words, settled, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
-  const { isEntry, isOpen } = orphan
+  const { isEntry, isOpen, isAhead } = orphan
   const orphans = orphansOf(ydoc)
   const onEnd = () => orphans.remove(id)
   const dialogs = useDialogs()
@@ -108,7 +116,11 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
       return lettersFor(event, value.slice(0, selectionEnd ?? undefined), isOpen)
     },
   )
-  const undoThere = useDocumentsUndo(words === (orphan.text ?? ''))
+  const goThere = useDocumentsKeys(words === (orphan.text ?? ''), () => {
+    if (!isAhead || words) return
+    onEnd()
+    letGo?.()
+  })
   /** They stand nowhere else. */
   const hasOwnWords = !!words.trim() && words !== settled
   const type = (next: string) => {
@@ -159,7 +171,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
       aria-label={tr(message)}
       tabIndex={-1}
       data-keeps-focus
-      onKeyDown={event => undoThere(event) || onKeyDown(event)}
+      onKeyDown={event => goThere(event) || onKeyDown(event)}
     >
       <p>{tr(message)}</p>
       {orphan.text !== undefined && (

@@ -114,6 +114,7 @@ export function offerLine(
   }
   const offer = {
     ...{ message, text, caret, putBack, letGo, isKept: !text, isOpen: mode === 'edit' },
+    isAhead: !!meant && !text,
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
   if (!offerOrphan(ctl.book.ydoc, { ...offer, isEntry: true })) letGo()
@@ -170,7 +171,7 @@ export function offerLost(ctl: SheetController, { axis, kept, at }: LostLine): v
   typedAhead.delete(book)
   const words = { text, caret: text.length }
   if (kept) offerLine(ctl, sheet.id, kept, words, pinCell(ctl, at))
-  else offerEntry(book.ydoc, { message: DELETED[axis], ...words })
+  else offerEntry(book.ydoc, { message: DELETED[axis], ...words, isAhead: !text })
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
