@@ -20,18 +20,24 @@ import type { ShiftMove } from './moves'
 /** Rows on each side of a record that mostly tell the columns of its list. */
 export const NEAR = 50
 
-/** The block around a cell. Under or above a narrow record, a cell may touch nothing, and is of the list yet. */
+const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
+
+/** The block around a cell. A narrow record may touch nothing of those above and below it, and is of their list yet. */
 function blockAround(sheet: Sheet, r: number, c: number, options: RegionOptions): CellRange {
   const block = currentRegion(sheet, r, c, options)
-  if (block.top < block.bottom) return block
-  for (const row of [r - 1, r + 1]) {
-    const filled = filledIn(sheet, { top: row, bottom: row, left: 0, right: MAX_COLS - 1 }).map(
-      ([, col]) => col,
-    )
-    const also = (options.spills ?? []).filter(({ top, bottom }) => row >= top && row <= bottom)
-    for (const col of [...filled, ...also.map(({ left }) => left)]) {
+  const { first = 0, last = MAX_ROWS - 1, spills = [] } = options
+  for (const row of [block.top - 1, block.bottom + 1]) {
+    if (row < first || row > last) continue
+    const filled = filledIn(sheet, rowOf(row)).map(([, col]) => col)
+    const also = spills.filter(({ top, bottom }) => row >= top && row <= bottom).map(({ left }) => left)
+    for (const col of [...filled, ...also]) {
+      if (isListed(block, col) && row >= block.top && row <= block.bottom) continue
       const list = currentRegion(sheet, row, col, options)
-      if (isListed(list, c)) return { ...list, top: Math.min(list.top, r), bottom: Math.max(list.bottom, r) }
+      if (!isListed(list, c)) continue
+      block.top = Math.min(block.top, list.top)
+      block.bottom = Math.max(block.bottom, list.bottom)
+      block.left = Math.min(block.left, list.left)
+      block.right = Math.max(block.right, list.right)
     }
   }
   return block
@@ -83,8 +89,6 @@ export function isOfColumn(
     isSame || rangesOf(book, sheet, r, c, f).some(({ top, bottom }) => top <= r && bottom >= r)
   return isWorkedOut && !readsRowsElsewhere(f, sheet.name)
 }
-
-const rowOf = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
 
 /** What a row has of its record. */
 export const recordIn = (book: Workbook, sheet: Sheet, r: number, list: Columns | null): StoredCell[] =>

@@ -444,6 +444,27 @@ test.each([
   },
 )
 
+test('a first word claims its row, also where a record above has a word in the first column alone', () => {
+  const { him, her, type } = twoScreens([
+    ['No', 'Name', 'Unit', 'Price'],
+    [1, 'tea', 'box', 5],
+    [2],
+    [null, null, 'bag', 7],
+    [null, null, 'bag', 9],
+  ])
+  const line = new Line([him, her], () => 0)
+  him.select('C6')
+  him.ctl.editing.start('jar', 'enter')
+  type(her, 'A6', '3')
+  line.settle()
+  him.ctl.editing.commit('tab')
+  line.settle()
+  expect(typedIn(her.ctl.sheet).slice(5)).toEqual([
+    [3, null, null, null],
+    [null, null, 'jar', null],
+  ])
+})
+
 test.each([
   ['repeats it', 'his'],
   ['writes it anew', 'his'],
