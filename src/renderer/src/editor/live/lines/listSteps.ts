@@ -28,6 +28,7 @@ export function noteInLists(
   change: Y.Transaction,
   isAgain: boolean,
 ): void {
+  if (!change.changed.size) return // what others have written is compared as well
   const { doc: ydoc } = binding
   const { clientID, store } = ydoc
   const clock = change.beforeState.get(clientID) ?? 0
