@@ -102,6 +102,21 @@ test('words that two cut and paste at once stand again when both take that back,
   for (const { close } of clients) close()
 })
 
+test('the rest of a line stays where one pastes lines before it that another has cut as well', () => {
+  const clients = openAll([p('FIRST LINE'), p('ONE TWO'), p('THREE FOUR'), p('OTHER PLACE'), p()])
+  const { settle, text, close } = watch(clients)
+  const [, paste] = clients.map(client => {
+    const write = cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'FOUR'))
+    endStep(client.undoManager)
+    return write
+  })
+  settle()
+  paste(behind(clients[1], 'OTHER '))
+  settle()
+  expect(text()).toMatch(/^FIRST LINE\|OTHER .*PLACE$/)
+  close()
+})
+
 test('points that one puts under another stay in their order where somebody moves that one meanwhile', () => {
   const point = (text: string, ...below: NodeJson[]): NodeJson => ({
     type: 'listItem',

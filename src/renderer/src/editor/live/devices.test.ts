@@ -332,6 +332,8 @@ test('so they do when they also cut and paste: that moves words, and whoever wri
     11019,
     // A delivery empties a list item: the editor shows that only after it.
     31218,
+    // Two cut the same lines, and one pastes them into a line in which the other is writing.
+    5000234,
   ]
   expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

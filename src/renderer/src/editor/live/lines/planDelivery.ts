@@ -217,7 +217,8 @@ function orphansAt(
 
 /**
  * This user had deleted a line, and somebody else has remade it meanwhile: it goes whole, with what its writer added. He is told then,
- * as if it had not been remade. Where he had only taken his own words out of it, such as a line break, the others live on in it.
+ * as if it had not been remade. Where he had only taken his own words out of it, such as a line break, the others live on in it. So do
+ * words that have come there from elsewhere, such as the rest of a line in which it was pasted: nobody has deleted these.
  */
 function lettersCutOff(
   letters: readonly Letter[],
@@ -241,7 +242,7 @@ function lettersCutOff(
         own.every(each => !each.givesWay || isUnwanted(each)) &&
         !livesOn(own)
       )
-        for (const letter of own) cutOff.add(letter)
+        for (const letter of own) if (isUnwanted(letter) || !livingOn.has(letter)) cutOff.add(letter)
   return cutOff
 }
 
