@@ -459,3 +459,21 @@ test('three devices that accept, reject and undo by chance end with the same tex
   const faults = seeds.map(play).filter(({ texts, torn }) => texts.length > 1 || torn.length)
   expect(faults).toEqual([])
 }, 3_600_000)
+
+test.each([false, true])(
+  'undo brings back what was open in each of several lines, after accept: %s',
+  accept => {
+    const added = {
+      ...line(text('Come at last.', 'insertion')),
+      attrs: { trackBlock: JSON.stringify({ kind: 'ins', ...stamp }) },
+    }
+    const changed = line(text('Old', 'deletion'), text('New', 'insertion'), text(' words.', 'deletion'))
+    const { clients } = start([struck('Gone at last.'), added, changed], 'X')
+    const [client] = clients
+    const before = client.editor.getJSON()
+    resolveAll(client, accept)
+    client.undoManager.undo()
+    expect(client.editor.getJSON()).toEqual(before)
+    client.close()
+  },
+)

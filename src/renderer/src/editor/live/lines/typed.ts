@@ -354,7 +354,7 @@ function deleteInLines(
   return [...known.values()].filter(blocks => blocks !== null)
 }
 
-/** By a present line, the one that it was, where a decision on tracked changes has only taken marks from its words. */
+/** By a present line, the one that it was, where a decision on tracked changes has only taken marks or some words from it. */
 function* decidedLines(before: PmNode, changes: StepMap, now: PmNode): Generator<[now: PmNode, old: PmNode]> {
   const lines: [line: PmNode, pos: number][] = []
   before.descendants((line, pos) => {
@@ -364,7 +364,11 @@ function* decidedLines(before: PmNode, changes: StepMap, now: PmNode): Generator
   for (const [old, pos] of lines) {
     const at = changes.map(pos)
     const line = at < now.content.size ? now.nodeAt(at) : null
-    if (line?.isTextblock && line.textContent === old.textContent) yield [line, old]
+    if (!line?.isTextblock || !line.childCount) continue
+    // Where lines were joined, what stands here is not its own alone.
+    const isAllOfIt =
+      changes.map(pos + 1, -1) === at + 1 && changes.map(pos + old.nodeSize - 1) === at + line.nodeSize - 1
+    if (isAllOfIt || line.textContent === old.textContent) yield [line, old]
   }
 }
 
