@@ -6,8 +6,10 @@ import { PDFDocument, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { runSync } from './outside'
-import { leavePdf } from './pdf/firstPages'
+import { leavePdf, openPdf } from './pdf/firstPages'
 import { inDialog, type Program, startProgram, until } from './program'
+
+const DOT = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNgAAAAAgABSK+kcQAAAABJRU5ErkJggg=='
 
 let program: Program
 let path: string
@@ -343,6 +345,37 @@ test('keys alone go to a line and change it, write a text, and put a signature w
   await press('Control+s')
   await page.getByText('تم حفظ').waitFor()
   expect(words(saved)?.slice(0, 3)).toEqual(['First page', 'Added line', 'Second page'])
+})
+
+test('what keys delete gives the focus to what comes next, or else to what came before', async () => {
+  const page = await program.window('pdf')
+  const file = await PDFDocument.create()
+  const sheet = file.addPage([400, 400])
+  const picture = await file.embedPng(DOT)
+  for (const [i, text] of ['One', 'Two', 'Three'].entries()) sheet.drawText(text, { x: 50, y: 350 - 40 * i })
+  sheet.drawImage(picture, { x: 50, y: 150, width: 60, height: 40 })
+  sheet.drawText('Last', { x: 50, y: 100 })
+  const listed = join(program.folder, 'listed.pdf')
+  writeFileSync(listed, await file.save())
+  await openPdf(program, page, listed)
+  const isAt = (name: string) => page.locator(`.pdf-hit[aria-label="${name}"]:focus`).waitFor()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const empty = () => press('Enter', 'Control+a', 'Delete', 'Enter')
+  await page.getByLabel('تعديل: Two').focus()
+  await empty()
+  await isAt('تعديل: Three')
+  await empty()
+  await isAt('صورة')
+  await press('Space', 'Delete')
+  await isAt('تعديل: Last')
+  await empty()
+  await isAt('تعديل: One')
+  await press('ArrowDown')
+  await isAt('محذوف: Two')
+  await press('Control+z', 'Control+z', 'Control+z', 'Control+z')
+  await isAt('تعديل: Two')
 })
 
 test('a power cut takes neither the file nor its unsaved edits', async () => {

@@ -8,7 +8,6 @@ import {
   type PointerEvent,
   type SyntheticEvent,
   useEffect,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -30,6 +29,7 @@ import { PictureThing } from './PictureThing'
 import { TextEditor } from './TextEditor'
 import { TextThing } from './TextThing'
 import { placeWords, type Thing, useDragged } from './thing'
+import { useKeptFocus } from './useKeptFocus'
 import { useTextEditing } from './useTextEditing'
 import { type Blocks, type Placed, useThings } from './useThings'
 
@@ -63,18 +63,7 @@ export function EditLayer(props: EditLayerProps) {
   const lines = useMemo(() => blocks.texts.map(({ block }) => block), [blocks])
   const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null, lines })
 
-  // What keys have just made or left, or the pointer has taken hold of, gets the focus as soon as it stands there; the
-  // page, if it is gone.
-  const wanted = useRef<string>(undefined)
-  useLayoutEffect(() => {
-    if (wanted.current === undefined) return
-    const thing = root.current?.querySelector<HTMLElement>(
-      `[data-thing="${wanted.current}"]:not([data-gone])`,
-    )
-    const target = thing ?? root.current?.closest<HTMLElement>('.pdf-page')
-    target?.focus({ preventScroll: !thing })
-    wanted.current = undefined
-  })
+  const wanted = useRef<string>(undefined) // what keys have just made or left, or the pointer has taken hold of
   const text = useTextEditing({
     ...props,
     ...blocks,
@@ -150,6 +139,8 @@ export function EditLayer(props: EditLayerProps) {
     return cover ? [{ key: edit.key, ...cover }] : []
   })
   const areas = useThings({ props, box, blocks, moved, drawnPage, text, interactive, chosen, choose })
+  const things = areas.map(({ thing }) => thing)
+  const hold = useKeptFocus(root, things, wanted, !!editing)
   const chosenPicture = interactive && areas.find(area => 'src' in area && area.thing.key === chosen)?.thing
 
   /** Where the pointer or a key has it now. */
@@ -164,7 +155,7 @@ export function EditLayer(props: EditLayerProps) {
   }
   const thingAt = ({ target }: SyntheticEvent) => {
     const key = target instanceof HTMLElement && target.dataset.thing
-    return interactive ? areas.find(({ thing }) => thing.key === key)?.thing : undefined
+    return interactive ? things.find(thing => thing.key === key) : undefined
   }
   /** Enter opens a thing; the blank key chooses it, and then the arrows move it. */
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
@@ -199,7 +190,11 @@ export function EditLayer(props: EditLayerProps) {
       onClick={onClick}
       onKeyDown={onKeyDown}
       onKeyUp={onSettle}
-      onBlur={onSettle}
+      onFocus={({ target }) => hold(target.dataset.thing ?? text.thing ?? chosen)}
+      onBlur={event => {
+        hold(null)
+        onSettle(event)
+      }}
     >
       {covers.map(({ key, box, background }) => (
         <div key={key} className="pdf-cover" style={{ ...boxStyle(box), background }} />

@@ -1,7 +1,7 @@
 // A picture on a page, of the file or put there. The page's own are drawn only once they are edited or dragged.
 
 import type { PointerEvent } from 'react'
-import { tr } from '../../i18n'
+import { tr, trWith } from '../../i18n'
 import { boxStyle } from './boxStyle'
 import { openByKey } from './openByKey'
 import type { Thing } from './thing'
@@ -23,7 +23,7 @@ export function PictureThing({ thing, label, src, isChosen, place, onGrab }: Pic
       tabIndex={-1}
       data-thing={thing.key}
       data-gone={thing.isGone || undefined}
-      aria-label={tr(label)}
+      aria-label={thing.isGone ? trWith('محذوف: {0}', tr(label)) : tr(label)}
       aria-pressed={isChosen}
       aria-description={place}
       style={{ ...boxStyle(thing.box), zIndex: thing.z }}

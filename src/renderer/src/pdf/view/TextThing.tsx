@@ -30,7 +30,8 @@ export function TextThing({ thing, line, isDrawn, isChosen, place, pageWidth, on
       data-thing={thing.key}
       aria-pressed={isChosen || undefined}
       aria-description={place}
-      aria-label={trWith('تعديل: {0}', line.text)}
+      data-gone={thing.isGone || undefined}
+      aria-label={trWith(thing.isGone ? 'محذوف: {0}' : 'تعديل: {0}', line.text)}
       translate="no"
       style={{ ...(isDrawn ? textStyle(look, pageWidth) : boxStyle(box)), zIndex: thing.z }}
       onPointerDown={onGrab}

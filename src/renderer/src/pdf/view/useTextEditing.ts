@@ -143,7 +143,8 @@ export function useTextEditing(props: EditingProps) {
     })
   const line = editing ? blockOf(editing) : undefined
   const own = line?.text === editing?.text ? line : undefined
-  return { editing, line: own, open, moveTo, keep, finish, cancel, move, textIn }
+  const thing = editing && (line?.id ?? editing.key) // what it is once it is closed
+  return { editing, line: own, thing, open, moveTo, keep, finish, cancel, move, textIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>

@@ -124,9 +124,11 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
   const texts = blocks.texts.flatMap(({ block, rect }): TextArea[] => {
     const edit = editOf(edits, 'text', index, rect)
     const isOpen = editing?.pdfRect && editOf([editing], 'text', index, rect)
-    if (isOpen || !(edit || interactive)) return []
+    const isGone = edit?.text.trim() === ''
+    if (isOpen || !((edit && !isGone) || interactive)) return []
     const thing = textThing(block.id, edit ?? block, () => edit ?? textEditOf(block, rect, drawnPage()))
     if (block.field !== undefined) thing.put = undefined // it stays in its field
+    if (isGone) return [{ thing: { ...thing, box: block, put: undefined, isGone }, line: block }]
     return [{ thing, line: edit ?? block }]
   })
   const images = blocks.images.flatMap((placed): PictureArea[] => {
