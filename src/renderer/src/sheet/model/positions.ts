@@ -204,13 +204,16 @@ function moveLook<L extends ViewLook>(look: L, change: Change): L {
   return moved
 }
 
+/** A formula that stands in no record after rows or columns of `sheet`, its own or another, came or went. */
+export const shiftedFormula = (formula: string, sheet: Sheet, isOwn: boolean, shift: Shift): string =>
+  changeWithRuns(
+    formula,
+    () => tabsOf(sheet),
+    each => shiftFormula(each, sheet.name, isOwn, shift),
+  )
+
 const shifting = (sheet: Sheet, isOwn: boolean, shift: Shift): Change => ({
-  formula: formula =>
-    changeWithRuns(
-      formula,
-      () => tabsOf(sheet),
-      each => shiftFormula(each, sheet.name, isOwn, shift),
-    ),
+  formula: formula => shiftedFormula(formula, sheet, isOwn, shift),
   shiftOf: () => (isOwn ? shift : null),
 })
 

@@ -141,11 +141,11 @@ const LISTED =
 
 /**
  * Passes the references that such a function takes through `part`, which may give others for one, or null where it stays. Then `join`
- * may make one of two that follow each other.
+ * may make one of two that follow each other. Any other reference is passed as one alone, and remains one.
  */
 export function partRefs(
   formula: string,
-  part: (reference: FormulaReference) => readonly FormulaReference[] | null,
+  part: (reference: FormulaReference, isAlone: boolean) => readonly FormulaReference[] | null,
   join: (first: FormulaReference, second: FormulaReference) => FormulaReference | null,
 ): string {
   const pieces = piecesOf(formula)
@@ -167,10 +167,11 @@ export function partRefs(
     const isListed = reference && LISTED.test(functions.at(-1) ?? '')
     if (!isListed || !'(,'.includes(before.value) || !',)'.includes(after?.value ?? ')')) {
       if (value !== ',' || before?.value === ',') last = null
-      result += text
+      const [other] = (reference && part(reference, true)) ?? []
+      result += other ? writtenRef(other) : text
       continue
     }
-    const parts = part(reference)
+    const parts = part(reference, false)
     if (parts && !parts.length) result += '#REF!'
     for (const [nth, each] of (parts ?? [reference]).entries()) {
       const joined: FormulaReference | null = last && join(last.reference, each)

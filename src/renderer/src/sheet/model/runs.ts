@@ -36,7 +36,8 @@ export const runContext = (names: readonly string[]): string[] => [
 
 /** The formula with the sheet apart wherever a run has cells of it that `change` moves, and without it where they are gone. */
 export function partRuns(formula: string, { names, at }: Tabs, change: (formula: string) => string): string {
-  const part = (reference: FormulaReference): FormulaReference[] | null => {
+  const part = (reference: FormulaReference, isAlone: boolean): FormulaReference[] | null => {
+    if (isAlone) return null
     const [first, last] = spanOf(names, reference) ?? [0, 0]
     if (first === last || at < first || at > last) return null
     const own = { ...reference, context: [names[at]] }
@@ -70,4 +71,108 @@ export function changeWithRuns(
   const parted = partRuns(formula, tabs(), change)
   const changed = change(parted)
   return changed === formula ? formula : joinRuns(changed, tabs(), parted !== formula)
+}
+
+/** The names of all sheets in the order of their tabs, before and after one of them came, went or changed places. */
+export interface TabChange {
+  sheet: string
+  before: readonly string[]
+  after: readonly string[]
+}
+
+/** Whether two arguments are parts of one run: cells that moved on one sheet have left its rows or its columns alike. */
+function isNextPart(names: readonly string[], one: FormulaReference, next: FormulaReference): boolean {
+  const [first, last] = [spanOf(names, one), spanOf(names, next)]
+  const isAlike = (...bounds: ('top' | 'bottom' | 'left' | 'right')[]) =>
+    bounds.every(bound => one.range[bound] === next.range[bound])
+  return (
+    !!first && !!last && first[1] + 1 === last[0] && (isAlike('left', 'right') || isAlike('top', 'bottom'))
+  )
+}
+
+/**
+ * The tabs of a run after the change: all between its ends. It keeps its sheets as long as they stand together. Otherwise it reaches
+ * as far as an end goes, but for one that went behind the other end or beyond the reader: this has left it.
+ */
+function runAfter(
+  run: readonly string[],
+  { sheet, after }: TabChange,
+  reader: string | null,
+): readonly string[] {
+  const isEnd = run[0] === sheet || run.at(-1) === sheet
+  const own = after.filter(name => run.includes(name))
+  const [first, last] = (isEnd ? [own[0], own.at(-1)!] : [run[0], run.at(-1)!]).map(end => after.indexOf(end))
+  const all = after.slice(first, last + 1)
+  if (!isEnd || all.length === own.length) return all
+  const isTurned = after.indexOf(run[0]) > after.indexOf(run.at(-1)!)
+  const readsItself = !!reader && !run.includes(reader) && all.includes(reader)
+  return isTurned || readsItself ? run.filter(name => name !== sheet) : all
+}
+
+/** What the parts of a run are after the change, a new tab being read as the one on its left; null where they stay. */
+function partsAfter(
+  parts: readonly FormulaReference[],
+  change: TabChange,
+  reader: string | null,
+): FormulaReference[] | null {
+  const { before, after } = change
+  const owners = new Map<string, FormulaReference>()
+  for (const part of parts) {
+    const [first, last] = spanOf(before, part) ?? [0, -1]
+    for (const name of before.slice(first, last + 1)) owners.set(name, part)
+  }
+  const run = [...owners.keys()]
+  // Single sheets may have been typed so: they are a run where several have the same cells at different places.
+  const isTyped =
+    run.length === parts.length &&
+    (parts.every(({ range }) => sameValue(range, parts[0].range)) ||
+      (run.length < 3 && after.length >= before.length))
+  if (run.length < 2 || isTyped) return null
+  const next: { part: FormulaReference; names: string[] }[] = []
+  for (const name of runAfter(run, change, reader)) {
+    if (parts.length > 1 && name === reader && !owners.has(name)) continue
+    const last = next.at(-1)
+    const part = owners.get(name) ?? last!.part
+    const isBeside = !!last && after.indexOf(last.names.at(-1)!) + 1 === after.indexOf(name)
+    if (isBeside && sameValue(last.part.range, part.range)) last.names.push(name)
+    else next.push({ part, names: [name] })
+  }
+  const isSame = next.every(({ part, names }, i) => {
+    const [first, last] = spanOf(before, part)!
+    return part === parts[i] && names[0] === before[first] && names.at(-1) === before[last]
+  })
+  if (isSame && next.length === parts.length) return null
+  return next.map(({ part, names }) => ({ ...part, context: runContext(names) }))
+}
+
+/** A formula on the sheet `reader` after a tab came, went or changed places: neighbouring parts of one function are one run. */
+export function changeTabs(formula: string, change: TabChange, reader: string | null): string {
+  const runs: { first: number; parts: FormulaReference[] }[] = []
+  let count = 0
+  const gather = (part: FormulaReference) => {
+    runs.push({ first: count++, parts: [part] })
+    return null
+  }
+  partRefs(formula, gather, (one, next) => {
+    if (!isNextPart(change.before, one, next)) return null
+    const { parts } = runs.pop()!
+    runs.at(-1)!.parts.push(...parts)
+    return null
+  })
+  const changed = new Map<number, FormulaReference[]>()
+  const dropped = new Set<number>()
+  for (const { first, parts } of runs) {
+    const next = partsAfter(parts, change, reader)
+    if (!next) continue
+    changed.set(first, next)
+    for (let i = 1; i < parts.length; i++) dropped.add(first + i)
+  }
+  if (!changed.size) return formula
+  count = 0
+  const gone = new Set<FormulaReference>()
+  const part = (reference: FormulaReference) => {
+    if (dropped.has(count)) gone.add(reference)
+    return changed.get(count++) ?? null
+  }
+  return partRefs(formula, part, (one, next) => (gone.has(next) ? one : null))
 }

@@ -1,6 +1,7 @@
 // Sheet copies: a second sheet with the same cells and tables, whose formulas and names mean its own.
 
 import { newId } from './ids'
+import { followNewSheet } from './lists/sheetRuns'
 import { nextTableName } from './lists/tables'
 import { findName, nameKey, nameOfKey, namesOf, setNames } from './names'
 import { rewriteFormulas } from './positions'
@@ -17,6 +18,7 @@ export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: numb
     const own = (formula: string) =>
       tables.reduce((now, table) => renameTableIn(now, ...table), renameSheetIn(formula, from.name, name))
     rewriteFormulas(book, (formula, here) => (here === copy ? own(formula) : formula))
+    followNewSheet(book, id)
     // The names that formulas there mean; those for cells elsewhere stay the workbook's alone.
     const names = Object.entries(namesOf(book)).filter(
       ([key, { scope, ref }]) =>

@@ -846,6 +846,53 @@ describe('months with a total below their records, and a year that sums these up
     cmd.moveSheet(sheets[0].id, 1)
     expect(total()).toBe('=SUM(Feb:Apr!B5)')
   })
+
+  describe('when rows have moved on some of them, and tabs change', () => {
+    const duplicate = (at: number) => (cmd: SheetCommands, ids: string[]) => cmd.duplicateSheet(ids[at])
+    const remove = (at: number) => (cmd: SheetCommands, ids: string[]) => cmd.deleteSheet(ids[at])
+    const move = (at: number, to: number) => (cmd: SheetCommands, ids: string[]) => cmd.moveSheet(ids[at], to)
+
+    test.each<[string, number[], (cmd: SheetCommands, ids: string[]) => void, string, number]>([
+      ['the first goes', [0], remove(0), 'Feb:Apr!B5', 333],
+      ['one in the middle goes', [2], remove(2), 'Jan:Apr!B5', 333],
+      ['one of all that differ goes', [0, 1, 1, 2, 2, 2], remove(1), 'Jan!B6,Mar!B8,Apr!B5', 333],
+      ['one is copied', [2], duplicate(2), "Jan:Feb!B5,'Mar:Mar (2)'!B6,Apr!B5", 555],
+      ['one before it is copied', [2], duplicate(1), "'Jan:Feb (2)'!B5,Mar!B6,Apr!B5", 555],
+      ['the last is copied', [2], duplicate(3), 'Jan:Feb!B5,Mar!B6,Apr!B5', 444],
+      ['one is dragged out', [2], move(2, 4), 'Jan:Apr!B5', 333],
+      ['one is dragged within', [2], move(2, 1), 'Jan!B5,Mar!B6,Feb:Apr!B5', 444],
+      ['the first is dragged out', [0], move(0, 4), 'Feb:Apr!B5', 333],
+      ['the reader is dragged in', [2], move(4, 2), 'Jan:Feb!B5,Mar!B6,Apr!B5', 444],
+    ])('%s', async (_, rows, change, expected, value) => {
+      const { ctl, book, cmd, select, sheets, state, total } = months()
+      vi.spyOn(ctl.dialogs, 'confirm').mockResolvedValue(true)
+      for (const at of rows) {
+        ctl.showSheet(sheets[at].id)
+        select('A5')
+        cmd.insert('rows')
+      }
+      const before = state()
+      const order = () => book.sheets().map(({ name }) => name)
+      const tabs = order()
+      change(
+        cmd,
+        book.sheets().map(({ id }) => id),
+      )
+      await vi.waitFor(() => expect(order()).not.toEqual(tabs), 200)
+      expect([total(), state()[0][1]]).toEqual([`=SUM(${expected})`, value])
+      cmd.undo()
+      expect(state()).toEqual(before)
+    })
+
+    test('a new sheet between two parts is read as the one before it', () => {
+      const { ctl, cmd, select, sheets, total } = months()
+      ctl.showSheet(sheets[2].id)
+      select('A5')
+      cmd.insert('rows')
+      cmd.addSheet()
+      expect(total()).toMatch(/^=SUM\(Jan:Feb!B5,'?Mar:[^!]+!B6,Apr!B5\)$/)
+    })
+  })
 })
 
 test('a sum over several sheets goes on with the others when the first or the last of them is deleted', async () => {

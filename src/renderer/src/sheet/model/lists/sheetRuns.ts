@@ -1,9 +1,8 @@
-// Sheets that go or get another place among the tabs, and what that means for the runs between two of them.
+// Sheets that come, go or get another place among the tabs, and what that means for the runs between two of them.
 
 import { namesOf, setNames } from '../names'
 import { rewriteFormulas } from '../positions'
-import { rewriteRefs } from '../references'
-import { hasRuns, runContext } from '../runs'
+import { changeTabs } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 
 /** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
@@ -15,31 +14,37 @@ export function runOfSheets(book: Workbook, context: readonly string[] = []): re
   return sheets.slice(from, to + 1)
 }
 
-/** For runs that begin or end with the sheet, `next` tells with which sheets they go on, as seen from one; null where they stay. */
-function changeEnds(
-  book: Workbook,
-  sheet: Sheet,
-  next: (run: readonly Sheet[], here: Sheet | null) => readonly Sheet[] | null,
-): void {
+/** Has all formulas follow a tab that comes, goes or changes places. */
+function followTabs(book: Workbook, sheet: Sheet, before: readonly Sheet[], after: readonly Sheet[]): void {
+  const [old, now] = [before, after].map(sheets => sheets.map(({ name }) => name))
+  const change = { sheet: sheet.name, before: old, after: now }
   rewriteFormulas(book, (formula, here) => {
-    if (!hasRuns(formula)) return formula
-    let isOther = false
-    const changed = rewriteRefs(formula, reference => {
-      const run = runOfSheets(book, reference.context)
-      const isEnd = run.length > 1 && (run[0] === sheet || run.at(-1) === sheet)
-      const sheets = isEnd && next(run, here)
-      if (!sheets) return reference
-      isOther = true
-      return { ...reference, context: runContext(sheets.map(({ name }) => name)) }
-    })
-    return isOther ? changed : formula
+    const isGone = here === sheet && !after.includes(sheet)
+    return isGone || !formula.includes('!') ? formula : changeTabs(formula, change, here?.name ?? null)
   })
 }
 
-/** Deletes a sheet, with the names that were its own. Runs that it began or ended go on with the others. */
+/** A sheet that has come between others belongs to the runs there. */
+export function followNewSheet(book: Workbook, id: string): void {
+  const [sheet, sheets] = [book.sheet(id)!, book.sheets()]
+  followTabs(
+    book,
+    sheet,
+    sheets.filter(each => each !== sheet),
+    sheets,
+  )
+}
+
+/** Deletes a sheet, with the names that were its own. Runs that it belonged to go on with the others. */
 export function deleteSheet(book: Workbook, sheet: Sheet): void {
   book.transact(() => {
-    changeEnds(book, sheet, (run, here) => (here === sheet ? null : run.filter(each => each !== sheet)))
+    const sheets = book.sheets()
+    followTabs(
+      book,
+      sheet,
+      sheets,
+      sheets.filter(each => each !== sheet),
+    )
     const names = Object.entries(namesOf(book))
     const left = names.filter(([, { scope }]) => scope !== sheet.id)
     if (left.length < names.length) setNames(book, Object.fromEntries(left))
@@ -47,23 +52,12 @@ export function deleteSheet(book: Workbook, sheet: Sheet): void {
   })
 }
 
-/**
- * Gives a sheet another place among the tabs. A run that it begins or ends keeps its sheets as long as they stand together. Otherwise
- * it reaches as far as the sheet goes, but for one that went behind its other end or beyond the reader: this has left it.
- */
+/** Gives a sheet another place among the tabs. */
 export function moveSheet(book: Workbook, sheet: Sheet, to: number): void {
   const order = book.sheets().filter(each => each !== sheet)
   order.splice(to, 0, sheet)
-  const goOn = (run: readonly Sheet[], here: Sheet | null) => {
-    const moved = order.filter(each => run.includes(each))
-    const [from, end] = [moved[0], moved.at(-1)!].map(each => order.indexOf(each))
-    if (end - from === run.length - 1) return moved
-    const isTurned = order.indexOf(run[0]) > order.indexOf(run.at(-1)!)
-    const readsItself = !!here && !run.includes(here) && order.slice(from, end).includes(here)
-    return isTurned || readsItself ? run.filter(each => each !== sheet) : null
-  }
   book.transact(() => {
-    changeEnds(book, sheet, goOn)
+    followTabs(book, sheet, book.sheets(), order)
     book.moveSheet(sheet.id, to)
   })
 }

@@ -9,6 +9,7 @@ import { bookOf, TYPED_VALUES } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
+import { followedFormula } from '../picking/followShifts'
 import { followCutBlocks, followMoves, followRecords } from './following'
 
 const NAMES = ['Ann', 'Ben']
@@ -229,4 +230,20 @@ test('a formula in the making names a sheet as others call it by now, and its ce
   renameSheet(there.book, there.sheet, 'Price list')
   shiftCells(there.book, there.sheet, 'cols', 1, 1)
   expect(ctl.editing.edit?.text).toBe("=MAX('Price list'!C1:C2")
+})
+
+test('a formula in the making has the same cells of each sheet after rows came on one of them', () => {
+  const { here, there } = twoWindows([['']])
+  const feb = here.book.addSheet('Feb')
+  here.book.setCell(here.book.sheet(feb)!, 9, 2, { v: 5 })
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A1')
+  const typed = '=SUM(Sheet1:Feb!C10)'
+  ctl.editing.start(typed, 'enter')
+  shiftCells(there.book, there.book.sheet(feb)!, 'rows', 2, 1)
+  const followed = '=SUM(Sheet1!C10,Feb!C11)'
+  expect(ctl.editing.edit?.text).toBe(followed)
+  expect(followedFormula(typed, here.book.sheet(feb)!, false, { axis: 'rows', at: 2, count: 1 })).toBe(
+    followed,
+  )
 })

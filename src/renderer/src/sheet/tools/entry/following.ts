@@ -18,8 +18,9 @@ import {
 import type { SheetSelection } from '../../grid'
 import { key, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
+import { shiftedFormula } from '../../model/positions'
 import type { CellPosition, CellRange } from '../../model/records'
-import { renameSheetIn, shiftFormula } from '../../model/references'
+import { renameSheetIn } from '../../model/references'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
@@ -147,7 +148,7 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
   if (!edit.text.startsWith('=')) return
   const text =
     move.kind === 'shift'
-      ? shiftFormula(edit.text, sheet.name, here, move)
+      ? shiftedFormula(edit.text, sheet, here, move)
       : carried({ f: edit.text }, [move], sheet, on, key(r, c))!.f!
   changeFormula(ctl, edit, text)
 }

@@ -3,9 +3,8 @@
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import type { SheetCell } from '../../auditing'
 import { followBlocks, followCell, type PinnedBlocks, useController } from '../../commands'
-import { shiftReference } from '../../model/positions'
+import { shiftedFormula, shiftReference } from '../../model/positions'
 import type { CellRange } from '../../model/records'
-import { shiftFormula } from '../../model/references'
 import { type Shift, shiftRange } from '../../model/shift'
 import { onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
@@ -53,7 +52,7 @@ export function followedText(text: string, ...shifted: [sheet: Sheet, isOwn: boo
 
 /** What may be a formula or a value; only a formula names cells. */
 export const followedFormula = (text: string, sheet: Sheet, isOwn: boolean, shift: Shift): string =>
-  text.startsWith('=') ? shiftFormula(text, sheet.name, isOwn, shift) : text
+  text.startsWith('=') ? shiftedFormula(text, sheet, isOwn, shift) : text
 
 /**
  * Cells of any sheet that are remembered while a dialog is open. They are set as a state is; deleted ones leave the list.

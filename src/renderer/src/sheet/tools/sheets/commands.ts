@@ -8,7 +8,7 @@ import {
   type TabCommands,
   toolState,
 } from '../../commands'
-import { deleteSheet, moveSheet } from '../../model/lists/sheetRuns'
+import { deleteSheet, followNewSheet, moveSheet } from '../../model/lists/sheetRuns'
 import { renameSheet } from '../../model/positions'
 import { sheetNameOf } from '../../model/resultSheets'
 import { addSheetCopy } from '../../model/sheetCopy'
@@ -45,6 +45,7 @@ function addSheet(ctl: SheetController): void {
   const name = freeName(book, book.sheets().length + 1, n => trWith('ورقة{0}', n))
   const id = book.transact(() => {
     const made = book.addSheet(name, placeOf(book, ctl.sheet.id) + 1)
+    followNewSheet(book, made)
     if (!english) book.setSheet(made, { rtl: true })
     return made
   })
