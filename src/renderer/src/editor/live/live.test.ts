@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
+import { TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
 import { documentSchema, type NodeJson } from '../schema'
 import { applyNamedStyle } from '../styles'
 import { addColumn, deleteColumns, deleteRows } from '../table'
@@ -53,21 +55,55 @@ test.each([
   expect(marksAt(there, 2)).toEqual([])
 })
 
-test('an edit that was not written is not shown either: all screens have the same text', () => {
-  const report = vi.spyOn(console, 'error').mockReturnValue()
-  const [here, there] = openTwo(p(text('a')), p(text('b')))
-  const { state, view } = here.editor
-  const edit = state.tr.insertText('x', 1)
-  const { binding } = ySyncPluginKey.getState(state)!
-  binding.mapping.set(binding.type, edit.doc) // it takes the edit for written
-  view.dispatch(edit)
-  expect(report).toHaveBeenCalledOnce()
-  report.mockRestore()
-  const textsOf = () => [here, there].map(({ editor }) => editor.getText({ blockSeparator: ' ' }))
-  expect(textsOf()).toEqual(['a b', 'a b'])
-  view.dispatch(view.state.tr.insertText('y', 2))
-  merge([here, there])
-  expect(textsOf()).toEqual(['ay b', 'ay b'])
+describe('all screens have the same text', () => {
+  const bindingOf = ({ editor }: Client) => ySyncPluginKey.getState(editor.state)!.binding
+  const textsOf = (clients: readonly Client[]) =>
+    clients.map(({ editor }) => editor.getText({ blockSeparator: ' ' }))
+
+  test('an edit that is written otherwise than it is shown is written once more', () => {
+    const report = vi.spyOn(console, 'error').mockReturnValue()
+    const clients = openTwo(p(text('a')), p(text('b')))
+    const [here] = clients
+    const { view } = here.editor
+    here.editor.commands.insertContentAt(5, 'c')
+    endStep(here.undoManager)
+    for (const letter of ['x', 'y']) {
+      const { tr } = view.state
+      const edit = tr.insertText(letter, tr.doc.content.size - 1).setNodeAttribute(3, 'align', letter)
+      const { type, mapping } = bindingOf(here)
+      mapping.set(type.get(1) as Y.XmlElement, edit.doc.child(1)) // it takes the line for written
+      view.dispatch(edit.setSelection(TextSelection.atEnd(edit.doc)))
+      expect(view.state.selection.eq(TextSelection.atEnd(view.state.doc))).toBe(true)
+    }
+    expect(report).toHaveBeenCalledTimes(2)
+    report.mockRestore()
+    merge(clients)
+    expect(textsOf(clients)).toEqual(['a bcxy', 'a bcxy'])
+    here.editor.commands.undo()
+    merge(clients)
+    expect(textsOf(clients)).toEqual(['a bc', 'a bc'])
+  })
+
+  test('words that were not written are handed back, and the caret stays', () => {
+    const report = vi.spyOn(console, 'error').mockReturnValue()
+    const clients = openTwo(p(text('a')), p(text('b')))
+    const [here] = clients
+    const stop = orphansOf(here.ydoc).subscribe(() => undefined)
+    const { state, view } = here.editor
+    const edit = state.tr.insertText('xyz', 4)
+    const { binding } = ySyncPluginKey.getState(state)!
+    binding.mapping.set(binding.type, edit.doc) // it takes the edit for written
+    view.dispatch(edit.setSelection(TextSelection.create(edit.doc, 8)))
+    expect(report).toHaveBeenCalledOnce()
+    report.mockRestore()
+    expect(textsOf(clients)).toEqual(['a b', 'a b'])
+    expect(orphansOf(here.ydoc).get()).toMatchObject([{ words: 'xyz' }])
+    stop()
+    expect(view.state.selection.head).toBe(5)
+    view.dispatch(view.state.tr.insertText('c'))
+    merge(clients)
+    expect(textsOf(clients)).toEqual(['a bc', 'a bc'])
+  })
 })
 
 test('marks that an early document kept as a list come back', () => {

@@ -237,13 +237,14 @@ export const SoundCaret = Extension.create({
 
 /**
  * When the binding draws the document for the first time, it would select the very first place in it, be it in front of a
- * table, where no caret can stand. It leaves that to others if it knows a selection already.
+ * table, where no caret can stand. It leaves that to others if it knows a selection already. Drawn once more, the caret stays.
  */
 export const FirstCaret = Extension.create({
   name: 'firstCaret',
   priority: 1100, // before the binding's own
-  addProseMirrorPlugins: () => [
-    new Plugin({
+  addProseMirrorPlugins() {
+    let isDrawn = false
+    const plugin = new Plugin({
       view(view) {
         const binding = ySyncPluginKey.getState(view.state)?.binding
         if (!binding) return {}
@@ -255,10 +256,15 @@ export const FirstCaret = Extension.create({
           },
         }
       },
-      appendTransaction([change], _before, state) {
+      appendTransaction([change], before, state) {
         if (!change.getMeta(ySyncPluginKey)?.binding) return null
-        return state.tr.setSelection(Selection.atStart(state.doc)).setMeta('addToHistory', false)
+        const selection = isDrawn
+          ? before.selection.map(state.doc, mappingOf(change))
+          : Selection.atStart(state.doc)
+        isDrawn = true
+        return state.tr.setSelection(selection).setMeta('addToHistory', false)
       },
-    }),
-  ],
+    })
+    return [plugin]
+  },
 })

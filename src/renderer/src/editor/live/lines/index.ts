@@ -69,7 +69,7 @@ const soFar = (change: Y.Transaction): Y.Transaction =>
   })
 
 /** Writes the edits of this user in place of the binding, so that others can follow them. */
-function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
+function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: SameText): void {
   const { doc: ydoc } = binding
   const write = binding._prosemirrorChanged.bind(binding)
   let written: PmNode | null = null
@@ -81,6 +81,8 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
       const before = known ?? (edit ? readDocument(binding, edit.before) : undefined)
+      // Then all that it has otherwise after the edit is how that was written.
+      const isRead = !!before && sameText.isShared(before, change)
       giveOldLineText(binding.type, before, doc)
       const verdict = edit?.root.getMeta(TRACK_SKIP)
       const isDecision = verdict === ACCEPTED || verdict === REJECTED
@@ -93,6 +95,11 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         if (!writeChangedBlocks(binding, before, doc)) write(doc)
         notePaired?.()
         typed?.note(doc)
+        if (isRead && !sameText.isShared(doc, change)) {
+          console.error('[lines] an edit is written once more, as it is shown')
+          binding.mapping.clear()
+          write(doc)
+        }
       })
       giveNewLinesTexts(change, view.state.schema)
       const isMoving = movesWords(change)
@@ -127,12 +134,12 @@ function watch(view: EditorView, editor: Editor): PluginView {
   decisionsOf(binding.doc)
   struckLog(binding.doc)
   noteOpened(binding.doc)
-  writeEdits(binding, view)
-  const mending = new Mending(view, editor, binding)
   const sameText = new SameText(binding)
+  writeEdits(binding, view, sameText)
+  const mending = new Mending(view, editor, binding)
   return {
     update: () => {
-      sameText.check(view.state.doc)
+      sameText.check(view)
       mending.onUpdate()
     },
     destroy: () => {
