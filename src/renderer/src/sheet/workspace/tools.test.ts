@@ -741,14 +741,14 @@ test.each([0, 1, 2])(
     const sheets = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
     for (const other of sheets.slice(1)) put(book, other, amounts)
     const year = book.sheet(book.addSheet('Year'))!
-    put(book, year, [['=SUM(Sheet1:Mar!A2:A5)'], ['=SUM(Sheet1:Mar!C2)']])
+    put(book, year, [['=SUM(Sheet1:Mar!A2:A5)'], ['=SUM(Sheet1:Mar!C2)'], ['=LARGE(Sheet1:Mar!A2:A5,3)']])
     for (const each of sheets) book.setCell(each, 1, 2, { v: 7 })
     const state = () => [year.cell(0, 0)?.f, ctl.calc.value(year, 0, 0)]
     const before = state()
     ctl.showSheet(sheets[at].id)
     select('A3')
     cmd.insert('rows')
-    expect(state()[1]).toBe(3333)
+    expect([state()[1], ctl.calc.value(year, 2, 0)]).toEqual([3333, 1000])
     cmd.remove('rows')
     expect(ctl.calc.value(year, 0, 0)).toBe(3333)
     select('A5')

@@ -25,12 +25,8 @@ function summed({ book }: { book: Workbook }): unknown[] {
   )
 }
 
-test.each([
-  [0, 1],
-  [1, 0],
-  [0, 0],
-  [3, 2],
-])('one inserts a row on sheet %d, another on sheet %d, and both undo it', (...at) => {
+/** Two devices with four months, and the sum of one cell of each. */
+function year() {
   const first = open(1)
   first.ydoc.transact(() => {
     const [year, ...months] = ['Year', ...MONTHS.toReversed()].map(
@@ -42,10 +38,20 @@ test.each([
   const state = Y.encodeStateAsUpdate(first.ydoc)
   const devices = [2, 3].map(client => open(client, state))
   const line = new Line(devices, () => 1)
-  const check = () => {
+  const check = (months = MONTHS) => {
     line.settle()
-    for (const device of devices) expect(summed(device)).toEqual(MONTHS)
+    for (const device of devices) expect(summed(device)).toEqual(months)
   }
+  return { devices, check }
+}
+
+test.each([
+  [0, 1],
+  [1, 0],
+  [0, 0],
+  [3, 2],
+])('one inserts a row on sheet %d, another on sheet %d, and both undo it', (...at) => {
+  const { devices, check } = year()
   for (const [i, { book }] of devices.entries()) shiftCells(book, book.sheets()[at[i]], 'rows', 2, 1)
   check()
   for (const { book } of devices) {
@@ -53,4 +59,15 @@ test.each([
     check()
   }
   expect(devices[0].book.sheets()[4].cell(0, 0)?.f).toBe('=SUM(Jan:Apr!C10)')
+})
+
+test.each([0, 2])('a deleted row that comes back is summed again, also after a row came on sheet %d', at => {
+  const { devices, check } = year()
+  const [one, other] = devices.map(({ book }) => book)
+  shiftCells(one, one.sheets()[0], 'rows', 9, -1)
+  check(MONTHS.slice(1))
+  shiftCells(other, other.sheets()[at], 'rows', 2, 1)
+  check(MONTHS.slice(1))
+  one.undo.undo()
+  check()
 })
