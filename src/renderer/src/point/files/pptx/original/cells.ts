@@ -68,6 +68,27 @@ const columnsIn = (rows: readonly Row[]): Row[] =>
     looks: [rows[0], rows.at(-1)!].map(({ looks }) => looks[c]),
   }))
 
+/** How many cells have the words that they had, if these are the columns. */
+function wordsKept(before: readonly Row[], now: readonly Row[], columns: readonly Origin[]): number {
+  const wordsIn = (rows: readonly Row[], column: number) =>
+    rows.map(({ cells }) => cells[column]).filter(Boolean)
+  return columns.reduce(
+    (sum, { from, isNew }, c) => sum + (isNew ? 0 : matches(wordsIn(before, from), wordsIn(now, c)).length),
+    0,
+  )
+}
+
+/**
+ * Where there are as many as before, they are the same ones, whatever their headings say by now: unless by their headings more words are
+ * where they were, as when one was deleted and another added.
+ */
+function columnOrigins(before: readonly Row[], now: readonly Row[], isPlain: boolean): Origin[] | undefined {
+  const known = isPlain ? originsOf(columnsIn(before), columnsIn(now), () => true) : undefined
+  if (before[0].cells.length !== now[0].cells.length) return known
+  const same = now[0].cells.map((_text, from) => ({ from, isNew: false }))
+  return known && wordsKept(before, now, known) > wordsKept(before, now, same) ? known : same
+}
+
 /** With the columns that `origins` names, where new ones have no words. */
 const inColumns = (rows: readonly Row[], origins: readonly Origin[], isNow: boolean): Row[] =>
   rows.map(({ cells, looks }) => {
@@ -96,16 +117,11 @@ export function cellEdits(
   const file = children(first(object, 'tbl'), 'tr')
   const [before, now] = [was, is].map(rowsOf)
   if (!now[0]?.cells.length || !before[0]?.cells.length || file.length !== before.length) return undefined
-  // As many as before are the same ones, whatever their headings say by now.
-  const columns =
-    before[0].cells.length === now[0].cells.length
-      ? now[0].cells.map((_text, from) => ({ from, isNew: false }))
-      : originsOf(columnsIn(before), columnsIn(now), () => true)
-  if (!columns) return undefined
-  const hasOtherColumns = columns.length !== before[0].cells.length || columns.some(({ isNew }) => isNew)
   const grid = children(first(object, 'tblGrid'), 'gridCol')
   const isPlain = file.every(isFree) && grid.length === before[0].cells.length && grown.across === 1
-  if (hasOtherColumns && !isPlain) return undefined
+  const columns = columnOrigins(before, now, isPlain)
+  if (!columns) return undefined
+  const hasOtherColumns = columns.length !== before[0].cells.length || columns.some(({ isNew }) => isNew)
   const origins = originsOf(
     inColumns(before, columns, false),
     inColumns(now, columns, true),

@@ -305,6 +305,20 @@ test('a table that gets a column and a row keeps its style, and the looks of its
   expect(table.match(/marT="7"/g)).toHaveLength(6)
 })
 
+test('a table that loses its first column and gets another at the end keeps what only the file knows of the one between', async () => {
+  const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
+  const own = (xml: string) => xml.replace(/marT="7"(?=\/><\/a:tc><\/a:tr>)/g, 'marT="8"')
+  const file = withParts({ 'ppt/second.xml': own(SECOND.replace('<a:tblGrid/>', grid)) })
+  const { archive } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const el = els.find(({ table }) => table)!
+    const less = { ...el, ...changeTable(el, 'delCol', { row: 0, col: 0 }) }
+    deck.updateEl(id, el.id, changeTable(less, 'colAfter', { row: 0, col: 0 })!)
+  })
+  const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
+  expect(table.match(/(?<=<a:t>)\w+|endPara|marT="\d"/g)).toEqual(['Two', 'marT="8"', 'endPara', 'marT="8"'])
+})
+
 test('a table with joined cells whose headings move on by one column has only other words', async () => {
   const style = '<a:tblPr firstRow="1"><a:tableStyleId>{5}</a:tableStyleId></a:tblPr>'
   const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
