@@ -122,12 +122,8 @@ function partsAfter(
     for (const name of before.slice(first, last + 1)) owners.set(name, part)
   }
   const run = [...owners.keys()]
-  // Single sheets may have been typed so: they are a run where several have the same cells at different places.
-  const isTyped =
-    run.length === parts.length &&
-    (parts.every(({ range }) => sameValue(range, parts[0].range)) ||
-      (run.length < 3 && after.length >= before.length))
-  if (run.length < 2 || isTyped) return null
+  // Where each part names a single sheet, somebody may have typed them so: they stay his.
+  if (run.length <= parts.length) return null
   const next: { part: FormulaReference; names: string[] }[] = []
   for (const name of runAfter(run, change, reader)) {
     if (parts.length > 1 && name === reader && !owners.has(name)) continue

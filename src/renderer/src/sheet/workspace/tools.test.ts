@@ -855,7 +855,13 @@ describe('months with a total below their records, and a year that sums these up
     test.each<[string, number[], (cmd: SheetCommands, ids: string[]) => void, string, number]>([
       ['the first goes', [0], remove(0), 'Feb:Apr!B5', 333],
       ['one in the middle goes', [2], remove(2), 'Jan:Apr!B5', 333],
-      ['one of all that differ goes', [0, 1, 1, 2, 2, 2], remove(1), 'Jan!B6,Mar!B8,Apr!B5', 333],
+      [
+        'one of those named singly is copied',
+        [0, 1, 1, 2, 2, 2],
+        duplicate(0),
+        'Jan!B6,Feb!B7,Mar!B8,Apr!B5',
+        444,
+      ],
       ['one is copied', [2], duplicate(2), "Jan:Feb!B5,'Mar:Mar (2)'!B6,Apr!B5", 555],
       ['one before it is copied', [2], duplicate(1), "'Jan:Feb (2)'!B5,Mar!B6,Apr!B5", 555],
       ['the last is copied', [2], duplicate(3), 'Jan:Feb!B5,Mar!B6,Apr!B5', 444],
