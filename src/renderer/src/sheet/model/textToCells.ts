@@ -29,8 +29,14 @@ type Texts = [
   brought?: Brought,
 ]
 
-/** What comes from cells of another workbook: all of them, or what they hold without their looks. Of LibreOffice, numbers. */
-export type Brought = 'cells' | 'contents' | 'numbers'
+/**
+ * What comes from cells of another workbook: all of them, or what they hold without their looks. Of other programs, which of
+ * them are numbers.
+ */
+export interface Brought {
+  isOwn: boolean
+  hasLooks: boolean
+}
 
 /** The reading half of that. */
 export function* textSteps(
@@ -52,10 +58,9 @@ export function* textSteps(
     bottom: typed.at(-1)?.r ?? at.r,
     right: Math.min(at.c + width, MAX_COLS) - 1,
   }
-  const isOwn = brought === 'cells' || brought === 'contents'
-  const read = isOwn
-    ? broughtSteps(sheet, typed, at.c, brought === 'cells')
-    : typedSteps(sheet, typed, at.c, undefined, brought === 'numbers')
+  const read = brought?.isOwn
+    ? broughtSteps(sheet, typed, at.c, brought.hasLooks)
+    : typedSteps(sheet, typed, at.c, undefined, brought)
   return { writes: yield* read, range }
 }
 

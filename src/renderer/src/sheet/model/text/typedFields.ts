@@ -4,7 +4,7 @@
 import { isPercentFormat } from 'numfmt'
 import type { DecimalSign } from '../../../../../common/writtenNumbers'
 import { key } from '../address'
-import { type CellRecord, MAX_COLS } from '../records'
+import { type CellRecord, type CellStyle, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
@@ -282,8 +282,9 @@ export function fieldReader(
 }
 
 /**
- * Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them; `areNumbers` when
- * those that are numbers stand there with all their signs, so that 5 is never 5%.
+ * Types fields into the sheet, each row of them from the column `left` on. `separator` is what parted them; `numbers` when
+ * those that are numbers stand there with all their signs, so that 5 is never 5%: they come with their looks, or are shown in
+ * those of their new cells.
  */
 export const typeFields = (book: Workbook, ...what: Parameters<typeof typedSteps>): void =>
   book.setAllowedCells(finish(typedSteps(...what)))
@@ -294,7 +295,7 @@ export function* typedSteps(
   rows: readonly { r: number; fields: readonly string[] }[],
   left: number,
   separator?: string,
-  areNumbers = false,
+  numbers?: { hasLooks: boolean },
 ): Steps<CellWrites> {
   const writes: CellWrites = { sheet, keys: [], records: [] }
   if (!rows.length) return writes
@@ -314,20 +315,28 @@ export function* typedSteps(
     if (i % STEP === STEP - 1) yield i / rows.length
     fields.slice(0, MAX_COLS - left).forEach((field, j) => {
       let there = sheet.typedCell(r, left + j)
+      let shown: CellStyle | undefined
       if (there?.s?.fmt && isPercentFormat(there.s.fmt)) {
-        areSizes[j] ??= areNumbers || rows.some(row => isBeyondShares(row.fields[j], manners[j]))
+        areSizes[j] ??= rows.some(row => isBeyondShares(row.fields[j], manners[j]))
+        const isNumber = !!numbers && amountIn(field, manners[j]) !== undefined
+        if (isNumber && !numbers.hasLooks && !areSizes[j]) shown = there.s
         const { fmt: _, ...s } = there.s
-        if (areSizes[j]) there = { ...there, s }
+        if (areSizes[j] || isNumber) there = { ...there, s }
       }
+      const cell = cellOf(field, j, there)
       writes.keys.push(key(r, left + j))
-      writes.records.push(clean(cellOf(field, j, there)))
+      writes.records.push(clean(shown ? { ...cell, s: shown } : cell))
     })
   }
   return writes
 }
 
 /** Over 12%, 15 means 15%; but a column with 1,519.68 has amounts, whatever stood there before. */
-function isBeyondShares(field = '', { decimal }: Manner): boolean {
+const isBeyondShares = (field: string | undefined, manner: Manner): boolean =>
+  Math.abs(amountIn(field, manner) ?? 0) > 1000
+
+/** The number of a field that has no percent sign. */
+function amountIn(field = '', { decimal }: Manner): number | undefined {
   const number = readNumber(latinNumber(field).trim(), decimal)
-  return !!number && Math.abs(number.value) > 1000 && !isPercentFormat(number.fmt ?? '')
+  return number && !isPercentFormat(number.fmt ?? '') ? number.value : undefined
 }

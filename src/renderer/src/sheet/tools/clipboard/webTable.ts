@@ -36,8 +36,8 @@ const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-
 
 /** How the texts of a copied table are to be taken; as if they were typed where it tells nothing more. */
 export function broughtIn(html: string, hasLooks: boolean): Brought | undefined {
-  if (isFromWorkbook(html)) return hasLooks ? 'cells' : 'contents'
-  return /<td\b[^>]*\ssdval=/i.test(html) ? 'numbers' : undefined
+  const isOwn = isFromWorkbook(html)
+  return isOwn || /<td\b[^>]*\ssdval=/i.test(html) ? { isOwn, hasLooks } : undefined
 }
 
 /**
