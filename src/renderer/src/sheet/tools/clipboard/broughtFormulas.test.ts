@@ -129,19 +129,23 @@ test('what is pasted over cells of another workbook is what was copied, whatever
   expect(cells('values')[0].map(cell => cell?.s)).toEqual([percent.s, percent.s, { fmt: '0.0%', b: true }])
 })
 
-test.each([['LibreOffice', '<table><tr><td sdval="5">5<td sdval="0.2" sdnum="1033;0;0%">20%<td>']])(
-  'a number of %s is no percentage because one stood there',
-  (_name, html) => {
-    const percent = { v: 0.12, s: { fmt: '0%', b: true } }
-    const cells = (mode: PasteMode) => {
-      const { sheet } = pasteInto('A1', ['5\t20%\t', html], mode, [[percent, percent, percent]])
-      return [0, 1, 2].map(c => sheet.cell(0, c))
-    }
-    const [, ...others] = [null, { ...percent, v: 0.2 }, { s: percent.s }]
-    expect(cells('all')).toEqual([{ v: 5, s: { b: true } }, ...others])
-    expect(cells('values')).toEqual([{ ...percent, v: 5 }, ...others])
-  },
-)
+test.each([
+  ['LibreOffice', '<table><tr><td sdval="5">5<td sdval="0.2" sdnum="1033;0;0%">20%<td>'],
+  [
+    'Excel',
+    '<meta name=ProgId content=Excel.Sheet><table><tr><td class=xl65>5<td class=xl66>20%<td></table>',
+  ],
+  ['Google Sheets', '<table data-sheets-root="1"><tr><td>5<td>20%<td></table>'],
+])('a number of %s is no percentage because one stood there', (_name, html) => {
+  const percent = { v: 0.12, s: { fmt: '0%', b: true } }
+  const cells = (mode: PasteMode) => {
+    const { sheet } = pasteInto('A1', ['5\t20%\t', html], mode, [[percent, percent, percent]])
+    return [0, 1, 2].map(c => sheet.cell(0, c))
+  }
+  const others = [{ ...percent, v: 0.2 }, { s: percent.s }]
+  expect(cells('all')).toEqual([{ v: 5, s: { b: true } }, ...others])
+  expect(cells('values')).toEqual([{ ...percent, v: 5 }, ...others])
+})
 
 test('a formula has the format that its result comes with', () => {
   const shown = (f: string, fmt: string): CellRecord => ({ f, s: { fmt } })

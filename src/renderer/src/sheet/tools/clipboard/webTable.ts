@@ -37,8 +37,11 @@ const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-
 /** How the texts of a copied table are to be taken; as if they were typed where it tells nothing more. */
 export function broughtIn(html: string, hasLooks: boolean): Brought | undefined {
   const isOwn = isFromWorkbook(html)
-  return isOwn || /<td\b[^>]*\ssdval=/i.test(html) ? { isOwn, hasLooks } : undefined
+  return isOwn || OF_SHEETS.test(html) ? { isOwn, hasLooks } : undefined
 }
+
+/** How LibreOffice, Google Sheets and Excel mark what was copied from their sheets. */
+const OF_SHEETS = /<td\b[^>]*\ssdval=|<[^>]+\sdata-sheets-|<meta\b[^>]*\scontent=["']?Excel\.Sheet\b/i
 
 /**
  * LibreOffice's sheets tell of each cell whether it is a number: all others are texts. Its documents, whose cells have
