@@ -108,11 +108,12 @@ function drawn(
   numbers: Numbers,
   { left, textW }: PageBox,
   changes: BandChanges | null,
+  looks: DocLayout['fileLooks'],
 ): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const lines: Line[] = []
-  const own = reworded(pages?.shown[part] ?? [], changes, { kind, width: textW })
+  const own = reworded(pages?.shown[part] ?? [], changes, { kind, width: textW, looks })
   const content = own.flatMap(node => prepared(node, numbers, lines))
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
@@ -181,6 +182,7 @@ export function measureLetterhead(
       { page: '1', pages: '1', headOn: head => shown.longestHead(head) },
       box,
       shown.changesOf(layout, kind, part),
+      layout.fileLooks,
     ),
   )
   for (const band of bands) {
@@ -235,7 +237,7 @@ export function letterheadBand(
       element.style.height = `${height}px`
       element.style.paddingInline = `${box.left}px ${box.right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part) element.append(drawn(schema, { kind, part }, numbers, box, changes))
+      if (part) element.append(drawn(schema, { kind, part }, numbers, box, changes, layout.fileLooks))
       element.append(...layers)
       return element
     },
@@ -269,7 +271,7 @@ export function inLookOfFile(
   const looking = (text: string) =>
     schema.text(
       text,
-      marksFor(model, text)?.map(mark => Mark.fromJSON(schema, mark)),
+      marksFor(model, text, layout.fileLooks).map(mark => Mark.fromJSON(schema, mark)),
     )
   const distance = layout[`${kind}Distance`] || letterhead()?.distance(kind, page) || 0
   const serializer = DOMSerializer.fromSchema(schema)

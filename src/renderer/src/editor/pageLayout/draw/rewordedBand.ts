@@ -1,27 +1,42 @@
 // What was set anew in a header or footer of an opened file, as the pages show it.
-import type { NodeJson } from '../../schema/json'
-import { ownSide } from '../../schema/sides'
+import type { MarkJson, NodeJson } from '../../schema/json'
+import { ownSide, type Side } from '../../schema/sides'
+import type { FileLook } from '../../styles/model'
 import { type BandChanges, wordsFor } from '../model/bandChanges'
 import { fieldPieces, hasFields, PAGE_SIGNS } from '../model/bandFields'
-import { type BandLine, freePlace, type LineSetup, type Shown, withText } from '../model/bandPlaces'
+import { type BandLine, freePlace, isEmpty, type LineSetup, type Shown, withText } from '../model/bandPlaces'
 import { type BandKind, BETWEEN } from '../model/bands'
 import {
   addedWords,
   type BandWords,
   runningIn,
+  sideOfAdded,
   turnedSide,
   withChangedWords,
   withEndMark,
 } from '../model/bandWords'
 import { linesIn, piecesOf } from '../model/carried'
 
-/** Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: it shows that of the former. */
-export const marksFor = ({ text = '', marks }: NodeJson, now: string): NodeJson['marks'] =>
-  turnedSide(text, now)
-    ? marks?.map(mark =>
-        mark.type === 'textStyle' ? { ...mark, attrs: { ...mark.attrs, fontFamily: null } } : mark,
-      )
-    : marks
+/**
+ * Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: where these words are in
+ * the other script than the former, they have the font that most text there has in theirs.
+ */
+export function marksFor(
+  { text = '', marks = [] }: NodeJson,
+  now: string,
+  looks: readonly FileLook[] = [],
+): MarkJson[] {
+  const side = turnedSide(text, now)
+  if (!side) return marks
+  const others = looks.find(({ kind }) => kind === 'text')?.others
+  const fontFamily = (others?.side === side && others.fontFamily) || null
+  const isStyle = ({ type }: MarkJson) => type === 'textStyle'
+  const style = { type: 'textStyle', attrs: { ...marks.find(isStyle)?.attrs, fontFamily } }
+  return [
+    ...marks.filter(mark => !isStyle(mark)),
+    ...(Object.values(style.attrs).some(Boolean) ? [style] : []),
+  ]
+}
 
 /** A number of the page stays among the words that it has around it now. */
 function aroundNumber(node: NodeJson, now: string): NodeJson[] {
@@ -33,11 +48,11 @@ function aroundNumber(node: NodeJson, now: string): NodeJson[] {
 }
 
 /** What stands behind a tab is a text of its own. */
-function retold(node: NodeJson, now: string): NodeJson[] {
+function retold(node: NodeJson, now: string, looks?: readonly FileLook[]): NodeJson[] {
   const was = node.text!.split('\t')
   return now.split('\t').map((text, i) => {
-    const marks = marksFor({ ...node, text: was[i] }, text)
-    return { ...node, text: i ? `\t${text}` : text, ...(marks && { marks }) }
+    const marks = marksFor({ ...node, text: was[i] }, text, looks)
+    return { ...node, text: i ? `\t${text}` : text, marks: marks.length ? marks : undefined }
   })
 }
 
@@ -51,11 +66,11 @@ function turned({ attrs = {}, content = [] }: NodeJson, was: string, now: string
   return { ...attrs, dir: side, textAlign: isPlaced ? attrs.textAlign : before === 'rtl' ? 'right' : 'left' }
 }
 
-function withTexts(line: NodeJson, texts: readonly string[]): NodeJson {
+function withTexts(line: NodeJson, texts: readonly string[], looks?: readonly FileLook[]): NodeJson {
   const [was, now] = [piecesOf(line), texts].map(pieces => pieces.join(''))
   if (was === now) return line
   const content = line.content!.flatMap((child, i) => {
-    if (child.text !== undefined) return retold(child, texts[i])
+    if (child.text !== undefined) return retold(child, texts[i], looks)
     return hasFields(texts[i]) || !texts[i] ? aroundNumber(child, texts[i]) : [child]
   })
   const shown = { ...line, attrs: turned(line, was, now), content: content.filter(({ text }) => text !== '') }
@@ -88,7 +103,7 @@ function withEndMarks(line: NodeJson, was: readonly string[], now: readonly stri
 export function reworded(
   nodes: readonly NodeJson[],
   changes: BandChanges | null,
-  { kind, width }: { kind: BandKind; width: number },
+  { kind, width, looks }: { kind: BandKind; width: number; looks?: readonly FileLook[] },
 ): readonly NodeJson[] {
   if (!changes) return nodes
   const lines = nodes.flatMap(linesIn)
@@ -98,10 +113,12 @@ export function reworded(
     changes,
   )
   const now = withChangedWords(pieces, texts ?? [])
-  const changed = new Map(lines.map((line, i) => [line, withTexts(line, now[i])]))
+  const changed = new Map(lines.map((line, i) => [line, withTexts(line, now[i], looks)]))
   const visit = (node: NodeJson): NodeJson =>
     changed.get(node) ?? (node.content ? { ...node, content: node.content.map(visit) } : node)
-  const band = addedWords(texts ?? []).reduce((own, words) => withAdded(own, words, width), nodes.map(visit))
+  const added = addedWords(texts ?? [])
+  const before = { nodes, side: sideOfAdded(added), width, looks }
+  const band = added.reduce((own, words) => withAdded(own, words, before), nodes.map(visit))
   return withLine(band, kind, changes.hasLine).flatMap(withFields)
 }
 
@@ -180,14 +197,35 @@ function bandLineOf(line: NodeJson): BandLine {
 const textsIn = (node: NodeJson) =>
   linesIn(node).flatMap(({ content = [] }) => content.filter(({ text }) => text?.trim()))
 
-function withAdded(nodes: readonly NodeJson[], added: BandWords, width: number): NodeJson[] {
+const FACING: Record<string, string> = { left: 'right', right: 'left' }
+
+/** A line that shows nothing turns to the side of what comes into it. */
+function lineFor(line: NodeJson, side: Side | null): NodeJson {
+  const band = bandLineOf(line)
+  if (!side || !isEmpty(band) || band.setup.rtl === (side === 'rtl')) return line
+  const { textAlign } = line.attrs ?? {}
+  return { ...line, attrs: { ...line.attrs, dir: side, textAlign: FACING[textAlign] ?? textAlign } }
+}
+
+/** The band as the file has it, and the side of all texts that are added. */
+interface Before {
+  nodes: readonly NodeJson[]
+  side: Side | null
+  width: number
+  looks?: readonly FileLook[]
+}
+
+function withAdded(nodes: readonly NodeJson[], added: BandWords, before: Before): NodeJson[] {
   const { now } = added
   const free = freePlace(nodes.map(bandLineOf), added)
   const last = nodes.findLast(isPlain)
-  const line: NodeJson = nodes[free.line] ?? { type: 'paragraph', attrs: { ...last?.attrs } }
-  const model = textsIn(line).at(-1) ?? nodes.flatMap(textsIn).at(-1)
-  const marks = model && marksFor(model, now)
-  const words = (text: string): NodeJson => ({ type: 'text', text, ...(marks && { marks }) })
+  const place: NodeJson = nodes[free.line] ?? { type: 'paragraph', attrs: { ...last?.attrs } }
+  const line = lineFor(place, before.side)
+  // Words that are gone leave their look to those in their place.
+  const were = before.nodes.slice(free.line, free.line + 1)
+  const model = [[line], were, nodes, before.nodes].flatMap(some => some.flatMap(textsIn).at(-1) ?? [])[0]
+  const marks = model && marksFor(model, now, before.looks)
+  const words = (text: string): NodeJson => ({ type: 'text', text, ...(marks?.length && { marks }) })
   // Words of the other side turn no line in which others stand.
   const dir = line.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
   const own = runningIn(now, dir)
@@ -196,12 +234,12 @@ function withAdded(nodes: readonly NodeJson[], added: BandWords, width: number):
     textsOf(line),
     free.place,
     [words(free.hasNumber ? own + BETWEEN : own)],
-    width,
+    before.width,
   )
   const content = texts.flatMap((text, i) => (i ? [words('\t'), ...text] : text))
   const placed = stops && { stops, textAlign: dir === 'rtl' ? 'right' : 'left' }
   const other = { ...line, attrs: { ...line.attrs, dir, ...placed }, content }
-  if (nodes.includes(line)) return nodes.map(node => (node === line ? other : node))
+  if (nodes.includes(place)) return nodes.map(node => (node === place ? other : node))
   // Paragraphs with the same border share it: it stands above the first, or under the last.
   const isUnder = last?.attrs?.border === 'bottom'
   const bare = (node: NodeJson): NodeJson => ({ ...node, attrs: { ...node.attrs, border: null } })

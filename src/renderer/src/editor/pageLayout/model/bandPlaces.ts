@@ -48,6 +48,8 @@ export interface FreePlace {
   hasNumber: boolean
 }
 
+export const isEmpty = ({ shown }: BandLine): boolean => !!shown?.every(one => !one)
+
 export function freePlace(
   lines: readonly BandLine[],
   { place, isAlone }: Pick<BandWords, 'place' | 'isAlone'>,
@@ -56,7 +58,6 @@ export function freePlace(
     const places = placesOf(line)
     return places.length ? (line.shown![places.indexOf(at)] ?? null) : undefined
   }
-  const isEmpty = ({ shown }: BandLine) => !!shown?.every(one => !one)
   const empty = { line: lines.findLastIndex(isEmpty), place, hasNumber: false }
   if (isAlone) return empty
   const numbered = lines.findLastIndex(line => shownAt(line, place) === 'number')

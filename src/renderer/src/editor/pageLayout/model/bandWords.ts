@@ -259,6 +259,12 @@ export function withEndMark(text: string, side: Side, end: 'start' | 'end'): str
   return end === 'start' ? SIDE_MARKS[side] + words : words + SIDE_MARKS[side]
 }
 
+/** That of a line in which nothing stands yet: it runs as its texts do, the middle one first. Null for digits alone. */
+export function sideOfAdded(texts: readonly BandWords[]): Side | null {
+  const wordsAt = (place: BandPlace) => texts.filter(one => one.place === place).map(({ now }) => now)
+  return ownSide(null, (['center', 'right', 'left'] as const).flatMap(wordsAt).join(' '))
+}
+
 /** A text that comes into a line: between what stands there it runs by itself. */
 export function runningIn(text: string, lineSide: Side): string {
   const side = ownSide(null, text)

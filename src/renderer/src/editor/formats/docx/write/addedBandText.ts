@@ -1,9 +1,10 @@
 // A text for a place of an opened file's header or footer that had none: it comes into a line of the file.
 import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { fieldPieces } from '../../../pageLayout/model/bandFields'
-import { type BandLine, freePlace, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
+import { type BandLine, freePlace, isEmpty, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
 import { BETWEEN } from '../../../pageLayout/model/bands'
 import { type BandWords, runningIn } from '../../../pageLayout/model/bandWords'
+import type { Side } from '../../../schema/sides'
 import type { TabStop } from '../../../schema/tabStops'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { setupOfLine } from '../read/bands'
@@ -110,7 +111,24 @@ function settingsWith(settings: XmlElement, { setup }: BandLine, stops: readonly
   return withElements(settings, elements, PARAGRAPH_ORDER)
 }
 
-export function withAddedText(root: XmlElement, added: BandWords, page: BandPage): XmlElement {
+/** A line that shows nothing turns to the side of what comes into it. */
+function lineFor(line: XmlElement, side: Side | null, page: BandPage): XmlElement {
+  const band = bandLineOf(line, page)
+  const rtl = side === 'rtl'
+  if (!side || !isEmpty(band) || band.setup.rtl === rtl) return line
+  const settings = child(line, 'pPr') ?? elementsFrom('<w:pPr/>')[0]
+  const bidi = `<w:bidi w:val="${rtl ? 1 : 0}"/>`
+  const content = line.children.filter(one => typeof one === 'string' || one.local !== 'pPr')
+  return { ...line, children: [withElements(settings, { bidi }, PARAGRAPH_ORDER), ...content] }
+}
+
+/** `side` is that of all texts that are added. */
+export function withAddedText(
+  root: XmlElement,
+  added: BandWords,
+  side: Side | null,
+  page: BandPage,
+): XmlElement {
   const { now } = added
   const lines = elementsIn(root)
   const free = freePlace(
@@ -121,7 +139,8 @@ export function withAddedText(root: XmlElement, added: BandWords, page: BandPage
     lines.findLast(({ local }) => local === 'p'),
     'pPr',
   )
-  const line = lines[free.line] ?? { ...elementsFrom('<w:p/>')[0], children: last ? [last] : [] }
+  const place = lines[free.line] ?? { ...elementsFrom('<w:p/>')[0], children: last ? [last] : [] }
+  const line = lineFor(place, side, page)
   const look = lookIn(line) ?? lookIn(root) ?? elementsFrom('<w:rPr/>')[0]
   const dressed = (run: XmlElement): XmlElement => {
     const rtl = child(child(run, 'rPr'), 'rtl') !== undefined
@@ -140,6 +159,6 @@ export function withAddedText(root: XmlElement, added: BandWords, page: BandPage
   const settings = child(line, 'pPr') ?? elementsFrom('<w:pPr/>')[0]
   const content = texts.flatMap((text, i) => (i ? [...tab, ...text] : text))
   const other = { ...line, children: [stops ? settingsWith(settings, band, stops) : settings, ...content] }
-  const children = lines.includes(line) ? lines.map(one => (one === line ? other : one)) : [...lines, other]
+  const children = lines.includes(place) ? lines.map(one => (one === place ? other : one)) : [...lines, other]
   return { ...root, children }
 }

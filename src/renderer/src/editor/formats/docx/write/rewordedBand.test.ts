@@ -62,3 +62,30 @@ test('a text for an empty place runs by itself in a line of the other side, on t
   const [drawn] = reworded([shown], change, { kind: 'header', width: 600 })
   expect(drawn.content!.map(({ text }) => text).join('')).toBe(`Lindqvist\t${arabic}\u200f\t2026`)
 })
+
+test('a line whose only text gives way to one of the other side runs as that does, in the same size', () => {
+  const [english, arabic] = ['Northwind – NS-114', 'شركة – اتفاقية NS-114']
+  const texts = [
+    { place: 'left', was: english, now: '' },
+    { place: 'right', was: '', now: arabic },
+  ] as const
+  const styles = { docPara: {}, defaultPara: '', resolve: () => ({ para: {} }) } as never
+  const line = `<w:p><w:pPr><w:bidi w:val="0"/><w:jc w:val="left"/></w:pPr><w:r><w:t>${english}</w:t></w:r></w:p>`
+  const page = { styles, width: 600, title: '' }
+  const written = elementXml(withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', { texts }, page))
+  expect(written).toContain('<w:bidi w:val="1"/><w:jc w:val="left"/>')
+  expect(written).not.toContain('<w:tab/>')
+  const style = (fontFamily: string) => [{ type: 'textStyle', attrs: { fontFamily, fontSize: '9pt' } }]
+  const shown = {
+    type: 'paragraph',
+    attrs: { dir: 'ltr', textAlign: 'left' },
+    content: [{ type: 'text', text: english, marks: style('Carlito') }],
+  }
+  const looks = [{ kind: 'text', others: { side: 'rtl', fontFamily: 'Amiri' } }] as const
+  const [drawn] = reworded([shown], { texts }, { kind: 'header', width: 600, looks })
+  expect(drawn).toEqual({
+    type: 'paragraph',
+    attrs: { dir: 'rtl', textAlign: 'right' },
+    content: [{ type: 'text', text: arabic, marks: style('Amiri') }],
+  })
+})

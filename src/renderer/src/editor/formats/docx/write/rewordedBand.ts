@@ -7,6 +7,7 @@ import {
   addedWords,
   OBJECT,
   SIDE_MARKS,
+  sideOfAdded,
   turnedSide,
   withChangedWords,
   withEndMark,
@@ -164,7 +165,9 @@ export function withBandChanges(
       ? turned({ ...element, children }, element, page.styles)
       : { ...element, children }
   }
-  const band = addedWords(words).reduce((own, one) => withAddedText(own, one, page), reworded(root))
+  const added = addedWords(words)
+  const side = sideOfAdded(added)
+  const band = added.reduce((own, one) => withAddedText(own, one, side, page), reworded(root))
   const isRtl = (line: XmlElement) => setupOfLine(line, page.styles).rtl
   return withBandFields(withBandLine(band, kind, changes.hasLine), page.title, isRtl)
 }
