@@ -5,7 +5,7 @@ import { type EditorState, Selection } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { hasHeaderRow, isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
-import { sortByTexts, valuesFromTop } from '../../text/model/order'
+import { firstOfColumn, sortByTexts } from '../../text/model/order'
 import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
 import {
   cellAt,
@@ -67,30 +67,18 @@ function headingsOf(rows: readonly PmNode[], spans: string): number {
   )
 }
 
-type Values = readonly (number | null)[]
-
-/** As the sizes of packages and the steps of a price list are. */
-const isRound = (value: number | null) => /^(?:1|2|25|5)0*$/.test(String(value))
-
-/** 1 where the numbers of a row rise from column to column, -1 where they fall, 0 for others. */
-function directionOf(numbers: Values): number {
-  const signs = numbers.slice(1).map((value, i) => Math.sign(value! - numbers[i]!))
-  return signs.length > 1 && !numbers.includes(null) && signs.every(sign => sign === signs[0]) ? signs[0] : 0
-}
-
 /**
- * Whether the numbers at the top go on from column to column, as weeks, sizes and quantities do in headings. Those of a record may rise as
- * well, and then those of the others mostly do so too.
+ * Whether numbers go on from column to column, as weeks, sizes and quantities do in headings. Those of a record may do so as well, and
+ * plainly are none where it also begins with a number: headings begin with a word for the names below, or with nothing.
  */
-function isScale(columns: readonly (Values | null)[]): boolean {
-  if (columns.some((column, i) => column && columns[i + 1]?.[0] === column[0]! + 1)) return true
-  const numbers = columns.filter(column => column !== null)
-  const [top, ...below] = (numbers[0] ?? []).map((_value, row) => numbers.map(column => column[row]))
-  const direction = top ? directionOf(top) : 0
-  if (!direction) return false
-  const isEven = top.every((value, i) => !i || value! - top[i - 1]! === top[1]! - top[0]!)
-  const alike = below.filter(row => directionOf(row) === direction)
-  return isEven || (top.every(isRound) && alike.length * 2 <= below.length)
+function isScale(values: readonly (number | null)[]): boolean {
+  if (values[0] !== null) return false
+  const numbers = values.filter(value => value !== null)
+  const steps = numbers.slice(1).map((value, i) => value - numbers[i])
+  return (
+    values.some((value, col) => value !== null && values[col + 1] === value + 1) ||
+    (steps.length > 1 && (steps.every(step => step > 0) || steps.every(step => step < 0)))
+  )
 }
 
 /** Whether the table plainly has no headings: its first row holds numbers or dates above others. */
@@ -102,10 +90,10 @@ export function beginsWithRecord(editor: Editor): boolean {
   if (headingsOf(table.children, usualSpans(table.children)) > 1 || first.attrs.repeatHeader) return false
   if (hasHeaderRow(table) || first.children.some(({ type }) => type.name === 'tableHeader')) return false
   const textAt = slotTexts(grid)
-  const columns = Array.from({ length: map.width }, (_, col) =>
-    valuesFromTop(Array.from({ length: map.height }, (_, row) => textAt(row, col))),
+  const values = Array.from({ length: map.width }, (_, col) =>
+    firstOfColumn(Array.from({ length: map.height }, (_, row) => textAt(row, col))),
   )
-  return !isScale(columns) && columns.some(Boolean)
+  return !isScale(values) && values.some(value => value !== null)
 }
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */

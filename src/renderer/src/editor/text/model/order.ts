@@ -57,15 +57,15 @@ const isTime = (text: string) =>
   (WITH_YEAR.test(text) && [false, true].some(monthFirst => !Number.isNaN(dateIn(text, monthFirst))))
 
 /**
- * The values of a column whose first text is plainly one of those below it, and no heading: years and days also head columns of other
- * numbers. Null for a cell without one.
+ * The value of the first text of a column where it is plainly one of those below it, and no heading: years and days also head
+ * columns of other numbers.
  */
-export function valuesFromTop(texts: readonly string[]): (number | null)[] | null {
-  const values = sortValues(texts).map(value => (typeof value === 'number' ? value : null))
+export function firstOfColumn(texts: readonly string[]): number | null {
+  const values = sortValues(texts)
   const [head, ...below] = texts.map(text => latinNumerals(text).trim())
-  const isNumber = (text: string, row: number) => !text || values[row + 1] !== null
-  if (!head || values[0] === null || !below.some(Boolean) || !below.every(isNumber)) return null
-  return isTime(head) && !below.every(text => !text || isTime(text)) ? null : values
+  const isNumber = (text: string, row: number) => !text || typeof values[row + 1] === 'number'
+  if (!head || typeof values[0] !== 'number' || !below.some(Boolean) || !below.every(isNumber)) return null
+  return isTime(head) && !below.every(text => !text || isTime(text)) ? null : values[0]
 }
 
 const compareTexts = textOrder({ numeric: true, sensitivity: 'base' })
