@@ -12,6 +12,7 @@ import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
 import { followOrder, orderedMerge } from './lists/recordOrder'
 import { shiftHiding } from './lists/storedHiding'
 import { refreshTotals } from './lists/tables'
+import { keepingRuns } from './lists/wideRuns'
 import { moveOutputs, placeAfterMove } from './movedOutputs'
 import { liftRanges } from './movedRanges'
 import { sameValue } from './plain'
@@ -591,7 +592,11 @@ export const named = <S extends Shift>(shift: S): S =>
 export const plannedShift = (sheet: Sheet, shift: Shift): Steps<ShiftPlan> => planShift(sheet, named(shift))
 
 /** The same, also for rows or columns that do not stand together: all in one pass. */
-export function shiftLines(book: Workbook, sheet: Sheet, lines: Shift, plan?: ShiftPlan): boolean {
+export const shiftLines = (book: Workbook, sheet: Sheet, lines: Shift, plan?: ShiftPlan): boolean =>
+  keepingRuns(book, sheet, lines, () => shiftMerged(book, sheet, lines, plan))
+
+/** The same where the steps of several people are brought together: what else belongs to a step comes with it. */
+export function shiftMerged(book: Workbook, sheet: Sheet, lines: Shift, plan?: ShiftPlan): boolean {
   if (!lines.count) return true
   if (lines.count > 0 && pushesOff(sheet, lines)) return false
   const shift = plan?.shift ?? named(lines)

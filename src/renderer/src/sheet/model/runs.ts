@@ -4,7 +4,7 @@
 import type * as Y from 'yjs'
 import { sameValue } from './plain'
 import { type FormulaReference, partRefs, referenceAfter } from './references'
-import type { Sheet } from './workbook'
+import type { Sheet, Workbook } from './workbook'
 
 /** The names of all sheets in the order of their tabs, and the place of the one whose cells move. */
 export interface Tabs {
@@ -19,6 +19,15 @@ export function tabsOf({ id, map }: Sheet): Tabs {
   const order = new Set(map.doc?.getArray<string>('sheetOrder').toArray())
   const ids = [...order].filter(each => sheets?.has(each))
   return { names: ids.map(each => String(sheets!.get(each)!.get('name'))), at: ids.indexOf(id) }
+}
+
+/** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
+export function runOfSheets(book: Workbook, context: readonly string[] = []): readonly Sheet[] {
+  const ends = context.length === 1 ? context[0].split(':').map(name => book.sheetByName(name)) : []
+  if (ends.length !== 2 || ends.includes(null)) return []
+  const sheets = book.sheets()
+  const [from, to] = ends.map(end => sheets.indexOf(end!)).sort((a, b) => a - b)
+  return sheets.slice(from, to + 1)
 }
 
 /** The first and the last tab of which the reference reads cells; null where it names none. */

@@ -3,7 +3,8 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { shiftCells } from '../positions'
+import { shiftCells, shiftLines } from '../positions'
+import { scattered } from '../shift'
 import { Workbook } from '../workbook'
 
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr']
@@ -70,4 +71,21 @@ test.each([0, 2])('a deleted row that comes back is summed again, also after a r
   check(MONTHS.slice(1))
   one.undo.undo()
   check()
+})
+
+test('the largest of all sheets is found however rows come in', () => {
+  const { book, ydoc } = open(1)
+  const [jan, , total] = ydoc.transact(() => {
+    const sheets = ['Jan', 'Feb', 'Total'].map(name => book.sheet(book.addSheet(name))!)
+    book.setCell(sheets[0], 19, 2, { v: 99 })
+    book.setCell(sheets[2], 0, 0, { f: '=LARGE(Jan:Feb!C2:C20,1)' })
+    return sheets
+  }, 'seed')
+  const formula = () => total.cell(0, 0)?.f
+  shiftCells(book, jan, 'rows', 4, 1)
+  expect(formula()).toBe('=LARGE(Jan:Feb!C2:C21,1)')
+  shiftLines(book, jan, scattered('rows', [4, 6], 1))
+  expect(formula()).toBe('=LARGE(Jan:Feb!C2:C23,1)')
+  book.undo.undo()
+  expect(formula()).toBe('=LARGE(Jan:Feb!C2:C20,1)')
 })

@@ -5,15 +5,6 @@ import { rewriteFormulas } from '../positions'
 import { changeTabs } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 
-/** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
-export function runOfSheets(book: Workbook, context: readonly string[] = []): readonly Sheet[] {
-  const ends = context.length === 1 ? context[0].split(':').map(name => book.sheetByName(name)) : []
-  if (ends.length !== 2 || ends.includes(null)) return []
-  const sheets = book.sheets()
-  const [from, to] = ends.map(end => sheets.indexOf(end!)).sort((a, b) => a - b)
-  return sheets.slice(from, to + 1)
-}
-
 /** Has all formulas follow a tab that comes, goes or changes places. */
 function followTabs(book: Workbook, sheet: Sheet, before: readonly Sheet[], after: readonly Sheet[]): void {
   const [old, now] = [before, after].map(sheets => sheets.map(({ name }) => name))

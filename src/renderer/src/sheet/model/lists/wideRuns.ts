@@ -5,10 +5,9 @@ import { cellIndex } from '../cellIndex'
 import type { CellRange } from '../records'
 import { type FormulaReference, partRefs } from '../references'
 import { filledIn } from '../regions'
-import { hasRuns } from '../runs'
+import { hasRuns, runOfSheets } from '../runs'
 import { type Shift, shiftSpan } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { runOfSheets } from './sheetRuns'
 
 type Rows = Pick<CellRange, 'top' | 'bottom'>
 

@@ -9,7 +9,7 @@ import { key, unkey } from '../address'
 import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
-import { shiftLines } from '../positions'
+import { shiftMerged } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import { moveFormula, withOtherRow } from '../references'
 import { filledIn, isFilled, type StoredCell } from '../regions'
@@ -273,7 +273,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     const rows = newRows(sheet, top, bottom - top + 1, list)
     const formulas = formulasOfRows(book, sheet, rows, list)
     movingOthers(book.ydoc, { ...rows, at: bottom + 1 }, MERGE, () => {
-      if (!shiftLines(book, sheet, rows)) return
+      if (!shiftMerged(book, sheet, rows)) return
       // The step goes on from the looks that it had left there, and from the formulas of the columns.
       for (const [k, { after }] of freed) {
         const [r] = unkey(k)

@@ -1,7 +1,7 @@
 // Bringing back: somebody wrote in rows or columns that were deleted elsewhere. These stand again, and all is as if they had
 // never been away: each cell goes through the moves that were made since the deletion, as they would have been made with it.
 
-import { shiftLines } from '../positions'
+import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { afterMoves, type Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
@@ -108,7 +108,7 @@ export function bringBack(
     const isLast = i === inserted.length - 1
     const move = isLast && owed.length ? { ...back, owed } : back
     const place = () => {
-      if (!shiftLines(book, sheet, back) || !isLast) return
+      if (!shiftMerged(book, sheet, back) || !isLast) return
       // Beside a list that was sorted since, other cells stand in the row of what comes along.
       for (const [k, placed] of writes) if (placed?.isBack && sheet.cells.has(k)) writes.delete(k)
       writeCells(book, sheet, writes)

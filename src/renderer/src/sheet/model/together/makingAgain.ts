@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import { key } from '../address'
 import { followOrder } from '../lists/recordOrder'
-import { shiftLines } from '../positions'
+import { shiftMerged } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { filledIn, storedIn } from '../regions'
 import { moveEntries } from '../shift'
@@ -105,7 +105,7 @@ export function makeAgain(
     if (kept.size === lines.length) continue
     if (count < 0) crossing.push(...returnedIn(sheet, before, shift, again.length))
     again.push(shift)
-    book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
+    book.ydoc.transact(() => shiftMerged(book, sheet, shift), MERGE)
   }
   putOwed(book, sheet, others, path)
   putOwed(book, sheet, ours, again)

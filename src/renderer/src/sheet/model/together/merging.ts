@@ -20,7 +20,7 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key } from '../address'
-import { shiftLines } from '../positions'
+import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
@@ -568,7 +568,7 @@ class Merge {
     const empty = [...new Set(lines)].filter(line => isEmptyLine(sheet, axis, line)).sort((a, b) => a - b)
     if (!empty.length) return
     const deletion = scattered(axis, empty, -1)
-    book.ydoc.transact(() => shiftLines(book, sheet, deletion), MERGE)
+    book.ydoc.transact(() => shiftMerged(book, sheet, deletion), MERGE)
     seen.push({ kind: 'shift', ...deletion })
   }
 

@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 import { unkey } from '../address'
-import { shiftLines } from '../positions'
+import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
@@ -100,7 +100,7 @@ export function rehome(
     // Its place beside the list was chosen with it.
     if (move.kind === 'shift' && move.beside && !move.deletion) inserted.beside = move.beside
     const place = () => {
-      if (!shiftLines(book, sheet, inserted)) return
+      if (!shiftMerged(book, sheet, inserted)) return
       const writes = lost.map(([k, placed]): [CellKey, Placed] => {
         const line = start + lines.indexOf(lineIn(k, axis))
         const [r, c] = unkey(k)

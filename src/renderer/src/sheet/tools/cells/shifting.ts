@@ -15,7 +15,6 @@ import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
 import { removeTable } from '../../model/lists/tableRemoval'
-import { keepingRuns } from '../../model/lists/wideRuns'
 import { moveOutputs } from '../../model/movedOutputs'
 import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
@@ -61,7 +60,7 @@ export function insertAt(
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
   return book.transact(() => {
     const shift = { axis, at, count }
-    const done = keepingRuns(book, sheet, shift, () => shiftLines(book, sheet, shift, plan))
+    const done = shiftLines(book, sheet, shift, plan)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
     else
       continueLines(book, sheet, calc, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
@@ -164,8 +163,7 @@ function removeLines(
   const lasting = lastingContents(calc, sheet, shift, lines)
   const go = () =>
     book.transact(() => {
-      const move = () => shiftLines(book, sheet, shift, isPlanned ? plan : undefined)
-      if (!keepingRuns(book, sheet, shift, move)) return false
+      if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
       for (const [at, record] of lasting) sheet.cells.set(at, record)
       return true
     })
