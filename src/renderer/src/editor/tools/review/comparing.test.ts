@@ -168,3 +168,27 @@ test('each section keeps the headers that the original has in its file', () => {
   expect(names).toEqual([null, 'own-0', 'own-1'])
   expect(carried?.anchors).toBe('own')
 })
+
+test('a translation has its own letters, and words that were not translated are as they were', () => {
+  const designed = (body: string, bodySize: number, ...lines: NodeJson[]): Side => ({
+    name: body,
+    content: { type: 'doc', content: lines.map(line => ({ type: 'paragraph', content: [line] })) },
+    layout: { bodySize, fontScheme: { id: 'custom', name: body, heading: body, body } },
+  })
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Carlito', fontSize: '11pt' } }]
+  const english = designed('Carlito', 11, { type: 'text', text: 'Scope' }, { type: 'text', text: 'NS-114' })
+  const arabic = designed(
+    'Amiri',
+    14,
+    { type: 'text', text: 'النطاق' },
+    { type: 'text', text: 'NS-114', marks },
+  )
+  const { content } = comparedDocument('compare', english, arabic, 'سامي')
+  const texts = content.content.flatMap(({ content = [] }) => content)
+  const translated = texts.find(({ text }) => text === 'النطاق')!.marks!
+  expect(translated.find(({ type }) => type === 'textStyle')!.attrs).toMatchObject({
+    fontFamily: 'Amiri',
+    fontSize: '14pt',
+  })
+  expect(texts.find(({ text }) => text === 'NS-114')!.marks ?? []).toEqual([])
+})

@@ -7,6 +7,7 @@ import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
 import { type DocumentJson, type NodeJson, withComments } from '../../schema'
+import { inOwnLetters } from './comparedLooks'
 
 const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
 
@@ -121,7 +122,7 @@ export function comparedDocument(
   const { revised, comments } = joinedComments(original, other)
   const text = [withBreaksOf, withWholeSections, withSectionsOf].reduce(
     (text, adapted) => adapted(original.content, text),
-    revised.content,
+    inOwnLetters(revised, original),
   )
   const content = COMPARISONS[kind](original.content, text, author)
   const cited = citedIn(content, new Set())
