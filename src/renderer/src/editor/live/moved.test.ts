@@ -188,34 +188,69 @@ test('a deleted word comes back once where first the move is taken back, and the
   for (const { close } of clients) close()
 })
 
-test.each(['X undo, Y undo, X redo', 'X undo, X redo, Y undo', 'X undo, Y undo, X redo, Y redo, Y undo'])(
-  'a word that somebody has deleted in a moved chapter is back where the move is done again: %s',
-  steps => {
-    for (const [isUnseen, tracking] of [
-      [true, 'X'],
-      [false, 'X'],
-      [true, 'XY'],
-      [false, 'XY'],
-    ] as const) {
-      const { clients, people } = openFor('XY', tracking)
-      const [mover, other] = clients
-      if (!isUnseen) moveTwo(mover)
+test.each([
+  'X undo, Y undo, X redo',
+  'X undo, Y undo, Y types, X redo',
+  'X undo, X redo, Y undo',
+  'X undo, Y undo, X redo, Y redo, Y undo',
+])('a word that somebody has deleted in a moved chapter is back where the move is done again: %s', steps => {
+  for (const [isUnseen, tracking] of [
+    [true, 'X'],
+    [false, 'X'],
+    [true, 'XY'],
+    [false, 'XY'],
+  ] as const) {
+    const { clients, people } = openFor('XY', tracking)
+    const [mover, other] = clients
+    if (!isUnseen) moveTwo(mover)
+    people.settle()
+    const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+    select(other.editor, from, to)
+    press(other.editor, 'Backspace')
+    if (isUnseen) moveTwo(mover)
+    people.settle()
+    for (const step of steps.split(', ')) {
+      const [name, command] = step.split(' ')
+      const { editor } = clients['XY'.indexOf(name)]
+      if (command === 'types') {
+        select(editor, editor.state.doc.content.size - 1)
+        type(editor, '!')
+      } else editor.commands[command as 'undo' | 'redo']()
       people.settle()
+    }
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    const texts = clients.map(client => textOf(client).replace('!', ''))
+    expect(texts).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
+    for (const { close } of clients) close()
+  }
+})
+
+test.each([true, false])(
+  'a word struck out again after that was taken back stays so where the move is done again, seen before: %s',
+  isSeen => {
+    const { clients, people } = openFor('XY', 'XY')
+    const [mover, other] = clients
+    const strikes = () => {
       const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
       select(other.editor, from, to)
       press(other.editor, 'Backspace')
-      if (isUnseen) moveTwo(mover)
-      people.settle()
-      for (const step of steps.split(', ')) {
-        const [name, command] = step.split(' ')
-        clients['XY'.indexOf(name)].editor.commands[command as 'undo' | 'redo']()
-        people.settle()
-      }
-      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
-      people.settle()
-      expect(clients.map(textOf)).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
-      for (const { close } of clients) close()
     }
+    const acts = [strikes, () => moveTwo(mover)]
+    for (const act of [
+      ...(isSeen ? acts.reverse() : acts),
+      () => mover.editor.commands.undo(),
+      () => other.editor.commands.undo(),
+      strikes,
+      () => mover.editor.commands.redo(),
+    ]) {
+      act()
+      people.settle()
+    }
+    resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+    people.settle()
+    expect(clients.map(textOf)).toEqual(Array(2).fill('Two|a1  a3 a4|b1 b2|One|Three'))
+    for (const { close } of clients) close()
   },
 )
 

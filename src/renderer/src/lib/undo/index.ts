@@ -151,6 +151,8 @@ export class UndoManager extends Y.UndoManager {
   /** What steps have not brought back yet, by those that take them back in turn. */
   readonly #waiting = new Map<Step, Step['deletions']>()
   #isBringing = false
+  /** Steps that were taken back and cannot be done again, since something else was written. */
+  #over: Step[] = []
   /** How many steps stay, whatever an undo finds nothing left of. */
   #first = 0
   /** The step that the present change belongs to. */
@@ -211,6 +213,8 @@ export class UndoManager extends Y.UndoManager {
 
   override clear(isUndo = true, isRedo = true): void {
     this.#marks.clearing(this, isUndo, isRedo)
+    if (isUndo) this.#over = []
+    else if (isRedo) this.#over.push(...this.redoStack)
     super.clear(isUndo, isRedo)
     if (isUndo && isRedo) this.#waiting.clear()
     if (this.undoStack.length + this.redoStack.length) return
@@ -375,9 +379,14 @@ export class UndoManager extends Y.UndoManager {
     }
   }
 
+  /** What was taken back and not done again: it stays so, also where others bring it back. */
+  get undone(): Step[] {
+    return [...this.#over, ...this.redoStack]
+  }
+
   /** What an undo has found nothing of, as others had taken that away. */
   get undoneInVain(): readonly Step[] {
-    return this.redoStack.filter(step => this.#passed.has(step))
+    return this.undone.filter(step => this.#passed.has(step))
   }
 
   /** To be called when such a step was taken back after all, since others have brought that back. A redo does it again. */

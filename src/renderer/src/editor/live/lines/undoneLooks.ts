@@ -10,7 +10,15 @@ import { keyOf, type Lineage, lineageOf, RANKS } from '../../undo/copies'
 import { decisionsBy, isHalf, noteUndone, sameChangeTest } from '../../undo/decisions'
 import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
 import { struckIn, struckTest } from '../../undo/halves'
-import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
+import {
+  type IdRange,
+  itemsStanding,
+  keepLooks,
+  type Look,
+  type LookNote,
+  lettersStanding,
+  looksOf,
+} from '../../undo/looks'
 import type { Arrival } from './arrival'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
 import { type Letter, LINE, placeIn, readLetters } from './letters'
@@ -196,22 +204,33 @@ export function settleReturned(
   const { doc: ydoc } = binding
   const back = lineage.arrived.filter(({ rank }) => rank === RANKS.restored)
   const inVain = new Set(manager.undoneInVain)
-  const undone = manager.redoStack.flatMap(step => {
+  const undone = manager.undone.flatMap(step => {
     const notes = looksOf(step).filter(({ mark }) => isHalf(mark) || (mark && inVain.has(step)))
     return notes.length ? [{ step, notes }] : []
   })
   if (!undone.length || !back.length) return
   const returned = rangesOf(back.map(({ to, length }) => ({ id: to, length })))
   const now = lineageOf(ydoc)
-  const moved = struckIn(ydoc, () => true)
+  const isBack = (id: Y.ID) => Y.isDeleted(returned, id)
+  const moved = struckIn(ydoc, () => true).flatMap(([old, copy]) => {
+    const heir = copy && now.heirOf(copy)
+    return heir && isBack(heir) ? [{ old, heir }] : []
+  })
+  const returnedOf = ({ letters }: LookNote) => {
+    const isOn = sameChangeTest(letters, now)
+    const copies = moved.flatMap(({ old, heir }) => (isOn(old) ? [heir] : []))
+    return [...lettersStanding(letters, now).filter(isBack), ...copies].map(keyOf)
+  }
+  const done = manager.undoStack.flatMap(looksOf)
   for (const { step, notes } of undone) {
     const { tr, schema } = view.state
     for (const note of notes.toReversed()) {
-      const isOn = sameChangeTest(note.letters, now)
-      const copies = moved.flatMap(([old, copy]) => (copy && isOn(old) ? (now.heirOf(copy) ?? []) : []))
-      const names = [...lettersStanding(note.letters, now), ...copies]
-        .filter(id => Y.isDeleted(returned, id))
-        .map(keyOf)
+      // Its user may have given letters the same look again since.
+      const isAgain = ({ mark, is, written }: LookNote) =>
+        mark === note.mark && !!is && written[1] > note.written[1]
+      const all = returnedOf(note)
+      const again = new Set(all.length ? done.filter(isAgain).flatMap(returnedOf) : [])
+      const names = all.filter(name => !again.has(name))
       const look = { ...note, was: note.is, is: note.was }
       const wanted = new Map(
         names.map(name => [name, (marks: readonly Mark[]) => changed(schema, look, marks)]),
