@@ -336,3 +336,27 @@ test('sheets and tables that two make at once have names of their own', () => {
     ['Table1', 'Table2', 'Table3'],
   ])
 })
+
+test.each([false, true])(
+  'a name typed as a reference stays in its own record when somebody begins another in that row; the rate of all rows is in both',
+  away => {
+    const rota = [
+      ['=$H$1', 'day', '=$H$3', null, null, null, null, 'Ali'],
+      ['=$H$2', 'day', '=$H$3', null, null, null, null, 'Omar'],
+      ['=$H$1', 'night', '=$H$3', null, null, null, null, 12],
+      [null, null, '=$H$3'],
+      [null, null, '=$H$3'],
+    ]
+    const { meet, seen } = open(away, rota)
+    meet(
+      (book, goods) => book.setCell(goods, 3, 0, { f: '=$H$1' }),
+      (book, goods) => book.setCell(goods, 3, 1, { v: 'evening' }),
+    )
+    const records = seen((_book, goods) =>
+      typedIn(goods)
+        .slice(3, 5)
+        .map(row => row.slice(0, 3)),
+    )
+    expect(records.map(row => row.join()).sort()).toEqual([',evening,=$H$3', '=$H$1,,=$H$3'])
+  },
+)

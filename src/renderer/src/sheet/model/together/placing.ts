@@ -5,6 +5,7 @@ import { inRange, key, unkey } from '../address'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { moveFormula } from '../references'
 import { currentRegion, isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
@@ -453,6 +454,12 @@ class Plan {
     return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && earlier.standsThere(cell)) }
   }
 
+  /** Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record. */
+  isContinued(k: CellKey): boolean {
+    const f = this.sheet.cells.get(k)?.f
+    return !!f && (moveFormula(f, 1, 0) !== f || this.#thereAt(k)?.isNew === false)
+  }
+
   /** For what is new: other new contents may stand there. */
   #isFree(to: CellKey, there: Standing | undefined): boolean {
     return !this.writes.has(to) && there?.isNew !== false
@@ -564,7 +571,9 @@ export function placeNews(
     const theirs: Move = { ...rows, at: isUnder ? at : at + count }
     const given: Move = { ...inverse(rows), at: isUnder ? at + count : at }
     const placed = isUnder ? new Map([...records].map(entry => lowered(sheet, theirs, entry))) : records
-    const formulas = isUnder ? [] : formulasOfRows(book, sheet, rows, list).filter(k => !placed.has(k))
+    const formulas = isUnder
+      ? []
+      : formulasOfRows(book, sheet, rows, list).filter(k => !placed.has(k) && plan.isContinued(k))
     const insert = () => {
       inserted.push(...rehome(book, sheet, [given], placed))
       if (formulas.length) book.ydoc.transact(() => continueFormulas(sheet, rows, formulas), MERGE)
