@@ -51,6 +51,7 @@ test.each<[string, string, string | undefined, string | undefined]>([
     undefined,
     undefined,
   ],
+  ['Between Northwind Ltd. and the U.S. branch of it', 'capital', undefined, undefined],
   ['Take a apple', 'an', 'a ', 'an '],
   ['Take a unidentified one', 'an', 'a ', 'an '],
   ['Not a unit, a user, a European, a one-time event or a utility', 'an', undefined, undefined],

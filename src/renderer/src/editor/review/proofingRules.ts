@@ -73,9 +73,9 @@ export const RULES: readonly Rule[] = [
   },
   {
     id: 'capital',
-    // The stop of "e.g." or "et al." ends no sentence.
+    // The stop of "e.g.", "et al.", "Ltd." or "U.S." ends no sentence.
     pattern:
-      /(?:^|(?:(?<!\b(?:[a-z]|al|approx|ca|cf|ed|eds|etc|pp|resp|vol|vs))\.|[!?])\s+)[a-z](?=[a-z]+\s)/gu,
+      /(?:^|(?:(?<!\b(?:[a-z]|al|approx|ca|cf|ed|eds|etc|pp|resp|vol|vs|Bros|Co|Corp|Inc|Jr|Ltd|Sr)|\.[A-Z])\.|[!?])\s+)[a-z](?=[a-z]+\s)/gu,
     message: 'تبدأ الجملة الإنجليزية بحرف كبير.',
     replace: match => match[0].slice(0, -1) + match[0].slice(-1).toUpperCase(),
   },
