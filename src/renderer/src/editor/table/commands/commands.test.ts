@@ -127,32 +127,6 @@ test.each([
   expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
 })
 
-test.each([
-  ['Huda 3 / Ali 5', true],
-  ['Name Phone / Ali 0501234567', false],
-  ['Huda 0507654321 / Ali 0501234567', true],
-  ['Huda 1.3.2026 / Ali 2.5.2026', true],
-  ['Shop 2025 / North 310', false],
-  ['Name 1 2 3 / Ali 4 5 4', false],
-  ['Item 10 50 100 / Pen 9 8 7', false],
-  ['Size 36 38 40 / Coat 4 5 9', false],
-  ['Months 3 6 12 / Basic 30 55 99 / Pro 60 110 199', false],
-  ['Weight 1 5 20 / Letter 4 7 19 / Parcel 6 9 25', false],
-  ['1 12 250 / 2 8 30 / 3 5 90', true],
-  ['1 2 50 / 2 8 30', true],
-  ['1 Pen 5 20 / 2 Book 8 30', true],
-  ['5 20 100 / 2 50 100 / 4 10 40', true],
-  ['Country 2025 / Oman 3.4 / Iraq 5.1', false],
-  ['Shop 2025 2024 / North 3.4 5.1', false],
-  ['Name 1.3.2026 / Ali 4', false],
-  ['Huda Cairo / Ali Aden', false], // nobody can tell
-])('a table without headings is known by its numbers and dates: %s', (rows, expected) => {
-  const editor = open(tableOf(rows.split(' / ').map(row => row.split(' '))))
-  expect(table.beginsWithRecord(editor)).toBe(expected)
-  table.setTableStyle(editor, 'grid')
-  expect(table.beginsWithRecord(editor)).toBe(false) // such a look shows a row of headings
-})
-
 test('headings that repeat and totals keep their places in a sort', () => {
   const editor = open(tableOf([['Sales'], ['Amount'], ['7'], ['30'], ['12'], ['']]))
   const caretIn = (row: number) => {

@@ -3,9 +3,9 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
-import { hasHeaderRow, isDeleted, liveText } from '../../schema'
+import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
-import { firstOfColumn, sortByTexts } from '../../text/model/order'
+import { sortByTexts } from '../../text/model/order'
 import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
 import {
   cellAt,
@@ -65,35 +65,6 @@ function headingsOf(rows: readonly PmNode[], spans: string): number {
     rows.findIndex(row => !row.attrs.repeatHeader),
     rows.findIndex(row => spansOf(row) === spans) + 1,
   )
-}
-
-/**
- * Whether numbers go on from column to column, as weeks, sizes and quantities do in headings. Those of a record may do so as well, and
- * plainly are none where it also begins with a number: headings begin with a word for the names below, or with nothing.
- */
-function isScale(values: readonly (number | null)[]): boolean {
-  if (values[0] !== null) return false
-  const numbers = values.filter(value => value !== null)
-  const steps = numbers.slice(1).map((value, i) => value - numbers[i])
-  return (
-    values.some((value, col) => value !== null && values[col + 1] === value + 1) ||
-    (steps.length > 1 && (steps.every(step => step > 0) || steps.every(step => step < 0)))
-  )
-}
-
-/** Whether the table plainly has no headings: its first row holds numbers or dates above others. */
-export function beginsWithRecord(editor: Editor): boolean {
-  const grid = gridOf(editor.state)
-  if (!grid) return false
-  const { table, map } = grid
-  const [first] = table.children
-  if (headingsOf(table.children, usualSpans(table.children)) > 1 || first.attrs.repeatHeader) return false
-  if (hasHeaderRow(table) || first.children.some(({ type }) => type.name === 'tableHeader')) return false
-  const textAt = slotTexts(grid)
-  const values = Array.from({ length: map.width }, (_, col) =>
-    firstOfColumn(Array.from({ length: map.height }, (_, row) => textAt(row, col))),
-  )
-  return !isScale(values) && values.some(value => value !== null)
 }
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */

@@ -51,23 +51,6 @@ function sortValues(texts: readonly string[]): SortValue[] {
   })
 }
 
-const YEAR = /^(?:19|20)\d\d$/
-const isTime = (text: string) =>
-  YEAR.test(text) ||
-  (WITH_YEAR.test(text) && [false, true].some(monthFirst => !Number.isNaN(dateIn(text, monthFirst))))
-
-/**
- * The value of the first text of a column where it is plainly one of those below it, and no heading: years and days also head
- * columns of other numbers.
- */
-export function firstOfColumn(texts: readonly string[]): number | null {
-  const values = sortValues(texts)
-  const [head, ...below] = texts.map(text => latinNumerals(text).trim())
-  const isNumber = (text: string, row: number) => !text || typeof values[row + 1] === 'number'
-  if (!head || typeof values[0] !== 'number' || !below.some(Boolean) || !below.every(isNumber)) return null
-  return isTime(head) && !below.every(text => !text || isTime(text)) ? null : values[0]
-}
-
 const compareTexts = textOrder({ numeric: true, sensitivity: 'base' })
 
 /** Negative numbers come before words, and behind cells without any, such as a dash. */

@@ -8,7 +8,6 @@ import type { EditorContext } from '../../actions'
 import { askAbout } from '../../actions/askAbout'
 import type { Side } from '../../paragraph'
 import {
-  beginsWithRecord,
   canSort,
   canUnmerge,
   columnNames,
@@ -150,10 +149,9 @@ export async function askSort(context: EditorContext, order = 'asc'): Promise<vo
     return
   }
   const names = columnNames(editor)
-  const hasHeadings = !beginsWithRecord(editor)
   const columns = names.map(({ col, label }) => ({
     value: String(col),
-    label: (hasHeadings && label) || `${tr('العمود')} ${col + 1}`,
+    label: label || `${tr('العمود')} ${col + 1}`,
     own: true,
   }))
   const fields = [
@@ -161,7 +159,7 @@ export async function askSort(context: EditorContext, order = 'asc'): Promise<vo
     { ...choice('o1', 'الترتيب', ORDERS), value: order },
     choice('c2', 'ثم حسب', [{ value: '', label: '—' }, ...columns]),
     choice('o2', 'الترتيب', ORDERS),
-    { ...choice('header', 'الصف الأول عناوين', YES_NO), value: hasHeadings ? 'yes' : 'no' },
+    choice('header', 'الصف الأول عناوين', YES_NO),
   ]
   const answer = await askOfTable(context, 'فرز', fields, 'فرز')
   if (!answer) return
