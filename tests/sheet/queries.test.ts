@@ -147,7 +147,6 @@ test("a stranger's queries fetch nothing and read no file until the user refresh
   expect(await shown(page, 'C1', 'F1')).toEqual(['a', ''])
 
   await openOnDataTab('again', book)
-  await toast('لم تُحدَّث البيانات') // nobody takes old data for today's
   await poll(() => shown(page, 'C1')).toEqual(['a'])
   expect(requests.slice(2)).toEqual(['/list.csv'])
 })

@@ -2,7 +2,6 @@
 
 import { isolate, tr } from '../../../i18n'
 import { type OpenListener, type SheetController, toolState } from '../../commands'
-import type { QueryDef } from '../../model/records'
 import { isKnownAddress, queriesOf, queryOf, runQuery } from '../../queries'
 import { listed, refreshLinked } from '../linkedData'
 import { refreshPivots } from '../pivot'
@@ -51,38 +50,20 @@ export async function refreshAll(ctl: SheetController): Promise<void> {
   else if (ctl.protection.refusals === refusals) ctl.toast('تم تحديث كل البيانات')
 }
 
-const NOT_REFRESHED = 'لم تُحدَّث البيانات، وتظهر كما حُمِّلت آخر مرة.'
-
-/**
- * All at once. Nobody has asked just now, so what fails stops nobody: it is only told that the data are old. The host reads only files
- * that were chosen on this computer; of web addresses the same is seen to here.
- */
-async function refreshTelling(
-  ctl: SheetController,
-  queries: readonly [id: string, QueryDef][],
-): Promise<void> {
-  const lines: string[] = []
-  const refresh = async ([id, { name, kind, source }]: (typeof queries)[number]) => {
-    if (kind === 'web' && !isKnownAddress(source.url)) lines.push(isolate(name))
-    else
-      await runQuery(contextOf(ctl), id).catch(error => lines.push(`${isolate(name)}: ${messageOf(error)}`))
-  }
-  await Promise.all(queries.map(refresh))
-  if (lines.length && !ctl.closed) ctl.toast([tr(NOT_REFRESHED), ...lines].join(' '))
-}
-
+/** The host reads only files that were chosen on this computer; of web addresses the same is seen to here. */
 export const refreshOnOpen: OpenListener = ctl => {
   const timer = setTimeout(() => {
     const asked = Object.entries(queriesOf(ctl.book)).filter(
-      ([, { kind, refreshOnOpen }]) => refreshOnOpen && kind !== 'picture',
+      ([, { kind, source, refreshOnOpen }]) =>
+        refreshOnOpen && kind !== 'picture' && (kind !== 'web' || isKnownAddress(source.url)),
     )
     const ids = asked.map(([id]) => id)
     const kept = changedQueries(ctl, ids)
     if (kept.length) tellKept(ctl, kept)
-    void refreshTelling(
-      ctl,
-      asked.filter(([id]) => !kept.includes(id)),
-    )
+    for (const id of ids) {
+      if (kept.includes(id)) continue
+      runQuery(contextOf(ctl), id).catch(error => console.warn('[queries]', error))
+    }
   }, OPENING_DELAY_MS)
   return () => clearTimeout(timer)
 }
