@@ -102,20 +102,43 @@ test('words that two cut and paste at once stand again when both take that back,
   for (const { close } of clients) close()
 })
 
-test('the rest of a line stays where one pastes lines before it that another has cut as well', () => {
-  const clients = openAll([p('FIRST LINE'), p('ONE TWO'), p('THREE FOUR'), p('OTHER PLACE'), p()])
-  const { settle, text, close } = watch(clients)
-  const [, paste] = clients.map(client => {
-    const write = cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'FOUR'))
-    endStep(client.undoManager)
-    return write
-  })
-  settle()
-  paste(behind(clients[1], 'OTHER '))
-  settle()
-  expect(text()).toMatch(/^FIRST LINE\|OTHER .*PLACE$/)
-  close()
-})
+test.each(['at once', 'while one of them has no connection'])(
+  'lines that two cut %s stay where one pastes them, each once whoever takes his part back, and the rest of the line beside them',
+  when => {
+    const old = 'FIRST LINE|ONE TWO|THREE FOUR|OTHER PLACE'
+    const without = 'FIRST LINE|OTHER PLACE'
+    for (const [place, pasted] of [
+      ['OTHER ', 'FIRST LINE|OTHER ONE TWO|THREE FOURPLACE'],
+      ['OTHER PLACE', 'FIRST LINE|OTHER PLACEONE TWO|THREE FOUR'],
+    ])
+      for (const [i, texts] of [
+        [pasted, pasted],
+        [without, old, without, pasted],
+      ].entries()) {
+        const clients = openAll([p('FIRST LINE'), p('ONE TWO'), p('THREE FOUR'), p('OTHER PLACE'), p()])
+        const { line, settle, text, close } = watch(clients)
+        if (when !== 'at once') line.disconnect(clients[0])
+        const [, paste] = clients.map(client => {
+          const write = cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'FOUR'))
+          endStep(client.undoManager)
+          return write
+        })
+        if (when !== 'at once') line.reconnect(clients[0])
+        settle()
+        paste(behind(clients[1], place))
+        settle()
+        expect(text()).toBe(pasted)
+        const { commands } = clients[i].editor
+        for (const [step, expected] of texts.entries()) {
+          if (step < texts.length / 2) commands.undo()
+          else commands.redo()
+          settle()
+          expect(text()).toBe(expected)
+        }
+        close()
+      }
+  },
+)
 
 test('points that one puts under another stay in their order where somebody moves that one meanwhile', () => {
   const point = (text: string, ...below: NodeJson[]): NodeJson => ({

@@ -8,6 +8,10 @@ import { append } from '../../../../common/longLists'
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 export const LOG = 'copies'
 const SPAN = 5
+/** The numbers of an entry that tells of a cut that had been heard of: its writer, and who had cut, with his clock by then. */
+const HEARD = 3
+/** Those of an entry that tells of a cut: its writer, and how much he had written by then. */
+const CUT = 2
 /**
  * An entry goes once so much was written behind it: who was away for longer may leave a line twice. A text of a thousand lines
  * takes some 15,000 each time when it is remade as a whole.
@@ -45,6 +49,8 @@ export interface Span {
   told?: Y.ID
   /** Of what was moved elsewhere: how much its writer had written when he cut it, or `AT_ONCE`. */
   cutAt?: number
+  /** Of what was pasted: the cuts of this user that had been heard of there, by how much he had written. */
+  heard?: readonly number[]
 }
 
 /** Moved without being gone for a while. */
@@ -74,6 +80,17 @@ function spansOf(entry: unknown): Span[] {
   const moved = spans.reduce((sum, { rank, length }) => sum + (rank === RANKS.moved ? length : 0), 0)
   for (const span of spans) span.moved = moved
   return spans
+}
+
+/** Behind a paste follow the cuts of others that its writer had heard of since his own. Earlier versions read no span in these. */
+function heardBehind(entries: readonly unknown[], at: number, own: number): number[] {
+  const heard: number[] = []
+  for (let i = at + 1; i < entries.length; i++) {
+    const entry = entries[i]
+    if (!Array.isArray(entry) || entry.length !== HEARD) break
+    if (entry[1] === own) heard.push(entry[2])
+  }
+  return heard
 }
 
 /** Whether letters stand again that were gone for a while. */
@@ -146,8 +163,13 @@ const entryOf = (spans: readonly Span[], cutAt?: number): number[] => [
 ]
 
 /** Adds an entry to a list, and takes away those behind which so many numbers stand. */
-export function addEntry(log: Y.Array<number[]>, entry: number[], most: number): void {
-  log.push([entry])
+export function addEntry(
+  log: Y.Array<number[]>,
+  entry: number[],
+  most: number,
+  more: readonly number[][] = [],
+): void {
+  log.push([entry, ...more])
   let size = 0
   const old = log.toArray().findLastIndex(entry => {
     const isOld = size > most
@@ -162,11 +184,26 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[], cutAt?: number): v
   if (spans.length) addEntry(logOf(ydoc), entryOf(spans, cutAt), MOST_NUMBERS)
 }
 
+/** What was pasted, with what had been written by the time of its cut. */
+export function logPaste(ydoc: Y.Doc, spans: readonly Span[], clocks: Y.Transaction['beforeState']): void {
+  if (!spans.length) return
+  const own = ydoc.clientID
+  const heard: number[][] = []
+  for (let item = logOf(ydoc)._start; item; item = item.right) {
+    const { client, clock } = item.id
+    if (item.deleted || client === own || clock + item.length <= (clocks.get(client) ?? 0)) continue
+    for (const entry of item.content.getContent())
+      if (Array.isArray(entry) && entry.length === CUT) heard.push([own, client, entry[1]])
+  }
+  addEntry(logOf(ydoc), entryOf(spans, clocks.get(own) ?? 0), MOST_NUMBERS, heard)
+}
+
 /**
  * A deletion alone leaves nothing by which to tell whether somebody has heard of it: he would take what is pasted later for words
  * that others had deleted. So an entry without spans goes with each cut.
  */
-export const markCut = ({ doc }: Y.Transaction): void => addEntry(logOf(doc), [doc.clientID], MOST_NUMBERS)
+export const markCut = ({ doc, beforeState }: Y.Transaction): void =>
+  addEntry(logOf(doc), [doc.clientID, beforeState.get(doc.clientID) ?? 0], MOST_NUMBERS)
 
 /** Earlier versions note here where they have pasted what they had cut. By this, words are found again; it makes none give way. */
 const PASTED = 'pasted'
@@ -286,9 +323,11 @@ export class Lineage {
       if (item.deleted) continue
       const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
       const { id } = item
-      const own = item.content
-        .getContent()
-        .flatMap((entry, i) => spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i) })))
+      const entries = item.content.getContent()
+      const own = entries.flatMap((entry, i) => {
+        const heard = heardBehind(entries, i, doc.clientID)
+        return spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i), heard }))
+      })
       append(spans, own)
       if (isNew) append(this.#arrived, own)
     }
@@ -617,12 +656,25 @@ export class Lineage {
     })
   }
 
-  /** Whether this user wants a letter gone: he has deleted it, wherever it stood by then, and has written no copy of it since. */
+  /**
+   * Whether this user wants a letter gone: he has deleted it, wherever it stood by then, and has written no copy of it since. A cut
+   * is no such wish to somebody who had heard of it, and pastes what he had cut as well: it was in their clipboards alone.
+   */
   #isUnwanted(id: Y.ID, deletedAt: DeletedAt): boolean {
     const [root, ...copies] = this.familyOf(this.rootOf(id))
     const deleted = Math.max(...[root, ...copies].map(each => deletedAt(each) ?? -1))
     const written = Math.max(-1, ...copies.map(({ client, clock }) => (client === this.#own ? clock : -1)))
-    return deleted > written && !this.#isPutBack(root, deletedAt)
+    return deleted > written && !this.#isPastedAfter(deleted, id) && !this.#isPutBack(root, deletedAt)
+  }
+
+  /** Whether a letter was made of one that somebody has pasted who had heard of a cut of this user. */
+  #isPastedAfter(cutAt: number, id: Y.ID): boolean {
+    return this.#sources
+      .at(id)
+      .some(
+        ({ span, offset }) =>
+          span.heard?.includes(cutAt) || this.#isPastedAfter(cutAt, shifted(span.from, offset)),
+      )
   }
 
   /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */
@@ -651,12 +703,13 @@ export class Lineage {
     for (const { length, to, rank } of this.#arrived) {
       const mayStay = to.client === this.#own || rank === RANKS.returned
       for (let i = 0; i < length; i++) {
-        const root = this.rootOf(shifted(to, i))
+        const copy = shifted(to, i)
+        const root = this.rootOf(copy)
         const key = keyOf(root)
         const copies = standing.get(key) ?? this.#standing(root)
         const [heir, ...others] = copies
         const isUnwanted = () =>
-          !mayStay && this.#copiesOf(shifted(to, i)).length > 0 && this.#isUnwanted(root, deletedAt)
+          !mayStay && this.#copiesOf(copy).length > 0 && this.#isUnwanted(copy, deletedAt)
         const isSettled = others.length > 0 || (!!heir && isUnwanted())
         if (others.length) found.push(...others.map(id => ({ id, heir })))
         else if (isSettled) found.push({ id: heir })

@@ -4,7 +4,7 @@ import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
-import { AT_ONCE, lineageOf, logSpans, markCut, RANKS, type Span } from '../../undo/copies'
+import { AT_ONCE, lineageOf, logPaste, logSpans, markCut, RANKS, type Span } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
 import type { Edit } from './typed'
@@ -106,5 +106,6 @@ export function noteCutAndPaste(
     Array.from({ length }, (_, i) => Y.createID(from.client, from.clock + i)).some(id => lineage.heirOf(id))
   const isNew = ({ client, clock }: Y.ID) => clock >= (cut.clocks.get(client) ?? 0)
   if (!isDropped && spans.some(stands)) change.meta.set(STANDING, isNew)
-  logSpans(ydoc, spans, isDropped ? AT_ONCE : (cut.clocks.get(ydoc.clientID) ?? 0))
+  if (isDropped) logSpans(ydoc, spans, AT_ONCE)
+  else logPaste(ydoc, spans, cut.clocks)
 }
