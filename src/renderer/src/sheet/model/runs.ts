@@ -131,11 +131,8 @@ function partsAfter(
     for (const name of before.slice(first, last + 1)) owners.set(name, part)
   }
   const run = [...owners.keys()]
-  // Where each part names a single sheet, somebody may have typed them so. Of several with cells at different places one that is
-  // deleted leaves the others; otherwise they stay his.
-  const isDifferent = parts.some(({ range }) => !sameValue(range, parts[0].range))
-  const isLeft = run.length > 2 && isDifferent && after.length < before.length
-  if (run.length <= parts.length && !isLeft) return null
+  // Where each part names a single sheet, somebody may have typed them so: they stay his.
+  if (run.length <= parts.length) return null
   const next: { part: FormulaReference; names: string[] }[] = []
   for (const name of runAfter(run, change, reader)) {
     if (parts.length > 1 && name === reader && !owners.has(name)) continue

@@ -1,7 +1,6 @@
 // What was set in an opened file's own header or footer: each setting changes there what it names, and all else stays as it
 // came. Only another one that is chosen for it, or its removal, takes its place.
 
-import { holdsLetters } from '../../schema/sides'
 import { type BandNumber, type NumberChange, numberTexts } from './bandNumbers'
 import type { BandKind } from './bands'
 import {
@@ -9,7 +8,6 @@ import {
   type BandPlace,
   type BandWords,
   changedTexts,
-  sideOfAdded,
   textsIn,
   withChangedWords,
 } from './bandWords'
@@ -81,27 +79,5 @@ const isShown = (line: string) => /[^\s\u200e\u200f]/.test(line)
 export function wordsFor(lines: readonly string[], { texts, number }: BandChanges): BandWords[] | null {
   const numbers = number ? numberTexts(lines, number) : []
   const own = textsIn(lines, texts, numbers)
-  if (own && !numbers.length && isWrittenAnew(lines, own)) return own.flatMap(replaced)
   return own && [...numbers, ...own]
-}
-
-/** The former words go, and the others come into a place that is free. */
-const replaced = (text: BandWords): BandWords[] =>
-  [
-    { ...text, now: '' },
-    { ...text, was: '' },
-  ].filter(({ was, now }) => was || now)
-
-/**
- * Between tabs, a text of the other side runs by itself, by marks at its ends. These order none that has words of both sides:
- * its line turns, where nothing else stands in it.
- */
-function isWrittenAnew(lines: readonly string[], texts: readonly BandWords[]): boolean {
-  const last = lines.at(-1) ?? ''
-  if (!last.includes('\t') || /[\n\ufffa-\ufffc]/.test(last) || lines.slice(0, -1).some(isShown)) return false
-  const sides = [texts.map(({ was }) => ({ place: 'center', was: '', now: was }) as const), texts].map(
-    sideOfAdded,
-  )
-  const isMixed = ({ now }: BandWords) => holdsLetters(now, 'rtl') && holdsLetters(now, 'ltr')
-  return !!sides[0] && !!sides[1] && sides[0] !== sides[1] && texts.some(isMixed)
 }

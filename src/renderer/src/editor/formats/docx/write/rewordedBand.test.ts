@@ -89,30 +89,3 @@ test('a line whose only text gives way to one of the other side runs as that doe
     content: [{ type: 'text', text: arabic, marks: style('Amiri') }],
   })
 })
-
-test('a line with tabs turns to the side of a text that has words of both, which keeps its place', () => {
-  const stops = [
-    { at: 300, align: 'center' },
-    { at: 600, align: 'right' },
-  ]
-  const styles = { docPara: {}, defaultPara: '', resolve: () => ({ para: { stops } }) } as never
-  const line =
-    '<w:p><w:r><w:t>Northwind</w:t></w:r><w:r><w:tab/><w:tab/></w:r><w:r><w:t>2026</w:t></w:r></w:p>'
-  const arabic = 'اتفاقية NS-114'
-  const texts = [
-    { place: 'left', was: 'Northwind', now: arabic },
-    { place: 'right', was: '2026', now: '2026' },
-  ] as const
-  const page = { styles, width: 600, title: '' }
-  const written = elementXml(withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', { texts }, page))
-  expect(written).toContain('<w:bidi w:val="1"/>')
-  expect(written.replace(/<w:tab\/>/g, '\t').replace(/<.*?>/g, '')).toBe(`2026\t\t${arabic}`)
-  const shown = {
-    type: 'paragraph',
-    attrs: { stops },
-    content: [{ type: 'text', text: 'Northwind\t\t2026' }],
-  }
-  const [drawn] = reworded([shown], { texts }, { kind: 'header', width: 600 })
-  expect(drawn.attrs!.dir).toBe('rtl')
-  expect(drawn.content!.map(({ text }) => text).join('')).toBe(`2026\t\t${arabic}`)
-})
