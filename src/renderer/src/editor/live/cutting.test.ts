@@ -140,6 +140,92 @@ test.each(['at once', 'while one of them has no connection'])(
   },
 )
 
+/** Both cut the same two lines; the second one pastes them, if not said otherwise. */
+function openCut(names = 'AB') {
+  const clients = openAll([p('FIRST LINE'), p('ONE TWO'), p('THREE FOUR'), p('OTHER PLACE'), p()], names)
+  const watched = watch(clients)
+  const cutLines = (client: Client) => {
+    const paste = cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'FOUR'))
+    endStep(client.undoManager)
+    return () => {
+      paste(behind(client, 'OTHER '))
+      endStep(client.undoManager)
+      watched.settle()
+    }
+  }
+  return { clients, cutLines, ...watched }
+}
+
+test.fails.each(['he', 'a third one', 'he, and they look otherwise by then'])(
+  'lines that two cut and one pastes stay when %s hears of the other cut and of the paste at once',
+  who => {
+    const { clients, cutLines, line, settle, text, close } = openCut('ABC')
+    const [first, second, third] = clients
+    const away = who.startsWith('he') ? second : third
+    line.disconnect(first)
+    if (who.endsWith('then')) {
+      select(first.editor, behind(first, 'ONE'))
+      first.editor.commands.toggleHeading({ level: 2 })
+      endStep(first.undoManager)
+    }
+    const paste = cutLines(first)
+    cutLines(second)
+    settle()
+    line.disconnect(away)
+    line.reconnect(first)
+    settle()
+    paste()
+    line.reconnect(away)
+    settle()
+    expect(text()).toBe('FIRST LINE|OTHER ONE TWO|THREE FOURPLACE')
+    close()
+  },
+)
+
+test.fails('lines that two cut stay where one pastes them, though the other has undone and redone his cut', () => {
+  const { clients, cutLines, line, settle, text, close } = openCut()
+  const [first, second] = clients
+  line.disconnect(first)
+  const paste = cutLines(first)
+  cutLines(second)
+  second.editor.commands.undo()
+  second.editor.commands.redo()
+  line.reconnect(first)
+  settle()
+  paste()
+  expect(text()).toBe('FIRST LINE|OTHER ONE TWO|THREE FOURPLACE')
+  close()
+})
+
+test.fails('lines that two cut stay where one pastes them after the other has deleted what he had pasted himself', () => {
+  const { clients, cutLines, settle, text, close } = openCut()
+  const [first] = clients
+  const pastes = clients.map(cutLines)
+  settle()
+  pastes[0]()
+  select(first.editor, behind(first, 'ONE') - 3, behind(first, 'FOUR'))
+  press(first.editor, 'Backspace')
+  settle()
+  expect(text()).toBe('FIRST LINE|OTHER PLACE')
+  pastes[1]()
+  expect(text()).toBe('FIRST LINE|OTHER ONE TWO|THREE FOURPLACE')
+  close()
+})
+
+test('of two lines that one pastes, the one stays that another has cut, and the one goes that he has deleted', () => {
+  const { clients, cutLines, settle, text, close } = openCut()
+  const [first, second] = clients
+  const paste = cutLines(first)
+  select(second.editor, behind(second, 'ONE') - 3, behind(second, 'TWO'))
+  press(second.editor, 'Backspace')
+  endStep(second.undoManager)
+  cut(second.editor, behind(second, 'THREE') - 5, behind(second, 'FOUR'))
+  settle()
+  paste()
+  expect([text().includes('ONE TWO'), text().includes('THREE FOUR')]).toEqual([false, true])
+  close()
+})
+
 test('points that one puts under another stay in their order where somebody moves that one meanwhile', () => {
   const point = (text: string, ...below: NodeJson[]): NodeJson => ({
     type: 'listItem',

@@ -189,20 +189,66 @@ test('a deleted word comes back once where first the move is taken back, and the
 })
 
 test.each([
+  ['deletes', []],
+  ['deletes once more after an undo', ['undo', 'redo']],
+  ['deletes behind a new line end', []],
+] as const)(
+  'a word that somebody %s goes also from the chapter that another moves meanwhile, and comes back with his undo',
+  (what, ways) => {
+    for (const absent of [0, 1]) {
+      const { clients, people } = openFor('XY')
+      const [mover, other] = clients
+      other.undoManager.captureTimeout = 0
+      people.disconnect(clients[absent])
+      const isParted = what.includes('line end')
+      if (isParted) {
+        select(other.editor, wordsIn(other).find(({ word }) => word === 'a2')!.from)
+        press(other.editor, 'Enter')
+      }
+      const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+      select(other.editor, from, to)
+      press(other.editor, 'Backspace')
+      for (const way of ways) other.editor.commands[way]()
+      moveTwo(mover)
+      people.reconnect(clients[absent])
+      people.settle()
+      const { content } = acceptedDoc(mover.editor.getJSON())
+      expect([absent, JSON.stringify(content).match(WORD)]).toEqual([absent, ['a1', 'a3', 'a4', 'b1', 'b2']])
+      other.editor.commands.undo()
+      people.settle()
+      resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+      people.settle()
+      expect([absent, ...clients.map(textOf)]).toEqual([
+        absent,
+        ...Array(2).fill(`Two|a1 ${isParted ? '|' : ''}a2 a3 a4|b1 b2|One|Three`),
+      ])
+      for (const { close } of clients) close()
+    }
+  },
+)
+
+test.each([
   'X undo, Y undo, X redo',
   'X undo, Y undo, Y types, X redo',
   'X undo, X redo, Y undo',
   'X undo, Y undo, X redo, Y redo, Y undo',
 ])('a word that somebody has deleted in a moved chapter is back where the move is done again: %s', steps => {
-  for (const [isUnseen, tracking] of [
-    [true, 'X'],
-    [false, 'X'],
-    [true, 'XY'],
-    [false, 'XY'],
+  for (const [isUnseen, tracking, isAgain] of [
+    [true, 'X', false],
+    [false, 'X', false],
+    [true, 'XY', false],
+    [false, 'XY', false],
+    [false, 'X', true],
+    [false, 'XY', true],
   ] as const) {
     const { clients, people } = openFor('XY', tracking)
     const [mover, other] = clients
     if (!isUnseen) moveTwo(mover)
+    if (isAgain)
+      for (const way of ['undo', 'redo'] as const) {
+        people.settle()
+        mover.editor.commands[way]()
+      }
     people.settle()
     const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
     select(other.editor, from, to)
@@ -221,7 +267,7 @@ test.each([
     resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
     people.settle()
     const texts = clients.map(client => textOf(client).replace('!', ''))
-    expect(texts).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
+    expect(texts, `${tracking} ${isAgain}`).toEqual(Array(2).fill('Two|a1 a2 a3 a4|b1 b2|One|Three'))
     for (const { close } of clients) close()
   }
 })

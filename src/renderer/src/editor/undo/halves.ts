@@ -95,19 +95,24 @@ export function otherHalfTest(ydoc: Y.Doc, lineage: Lineage): (id: Y.ID) => bool
 }
 
 /** Tells of a letter of a new line whether the old one is gone as well: whoever had deleted that did so to the copy when he heard of it. */
-export function bothGoneTest(ydoc: Y.Doc): (copy: Y.ID) => boolean {
+export function bothGoneTest(ydoc: Y.Doc, lineage: Lineage): (copy: Y.ID) => boolean {
   let olds: Map<string, Y.ID> | undefined
   return copy => {
     olds ??= new Map(struckIn(ydoc, () => true).flatMap(([old, made]) => (made ? [[keyOf(made), old]] : [])))
-    const old = olds.get(keyOf(copy))
-    return !!old && Y.getItem(ydoc.store, old).deleted
+    for (let id: Y.ID | undefined = copy; id; id = lineage.sourceOf(id)) {
+      const old = olds.get(keyOf(id))
+      if (old) return !lineage.heirOf(old)
+    }
+    return false
   }
 }
 
 /** The moved letters that a step has deleted in new lines which are gone since, each with the old one and its line. */
 function* deletedInGone(ydoc: Y.Doc, deletions: Step['deletions'], lineage: Lineage) {
-  for (const [old, copy] of struckIn(ydoc, () => true)) {
-    if (!copy || !Y.isDeleted(deletions, copy)) continue
+  for (const [old, first] of struckIn(ydoc, () => true)) {
+    // Whoever takes a move back and does it again writes the copies anew.
+    const copy = first && [...lineage.familyOf(first)].find(each => Y.isDeleted(deletions, each))
+    if (!copy) continue
     const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
     const text = item instanceof Y.Item ? holderOf(item) : null
     const line = text && holderOf(text)

@@ -36,9 +36,12 @@ function deleteInMoved(
     const index = indexOf(copy)
     const [client, clock] = name.split('.').map(Number)
     const old = Y.createID(client, clock)
-    if (index === undefined || rows[index].char === undefined || lineage.heirOf(old) || !moved.isGone(old))
-      continue
-    const step = steps.find(({ deletions }) => Y.isDeleted(deletions, old))
+    if (index === undefined || rows[index].char === undefined || lineage.heirOf(old)) continue
+    // He may have written the letter anew before, by an undo or an Enter: what he has deleted then is the last one.
+    const family = [...lineage.familyOf(old)].reverse()
+    if (!family.some(moved.isGone)) continue
+    const last = family.find(id => steps.some(({ deletions }) => Y.isDeleted(deletions, id)))
+    const step = last && steps.find(({ deletions }) => Y.isDeleted(deletions, last))
     going.set(step, [...(going.get(step) ?? []), rows[index].pos])
   }
   const mapping = new Mapping()

@@ -292,7 +292,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const atHome = inOwnLines(letters)
-  const isBothGone = bothGoneTest(change.doc)
+  const isBothGone = bothGoneTest(change.doc, lineage)
   const isStray = (letter: Letter) =>
     letter.follows &&
     letter.char !== LINE &&
