@@ -360,3 +360,71 @@ test.each([false, true])(
     expect(records.map(row => row.join()).sort()).toEqual([',evening,=$H$3', '=$H$1,,=$H$3'])
   },
 )
+
+test.each([
+  [false, '=[@price]*2'],
+  [true, '=[@price]*2'],
+  [false, '=C2*2'],
+  [true, '=C2*2'],
+])(
+  'two who begin a record in one row both have the formula that one of them has just given to all rows (away: %s, %s)',
+  (away, formula) => {
+    for (const isGiverFirst of [true, false]) {
+      const rows = [['what', 'kind', 'price'], ...GOODS, [], []]
+      const { one, line, meet, seen } = open(away, rows)
+      createTable(one, one.sheets()[0], { top: 0, left: 0, bottom: 5, right: 3 }, true)
+      line.settle()
+      const give: Act = (book, goods) => {
+        const column = [1, 2, 3, 4, 5].map(r => [formula.replace('C2', `C${r + 1}`)])
+        put(book, goods, column, 1, 3)
+        put(book, goods, [['milk', 'drink', 7]], 4)
+      }
+      const begin: Act = (book, goods) => put(book, goods, [['rice', 'food', 2]], 4)
+      meet(...((isGiverFirst ? [give, begin] : [begin, give]) as [Act, Act]))
+      const records = seen((_, goods) =>
+        typedIn(goods)
+          .slice(1, 7)
+          .map((row, i) => [row[0], String(row[3]).replace(`C${i + 2}`, 'C2')].join(' ')),
+      )
+      const names = ['tea', 'soap', 'salt', 'milk', 'rice', '']
+      expect([isGiverFirst, ...records.sort()]).toEqual([
+        isGiverFirst,
+        ...names.map(name => `${name} ${formula}`).sort(),
+      ])
+    }
+  },
+)
+
+test.each([
+  [false, false],
+  [false, true],
+  [true, false],
+  [true, true],
+])(
+  'a word stands with the formula of its column though somebody has deleted its free row meanwhile (away: %s, after moving rows: %s)',
+  (away, isMoved) => {
+    const rows = [
+      ...GOODS.map((row, r) => [...row, `=C${r + 1}*2`]),
+      [null, null, null, '=C4*2'],
+      [null, null, null, '=C5*2'],
+      ['end'],
+    ]
+    for (const isDeleterFirst of [true, false]) {
+      const { meet, seen } = open(away, rows)
+      const drop: Act = (book, goods) => shiftCells(book, goods, 'rows', 3, -1)
+      const begin: Act = (book, goods) => {
+        if (isMoved) shiftCells(book, goods, 'rows', 0, 1)
+        put(book, goods, [['milk']], isMoved ? 4 : 3)
+      }
+      meet(...((isDeleterFirst ? [drop, begin] : [begin, drop]) as [Act, Act]))
+      const records = seen((_, goods) => typedIn(goods).slice(isMoved ? 1 : 0))
+      const r = isMoved ? 5 : 4
+      expect([isDeleterFirst, ...records.slice(3).map(row => row.join())]).toEqual([
+        isDeleterFirst,
+        `milk,,,=C${r}*2`,
+        `,,,=C${r + 1}*2`,
+        expect.stringMatching(/^end/),
+      ])
+    }
+  },
+)

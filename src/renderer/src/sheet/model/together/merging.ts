@@ -19,7 +19,7 @@
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { key } from '../address'
+import { key, unkey } from '../address'
 import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
@@ -29,6 +29,7 @@ import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
 import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
+import { carried } from './carried'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome } from './copies'
 import { showCovered } from './coveredCells'
@@ -50,6 +51,7 @@ import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
 import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineAlong, lineIn, linesOf } from './lines'
+import { isOfColumn } from './listRows'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
@@ -256,24 +258,28 @@ type Content = [CellKey, CellRecord]
 
 /**
  * Rows or columns that others have deleted without having seen what of one's own stands there. A few words in a record that is
- * gone with them keep none: they are told by `orphaned`.
+ * gone with them keep none: they are told by `orphaned`. Formulas of columns are no record, and stay in a kept row: `formulas`
+ * tells them.
  */
 const keptLines =
   (
+    book: Workbook,
     sheet: Sheet,
     cells: ReadonlyMap<CellKey, Cell>,
     dropped: ReadonlyMap<CellKey, CellRecord>,
     earlier: Earlier,
     orphaned: (own: readonly Content[]) => void,
+    formulas: (ofRow: readonly Content[]) => void,
   ) =>
   (deletion: ShiftMove, again: readonly Move[]): Set<number> => {
     const { axis } = deletion
     const end = sheet.usedEnd() // asked once: in the midst of a change that takes as long as the change is large
     const across = axis === 'rows' ? end.col : end.row
+    const recordAt = (r: number, c: number) => cells.get(key(r, c))?.record ?? dropped.get(key(r, c))
     const isKept = (line: number) => {
       const own: Cell[] = []
       const typed: Content[] = []
-      let isRest = false
+      const rest: Content[] = []
       for (let i = 0; i <= across; i++) {
         const at = axis === 'rows' ? key(lineAlong(deletion, line, i), i) : key(i, line)
         const k = traceAll(again, at)
@@ -282,13 +288,29 @@ const keptLines =
           if (earlier.isThere(cell) || earlier.standsThere(cell)) return true
           own.push(cell)
           if (earlier.isTyped(cell)) typed.push([k!, cell.record!])
-        } else isRest ||= k !== null && isFilled(dropped.get(k))
+        } else if (k !== null && isFilled(dropped.get(k))) rest.push([k, dropped.get(k)!])
       }
-      if (isRest && typed.length) orphaned(typed)
-      return !isRest && own.length > 0
+      if (!own.length) return false
+      const isFree =
+        !rest.length ||
+        (axis === 'rows' &&
+          rest.every(([k, record]) => isOfColumn(book, sheet, [...unkey(k), record], recordAt)))
+      if (isFree) formulas(rest)
+      else if (typed.length) orphaned(typed)
+      return isFree
     }
     return new Set(linesOf(deletion).filter(isKept))
   }
+
+/** What comes back into cells of which some moves have made others. */
+const carriedBack = (sheet: Sheet, cells: readonly Content[], moves: readonly Move[]): Writes =>
+  new Map(
+    cells.flatMap(([k, record]): [CellKey, Placed][] => {
+      const to = followAll(moves, k)
+      if (to === null || sheet.cells.has(to)) return []
+      return [[to, { record: carried(record, moves, sheet, sheet, k)!, birth: null, isBack: true }]]
+    }),
+  )
 
 /** Cells by where they stand after moves. */
 const follow = (cells: ReadonlyMap<CellKey, Cell>, moves: readonly Move[]): Map<CellKey, Cell> =>
@@ -458,7 +480,16 @@ class Merge {
       around.takeBack(theirs ?? [])
       cut?.takeComments()
       const orphaned: Content[] = []
-      const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
+      const formulas: Content[] = []
+      const keptOf = keptLines(
+        book,
+        sheet,
+        ownCells,
+        this.dropped,
+        earlier,
+        own => orphaned.push(...own),
+        ofRow => formulas.push(...ofRow),
+      )
       const hasOrder = theirs?.some(({ kind }) => kind === 'order')
       const columns =
         ours && hasOrder && this.hasCut ? cutColumns(own, server, { ours, theirs: theirs! }) : new Map()
@@ -485,6 +516,7 @@ class Merge {
       if (made.path && ours && theirs) around.keepChanges(sheet, { isMoved, ours, theirs, since: this.since })
       putPlaced(made.path ?? [], made.again)
       this.log(made.path, start)
+      if (formulas.length) writeCells(book, sheet, carriedBack(sheet, formulas, made.again))
       this.place({
         ...{
           made,

@@ -6,7 +6,7 @@ import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { moveFormula } from '../references'
-import { currentRegion, isFilled } from '../regions'
+import { currentRegion, isFilled, type StoredCell } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
@@ -122,15 +122,11 @@ class Plan {
     private readonly news: News,
   ) {
     const fresh = new Map<number, [CellKey, Cell][]>()
-    /** Records of the other copy that the standing one has. */
-    const known = new Set<string>()
     for (const [k, cell] of news.other) {
       const [r, c] = unkey(k)
       if (!news.isFresh(cell)) {
         const record = cell.record ?? news.earlier.deleted(cell)
-        if (!record || !isFilled(record)) continue
-        known.add(this.#recordOf(k))
-        this.#knownColumns.add(c)
+        if (record && isFilled(record)) this.#knownColumns.add(c)
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
       } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
@@ -144,11 +140,7 @@ class Plan {
       sheet,
       records.flatMap(record => record.filter(isWord).map(({ to }) => to!)),
     )
-    for (const record of records)
-      this.#addRecord(
-        record,
-        record.some(({ k }) => known.has(this.#recordOf(k))),
-      )
+    for (const record of records) this.#addRecord(record)
   }
 
   /**
@@ -170,7 +162,7 @@ class Plan {
     })
   }
 
-  #addRecord(news: readonly NewCell[], isKnown: boolean): void {
+  #addRecord(news: readonly NewCell[]): void {
     const { path } = this.news.made
     const begun = this.#listsBegun(news)
     const own = new Map<CellKey, Placed>()
@@ -181,8 +173,10 @@ class Plan {
         // A look alone needs no row.
         if (this.news.isOwnStanding ? !isFilled(cell.record!) : !this.news.earlier.isWork(cell)) continue
         // A record that is new as a whole gets a row; a word alone would stand in an empty one.
-        if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, { record: cell.record!, birth: cell })
-        else if (this.news.earlier.isTyped(cell)) this.orphaned.push([k, cell.record!])
+        if (this.news.isOwnStanding || !this.#isOfKnown(news)) {
+          this.homeless.set(k, { record: cell.record!, birth: cell })
+          if (!this.news.isOwnStanding) this.#bringFormulas(k)
+        } else if (this.news.earlier.isTyped(cell)) this.orphaned.push([k, cell.record!])
         continue
       }
       let { to, there } = one
@@ -193,8 +187,12 @@ class Plan {
       if (to !== null) [at] = unkey(to)
       const isBegun = to !== null && begun.some(list => isListed(list, unkey(to)[1]))
       const isBegunTwice = isBegun && !this.#isRestyled(cell)
-      if (to === null || isBegunTwice || !this.#isFree(to, there)) own.set(k, placed)
-      else this.#write(to, there, one)
+      if (to !== null && !isBegunTwice && this.#isFree(to, there)) this.#write(to, there, one)
+      else {
+        own.set(k, placed)
+        // The record that stands there has the new formula of its column, too.
+        if (isBegunTwice && !there && this.#isGiven(one)) this.writes.set(to!, { ...placed, birth: null })
+      }
     }
     const inRow = [...own].map(([k, placed]): [CellKey, Placed] => [key(at, unkey(k)[1]), placed])
     if (!own.size) return
@@ -262,19 +260,57 @@ class Plan {
 
   /** Whether a row of the other copy has something of a record in this list that both sides have known. */
   #isKnownIn(r: number, list: Columns | null): boolean {
-    const { other, isFresh, earlier, made } = this.news
-    const moves = (made.path ?? []).filter(isOfColumns)
-    const recordAt = (row: number, c: number) => {
-      const cell = other.get(key(row, c))
-      return cell && (cell.record ?? earlier.deleted(cell))
-    }
-    return [...this.#knownColumns].some(c => {
-      const cell = other.get(key(r, c))
-      const to = followAll(moves, key(0, c))
-      if (!cell || to === null || !isListed(list, unkey(to)[1]) || isFresh(cell)) return false
-      const record = recordAt(r, c)
-      return !!record && isFilled(record) && !isOfColumn(this.book, this.sheet, [r, c, record], recordAt)
+    const moves = (this.news.made.path ?? []).filter(isOfColumns)
+    return this.#knownIn(r).some(cell => {
+      const to = followAll(moves, key(0, cell[1]))
+      return to !== null && isListed(list, unkey(to)[1]) && !this.#isOfColumn(cell)
     })
+  }
+
+  /** Whether new cells are of a record that the standing copy has, too. */
+  #isOfKnown(news: readonly NewCell[]): boolean {
+    const records = new Set(news.map(({ k }) => this.#recordOf(k)))
+    return this.#knownIn(unkey(news[0].k)[0]).some(
+      cell => records.has(this.#recordOf(key(cell[0], cell[1]))) && !this.#isOfColumn(cell),
+    )
+  }
+
+  /** What both sides have known in a row of the other copy. */
+  #knownIn(r: number): StoredCell[] {
+    return [...this.#knownColumns].flatMap((c): StoredCell[] => {
+      const cell = this.news.other.get(key(r, c))
+      const record = cell && !this.news.isFresh(cell) && this.#recordAt(r, c)
+      return record && isFilled(record) ? [[r, c, record]] : []
+    })
+  }
+
+  /** What stood in the other copy. */
+  #recordAt = (r: number, c: number): CellRecord | null | undefined => {
+    const cell = this.news.other.get(key(r, c))
+    return cell && (cell.record ?? this.news.earlier.deleted(cell))
+  }
+
+  #isOfColumn(cell: StoredCell): boolean {
+    return isOfColumn(this.book, this.sheet, cell, this.#recordAt)
+  }
+
+  /** A record that was begun in a deleted row has that back with the formulas of its columns. */
+  #bringFormulas(k: CellKey): void {
+    for (const cell of this.#knownIn(unkey(k)[0])) {
+      const [r, c, record] = cell
+      const at = key(r, c)
+      const isIts = this.#recordOf(at) === this.#recordOf(k) && !this.homeless.has(at)
+      if (isIts && followAll(this.news.made.path ?? [], at) === null && this.#isOfColumn(cell))
+        this.homeless.set(at, { record, birth: null, isBack: true })
+    }
+  }
+
+  /** Whether a new formula came with the one above: then its column was given it, and not a record. */
+  #isGiven({ k, cell: { record } }: NewCell): boolean {
+    const [r, c] = unkey(k)
+    const above = r > 0 && this.news.other.get(key(r - 1, c))
+    if (!above || !record?.f || !this.news.isFresh(above)) return false
+    return above.record?.f === moveFormula(record.f, -1, 0) && this.#isOfColumn([r, c, record])
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
@@ -454,10 +490,16 @@ class Plan {
     return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && earlier.standsThere(cell)) }
   }
 
-  /** Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record. */
+  /**
+   * Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record.
+   * What came with the one above was given to the column.
+   */
   isContinued(k: CellKey): boolean {
     const f = this.sheet.cells.get(k)?.f
-    return !!f && (moveFormula(f, 1, 0) !== f || this.#thereAt(k)?.isNew === false)
+    if (!f || moveFormula(f, 1, 0) !== f || this.#thereAt(k)?.isNew === false) return !!f
+    const [r, c] = unkey(k)
+    const above = r > 0 ? key(r - 1, c) : null
+    return !!above && this.sheet.cells.get(above)?.f === f && !!this.#thereAt(above)?.isNew
   }
 
   /** For what is new: other new contents may stand there. */
