@@ -46,7 +46,7 @@ import {
   rewriteRefs,
   shiftFormula,
 } from './references'
-import { changeWithRuns, tabsOf } from './runs'
+import { changeWithRuns, hasRuns, joinRuns, partRuns, tabsOf } from './runs'
 import {
   type Axis,
   limitOf,
@@ -726,12 +726,18 @@ export function followBlocks(
     (formula, sheet, _at, isRule, range) => {
       const name = sheet?.name ?? ''
       const rule = isRule && range ? { range } : undefined
-      return named(formula).reduce((now, move) => followMove(now, name, name, move, rule), formula)
+      const follow = (now: string, move: BlockMove) =>
+        changeWithRuns(
+          now,
+          () => tabsOf(source),
+          each => followMove(each, name, name, move, rule),
+        )
+      return named(formula).reduce(follow, formula)
     },
     isWritten,
     (record, sheet) =>
       (record.whole ? moves : named(record.f!)).reduce(
-        (now, move) => blockMoved(now, [source, to], move, sheet),
+        (now, move) => recordAfter(now, [source, to], move, sheet),
         record,
       ),
   )
@@ -741,6 +747,16 @@ export function followBlocks(
   }
   // The last one taken out goes back first: each knows the order in which it found them.
   for (const put of putRanges.reverse()) put()
+}
+
+/** What a cell on the sheet `on` says after the move; of a run of sheets, only the one that the block has left parts. */
+function recordAfter(record: CellRecord, sheets: [Sheet, Sheet], move: BlockMove, on: Sheet): CellRecord {
+  if (!record.f || !hasRuns(record.f)) return blockMoved(record, sheets, move, on)
+  const tabs = tabsOf(sheets[0])
+  const follow = (formula: string) => followMove(formula, on.name, on.name, move)
+  const parted = renamed(record, formula => partRuns(formula, tabs, follow))
+  const next = blockMoved(parted, sheets, move, on)
+  return next === record ? record : renamed(next, formula => joinRuns(formula, tabs))
 }
 
 /** A cell that moved from `home` to `here` with its block: a link to cells goes where they are by then. */

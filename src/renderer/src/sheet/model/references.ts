@@ -16,6 +16,8 @@ import { type Axis, isApart, type Shift, shiftIn, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
 export type FormulaReference = ReferenceA1 & {
+  /** Its sheets are written as a run, which may be down to one: Jan:Jan!A1 is what Jan has of a run that has parted. */
+  isRun?: boolean
   /** Written as a range, which may be down to one cell: the list that it reads has one record, and may get more. */
   isArea?: boolean
 }
@@ -73,7 +75,11 @@ function readPieces(formula: string, mergeRefs = true): Piece[] | null {
       const text = formula.slice(at, at + token.value.length)
       at += token.value.length
       const parsed = CELLS.has(token.type) ? (parseA1Ref(token.value) as FormulaReference) : undefined
-      const reference = parsed && { ...parsed, isArea: hasEnds(token.value) }
+      const reference = parsed && {
+        ...parsed,
+        isRun: isRunIn(token.value, parsed),
+        isArea: hasEnds(token.value),
+      }
       return { type: token.type, value: token.value, text, reference }
     })
   } catch {
@@ -95,8 +101,15 @@ const cellsIn = (text: string) => text.slice(text.lastIndexOf('!') + 1)
 /** Whether it is written as a range. The sheets before it may be one, too. */
 const hasEnds = (text: string) => cellsIn(text).includes(':')
 
+/** Whether sheets before it are written as a run. The parser tells a run of one from any other reference to it by nothing. */
+const isRunIn = (text: string, { context = [] }: FormulaReference) =>
+  context.length === 1 && text.slice(0, text.lastIndexOf('!') + 1).includes(':')
+
+const writtenContext = ({ context = [], isRun }: FormulaReference): string[] =>
+  isRun && context.length === 1 && !context[0].includes(':') ? [`${context[0]}:${context[0]}`] : context
+
 function writtenRef(reference: FormulaReference): string {
-  const text = stringifyA1Ref(reference)
+  const text = stringifyA1Ref({ ...reference, context: writtenContext(reference) })
   return reference.isArea && !hasEnds(text) ? `${text}:${cellsIn(text)}` : text
 }
 
@@ -507,7 +520,9 @@ export function followMove(
       range.left = left! + cols
       range.right = right! + cols
     }
-    return { ...reference, context: context.length || !isSame(target, here) ? [target] : [], range }
+    // On another sheet, the cell has left its run.
+    const isRun = reference.isRun && isSame(target, sheet)
+    return { ...reference, isRun, context: context.length || !isSame(target, here) ? [target] : [], range }
   })
   return isChanged ? next : formula
 }
@@ -574,7 +589,7 @@ export const withAllFixed = (formula: string): string =>
  * with none: only those with $ follow, and the names of sheets. The same holds for a rule that reaches around the sheet.
  */
 export function changeNamed(formula: string, change: (formula: string) => string): string {
-  if (!countsFromCell(formula)) return change(formula)
+  if (!countsFromCell(formula)) return changeList(formula, change)
   const counted: FormulaReference[] = []
   // In the place of each stands a name, which no change of cells concerns.
   const masked = rewriteRefs(formula, reference => {
@@ -592,6 +607,14 @@ export function changeNamed(formula: string, change: (formula: string) => string
     return stringifyA1Ref({ context: [], range: followed })
   })
   return next === rewriteRefs(formula, reference => reference) ? formula : next
+}
+
+/** A run of sheets that is a name, or stands in a list of cells, may part as among the arguments of a sum. */
+function changeList(formula: string, change: (formula: string) => string): string {
+  const listed = piecesOf(formula)?.filter(({ type }) => type !== 'whitespace' && type !== 'fx_prefix') ?? []
+  const isList = listed.every(({ value, reference }, i) => (i % 2 ? value === ',' : reference))
+  if (!isList || !listed.some(({ reference }) => reference?.isRun)) return change(formula)
+  return `=${change(`=SUM(${formula.slice(1)})`).slice('=SUM('.length, -1)}`
 }
 
 /**
@@ -663,8 +686,10 @@ export function turnFormula(
   })
 }
 
-const prefixOf = ({ context }: FormulaReference): string =>
-  context?.length ? stringifyA1Ref({ context, range: A1 }).slice(0, -2) : ''
+const prefixOf = (reference: FormulaReference): string =>
+  reference.context?.length
+    ? stringifyA1Ref({ context: writtenContext(reference), range: A1 }).slice(0, -2)
+    : ''
 
 /** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */
 export function sheetPrefix(name: string): string {

@@ -1,5 +1,6 @@
 // Runs of sheets: Jan:Dec!C10 reads the same cell of each, until cells move on one of them. Then the reference parts into what each
-// sheet has, as in SUM(Jan!C11,Feb:Dec!C10), and is one again once they agree.
+// sheet has, as in SUM(Jan:Jan!C11,Feb:Dec!C10), and is one again once they agree. Each part is still written as a run: a sheet that
+// somebody has named by itself, as Jan!C11, belongs to none.
 
 import type * as Y from 'yjs'
 import { sameValue } from './plain'
@@ -39,33 +40,44 @@ function spanOf(names: readonly string[], { context = [] }: FormulaReference): [
   return ends.includes(-1) ? null : [Math.min(...ends), Math.max(...ends)]
 }
 
-export const runContext = (names: readonly string[]): string[] => [
-  names.length > 1 ? `${names[0]}:${names.at(-1)}` : names[0],
-]
+/** What the run has of these sheets; one that is all that is left of it stands for itself. */
+const partOf = (run: FormulaReference, names: readonly string[], isAll = false): FormulaReference => ({
+  ...run,
+  isRun: !isAll || names.length > 1,
+  context: [names.length > 1 ? `${names[0]}:${names.at(-1)}` : names[0]],
+})
 
 /** The formula with the sheet apart wherever a run has cells of it that `change` moves, and without it where they are gone. */
 export function partRuns(formula: string, { names, at }: Tabs, change: (formula: string) => string): string {
+  const gone = new Set<FormulaReference>()
   const part = (reference: FormulaReference, isAlone: boolean): FormulaReference[] | null => {
-    if (isAlone) return null
-    const [first, last] = spanOf(names, reference) ?? [0, 0]
-    if (first === last || at < first || at > last) return null
-    const own = { ...reference, context: [names[at]] }
+    if (isAlone || !reference.isRun) return null
+    const [first, last] = spanOf(names, reference) ?? [-1, -1]
+    if (at < first || at > last) return null
+    const own = partOf(reference, [names[at]])
     const after = referenceAfter(own, change)
+    if (!after && first === last) gone.add(reference)
+    if (first === last) return null
     if (after && sameValue(after.range, own.range)) return null
-    const parts = [names.slice(first, at), after ? [names[at]] : [], names.slice(at + 1, last + 1)]
-    return parts.filter(each => each.length).map(each => ({ ...reference, context: runContext(each) }))
+    const parts = [names.slice(first, at), after ? [names[at]] : [], names.slice(at + 1, last + 1)].filter(
+      each => each.length,
+    )
+    return parts.map(each => partOf(reference, each, parts.length === 1))
   }
-  return partRefs(formula, part, () => null)
+  const drop = (one: FormulaReference, next: FormulaReference) => {
+    if (!one.isRun || !next.isRun) return null
+    return gone.has(next) ? one : gone.has(one) ? next : null
+  }
+  return partRefs(formula, part, drop)
 }
 
-/** The formula with neighbours as one that read the same cells by now; of two single sheets only with `isParted`. */
-export function joinRuns(formula: string, { names, at }: Tabs, isParted: boolean): string {
+/** The formula with neighbouring parts as one that read the same cells by now. They are known by how they are written. */
+export function joinRuns(formula: string, { names, at }: Tabs, _isParted?: boolean): string {
   const join = (one: FormulaReference, next: FormulaReference): FormulaReference | null => {
     const [first, last] = [spanOf(names, one), spanOf(names, next)]
     if (!first || !last || first[1] + 1 !== last[0] || at < first[0] || at > last[1]) return null
-    const isRun = isParted || first[0] < first[1] || last[0] < last[1]
-    if (!isRun || !sameValue(one.range, next.range)) return null
-    return { ...one, context: runContext(names.slice(first[0], last[1] + 1)) }
+    if (!one.isRun || !next.isRun || !sameValue(one.range, next.range)) return null
+    return partOf(one, names.slice(first[0], last[1] + 1))
   }
   return partRefs(formula, () => null, join)
 }
@@ -77,9 +89,8 @@ export function changeWithRuns(
   change: (formula: string) => string,
 ): string {
   if (!hasRuns(formula)) return change(formula)
-  const parted = partRuns(formula, tabs(), change)
-  const changed = change(parted)
-  return changed === formula ? formula : joinRuns(changed, tabs(), parted !== formula)
+  const changed = change(partRuns(formula, tabs(), change))
+  return changed === formula ? formula : joinRuns(changed, tabs())
 }
 
 /** The names of all sheets in the order of their tabs, before and after one of them came, went or changed places. */
@@ -89,13 +100,21 @@ export interface TabChange {
   after: readonly string[]
 }
 
-/** Whether two arguments are parts of one run: cells that moved on one sheet have left its rows or its columns alike. */
-function isNextPart(names: readonly string[], one: FormulaReference, next: FormulaReference): boolean {
-  const [first, last] = [spanOf(names, one), spanOf(names, next)]
+const isDeletion = ({ before, after }: TabChange) => after.length < before.length
+
+/**
+ * Whether two arguments are parts of one run: cells that moved on one sheet have left its rows or its columns alike. Where those of a
+ * sheet are gone, it is missing between them: then they only belong together when one is deleted.
+ */
+function isNextPart(change: TabChange, one: FormulaReference, next: FormulaReference): boolean {
+  if (!one.isRun || !next.isRun) return false
+  const [first, last] = [spanOf(change.before, one), spanOf(change.before, next)]
+  const missing = first && last ? last[0] - first[1] - 1 : -1
   const isAlike = (...bounds: ('top' | 'bottom' | 'left' | 'right')[]) =>
     bounds.every(bound => one.range[bound] === next.range[bound])
   return (
-    !!first && !!last && first[1] + 1 === last[0] && (isAlike('left', 'right') || isAlike('top', 'bottom'))
+    (isDeletion(change) ? missing >= 0 : missing === 0) &&
+    (isAlike('left', 'right') || isAlike('top', 'bottom'))
   )
 }
 
@@ -103,11 +122,10 @@ function isNextPart(names: readonly string[], one: FormulaReference, next: Formu
  * The tabs of a run after the change: all between its ends. It keeps its sheets as long as they stand together. Otherwise it reaches
  * as far as an end goes, but for one that went behind the other end or beyond the reader: this has left it.
  */
-function runAfter(
-  run: readonly string[],
-  { sheet, after }: TabChange,
-  reader: string | null,
-): readonly string[] {
+function runAfter(run: readonly string[], change: TabChange, reader: string | null): readonly string[] {
+  const { sheet, after } = change
+  const others = run.filter(name => name !== sheet)
+  if (isDeletion(change)) return others
   const isEnd = run[0] === sheet || run.at(-1) === sheet
   const own = after.filter(name => run.includes(name))
   const [first, last] = (isEnd ? [own[0], own.at(-1)!] : [run[0], run.at(-1)!]).map(end => after.indexOf(end))
@@ -115,7 +133,7 @@ function runAfter(
   if (!isEnd || all.length === own.length) return all
   const isTurned = after.indexOf(run[0]) > after.indexOf(run.at(-1)!)
   const readsItself = !!reader && !run.includes(reader) && all.includes(reader)
-  return isTurned || readsItself ? run.filter(name => name !== sheet) : all
+  return isTurned || readsItself ? others : all
 }
 
 /** What the parts of a run are after the change, a new tab being read as the one on its left; null where they stay. */
@@ -124,6 +142,7 @@ function partsAfter(
   change: TabChange,
   reader: string | null,
 ): FormulaReference[] | null {
+  if (!parts[0].isRun) return null
   const { before, after } = change
   const owners = new Map<string, FormulaReference>()
   for (const part of parts) {
@@ -131,8 +150,6 @@ function partsAfter(
     for (const name of before.slice(first, last + 1)) owners.set(name, part)
   }
   const run = [...owners.keys()]
-  // Where each part names a single sheet, somebody may have typed them so: they stay his.
-  if (run.length <= parts.length) return null
   const next: { part: FormulaReference; names: string[] }[] = []
   for (const name of runAfter(run, change, reader)) {
     if (parts.length > 1 && name === reader && !owners.has(name)) continue
@@ -147,7 +164,7 @@ function partsAfter(
     return part === parts[i] && names[0] === before[first] && names.at(-1) === before[last]
   })
   if (isSame && next.length === parts.length) return null
-  return next.map(({ part, names }) => ({ ...part, context: runContext(names) }))
+  return next.map(({ part, names }) => partOf(part, names, next.length === 1))
 }
 
 /** A formula on the sheet `reader` after a tab came, went or changed places: neighbouring parts of one function are one run. */
@@ -159,7 +176,7 @@ export function changeTabs(formula: string, change: TabChange, reader: string | 
     return null
   }
   partRefs(formula, gather, (one, next) => {
-    if (!isNextPart(change.before, one, next)) return null
+    if (!isNextPart(change, one, next)) return null
     const { parts } = runs.pop()!
     runs.at(-1)!.parts.push(...parts)
     return null

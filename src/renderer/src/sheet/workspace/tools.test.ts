@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { listRange, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
+import { copyRange } from '../model/clipboard'
 import { filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
@@ -790,10 +791,10 @@ describe('months with a total below their records, and a year that sums these up
   }
 
   test.each<[string, number, string, (cmd: SheetCommands) => unknown, string]>([
-    ['a row in the list', 0, 'A3', cmd => cmd.insert('rows'), 'Jan!B6,Feb:Apr!B5'],
-    ['a row above the total', 1, 'A5', cmd => cmd.insert('rows'), 'Jan!B5,Feb!B6,Mar:Apr!B5'],
-    ['a column', 3, 'A1', cmd => cmd.insert('cols'), 'Jan:Mar!B5,Apr!C5'],
-    ['cells', 2, 'A2:B2', cmd => cmd.insert('cellsDown'), 'Jan:Feb!B5,Mar!B6,Apr!B5'],
+    ['a row in the list', 0, 'A3', cmd => cmd.insert('rows'), 'Jan:Jan!B6,Feb:Apr!B5'],
+    ['a row above the total', 1, 'A5', cmd => cmd.insert('rows'), 'Jan:Jan!B5,Feb:Feb!B6,Mar:Apr!B5'],
+    ['a column', 3, 'A1', cmd => cmd.insert('cols'), 'Jan:Mar!B5,Apr:Apr!C5'],
+    ['cells', 2, 'A2:B2', cmd => cmd.insert('cellsDown'), 'Jan:Feb!B5,Mar:Mar!B6,Apr:Apr!B5'],
   ])('%s on one month', (_, at, cells, change, expected) => {
     const { ctl, cmd, select, sheets, state, total } = months()
     const before = state()
@@ -810,6 +811,21 @@ describe('months with a total below their records, and a year that sums these up
     expect(state()).toEqual(after)
   })
 
+  test.each([
+    [1, 'Feb:Feb!D9'],
+    [4, 'Year!D9'],
+  ])('a total that is cut and pasted on sheet %d', (to, expected) => {
+    const { ctl, cmd, select, sheets, year, state, total } = months()
+    const before = state()
+    ctl.set({ clip: copyRange(sheets[1], ctl.calc, parseRange('B5')!, true) })
+    ctl.showSheet([...sheets, year][to].id)
+    select('D9')
+    cmd.pasteData('111', '')
+    expect([total(), state()[0][1]]).toEqual([`=SUM(Jan:Jan!B5,${expected},Mar:Apr!B5)`, 444])
+    cmd.undo()
+    expect(state()).toEqual(before)
+  })
+
   test('the same row on each month, and gone from each', () => {
     const { ctl, cmd, select, sheets, total, state } = months()
     const onAll = (change: () => void) =>
@@ -820,9 +836,9 @@ describe('months with a total below their records, and a year that sums these up
         return total()
       })
     expect(onAll(() => cmd.insert('rows'))).toEqual([
-      '=SUM(Jan!B6,Feb:Apr!B5)',
+      '=SUM(Jan:Jan!B6,Feb:Apr!B5)',
       '=SUM(Jan:Feb!B6,Mar:Apr!B5)',
-      '=SUM(Jan:Mar!B6,Apr!B5)',
+      '=SUM(Jan:Mar!B6,Apr:Apr!B5)',
       '=SUM(Jan:Apr!B6)',
     ])
     expect(onAll(() => cmd.remove('rows')).at(-1)).toBe('=SUM(Jan:Apr!B5)')
@@ -830,6 +846,30 @@ describe('months with a total below their records, and a year that sums these up
     select('A5')
     cmd.remove('rows')
     expect(total()).toBe('=SUM(Jan:Mar!B5)')
+  })
+
+  test('a name for the totals has them after rows have come, sheets have gone, and some have other names', async () => {
+    const { ctl, cmd, book, select, sheets, year } = months()
+    vi.spyOn(ctl.dialogs, 'confirm').mockResolvedValue(true)
+    book.setProp('names', { Totals: { ref: '=Jan:Apr!$B$5' } })
+    put(book, year, [['=SUM(Totals)'], ['=COUNT(Totals)']])
+    const insert = (at: number) => {
+      ctl.showSheet(sheets[at].id)
+      select('A3')
+      cmd.insert('rows')
+    }
+    const state = () => [book.prop('names')!.Totals.ref, ...[0, 1].map(r => ctl.calc.value(year, r, 0))]
+    insert(1)
+    expect(state()).toEqual(['=Jan:Jan!$B$5,Feb:Feb!$B$6,Mar:Apr!$B$5', 444, 4])
+    cmd.renameSheet(sheets[0].id, 'Q 1')
+    cmd.deleteSheet(sheets[3].id)
+    await vi.waitFor(() => expect(book.sheets()).toHaveLength(4))
+    expect(state()).toEqual(["='Q 1:Q 1'!$B$5,Feb:Feb!$B$6,Mar:Mar!$B$5", 333, 3])
+    insert(0)
+    insert(2)
+    expect(state()).toEqual(["='Q 1:Mar'!$B$6", 333, 3])
+    for (let i = 0; i < 5; i++) cmd.undo()
+    expect(state()).toEqual(['=Jan:Apr!$B$5', 444, 4])
   })
 
   test('a month that is dragged elsewhere', () => {
@@ -855,20 +895,15 @@ describe('months with a total below their records, and a year that sums these up
     test.each<[string, number[], (cmd: SheetCommands, ids: string[]) => void, string, number]>([
       ['the first goes', [0], remove(0), 'Feb:Apr!B5', 333],
       ['one in the middle goes', [2], remove(2), 'Jan:Apr!B5', 333],
-      [
-        'one of those named singly is copied',
-        [0, 1, 1, 2, 2, 2],
-        duplicate(0),
-        'Jan!B6,Feb!B7,Mar!B8,Apr!B5',
-        444,
-      ],
-      ['one is copied', [2], duplicate(2), "Jan:Feb!B5,'Mar:Mar (2)'!B6,Apr!B5", 555],
-      ['one before it is copied', [2], duplicate(1), "'Jan:Feb (2)'!B5,Mar!B6,Apr!B5", 555],
-      ['the last is copied', [2], duplicate(3), 'Jan:Feb!B5,Mar!B6,Apr!B5', 444],
+      ['one of four parts goes', [0, 1, 1, 3], remove(1), 'Jan:Jan!B6,Mar:Mar!B5,Apr:Apr!B6', 333],
+      ['a part at the end goes', [0, 1, 1, 3], remove(3), 'Jan:Jan!B6,Feb:Feb!B7,Mar:Mar!B5', 333],
+      ['one is copied', [2], duplicate(2), "Jan:Feb!B5,'Mar:Mar (2)'!B6,Apr:Apr!B5", 555],
+      ['one before it is copied', [2], duplicate(1), "'Jan:Feb (2)'!B5,Mar:Mar!B6,Apr:Apr!B5", 555],
+      ['the last is copied', [2], duplicate(3), 'Jan:Feb!B5,Mar:Mar!B6,Apr:Apr!B5', 444],
       ['one is dragged out', [2], move(2, 4), 'Jan:Apr!B5', 333],
-      ['one is dragged within', [2], move(2, 1), 'Jan!B5,Mar!B6,Feb:Apr!B5', 444],
+      ['one is dragged within', [2], move(2, 1), 'Jan:Jan!B5,Mar:Mar!B6,Feb:Apr!B5', 444],
       ['the first is dragged out', [0], move(0, 4), 'Feb:Apr!B5', 333],
-      ['the reader is dragged in', [2], move(4, 2), 'Jan:Feb!B5,Mar!B6,Apr!B5', 444],
+      ['the reader is dragged in', [2], move(4, 2), 'Jan:Feb!B5,Mar:Mar!B6,Apr:Apr!B5', 444],
     ])('%s', async (_, rows, change, expected, value) => {
       const { ctl, book, cmd, select, sheets, state, total } = months()
       vi.spyOn(ctl.dialogs, 'confirm').mockResolvedValue(true)
@@ -896,7 +931,31 @@ describe('months with a total below their records, and a year that sums these up
       select('A5')
       cmd.insert('rows')
       cmd.addSheet()
-      expect(total()).toMatch(/^=SUM\(Jan:Feb!B5,'?Mar:[^!]+!B6,Apr!B5\)$/)
+      expect(total()).toMatch(/^=SUM\(Jan:Feb!B5,'?Mar:[^!]+!B6,Apr:Apr!B5\)$/)
+    })
+
+    test('what somebody has named by itself stays, and is missing once its sheet is', async () => {
+      const { ctl, book, cmd, select, sheets, year } = months()
+      vi.spyOn(ctl.dialogs, 'confirm').mockResolvedValue(true)
+      put(book, year, [['=PRODUCT(Jan:Mar!B5,Apr!B5)'], ['=SUM(Jan!B5,Feb!B5,Apr!B5)']])
+      const formulas = () => [year.cell(0, 0)?.f, year.cell(1, 0)?.f]
+      ctl.showSheet(sheets[1].id)
+      select('A5')
+      cmd.insert('rows')
+      const before = ['=PRODUCT(Jan:Jan!B5,Feb:Feb!B6,Mar:Mar!B5,Apr!B5)', '=SUM(Jan!B5,Feb!B6,Apr!B5)']
+      expect(formulas()).toEqual(before)
+      cmd.deleteSheet(sheets[3].id)
+      await vi.waitFor(() => expect(book.sheets()).toHaveLength(4))
+      expect(formulas()).toEqual(before)
+      expect([0, 1].map(r => ctl.calc.value(year, r, 0))).toMatchObject(Array(2).fill({ message: '#REF!' }))
+      cmd.undo()
+      ctl.showSheet(sheets[1].id)
+      select('A6')
+      cmd.remove('rows')
+      expect(formulas()[0]).toBe('=PRODUCT(Jan:Jan!B5,Mar:Mar!B5,Apr!B5)')
+      cmd.deleteSheet(sheets[0].id)
+      await vi.waitFor(() => expect(book.sheets()).toHaveLength(4))
+      expect(formulas()[0]).toBe('=PRODUCT(Mar!B5,Apr!B5)')
     })
   })
 })

@@ -62,9 +62,15 @@ test.each([
   expect(devices[0].book.sheets()[4].cell(0, 0)?.f).toBe('=SUM(Jan:Apr!C10)')
 })
 
-test.each([0, 2])('a deleted row that comes back is summed again, also after a row came on sheet %d', at => {
+test.each([
+  [0, false],
+  [2, false],
+  [2, true],
+])('a deleted row that comes back is summed again, also after a row came on sheet %d', (at, isParted) => {
   const { devices, check } = year()
   const [one, other] = devices.map(({ book }) => book)
+  if (isParted) shiftCells(other, other.sheets()[1], 'rows', 2, 1)
+  check()
   shiftCells(one, one.sheets()[0], 'rows', 9, -1)
   check(MONTHS.slice(1))
   shiftCells(other, other.sheets()[at], 'rows', 2, 1)

@@ -241,7 +241,7 @@ test('a formula in the making has the same cells of each sheet after rows came o
   const typed = '=SUM(Sheet1:Feb!C10)'
   ctl.editing.start(typed, 'enter')
   shiftCells(there.book, there.book.sheet(feb)!, 'rows', 2, 1)
-  const followed = '=SUM(Sheet1!C10,Feb!C11)'
+  const followed = '=SUM(Sheet1:Sheet1!C10,Feb:Feb!C11)'
   expect(ctl.editing.edit?.text).toBe(followed)
   expect(followedFormula(typed, here.book.sheet(feb)!, false, { axis: 'rows', at: 2, count: 1 })).toBe(
     followed,

@@ -73,8 +73,8 @@ test('a sum over several sheets has in the file what it has of each', async () =
   const book = '<definedNames><definedName name="Total">SUM(One:Two!$A$2)</definedName></definedNames>'
   const file = fileOf({ rows: '<row r="1"><c r="C1"><f>SUM(One:Two!A2)</f><v>0</v></c></row>', book })
   const { after } = await savedAfter(file, book => shiftCells(book, book.sheets()[1], 'rows', 1, 1))
-  expect(after.text(SHEET)).toContain('<f>SUM(One!A2,Two!A3)</f>')
-  expect(after.text('xl/workbook.xml')).toContain('>SUM(One!$A$2,Two!$A$3)<')
+  expect(after.text(SHEET)).toContain('<f>SUM(One:One!A2,Two:Two!A3)</f>')
+  expect(after.text('xl/workbook.xml')).toContain('>SUM(One:One!$A$2,Two:Two!$A$3)<')
 })
 
 describe('a changed cell', () => {
