@@ -316,8 +316,8 @@ export class SheetController {
   }
 
   /** Into the workbook, for its file: no step of anyone's. */
-  keepZooms(): void {
-    this.#places.writeZooms(this.#sheet, this.state.zoom)
+  keepLooks(): void {
+    this.#places.writeLooks(this.#sheet, this.state.zoom)
   }
 
   /** Changes the selection of a sheet, also of one that is not shown. */

@@ -1,7 +1,7 @@
 // Where the user was on each sheet: the selection, the zoom and how far it was scrolled.
 
 import type { ScrollPosition, SheetSelection } from '../grid/props'
-import type { Sheet, Workbook } from '../model/workbook'
+import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
 import { cellSelection } from './selection'
 
 export interface SheetPlace {
@@ -59,13 +59,14 @@ export class SheetPlaces {
   }
 
   /** Into the workbook, for its file: no step of anyone's. */
-  writeZooms(shown: Sheet, zoomShown: number): void {
+  writeLooks(shown: Sheet, zoomShown: number): void {
     const { book } = this
     book.ydoc.transact(() => {
       for (const sheet of book.sheets()) {
         const zoom = sheet === shown ? zoomShown : this.#places.get(sheet.id)?.zoom
         if (zoom && zoom !== (sheet.field('zoom') ?? 1)) book.setSheet(sheet.id, { zoom })
       }
+      if (shown !== sheetInFront(book)) book.setProp('front', shown.id)
     }, 'seed')
   }
 }

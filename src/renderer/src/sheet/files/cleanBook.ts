@@ -331,6 +331,7 @@ const propsOf = recordWith<BookProps>({
     lastPrinted: number,
   }),
   links: listOf(cleanSheet),
+  front: text,
   sensitivity: cleanSensitivity,
 })
 

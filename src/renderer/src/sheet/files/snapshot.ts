@@ -30,7 +30,7 @@ import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
 import { storedOrder, storedOrderOf, withPlainDates } from '../model/text/storedOrder'
 import type { DateOrder } from '../model/text/typedDates'
-import type { Sheet, Workbook } from '../model/workbook'
+import { type Sheet, sheetInFront, type Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
 
 /** An object as a file has it: its box is the one that it covers when it is turned. */
@@ -71,7 +71,7 @@ export type StoredMaps = Pick<BookSheetData, 'objects' | 'tables' | 'sparks' | '
 
 export interface BookSnapshot {
   sheets: SheetSnapshot[]
-  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity' | 'theme' | 'protectBook' | 'calc'>
+  props: Pick<BookProps, 'names' | 'docProps' | 'sensitivity' | 'theme' | 'protectBook' | 'calc' | 'front'>
 }
 
 /** Works out all formulas, so that the snapshot that follows finds their results ready. */
@@ -108,6 +108,7 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       theme: book.prop('theme'),
       protectBook: book.prop('protectBook'),
       calc: book.prop('calc'),
+      front: book.prop('front') && sheetInFront(book).id,
     },
   }
 }

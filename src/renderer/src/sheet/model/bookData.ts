@@ -100,7 +100,6 @@ export function loadBookData(book: Workbook, data: BookData, origin?: string, re
       loadSheet(book, id, record)
       return id
     })
-    book.front = ids[data.front ?? 0]
     const mapped = remapSheets(props ?? {}, text =>
       /^#\d+$/.test(text) ? ids[Number(text.slice(1))] : undefined,
     )
@@ -136,6 +135,7 @@ export function remapSheets(props: BookProps, map: (sheet: string) => string | u
   for (const query of Object.values(copy.queries ?? {})) {
     if (query.target) query.target.sheetId = map(query.target.sheetId) ?? query.target.sheetId
   }
+  if (copy.front) copy.front = map(copy.front)
   for (const view of copy.customViews ?? []) view.sheetId = map(view.sheetId) ?? view.sheetId
   return copy
 }

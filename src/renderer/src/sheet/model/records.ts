@@ -757,6 +757,8 @@ export interface BookProps {
   docProps?: WorkbookDocProps
   /** What the file holds of other workbooks: sheets named "[1]Rates", with values alone. */
   links?: BookSheetData[]
+  /** The id of the sheet that a window shows first: the one that was shown when the file was saved. */
+  front?: string
   /** The sensitivity label; its readers clean it with `cleanSensitivity`. */
   sensitivity?: unknown
 }
@@ -775,6 +777,7 @@ export const BOOK_PROPS = [
   'scripts',
   'docProps',
   'links',
+  'front',
   'sensitivity',
 ] as const satisfies readonly (keyof BookProps)[]
 
@@ -796,6 +799,4 @@ export interface BookSheetData extends Partial<SheetFields> {
 export interface BookData {
   sheets: BookSheetData[]
   props?: BookProps
-  /** The sheet that a file shows first, counted from 0; a workbook that is stored keeps none. */
-  front?: number
 }

@@ -260,8 +260,6 @@ export class Workbook {
   /** The workbook's properties (`BookProps`); never undone. */
   readonly props: Y.Map<any>
   readonly undo: History
-  /** The sheet that this window shows first. */
-  front: string | undefined
   guard: WriteGuard | null = null
   /** Told of cells whose values of this window gave way to those of another device. */
   onOverruled: ((cells: readonly Overruled[]) => void) | null = null
@@ -746,5 +744,5 @@ function copySheet(from: Sheet, to: Sheet): void {
 export function sheetInFront(book: Workbook): Sheet {
   const sheets = book.sheets()
   const seen = sheets.filter(sheet => !sheet.field('hidden'))
-  return seen.find(({ id }) => id === book.front) ?? seen[0] ?? sheets[0]
+  return seen.find(({ id }) => id === book.prop('front')) ?? seen[0] ?? sheets[0]
 }

@@ -1,10 +1,13 @@
 // Sheet views and custom views, through the commands.
 
 import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { readDodoGrid, readXlsx, snapshotOf, writeDodoGrid, writeXlsx } from '../files'
 import { cleanBook } from '../files/cleanBook'
 import { bookToData, loadBookData } from '../model/bookData'
 import { renameSheet, shiftCells } from '../model/positions'
 import { customViewsOf, hiddenOf, sheetViewsOf } from '../model/views'
+import { sheetInFront, Workbook } from '../model/workbook'
 import { bookOf, put } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
@@ -190,10 +193,29 @@ test('each sheet has the zoom that its file gives it, and the file gets what the
   expect(cmd.zoom).toBe(0.8)
   ctl.showSheet(sheet.id)
   expect(cmd.zoom).toBe(1.5)
-  ctl.keepZooms()
+  ctl.keepLooks()
   expect(book.sheets().map(each => each.field('zoom'))).toEqual([1.5, 0.8])
   cmd.undo()
   expect(sheet.field('zoom')).toBe(1.5)
+})
+
+test('a workbook is shown again with the sheet that was shown when its file was written', async () => {
+  const { ctl, book, sheet } = open()
+  const ids = ['Feb', 'Mar'].map(name => book.addSheet(name))
+  const names = async () => {
+    ctl.keepLooks()
+    const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, ctl.calc))))
+    const [native, excel] = [readDodoGrid(writeDodoGrid(book, '')), await readXlsx(written.bytes)]
+    return [native, excel].map(file => {
+      const again = new Workbook(new Y.Doc())
+      loadBookData(again, file.book)
+      return sheetInFront(again).name
+    })
+  }
+  ctl.showSheet(ids[1])
+  expect([...(await names()), sheetInFront(book).name]).toEqual(['Mar', 'Mar', 'Mar'])
+  ctl.showSheet(sheet.id)
+  expect(await names()).toEqual([sheet.name, sheet.name])
 })
 
 test('a workbook that goes back to a version elsewhere stays where it is looked at', () => {

@@ -115,7 +115,7 @@ async function readParts(
   if (!file) return { book, warnings: [] }
   complete?.(book, context.turned)
   const front = places.get(Number(attribute(firstIn(workbook, 'bookViews', 'workbookView'), 'activeTab')))
-  if (front) book.front = front
+  if (front) book.props = { ...book.props, front: `#${front}` }
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')
   const { carried, left } = carryParts(
     parts.archive,

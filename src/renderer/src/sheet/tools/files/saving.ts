@@ -26,7 +26,7 @@ async function write(ctl: SheetController, path: string, held?: string): Promise
     return null
   }
   if (writer.accepts && !(await writer.accepts(ctl))) return null
-  ctl.keepZooms()
+  ctl.keepLooks()
   storeFilteredRows(ctl.book, ctl.calc, true)
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)

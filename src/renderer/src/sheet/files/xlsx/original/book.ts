@@ -41,6 +41,7 @@ import { withOwnFormulas } from './ownFormulas'
 import { overlaid } from './renewed'
 import { withRowsOnly } from './rows'
 import { SheetPatch } from './sheet'
+import { showTab } from './shownTab'
 import { FileStrings } from './strings'
 import { FileLooks } from './styles'
 import type { Then } from './then'
@@ -88,6 +89,7 @@ export class BookPatch {
     tell(0.5)
     const { sheets } = this
     const workbook = new WorkbookPatch(file, then, now)
+    let parts = file.sheets.map(({ part }) => part)
     const hasChanges = then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)
     if (hasChanges || this.lacksResults()) {
       const planned = planSheets(now, new Set(), [], this.last())
@@ -99,7 +101,7 @@ export class BookPatch {
       const meaningOf = meaningsIn(now)
       const following = followingFrom(changed, results, meaningOf)
       for (const sheet of sheets) sheet.isFollowed(following)
-      const parts = sheets.map((sheet, i) => {
+      parts = sheets.map((sheet, i) => {
         try {
           return sheet.write(pack, planned[i], context, hasOtherValues, gone)
         } catch (error) {
@@ -126,6 +128,9 @@ export class BookPatch {
     }
     if (pack.names.some(name => pack.bytes(name) === MISSING)) throw new Unpatchable('a deleted picture')
     if (!pack.isChanged()) return
+    const front = now.sheets.findIndex(({ id }) => id === now.props.front)
+    const tab = workbook.hasOtherTabs ? front : file.sheets[front]?.tab
+    if (front >= 0) showTab(pack, file.main, tab, parts, parts[front])
     if (pack.names.some(name => /^_xmlsignatures\//i.test(name))) {
       gone.add(WARNINGS.signature)
       pack.unrelate('', ({ kind }) => kind === 'origin')

@@ -77,6 +77,18 @@ test('a sum over several sheets has in the file what it has of each', async () =
   expect(after.text('xl/workbook.xml')).toContain('>SUM(One:One!$A$2,Two:Two!$A$3)<')
 })
 
+test('the sheet that was shown when the file was saved is the one that it shows, and the only one selected', async () => {
+  const views = (rest = '') => `<sheetViews><sheetView${rest} workbookViewId="0"/></sheetViews>`
+  const sheet = `<worksheet xmlns="${MAIN}">${views(' tabSelected="1"')}<sheetData/></worksheet>`
+  const file = fileOf({ rows: '', more: { [SHEET]: sheet } })
+  const { after } = await savedAfter(file, (book, sheet) => {
+    book.setProp('front', book.sheets()[1].id)
+    book.setCell(sheet, 0, 0, { v: 5 })
+  })
+  expect(after.text('xl/workbook.xml')).toContain('<bookViews><workbookView activeTab="1"/></bookViews>')
+  expect(after.text(SHEET)).toContain(views())
+})
+
 describe('a changed cell', () => {
   const row = (...cells: string[]) => `<row r="1" spans="1:2">${cells.join('')}</row>`
 

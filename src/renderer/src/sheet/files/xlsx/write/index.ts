@@ -74,10 +74,9 @@ export function writeXlsx(
     lost,
     valuesOnly,
   }
-  const active = Math.max(
-    0,
-    book.sheets.findIndex(({ hidden }) => !hidden),
-  )
+  const seen = book.sheets.filter(({ hidden }) => !hidden)
+  const front = seen.find(({ id }) => id === book.props.front) ?? seen[0]
+  const active = Math.max(0, book.sheets.indexOf(front))
   const addPart = (kind: string, name: string, xml: string) => {
     writer.addXml(`xl/${name}`, xml, partType(kind))
     writer.relate(WORKBOOK, kind, name)
