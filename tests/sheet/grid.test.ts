@@ -84,6 +84,30 @@ test.each([
   await ask(page, 'cmd', 'undo')
 })
 
+test('numbers copied from another program are the same ones, pasted by the menu as by keys', async () => {
+  await showSheet('Left')
+  await page.evaluate(() => {
+    const put = (event: ClipboardEvent) => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      event.clipboardData!.setData('text/plain', '5\t7')
+      event.clipboardData!.setData(
+        'text/html',
+        '<html><head><meta name=ProgId content=Excel.Sheet></head><body><table><tr><td>5</td><td>7</td></tr></table></body></html>',
+      )
+    }
+    window.addEventListener('copy', put, { capture: true, once: true })
+    document.execCommand('copy')
+  })
+  for (const row of [11, 12]) {
+    await ask(page, 'select', `F${row}:G${row}`)
+    await ask(page, 'cmd', 'setStyle', { fmt: '0%' })
+    if (row === 11) await page.keyboard.press('Control+v')
+    else await ask(page, 'cmd', 'paste', 'all')
+    await poll(() => shown(page, `F${row}`, `G${row}`)).toEqual(['5', '7'])
+  }
+})
+
 test('the filter menu, Format Cells and Replace, by pointer and keys', async () => {
   await showSheet('Right')
   await page.mouse.click(...(await pointOf(page, 'A1', 0.1)))

@@ -61,12 +61,21 @@ async function write(clip: Clip): Promise<void> {
   }
 }
 
+declare global {
+  interface Clipboard {
+    read(options: { unsanitized: string[] }): Promise<ClipboardItems>
+  }
+}
+
+/** HTML as the event of a paste has it. Otherwise, the browser leaves out how other programs mark what they have copied. */
+const AS_WRITTEN = { unsanitized: ['text/html'] }
+
 /** What cannot be read counts as not there. */
 export async function readClip(): Promise<Clip> {
   await writing?.catch(() => undefined)
   const clip: Clip = { text: '', html: '' }
   try {
-    for (const item of await navigator.clipboard.read()) {
+    for (const item of await navigator.clipboard.read(AS_WRITTEN)) {
       const textOf = async (type: string) =>
         item.types.includes(type) ? (await item.getType(type)).text() : ''
       clip.text ||= await textOf('text/plain')
