@@ -264,12 +264,24 @@ export const isPackedFile = (data: Uint8Array): boolean =>
 
 const ENCRYPTED = 'EncryptedPackage'
 
-/** An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. */
+/**
+ * An Office file with a password stands inside a container of the older kind, which names it in two-byte letters. One of
+ * LibreOffice is an archive that lists its parts as encrypted.
+ */
 export function isLocked(data: Uint8Array): boolean {
+  if (PACKED.every((byte, i) => data[i] === byte)) return listsEncrypted(data)
   if (!OLD_OR_LOCKED.every((byte, i) => data[i] === byte)) return false
   const name = [...ENCRYPTED].flatMap(letter => [letter.charCodeAt(0), 0])
   for (let at = data.indexOf(name[0]); at >= 0; at = data.indexOf(name[0], at + 1)) {
     if (name.every((byte, i) => data[at + i] === byte)) return true
   }
   return false
+}
+
+function listsEncrypted(data: Uint8Array): boolean {
+  try {
+    return !!openArchive(data).text('META-INF/manifest.xml')?.includes(':encryption-data')
+  } catch {
+    return false // damaged
+  }
 }

@@ -5,10 +5,10 @@ import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
-import { DAMAGED, LOCKED, TOO_LARGE } from '../../lib/fileWords'
+import { TOO_LARGE } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
+import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
-import { isLocked } from '../../office/archive'
 import type { DeckData } from '../model'
 import { type OpenedDeck, POINT_OPEN_FORMATS, readPresentationFile } from './readers'
 
@@ -68,8 +68,9 @@ export const openPresentationFile = (
           : { seed, leftOut: warnings, notes }
       } catch (error) {
         console.warn('[open presentation]', error)
-        const refusal = REFUSALS.get((error as Error).message) ?? (isLocked(file.data) ? LOCKED : DAMAGED)
-        await notify(CANNOT_OPEN, trWith(refusal, isolate(file.name)))
+        const refusal = REFUSALS.get((error as Error).message)
+        const reason = refusal && trWith(refusal, isolate(file.name))
+        await notify(CANNOT_OPEN, reason ?? openFault(error, file.name, file.data, 'pptx'))
         return null
       }
     },

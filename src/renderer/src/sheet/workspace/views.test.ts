@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { readDodoGrid, readXlsx, snapshotOf, writeDodoGrid, writeXlsx } from '../files'
+import { readDodoGrid, readOds, readXlsx, snapshotOf, writeDodoGrid, writeOds, writeXlsx } from '../files'
 import { cleanBook } from '../files/cleanBook'
 import { bookToData, loadBookData } from '../model/bookData'
 import { renameSheet, shiftCells } from '../model/positions'
@@ -205,17 +205,18 @@ test('a workbook is shown again with the sheet that was shown when its file was 
   const names = async () => {
     ctl.keepLooks()
     const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, ctl.calc))))
-    const [native, excel] = [readDodoGrid(writeDodoGrid(book, '')), await readXlsx(written.bytes)]
-    return [native, excel].map(file => {
+    const ods = writeOds(snapshotOf(book, ctl.calc)).bytes
+    const native = writeDodoGrid(book, '')
+    return [readDodoGrid(native), await readXlsx(written.bytes), readOds(ods)].map(file => {
       const again = new Workbook(new Y.Doc())
       loadBookData(again, file.book)
       return sheetInFront(again).name
     })
   }
   ctl.showSheet(ids[1])
-  expect([...(await names()), sheetInFront(book).name]).toEqual(['Mar', 'Mar', 'Mar'])
+  expect([...(await names()), sheetInFront(book).name]).toEqual(Array(4).fill('Mar'))
   ctl.showSheet(sheet.id)
-  expect(await names()).toEqual([sheet.name, sheet.name])
+  expect(await names()).toEqual(Array(3).fill(sheet.name))
 })
 
 test('a workbook that goes back to a version elsewhere stays where it is looked at', () => {

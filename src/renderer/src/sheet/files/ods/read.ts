@@ -22,7 +22,7 @@ import { isoSerial } from '../xlsx/values'
 import { WARNINGS, type Warning } from '../xlsx/warnings'
 import { DATA_STYLES } from './formats'
 import { fromOdsFormula, fromOdsReference } from './formulas'
-import { readViews } from './settings'
+import { readViews, shownIn } from './settings'
 import { OdsStyles, pixels } from './styles'
 
 /** Files repeat a style to the sheet's end: how often one is stored in each direction, and in the whole workbook. */
@@ -67,8 +67,11 @@ export function readOds(bytes: Uint8Array): OpenedBook {
   }
   const reader = new ContentReader(new XmlScanner(content), styles)
   const book = reader.read()
-  const views = readViews(parts.tree('settings.xml'))
+  const settings = parts.tree('settings.xml')
+  const views = readViews(settings)
   for (const sheet of book.sheets) Object.assign(sheet, views.get(sheet.name ?? ''))
+  const front = book.sheets.findIndex(({ name }) => name === shownIn(settings))
+  if (front > 0) book.props = { ...book.props, front: `#${front}` }
   return { book, warnings: [...reader.warnings] }
 }
 

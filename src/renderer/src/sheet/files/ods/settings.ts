@@ -1,4 +1,4 @@
-// How the sheets of an OpenDocument file are viewed: frozen rows and columns, grid lines, and the zoom.
+// How the sheets of an OpenDocument file are viewed: which one is shown, frozen rows and columns, grid lines, and the zoom.
 
 import { attribute, childrenNamed, escapeXml, textIn, type XmlElement } from '../../../office'
 import type { SheetFields } from '../../model/records'
@@ -55,6 +55,12 @@ export function settingsXml(
     tag('config:config-item-map-indexed', { 'config:name': 'Views' }, view),
   )
   return tag('office:document-settings', namespaces(oasis), tag('office:settings', {}, set))
+}
+
+/** The name of the sheet that the file shows. */
+export function shownIn(settings: XmlElement | undefined): string | undefined {
+  const item = descendants(settings, 'config-item').find(each => attribute(each, 'name') === 'ActiveTable')
+  return item && textIn(item)
 }
 
 export function readViews(settings: XmlElement | undefined): Map<string, View> {

@@ -84,7 +84,7 @@ interface Context {
 /** The first letters of their names, and their families. */
 const LINE_STYLES = { ta: 'table', co: 'table-column', ro: 'table-row' }
 
-export function writeOds({ sheets }: BookSnapshot): WrittenFile {
+export function writeOds({ sheets, props }: BookSnapshot): WrittenFile {
   const valuesOnly: string[] = []
   const [looks, formats, lines] = [new Numbered(), new Numbered(), new Numbered()]
   const names = fileSheetNames(sheets.map(({ name }) => name))
@@ -134,7 +134,8 @@ export function writeOds({ sheets }: BookSnapshot): WrittenFile {
     tag('office:automatic-styles', {}, styles.join('')) + body,
   )
   const views = sheets.map((sheet, i) => ({ ...sheet, name: names[i] }))
-  const active = views.find(({ hidden }) => !hidden) ?? views[0]
+  const seen = views.filter(({ hidden }) => !hidden)
+  const active = seen.find(({ id }) => id === props.front) ?? seen[0] ?? views[0]
   const bytes = writeArchive([
     { name: 'mimetype', content: MEDIA_TYPE, stored: true },
     { name: 'META-INF/manifest.xml', content: XML_HEAD + MANIFEST },

@@ -5,11 +5,11 @@ import { COMMA, isolate, tr, trWith } from '../../../i18n'
 import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
-import { DAMAGED, LOCKED, TOO_LARGE } from '../../../lib/fileWords'
+import { TOO_LARGE } from '../../../lib/fileWords'
 import { openFileOnce } from '../../../lib/openedFile'
+import { openFault } from '../../../lib/openFault'
 import { whileReading } from '../../../lib/reading'
 import { GivenUp } from '../../../lib/warmWorker'
-import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
 import type { CellPieces } from '../../model/bookData'
@@ -45,13 +45,13 @@ export async function readWorkbookFile(
 
 const rowsThatFit = (error: unknown): number => (error instanceof FileError && error.rows) || 0
 
-function refusalOf(error: unknown, { name, data }: OpenedFile): string {
+function refusalOf(error: unknown, { name }: OpenedFile): string | null {
   const reason = error instanceof Error ? error.message : ''
   if (reason === 'newer') return NEWER
   if (extensionOf(name) === 'xls') return OLD_FORMAT
   if (rowsThatFit(error)) return TOO_MANY_ROWS
   if (reason === 'too_large' || reason === 'too_slow') return TOO_LARGE
-  return reason === 'encrypted' && isLocked(data) ? LOCKED : DAMAGED
+  return null
 }
 
 const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُنقل: {0}. ملفك الأصلي لم يتغير.'
@@ -84,7 +84,9 @@ export const openWorkbookFile = (
       } catch (error) {
         if (error instanceof GivenUp) return null
         console.error('[open workbook]', error)
-        await notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name), rowsThatFit(error)))
+        const refusal = refusalOf(error, file)
+        const reason = refusal && trWith(refusal, isolate(file.name), rowsThatFit(error))
+        await notify('تعذّر فتح الملف', reason ?? openFault(error, file.name, file.data, 'xlsx'))
         return null
       }
     },
