@@ -120,3 +120,21 @@ test('of two words that two write in one free cell, both can be taken back, when
       expect([ticks, later, ...left]).toEqual([ticks, later, ...(later ? [] : [ann.name])])
     }
 })
+
+test('a word that is taken back and repeated stands once, though another has coloured its free cell and taken that back', () => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { people, wait, settle } = open(seed)
+    const [ann, , eve] = people
+    ann.book.setCell(ann.sheet, 3, 0, { v: ann.name })
+    wait()
+    eve.book.styleCells(eve.sheet, { top: 3, bottom: 3, left: 0, right: 0 }, { b: true })
+    wait()
+    eve.book.undo.undo()
+    wait()
+    ann.book.undo.undo()
+    wait()
+    ann.book.undo.redo()
+    const left = settle().filter(word => word === ann.name)
+    expect([seed, ...left]).toEqual([seed, ann.name])
+  }
+})
