@@ -156,7 +156,7 @@ function openCut(names = 'AB') {
   return { clients, cutLines, ...watched }
 }
 
-test.fails.each(['he', 'a third one', 'he, and they look otherwise by then'])(
+test.each(['he', 'a third one', 'he, and they look otherwise by then'])(
   'lines that two cut and one pastes stay when %s hears of the other cut and of the paste at once',
   who => {
     const { clients, cutLines, line, settle, text, close } = openCut('ABC')
@@ -182,7 +182,7 @@ test.fails.each(['he', 'a third one', 'he, and they look otherwise by then'])(
   },
 )
 
-test.fails('lines that two cut stay where one pastes them, though the other has undone and redone his cut', () => {
+test('lines that two cut stay where one pastes them, though the other has undone and redone his cut', () => {
   const { clients, cutLines, line, settle, text, close } = openCut()
   const [first, second] = clients
   line.disconnect(first)
@@ -197,7 +197,7 @@ test.fails('lines that two cut stay where one pastes them, though the other has 
   close()
 })
 
-test.fails('lines that two cut stay where one pastes them after the other has deleted what he had pasted himself', () => {
+test('lines that two cut stay where one pastes them after the other has deleted what he had pasted himself', () => {
   const { clients, cutLines, settle, text, close } = openCut()
   const [first] = clients
   const pastes = clients.map(cutLines)
@@ -211,6 +211,32 @@ test.fails('lines that two cut stay where one pastes them after the other has de
   expect(text()).toBe('FIRST LINE|OTHER ONE TWO|THREE FOURPLACE')
   close()
 })
+
+test.each([
+  ['other undo', 'undo', 'undo', 'redo', 'redo', 'other redo'],
+  ['undo', 'other undo', 'undo', 'other redo', 'redo', 'redo'],
+  ['undo', 'undo', 'other undo', 'redo', 'redo'],
+])(
+  'lines that two cut and one pastes stand once when both have taken their part back and done it again: %s, %s, %s, %s',
+  (...steps) => {
+    const { clients, cutLines, settle, text, close } = openCut()
+    const [paste] = clients.map(cutLines)
+    settle()
+    paste()
+    for (const step of steps) {
+      const { commands } = clients[Number(step.startsWith('other'))].editor
+      if (step.endsWith('undo')) commands.undo()
+      else commands.redo()
+      settle()
+    }
+    expect(
+      text()
+        .match(/ONE TWO|THREE FOUR/g)
+        ?.sort(),
+    ).toEqual(['ONE TWO', 'THREE FOUR'])
+    close()
+  },
+)
 
 test('of two lines that one pastes, the one stays that another has cut, and the one goes that he has deleted', () => {
   const { clients, cutLines, settle, text, close } = openCut()

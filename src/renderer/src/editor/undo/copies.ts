@@ -8,10 +8,6 @@ import { append } from '../../../../common/longLists'
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 export const LOG = 'copies'
 const SPAN = 5
-/** The numbers of an entry that tells of a cut that had been heard of: its writer, and who had cut, with his clock by then. */
-const HEARD = 3
-/** Those of an entry that tells of a cut: its writer, and how much he had written by then. */
-const CUT = 2
 /**
  * An entry goes once so much was written behind it: who was away for longer may leave a line twice. A text of a thousand lines
  * takes some 15,000 each time when it is remade as a whole.
@@ -49,8 +45,6 @@ export interface Span {
   told?: Y.ID
   /** Of what was moved elsewhere: how much its writer had written when he cut it, or `AT_ONCE`. */
   cutAt?: number
-  /** Of what was pasted: the cuts of this user that had been heard of there, by how much he had written. */
-  heard?: readonly number[]
 }
 
 /** Moved without being gone for a while. */
@@ -82,28 +76,17 @@ function spansOf(entry: unknown): Span[] {
   return spans
 }
 
-/** Behind a paste follow the cuts of others that its writer had heard of since his own. Earlier versions read no span in these. */
-function heardBehind(entries: readonly unknown[], at: number, own: number): number[] {
-  const heard: number[] = []
-  for (let i = at + 1; i < entries.length; i++) {
-    const entry = entries[i]
-    if (!Array.isArray(entry) || entry.length !== HEARD) break
-    if (entry[1] === own) heard.push(entry[2])
-  }
-  return heard
-}
-
 /** Whether letters stand again that were gone for a while. */
 const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank === RANKS.returned || cutAt !== AT_ONCE
 
-/** Spans by client, so that those which hold a letter are found at once. */
-class Index {
+/** Spans by client, so that those which hold a letter are found at once. `startOf` tells their first one. */
+export class Index<Stretch extends Pick<Span, 'length'>> {
   /** `reach` is where the farthest of the spans up to this one ends. */
-  readonly #spans = new Map<number, { start: number; reach: number; span: Span }[]>()
+  readonly #spans = new Map<number, { start: number; reach: number; span: Stretch }[]>()
 
-  constructor(spans: readonly Span[], end: 'from' | 'to') {
+  constructor(spans: readonly Stretch[], startOf: (span: Stretch) => Y.ID) {
     for (const span of spans) {
-      const { client, clock } = span[end]
+      const { client, clock } = startOf(span)
       if (!this.#spans.has(client)) this.#spans.set(client, [])
       this.#spans.get(client)!.push({ start: clock, reach: clock + span.length, span })
     }
@@ -133,10 +116,10 @@ class Index {
   }
 
   /** Each with the place of the letter in it. */
-  at(id: Y.ID): { span: Span; offset: number }[] {
+  at(id: Y.ID): { span: Stretch; offset: number }[] {
     const { client, clock } = id
     const list = this.#spans.get(client) ?? []
-    const found: { span: Span; offset: number }[] = []
+    const found: { span: Stretch; offset: number }[] = []
     for (let i = this.#upTo(id) - 1; i >= 0 && list[i].reach > clock; i--) {
       const { start, span } = list[i]
       if (clock < start + span.length) found.push({ span, offset: clock - start })
@@ -144,6 +127,8 @@ class Index {
     return found
   }
 }
+
+const byFrom = (spans: readonly Span[]) => new Index(spans, ({ from }) => from)
 
 const follows = (a: Y.ID, length: number, b: Y.ID) => a.client === b.client && a.clock + length === b.clock
 
@@ -163,13 +148,8 @@ const entryOf = (spans: readonly Span[], cutAt?: number): number[] => [
 ]
 
 /** Adds an entry to a list, and takes away those behind which so many numbers stand. */
-export function addEntry(
-  log: Y.Array<number[]>,
-  entry: number[],
-  most: number,
-  more: readonly number[][] = [],
-): void {
-  log.push([entry, ...more])
+export function addEntry(log: Y.Array<number[]>, entry: number[], most: number): void {
+  log.push([entry])
   let size = 0
   const old = log.toArray().findLastIndex(entry => {
     const isOld = size > most
@@ -183,27 +163,6 @@ export function addEntry(
 export function logSpans(ydoc: Y.Doc, spans: readonly Span[], cutAt?: number): void {
   if (spans.length) addEntry(logOf(ydoc), entryOf(spans, cutAt), MOST_NUMBERS)
 }
-
-/** What was pasted, with what had been written by the time of its cut. */
-export function logPaste(ydoc: Y.Doc, spans: readonly Span[], clocks: Y.Transaction['beforeState']): void {
-  if (!spans.length) return
-  const own = ydoc.clientID
-  const heard: number[][] = []
-  for (let item = logOf(ydoc)._start; item; item = item.right) {
-    const { client, clock } = item.id
-    if (item.deleted || client === own || clock + item.length <= (clocks.get(client) ?? 0)) continue
-    for (const entry of item.content.getContent())
-      if (Array.isArray(entry) && entry.length === CUT) heard.push([own, client, entry[1]])
-  }
-  addEntry(logOf(ydoc), entryOf(spans, clocks.get(own) ?? 0), MOST_NUMBERS, heard)
-}
-
-/**
- * A deletion alone leaves nothing by which to tell whether somebody has heard of it: he would take what is pasted later for words
- * that others had deleted. So an entry without spans goes with each cut.
- */
-export const markCut = ({ doc, beforeState }: Y.Transaction): void =>
-  addEntry(logOf(doc), [doc.clientID, beforeState.get(doc.clientID) ?? 0], MOST_NUMBERS)
 
 /** Earlier versions note here where they have pasted what they had cut. By this, words are found again; it makes none give way. */
 const PASTED = 'pasted'
@@ -241,7 +200,7 @@ export function restoredIn(
   if (!step) return []
   const own = change.doc.clientID
   const start = change.beforeState.get(own) ?? 0
-  const copies = new Index(logOf(change.doc).toArray().flatMap(spansOf), 'from')
+  const copies = byFrom(logOf(change.doc).toArray().flatMap(spansOf))
   const { store } = change.doc
   const isLeft = (id: Y.ID): boolean => {
     if (!left.size || id.clock >= Y.getState(store, id.client)) return false
@@ -285,9 +244,6 @@ export const logKept = logPairs(RANKS.kept)
 /** Letters of a deleted line that its user has put back. Whoever deleted it lets them stay. */
 export const logReturned = logPairs(RANKS.returned)
 
-/** How much this user had written when he deleted a letter; none where he did not. */
-type DeletedAt = (id: Y.ID) => number | undefined
-
 /** A copy that does not count, and the one that does; none where the letter was deleted. */
 export interface GivingWay {
   id: Y.ID
@@ -299,6 +255,16 @@ export interface GivingWay {
 export const bringsCopies = ({ changed, doc }: Y.Transaction): boolean =>
   changed.has(logOf(doc) as Y.AbstractType<any>)
 
+/** The copies of which a change tells, also while it is being made. */
+export function copiedWith(change: Y.Transaction): Span[] {
+  const spans: Span[] = []
+  if (!bringsCopies(change)) return spans
+  for (let item = logOf(change.doc)._start; item; item = item.right)
+    if (!item.deleted && item.id.clock >= (change.beforeState.get(item.id.client) ?? 0))
+      append(spans, item.content.getContent().flatMap(spansOf))
+  return spans
+}
+
 /** The log as it stands in `afterTransaction`. */
 export class Lineage {
   readonly #store: Y.Doc['store']
@@ -306,8 +272,8 @@ export class Lineage {
   readonly #since: Y.Transaction['beforeState']
   readonly #spans: readonly Span[]
   readonly #arrived: Span[] = []
-  readonly #copies: Index
-  readonly #sources: Index
+  readonly #copies: Index<Span>
+  readonly #sources: Index<Span>
   readonly #givingWay = new Map<Y.Item, Y.ID | undefined>()
 
   /** `restored` is not in the log yet. */
@@ -324,10 +290,9 @@ export class Lineage {
       const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
       const { id } = item
       const entries = item.content.getContent()
-      const own = entries.flatMap((entry, i) => {
-        const heard = heardBehind(entries, i, doc.clientID)
-        return spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i), heard }))
-      })
+      const own = entries.flatMap((entry, i) =>
+        spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i) })),
+      )
       append(spans, own)
       if (isNew) append(this.#arrived, own)
     }
@@ -335,8 +300,8 @@ export class Lineage {
     append(this.#arrived, restored)
     for (const [at, span] of spans.entries()) span.at = at
     this.#spans = spans
-    this.#copies = new Index(spans, 'from')
-    this.#sources = new Index(spans, 'to')
+    this.#copies = byFrom(spans)
+    this.#sources = new Index(spans, ({ to }) => to)
   }
 
   isLive(id: Y.ID): boolean {
@@ -626,19 +591,10 @@ export class Lineage {
     return this.#standing(this.rootOf(id))[0]
   }
 
-  /**
-   * What stands of letters that were moved or remade only once. `testOf` tells which letters of an edit are asked for, and null for
-   * none.
-   */
-  *copiedOnce(testOf: (edit: Span) => ((letter: Y.ID) => boolean) | null): Generator<Y.ID> {
-    for (const span of this.#spans) {
-      const isKnowing = span.rank === RANKS.restored || span.rank > RANKS.moved
-      const isAsked = isKnowing ? null : testOf(span)
-      for (let i = 0; isAsked && i < span.length; i++) {
-        const letter = shifted(span.from, i)
-        if (isAsked(letter) && this.#copies.at(letter).length < 2) yield* this.#copiesOf(shifted(span.to, i))
-      }
-    }
+  /** What stands of the letters that some edits have copied. */
+  *copiedBy(isAsked: (told: Y.ID) => boolean): Generator<Y.ID> {
+    for (const { told, to, length } of this.#spans)
+      if (told && isAsked(told)) for (let i = 0; i < length; i++) yield* this.#copiesOf(shifted(to, i))
   }
 
   /** A letter with all that was ever made of it. */
@@ -647,38 +603,15 @@ export class Lineage {
     for (const { span, offset } of this.#copies.at(id)) yield* this.familyOf(shifted(span.to, offset))
   }
 
-  /** Whether somebody has put a letter back since this user had deleted it. */
-  #isPutBack(id: Y.ID, deletedAt: DeletedAt): boolean {
-    return this.#copies.at(id).some(({ span, offset }) => {
-      const copy = shifted(span.to, offset)
-      const isKept = () => [...this.familyOf(copy)].every(each => deletedAt(each) === undefined)
-      return (span.rank === RANKS.returned && isKept()) || this.#isPutBack(copy, deletedAt)
-    })
-  }
-
-  /**
-   * Whether this user wants a letter gone: he has deleted it, wherever it stood by then, and has written no copy of it since. A cut
-   * is no such wish to somebody who had heard of it, and pastes what he had cut as well: it was in their clipboards alone.
-   */
-  #isUnwanted(id: Y.ID, deletedAt: DeletedAt): boolean {
-    const [root, ...copies] = this.familyOf(this.rootOf(id))
-    const deleted = Math.max(...[root, ...copies].map(each => deletedAt(each) ?? -1))
-    const written = Math.max(-1, ...copies.map(({ client, clock }) => (client === this.#own ? clock : -1)))
-    return deleted > written && !this.#isPastedAfter(deleted, id) && !this.#isPutBack(root, deletedAt)
-  }
-
-  /** Whether a letter was made of one that somebody has pasted who had heard of a cut of this user. */
-  #isPastedAfter(cutAt: number, id: Y.ID): boolean {
+  /** Whether somebody has put a letter back at a press, or one that it was made of. */
+  isPutBack(id: Y.ID): boolean {
     return this.#sources
       .at(id)
-      .some(
-        ({ span, offset }) =>
-          span.heard?.includes(cutAt) || this.#isPastedAfter(cutAt, shifted(span.from, offset)),
-      )
+      .some(({ span, offset }) => span.rank === RANKS.returned || this.isPutBack(shifted(span.from, offset)))
   }
 
   /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */
-  goneAlready(deletedAt: DeletedAt): Y.ID[] {
+  goneAlready(isUnwanted: (id: Y.ID) => boolean): Y.ID[] {
     return this.#arrived.flatMap(({ length, to }) =>
       to.client === this.#own
         ? []
@@ -687,7 +620,7 @@ export class Lineage {
               id.clock < Y.getState(this.#store, id.client) &&
               !this.isLive(id) &&
               !this.heirOf(id) &&
-              this.#isUnwanted(id, deletedAt),
+              isUnwanted(id),
           ),
     )
   }
@@ -696,21 +629,21 @@ export class Lineage {
    * What gives way of the copies that a change has brought, and of those that stood here: also copies of what this user has
    * deleted himself.
    */
-  givingWay(deletedAt: DeletedAt): GivingWay[] {
+  givingWay(isUnwanted: (id: Y.ID) => boolean): GivingWay[] {
     const found: GivingWay[] = []
     /** By the letter that somebody wrote; none once it is known what gives way. */
     const standing = new Map<string, Y.ID[]>()
-    for (const { length, to, rank } of this.#arrived) {
-      const mayStay = to.client === this.#own || rank === RANKS.returned
+    for (const { length, to } of this.#arrived) {
+      // What this user has just brought back himself is not told yet.
+      const mayStay = to.client === this.#own
       for (let i = 0; i < length; i++) {
         const copy = shifted(to, i)
         const root = this.rootOf(copy)
         const key = keyOf(root)
         const copies = standing.get(key) ?? this.#standing(root)
         const [heir, ...others] = copies
-        const isUnwanted = () =>
-          !mayStay && this.#copiesOf(copy).length > 0 && this.#isUnwanted(copy, deletedAt)
-        const isSettled = others.length > 0 || (!!heir && isUnwanted())
+        const goes = () => !mayStay && this.#copiesOf(copy).length > 0 && isUnwanted(copy)
+        const isSettled = others.length > 0 || (!!heir && goes())
         if (others.length) found.push(...others.map(id => ({ id, heir })))
         else if (isSettled) found.push({ id: heir })
         standing.set(key, isSettled ? [] : copies)

@@ -6,14 +6,24 @@ import * as Y from 'yjs'
 import { sameValue } from '../../../../common/bothChanges'
 import { isRecord } from '../../../../common/cleaning'
 import { append } from '../../../../common/longLists'
-import { rangesOf, type Step } from '../../lib/undo'
+import type { Step } from '../../lib/undo'
 import { readBlockRevision } from '../schema'
 import { KEPT_IN, storedFormat } from '../schema/inlineFormat'
 import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
 import { type GoneLetters, isMarked } from './goneLooks'
 import type { IdRange, Look, LookNote } from './looks'
+import {
+  asRanges,
+  lettersIn,
+  namedIn,
+  type Ranges,
+  rootsOf,
+  stretchesOf,
+  type Entry as ToldEntry,
+  tellEntry,
+  entriesIn as toldIn,
+} from './told'
 
-type Ranges = Step['deletions']
 export type Verdict = 'accepted' | 'rejected'
 
 interface Decision {
@@ -47,32 +57,13 @@ const GOING_BLOCKS = { accepted: 'del', rejected: 'ins' } as const
 export type Half = (typeof GOING)[Verdict]
 export const isHalf = (mark?: string): mark is Half => mark === 'deletion' || mark === 'insertion'
 
-interface Entry {
-  id: Y.ID
-  kind: (typeof KINDS)[number]
-  first: readonly number[]
-  letters: readonly number[]
-}
-
 /** To be asked before anything arrives, like the log of copies. */
 export const decisionsOf = (ydoc: Y.Doc): Y.Array<number[]> => ydoc.getArray(LOG)
 
-const stretchesOf = (numbers: readonly number[]): IdRange[] =>
-  Array.from({ length: Math.floor(numbers.length / 3) }, (_, i) => numbers.slice(3 * i, 3 * i + 3) as IdRange)
+type Entry = ToldEntry<(typeof KINDS)[number]>
 
-/** Those that a change has brought, or all. */
-function* entriesIn(ydoc: Y.Doc, since: Y.Transaction['beforeState'] = new Map()): Generator<Entry> {
-  for (let item = decisionsOf(ydoc)._start; item; item = item.right) {
-    const { client, clock } = item.id
-    if (item.deleted || clock < (since.get(client) ?? 0)) continue
-    for (const [i, entry] of item.content.getContent().entries()) {
-      if (!Array.isArray(entry) || !entry.every(Number.isSafeInteger)) continue
-      const [kind, length, ...numbers] = entry
-      const [first, letters] = [numbers.slice(0, length), numbers.slice(length)]
-      if (KINDS[kind]) yield { id: Y.createID(client, clock + i), kind: KINDS[kind], first, letters }
-    }
-  }
-}
+const entriesIn = (ydoc: Y.Doc, since?: Y.Transaction['beforeState']) =>
+  toldIn(decisionsOf(ydoc), KINDS, since)
 
 interface OpenLook {
   mark: string
@@ -108,29 +99,10 @@ function tellOpenLooks(ydoc: Y.Doc, looks: readonly OpenLook[]): void {
 const lettersOf = ({ kind, first, letters }: Entry): IdRange[] =>
   stretchesOf(kind === 'reopened' ? letters : [...first, ...letters])
 
-export const asRanges = (letters: readonly IdRange[]): Ranges =>
-  rangesOf(letters.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })))
-
-/** The letters that somebody wrote, of which these may be copies. */
-function rootsOf(letters: readonly IdRange[], lineage: Lineage): IdRange[] {
-  return letters.flatMap(([client, clock, length]): IdRange[] => {
-    if (!lineage.hasKin(Y.createID(client, clock), length)) return [[client, clock, length]]
-    return Array.from({ length }, (_, i) => {
-      const root = lineage.rootOf(Y.createID(client, clock + i))
-      return [root.client, root.clock, 1]
-    })
-  })
-}
-
 /** Tells of a letter whether it is one of these, or both are copies of one. */
 export function sameChangeTest(letters: readonly IdRange[], lineage: Lineage): (letter: Y.ID) => boolean {
   const roots = asRanges(rootsOf(letters, lineage))
   return letter => Y.isDeleted(roots, lineage.rootOf(letter))
-}
-
-export function* lettersIn(ranges: readonly IdRange[]): Generator<Y.ID> {
-  for (const [client, clock, length] of ranges)
-    for (let i = 0; i < length; i++) yield Y.createID(client, clock + i)
 }
 
 const isDecision = ({ kind }: Entry): boolean => kind === 'accepted' || kind === 'rejected'
@@ -181,11 +153,7 @@ export class Decisions {
     const root = this.lineage.rootOf(letter)
     const all = this.#entries.filter(({ roots }) => Y.isDeleted(roots, root)).map(({ entry }) => entry)
     const isBack = (entry: Entry) =>
-      all.some(({ kind, first }) => {
-        for (let i = 0; kind === 'reopened' && i < first.length; i += 2)
-          if (isSame(entry, Y.createID(first[i], first[i + 1]))) return true
-        return false
-      })
+      all.some(other => other.kind === 'reopened' && namedIn(other).some(id => isSame(entry, id)))
     return all.filter(entry => isDecision(entry) && !isBack(entry))
   }
 
@@ -303,9 +271,7 @@ export function tellGoing(ydoc: Y.Doc, verdict: Verdict, going: readonly IdRange
 }
 
 function tell(ydoc: Y.Doc, kind: Entry['kind'], first: readonly number[], letters: readonly IdRange[]): Y.ID {
-  const id = Y.createID(ydoc.clientID, Y.getState(ydoc.store, ydoc.clientID))
-  addEntry(decisionsOf(ydoc), [KINDS.indexOf(kind), first.length, ...first, ...letters.flat()], MOST_NUMBERS)
-  return id
+  return tellEntry(decisionsOf(ydoc), KINDS.indexOf(kind), first, letters, MOST_NUMBERS)
 }
 
 const latest = new WeakMap<Y.Doc, Decision>()

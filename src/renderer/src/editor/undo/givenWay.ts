@@ -46,12 +46,6 @@ function rangesIn(ydoc: Y.Doc, since?: Y.Transaction['beforeState']): Ranges {
 export const notedIn = ({ doc, beforeState, changed }: Y.Transaction): Ranges =>
   changed.has(notesOf(doc) as Y.AbstractType<any>) ? rangesIn(doc, beforeState) : Y.createDeleteSet()
 
-/** Tells of a letter that is gone whether it gave way. */
-export function givenWayTest(ydoc: Y.Doc): (id: Y.ID) => boolean {
-  const noted = rangesIn(ydoc)
-  return id => Y.isDeleted(noted, id)
-}
-
 /** Tells of the letters that a change takes away whether they gave way; null where none did. */
 export function givenWayIn({ doc, deleteSet }: Y.Transaction): ((id: Y.ID) => boolean) | null {
   if (!deleteSet.clients.size || !notesOf(doc).length) return null

@@ -79,12 +79,7 @@ export function openUndo(
         return cut
       },
       onSkipped: () => undo.onSkipped?.(false),
-      gone: (step, hasDeleted) => {
-        return Y.mergeDeleteSets([
-          deletedSince(step, ydoc, hasDeleted),
-          goneWithMove(step, ydoc, lineageOf(ydoc)),
-        ])
-      },
+      gone: step => Y.mergeDeleteSets([deletedSince(step, ydoc), goneWithMove(step, ydoc, lineageOf(ydoc))]),
       dependent: (deletions, isRest) => {
         const { waiting, back } = dependentCells(ydoc, deletions, isRest)
         return {

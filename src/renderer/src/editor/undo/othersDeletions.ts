@@ -3,8 +3,8 @@
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { holderOf, lineageOf, logOf } from './copies'
-import { givenWayTest } from './givenWay'
 import { nodeOf, presentItems, typeOf } from './othersWords'
+import { Wishes } from './wishes'
 
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
 interface Returning {
@@ -15,19 +15,17 @@ interface Returning {
   words: Y.ID[]
 }
 
-/** Of what a step has deleted, what others have deleted since. `hasDeleted` tells of this user's other steps. */
-export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => boolean): Step['deletions'] {
+/** Of what a step has deleted, what others want gone since. */
+export function deletedSince(step: Step, ydoc: Y.Doc): Step['deletions'] {
   const { insertions, deletions } = step
   if (!logOf(ydoc).length) return Y.createDeleteSet()
   const lineage = lineageOf(ydoc)
-  const gaveWay = givenWayTest(ydoc)
+  const wishes = new Wishes(ydoc, lineage)
   const isGone = (id: Y.ID) => {
     // What others have kept of it, and the step has taken over, goes with that.
     const heir = lineage.heirOf(id)
     if (heir && Y.isDeleted(insertions, heir)) return false
-    const ends = lineage.endsOf(id)
-    const isTheirs = (end: Y.ID) => !lineage.isLive(end) && !Y.isDeleted(deletions, end) && !hasDeleted(end)
-    return ends.length > 0 && ends.every(isTheirs) && !ends.every(gaveWay)
+    return lineage.isCopied(id, 1) && wishes.isTheirs(id)
   }
   const returns = (id: Y.ID) => Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)
   const blocks = new Map<Y.Item, Returning>()

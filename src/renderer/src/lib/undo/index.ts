@@ -84,8 +84,8 @@ export interface UndoRules extends Recording {
   onSkipped?(): void
   /** Tells what others have taken out of sight: a step that has changed nothing else stays as it is. */
   away?(): (item: Y.Item) => boolean
-  /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
-  gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
+  /** What stays deleted of all that the step has deleted. */
+  gone?(step: Step): Step['deletions']
   /** How what a step has deleted depends on what others have deleted or brought back. `isRest`: all else of it is back. */
   dependent?(deletions: Step['deletions'], isRest?: boolean): Dependent
   /** Tells what has become of letters whose lines others have written anew. */
@@ -639,7 +639,7 @@ export class UndoManager extends Y.UndoManager {
         return !stays(item)
       }
       const { waiting, back } = this.#rules.dependent?.(step.deletions) ?? {}
-      const kept = [this.#rules.gone?.(step, this.#hasDeleted), waiting, back].filter(each => !!each)
+      const kept = [this.#rules.gone?.(step), waiting, back].filter(each => !!each)
       const rest = kept.length ? without(step, change, Y.mergeDeleteSets(kept)) : step
       past.neighboursOf = neighboursIn(step)
       const taking = new TakingBack(change, rest, past, isOpen)

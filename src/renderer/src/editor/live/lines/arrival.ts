@@ -17,6 +17,7 @@ import {
 } from '../../undo/copies'
 import { givenWayIn } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
+import { Wishes } from '../../undo/wishes'
 import { type LateWords, lateDeletions, lateWords } from './late'
 import { partedBy } from './parted'
 import { type Unseen, unseenIn } from './seen'
@@ -31,8 +32,6 @@ export interface Here {
   hasKeyboard: boolean
   /** Whether he has written a letter of this device lately. */
   isRecent: (clock: number) => boolean
-  /** By this user. */
-  deletions: Deletions
   othersDeletions: Deletions
   /** Letters of which a copy was taken away here because another one stood. */
   keptFor: ReadonlyMap<string, unknown>
@@ -49,6 +48,8 @@ export interface Arrival extends Here {
   /** Where all letters are by now that were copied or brought back. */
   lineage: Lineage
   givingWay: readonly GivingWay[]
+  /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */
+  goneAlready: readonly Y.ID[]
   /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
   leftBehind: readonly Y.ID[]
   late: readonly LateWords[]
@@ -63,7 +64,7 @@ export interface Arrival extends Here {
 /** Ask in `afterTransaction`. Null where letters only came and went in their lines. */
 export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   const { origin } = change
-  const { deletions, othersDeletions, keptFor } = here
+  const { othersDeletions, keptFor } = here
   const left = origin instanceof Y.UndoManager ? leftBy(origin.currStackItem) : undefined
   const restored = restoredIn(change, hasCopies, left)
   const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change, othersDeletions))
@@ -71,7 +72,8 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   const mayBeCutOff = !!gaveWay && keptFor.size > 0
   if (!unseen && !bringsCopies(change) && !mayBeCutOff && !deliveryOf(change)?.stateVector) return null
   const lineage = new Lineage(change, restored)
-  const givingWay = [...lineage.givingWay(deletions.at), ...lateDeletions(change, lineage)]
+  const wishes = new Wishes(change.doc, lineage)
+  const givingWay = [...lineage.givingWay(wishes.isUnwanted), ...lateDeletions(change, lineage, wishes)]
   const late = lateWords(change, lineage)
   return {
     ...here,
@@ -80,6 +82,7 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
     left,
     restored,
     lineage,
+    goneAlready: lineage.goneAlready(wishes.isUnwanted),
     givingWay,
     leftBehind: lineage.leftBehind(),
     late,

@@ -41,6 +41,7 @@ import { decisionsOf, noteDecision, noteStruckAgain, trackedWholesIn } from '../
 import { notesOf } from '../../undo/givenWay'
 import { lettersGone } from '../../undo/goneLooks'
 import { struckLog } from '../../undo/halves'
+import { noteGone, wishesOf } from '../../undo/wishes'
 import { SameText } from '../sameText'
 import { readDocument, writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines, ROWS_TAKEN_BACK } from './copied'
@@ -112,6 +113,8 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
         else if (isMoving) logLines(made, binding.type, schema)
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
+      if (edit && !isDecision && !edit.isMending)
+        noteGone(soFar(change), edit.event === 'cut' ? 'cut' : 'gone')
       if (edit && before) noteInLists(binding, before, doc, change, edit.event === ROWS_TAKEN_BACK)
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
       if (isDecision) {
@@ -133,6 +136,7 @@ function watch(view: EditorView, editor: Editor): PluginView {
   notesOf(binding.doc)
   decisionsOf(binding.doc)
   struckLog(binding.doc)
+  wishesOf(binding.doc)
   noteOpened(binding.doc)
   const sameText = new SameText(binding)
   writeEdits(binding, view, sameText)

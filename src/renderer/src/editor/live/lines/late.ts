@@ -2,8 +2,10 @@
 // wrote in it. They arrive in a line that is gone, and go where its letters have gone. So do deletions, also of somebody who has
 // closed the document since.
 import * as Y from 'yjs'
-import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
-import { AT_ONCE, type GivingWay, keyOf, type Lineage, logOf } from '../../undo/copies'
+import { deliveryOf, unsentTest } from '../../../../../common/sync'
+import { type GivingWay, keyOf, type Lineage, logOf } from '../../undo/copies'
+import { Decisions, decisionsOf } from '../../undo/decisions'
+import { type Wishes, wishesOf } from '../../undo/wishes'
 
 export interface LateWords {
   text: string
@@ -56,33 +58,25 @@ function copiedAlone(ydoc: Y.Doc, isUnsent: (id: Y.ID) => boolean): boolean {
   return false
 }
 
-/** The copies of what one side had deleted while the other, without connection, moved or remade it. Ask in `afterTransaction`. */
-export function lateDeletions(change: Y.Transaction, lineage: Lineage): GivingWay[] {
-  const { beforeState, deleteSet, doc } = change
+/**
+ * The copies that one side has made of what the other wants gone, or has decided on, while one of them had no connection. Ask in
+ * `afterTransaction`.
+ */
+export function lateDeletions(change: Y.Transaction, lineage: Lineage, wishes: Wishes): GivingWay[] {
+  const { beforeState, doc } = change
   const delivery = deliveryOf(change)
-  if (!delivery?.stateVector) return []
+  if (!delivery?.stateVector || !(wishesOf(doc).length || decisionsOf(doc).length)) return []
   const isUnsent = unsentTest(delivery)
-  const isDeletedThere = deletedThere(delivery)
   const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
-  const isGoneHere = (id: Y.ID) => Y.getItem(doc.store, id).deleted && !Y.isDeleted(deleteSet, id)
-  /** An undo may have taken a copy away for another one: that side has the letter still, and wants it. */
-  const livesOn = (id: Y.ID, isThere: (id: Y.ID) => boolean) =>
-    [...lineage.familyOf(lineage.rootOf(id))].some(
-      each => each.clock < Y.getState(doc.store, each.client) && isThere(each),
+  const decisions = new Decisions(doc, lineage)
+  const unwantedOf = (isCopied: typeof isNew, isTold: typeof isNew) =>
+    [...lineage.copiedBy(isCopied)].filter(
+      letter =>
+        wishes.against(letter).some(({ id }) => isTold(id)) ||
+        (decisions.goes(letter) && decisions.on(letter).some(({ id }) => isTold(id))),
     )
-  const wasDeletedHere = (id: Y.ID) =>
-    !isNew(id) && isGoneHere(id) && !livesOn(id, each => !isNew(each) && !isGoneHere(each))
-  const wasDeletedThere = (id: Y.ID) =>
-    isDeletedThere(id) && !livesOn(id, each => !isUnsent(each) && !isDeletedThere(each))
-  const copiesOf = (isUnheard: (id: Y.ID) => boolean, wasDeleted: (id: Y.ID) => boolean) => [
-    ...lineage.copiedOnce(({ told, to, cutAt = AT_ONCE }) => {
-      if (!told || !isUnheard(told)) return null
-      // Where the other side had heard of the cut, that is what has deleted them.
-      return cutAt === AT_ONCE || isUnheard(Y.createID(to.client, cutAt)) ? wasDeleted : null
-    }),
-  ]
   return [
-    ...copiesOf(isUnsent, wasDeletedThere).map(id => ({ id, isTheirs: true })),
-    ...copiesOf(isNew, wasDeletedHere).map(id => ({ id })),
+    ...unwantedOf(isUnsent, isNew).map(id => ({ id, isTheirs: !wishes.isUnwanted(id) })),
+    ...unwantedOf(isNew, isUnsent).map(id => ({ id })),
   ]
 }

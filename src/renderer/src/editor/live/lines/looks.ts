@@ -20,6 +20,7 @@ import { struckTest, tellStruck } from '../../undo/halves'
 import { keepListChange } from '../../undo/levels'
 import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
+import { keepWanted } from '../../undo/wishes'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
 import { lateRemovals } from './lateRemovals'
 import type { LookChange } from './lookChanges'
@@ -297,6 +298,7 @@ export function keepInStep(change: Y.Transaction, manager: Y.UndoManager | undef
   if (notes && step) keepLooks(step, [...looksOf(step), ...notes])
   if (isStep && step) keepGone(step, goneWith(change))
   keepDecision(doc, isStep ? step : undefined)
+  keepWanted(doc, isStep ? step : undefined)
   const isTurning = !!(manager?.undoing || manager?.redoing)
   // The binding also ends a change in which it has nothing to write.
   if (change.changed.size) keepListChange(doc, isStep, step, isTurning)

@@ -9,13 +9,15 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { rangesOf, UndoManager } from '../../../lib/undo'
+import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
-import { asRanges, decidedIn, touchedIn } from '../../undo/decisions'
+import { decidedIn, touchedIn } from '../../undo/decisions'
 import { notedIn, noteGivenWay } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
+import { asRanges, rangesIn } from '../../undo/told'
+import { tellBack, tellWanted, turnWanted, type Wanted, wantedWith } from '../../undo/wishes'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
@@ -88,15 +90,14 @@ interface Task {
   /** What has given way with it, and what others tell to have done so. */
   givenWay?: readonly Y.ID[]
   noted?: ReturnType<typeof notedIn>
+  /** What this user wants gone with it. */
+  wanted?: readonly Wanted[]
 }
 
 export class Mending {
   private readonly ydoc: Y.Doc
   private readonly manager: Y.UndoManager | undefined
-  /**
-   * What this user has deleted: whoever splits or joins the line before he has heard of it copies the letters, and they would come
-   * back. Of a letter and all its copies, what he did last counts.
-   */
+  /** What this user has deleted lately: it may have had looks that others take off, or be in lines that they move while changes are tracked. */
   private readonly deletions = new Deletions()
   private readonly othersDeletions = new Deletions()
   private readonly written = new LatelyWritten()
@@ -192,10 +193,10 @@ export class Mending {
   }
 
   private arrivalOf(change: Y.Transaction): Arrival | null {
-    const { binding, before, hadKeyboard: hasKeyboard, deletions, othersDeletions, keptFor } = this
+    const { binding, before, hadKeyboard: hasKeyboard, othersDeletions, keptFor } = this
     const { doc } = this.view.state
     const isRecent = this.written.has
-    const here = { binding, before, doc, hasKeyboard, isRecent, deletions, othersDeletions, keptFor }
+    const here = { binding, before, doc, hasKeyboard, isRecent, othersDeletions, keptFor }
     return readArrival(change, here)
   }
 
@@ -209,8 +210,7 @@ export class Mending {
       const { lineage } = arrival
       followRemade(this.manager, lineage)
       followCopies(this.manager, lineage.arrived, lineage, this.ydoc)
-      const gone = lineage.goneAlready(this.deletions.at)
-      this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
+      this.manager.noteGivingWay(rangesOf(arrival.goneAlready.map(id => ({ id, length: 1 }))))
     }
     return {
       change,
@@ -242,7 +242,20 @@ export class Mending {
     const givenWay = arrival ? this.noteTakenBack(change, arrival.lineage) : []
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen, givenWay }
+    const wanted = arrival ? wantedWith(change, arrival.lineage) : []
+    const plan = isExact ? null : this.planFor(arrival)
+    return { change, arrival, plan, undoneLooks, seen, givenWay, wanted }
+  }
+
+  /**
+   * What comes back with a step is wanted again, also where others have brought it back: a word may have been in a row that they had
+   * deleted.
+   */
+  private tellReturned({ lineage, restored }: Arrival): void {
+    const taken = this.manager instanceof UndoManager ? this.manager.taken : []
+    const deleted = taken.flatMap(({ deletions }) => rangesIn(deletions))
+    const brought = restored.map(({ to, length }): IdRange => [to.client, to.clock, length])
+    tellBack(this.ydoc, lineage, deleted, brought, taken.some(isOthersStep))
   }
 
   /** Answers what gives way with that. */
@@ -313,20 +326,25 @@ export class Mending {
     seen,
     givenWay = [],
     noted,
+    wanted = [],
   }: Task): (() => void) | null {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
+    const isUndo = this.isUndo(change)
     if (manager instanceof UndoManager && this.isActing) manager.bringWaiting()
     this.isMending = true
     // At once, and not when others have heard of it: the editor has filled the rows up already, and writes that with the next edit.
-    if (!change.local || this.isUndo(change)) evenRows(change, manager)
+    if (!change.local || isUndo) evenRows(change, manager)
     if (change.local && arrival) {
       const tell = () => {
         noteGivenWay(ydoc, givenWay)
         logSpans(ydoc, arrival.restored)
+        if (isUndo) this.tellReturned(arrival)
+        tellWanted(ydoc, wanted)
         tellSeen(ydoc, seen ?? null)
       }
       ydoc.transact(tell, TELLING)
+      if (isUndo) turnWanted(manager!)
     }
     if (arrival && plan)
       noteGivenWay(ydoc, [
@@ -343,7 +361,6 @@ export class Mending {
     if (stray) dropStray(stray, binding, view)
     if (moved) this.followMoved(moved)
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
-    const isUndo = this.isUndo(change)
     if (isUndo) this.takeBackInLists()
     const told = isUndo ? decidedBy(manager!) : decided
     // Behind all that keeps words where they are needed: none is to stand twice.

@@ -4,7 +4,9 @@ import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
-import { AT_ONCE, lineageOf, logPaste, logSpans, markCut, RANKS, type Span } from '../../undo/copies'
+import { AT_ONCE, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import type { IdRange } from '../../undo/looks'
+import { tellBack } from '../../undo/wishes'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
 import type { Edit } from './typed'
@@ -88,10 +90,7 @@ export function noteCutAndPaste(
         }))
     return { pieces, clocks: change.beforeState }
   }
-  if (event === 'cut') {
-    cuts.set(ydoc, takeOut())
-    markCut(change)
-  }
+  if (event === 'cut') cuts.set(ydoc, takeOut())
   const isDropped = event === 'drop' || event === MOVED_ALONG
   const cut = isDropped ? takeOut() : event === 'paste' && cuts.get(ydoc)
   if (!cut) return
@@ -106,6 +105,7 @@ export function noteCutAndPaste(
     Array.from({ length }, (_, i) => Y.createID(from.client, from.clock + i)).some(id => lineage.heirOf(id))
   const isNew = ({ client, clock }: Y.ID) => clock >= (cut.clocks.get(client) ?? 0)
   if (!isDropped && spans.some(stands)) change.meta.set(STANDING, isNew)
-  if (isDropped) logSpans(ydoc, spans, AT_ONCE)
-  else logPaste(ydoc, spans, cut.clocks)
+  logSpans(ydoc, spans, isDropped ? AT_ONCE : (cut.clocks.get(ydoc.clientID) ?? 0))
+  const pasted = isDropped ? [] : spans.map(({ to, length }): IdRange => [to.client, to.clock, length])
+  tellBack(ydoc, lineageOf(ydoc), pasted)
 }

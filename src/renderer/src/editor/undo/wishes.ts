@@ -1,0 +1,278 @@
+// Wishes: whoever deletes letters says in the document that they shall be gone, with all copies that others make of them, and whoever
+// brings them back names the wishes that he takes back. So every device knows whether anybody still wants a letter gone.
+//
+// A cut is a weaker wish: its letters are in a clipboard, so whoever brings them back, having heard of it, contradicts nobody. Splitting,
+// joining, moving or restyling lines is none, nor is what a device puts right.
+import * as Y from 'yjs'
+import { append } from '../../../../common/longLists'
+import { rangesOf, type Step } from '../../lib/undo'
+import { bringsCopies, copiedWith, holderOf, Index, keyOf, type Lineage, lineageOf } from './copies'
+import type { IdRange } from './looks'
+import {
+  asRanges,
+  asStretches,
+  entriesIn,
+  lettersIn,
+  namedIn,
+  type Ranges,
+  rootsOf,
+  stretchesOf,
+  tellEntry,
+} from './told'
+
+/** The latest last. Of what takes wishes back, the first numbers name these, and the letters are those for which it does so. */
+const LOG = 'wishes'
+const KINDS = ['back', 'gone', 'cut'] as const
+const MOST_NUMBERS = 60_000
+
+/** That these letters shall be gone. */
+export interface Wanted {
+  kind: 'gone' | 'cut'
+  letters: readonly IdRange[]
+}
+
+interface Wish {
+  id: Y.ID
+  kind: Wanted['kind']
+}
+
+/** The names of the wishes that somebody has taken back, and his own. */
+interface Return {
+  by: number
+  names: ReadonlySet<string>
+}
+
+/** What is said of letters that follow each other. */
+interface Said<What> {
+  from: Y.ID
+  length: number
+  what: What
+}
+
+/** To be asked before anything arrives, like the log of copies. */
+export const wishesOf = (ydoc: Y.Doc): Y.Array<number[]> => ydoc.getArray(LOG)
+
+/** What somebody says of a letter, or of a copy of it. */
+const saidOf = <What>(index: Index<Said<What>>, copies: readonly Y.ID[]) =>
+  copies.flatMap(id => index.at(id).map(({ span: { what } }) => ({ id, what })))
+
+export class Wishes {
+  #read: { wishes: Index<Said<Wish>>; returns: Index<Said<Return>> } | undefined
+
+  constructor(
+    private readonly ydoc: Y.Doc,
+    private readonly lineage: Lineage,
+  ) {}
+
+  /** Most deliveries bring nothing of which anybody asks. */
+  get #said() {
+    if (this.#read) return this.#read
+    const wishes: Said<Wish>[] = []
+    const returns: Said<Return>[] = []
+    for (const entry of entriesIn(wishesOf(this.ydoc), KINDS)) {
+      const { id, kind } = entry
+      const say = <What>(said: Said<What>[], what: What) => {
+        for (const [client, clock, length] of stretchesOf(entry.letters))
+          said.push({ from: Y.createID(client, clock), length, what })
+      }
+      if (kind === 'back') say(returns, { by: id.client, names: new Set(namedIn(entry).map(keyOf)) })
+      else say(wishes, { id, kind })
+    }
+    const fromOf = ({ from }: Said<unknown>) => from
+    this.#read = { wishes: new Index(wishes, fromOf), returns: new Index(returns, fromOf) }
+    return this.#read
+  }
+
+  #copiesOf(letter: Y.ID): Y.ID[] {
+    return [...this.lineage.familyOf(this.lineage.rootOf(letter))]
+  }
+
+  /**
+   * Those that hold, whichever copy of the letter is asked about, each with the one that it was meant for. Where somebody has put it back at
+   * a press, only the wishes do of those who had heard of that.
+   */
+  #against(copies: readonly Y.ID[]): { id: Y.ID; what: Wish }[] {
+    const wishes = saidOf(this.#said.wishes, copies)
+    if (!wishes.length) return wishes
+    const returns = saidOf(this.#said.returns, copies)
+    const open = wishes.filter(
+      ({ what }) => !returns.some(({ what: { names } }) => names.has(keyOf(what.id))),
+    )
+    const isPutBack = (id: Y.ID) => this.lineage.isPutBack(id)
+    return open.length && copies.some(isPutBack) ? open.filter(({ id }) => isPutBack(id)) : open
+  }
+
+  #isOwn({ id }: Wish): boolean {
+    return id.client === this.ydoc.clientID
+  }
+
+  against(letter: Y.ID): Wish[] {
+    return this.#against(this.#copiesOf(letter)).map(({ what }) => what)
+  }
+
+  /** Whether this user wants a letter gone. */
+  isUnwanted = (letter: Y.ID): boolean => this.against(letter).some(wish => this.#isOwn(wish))
+
+  /** Whether somebody else does. */
+  isTheirs = (letter: Y.ID): boolean => this.against(letter).some(wish => !this.#isOwn(wish))
+
+  /**
+   * Those that this user takes back where he wants a letter again: his own, and each cut where it stands again by him. Who had pasted what
+   * this user has cut, and then deleted that, knew that it was in a clipboard still: his wish is about his copy alone.
+   */
+  takenBackWith(letter: Y.ID, isBrought: (id: Y.ID) => boolean): Wish[] {
+    const copies = this.#copiesOf(letter)
+    const open = this.#against(copies)
+    if (!open.length) return []
+    const own = open.flatMap(({ what }) => (this.#isOwn(what) ? [what] : []))
+    if (own.length === open.length || !copies.some(isBrought)) return own
+    const cuts = saidOf(this.#said.wishes, copies).filter(
+      ({ what }) => what.kind === 'cut' && this.#isOwn(what),
+    )
+    const pastes = saidOf(this.#said.returns, copies).filter(({ what: { names } }) =>
+      cuts.some(({ what }) => names.has(keyOf(what.id))),
+    )
+    const isPastedBy = (by: number, letter: Y.ID | undefined): boolean =>
+      !!letter &&
+      (pastes.some(({ id, what }) => what.by === by && Y.compareIDs(id, letter)) ||
+        isPastedBy(by, this.lineage.sourceOf(letter)))
+    return open.flatMap(({ id, what }) =>
+      this.#isOwn(what) || what.kind === 'cut' || isPastedBy(what.id.client, id) ? [what] : [],
+    )
+  }
+}
+
+const tell = (
+  ydoc: Y.Doc,
+  kind: (typeof KINDS)[number],
+  first: readonly number[],
+  letters: readonly IdRange[],
+) => tellEntry(wishesOf(ydoc), KINDS.indexOf(kind), first, letters, MOST_NUMBERS)
+
+export function tellWanted(ydoc: Y.Doc, wanted: readonly Wanted[]): void {
+  for (const { kind, letters } of wanted) if (letters.length) tell(ydoc, kind, [], letters)
+}
+
+/**
+ * This user wants letters again. Of these, or their copies, he has `brought` some back himself. `isAsked`: he was asked for those that
+ * others had taken away.
+ */
+export function tellBack(
+  ydoc: Y.Doc,
+  lineage: Lineage,
+  letters: readonly IdRange[],
+  brought: readonly IdRange[] = letters,
+  isAsked = false,
+): void {
+  if (!letters.length || !wishesOf(ydoc).length) return
+  const wishes = new Wishes(ydoc, lineage)
+  const standing = asRanges(brought)
+  const isBrought = (id: Y.ID) => Y.isDeleted(standing, id)
+  const taken = new Map<string, Y.ID>()
+  const back = [...lettersIn(letters)].filter(letter => {
+    const own = isAsked ? wishes.against(letter) : wishes.takenBackWith(letter, isBrought)
+    for (const { id } of own) taken.set(keyOf(id), id)
+    return own.length
+  })
+  if (!back.length) return
+  const names = [...taken.values()].flatMap(({ client, clock }) => [client, clock])
+  tell(ydoc, 'back', names, asStretches(back))
+}
+
+const lineages = new WeakMap<Y.Doc, Lineage>()
+
+/** Where all letters are when a change takes some away. Keys ask one after the other: the log is read anew when it has grown. */
+function lineageFor(change: Y.Transaction): () => Lineage {
+  const { doc } = change
+  const isOld = !bringsCopies(change)
+  let known = isOld ? lineages.get(doc) : undefined
+  const forget = (next: Y.Transaction) => {
+    if (!bringsCopies(next)) return
+    lineages.delete(doc)
+    doc.off('beforeObserverCalls', forget)
+  }
+  return () => {
+    if (known) return known
+    known = lineageOf(doc)
+    if (isOld) {
+      lineages.set(doc, known)
+      doc.on('beforeObserverCalls', forget)
+    }
+    return known
+  }
+}
+
+/** The letters, objects and lines that a change has taken away, and that stand nowhere else. */
+function goneIn(change: Y.Transaction, lineage: () => Lineage): IdRange[] {
+  const { beforeState, deleteSet } = change
+  const isText = (item: Y.Item): boolean => {
+    const holder = holderOf(item)
+    return holder ? isText(holder) : item.parent instanceof Y.XmlFragment
+  }
+  // Most of what goes is written elsewhere by the same edit: then nothing else need be read.
+  const copied = rangesOf(copiedWith(change).map(({ from, length }) => ({ id: from, length })))
+  const gone: IdRange[] = []
+  Y.iterateDeletedStructs(change, deleteSet, item => {
+    const { id, length } = item
+    if (!(item instanceof Y.Item) || !item.countable || item.parentSub !== null) return
+    if (id.clock >= (beforeState.get(id.client) ?? 0) || !isText(item)) return
+    const range: IdRange = [id.client, id.clock, length]
+    const left = copied.clients.has(id.client)
+      ? asStretches([...lettersIn([range])].filter(letter => !Y.isDeleted(copied, letter)))
+      : [range]
+    for (const each of left)
+      if (!lineage().hasKin(Y.createID(each[0], each[1]), each[2])) gone.push(each)
+      else append(gone, asStretches([...lettersIn([each])].filter(letter => !lineage().heirOf(letter))))
+  })
+  return gone
+}
+
+const WISHES = Symbol('wishes')
+const latest = new WeakMap<Y.Doc, Wanted>()
+
+const wantedBy = (step: Step | null | undefined): readonly Wanted[] => step?.meta.get(WISHES) ?? []
+
+/** To be called at the end of an edit by which this user takes something away. */
+export function noteGone(change: Y.Transaction, kind: Wanted['kind']): void {
+  const letters = change.deleteSet.clients.size ? goneIn(change, lineageFor(change)) : []
+  if (!letters.length) return
+  tellWanted(change.doc, [{ kind, letters }])
+  latest.set(change.doc, { kind, letters })
+}
+
+/** To be called when the edit has its step. */
+export function keepWanted(ydoc: Y.Doc, step: Step | undefined): void {
+  const wanted = latest.get(ydoc)
+  latest.delete(ydoc)
+  if (wanted && step) step.meta.set(WISHES, [...wantedBy(step), wanted])
+}
+
+/** Those of a step that was taken back belong to the one that does it again. */
+export function turnWanted(manager: Y.UndoManager): void {
+  const wanted = wantedBy(manager.currStackItem)
+  const step = (manager.undoing ? manager.redoStack : manager.undoStack).at(-1)
+  if (wanted.length && step) step.meta.set(WISHES, wanted)
+}
+
+/**
+ * What this user wants gone by an undo or redo: what the step itself had written, and not what it had only put elsewhere, or what it had
+ * deleted before. Ask in `afterTransaction`.
+ */
+export function wantedWith(change: Y.Transaction, lineage: Lineage): Wanted[] {
+  const { currStackItem: step, undoing } = change.origin as Y.UndoManager
+  const roots = step
+    ? rootsOf(
+        goneIn(change, () => lineage),
+        lineage,
+      )
+    : []
+  if (!roots.length) return []
+  const among = (ranges: Ranges) =>
+    asStretches([...lettersIn(roots)].filter(letter => Y.isDeleted(ranges, letter)))
+  return undoing
+    ? [{ kind: 'gone', letters: among(step!.insertions) }]
+    : wantedBy(step).map(({ kind, letters }) => ({
+        kind,
+        letters: among(asRanges(rootsOf(letters, lineage))),
+      }))
+}
