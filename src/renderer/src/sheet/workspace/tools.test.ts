@@ -141,7 +141,7 @@ test('formulas that would not work with the new text stay, and the note says so'
   expect(typedIn(sheet).map(([a]) => a)).toEqual(['Net', 1, '=SUM(Sales[Net])'])
 })
 
-test('Replace All keeps to the selected cells, and to those that can be seen', async () => {
+test('Replace All keeps to the selected cells, and takes along what is hidden by hand but not by a filter', async () => {
   const { ctl, sheet, cmd, select } = open([['k', 'n'], ...['a', 'b', 'a'].map(k => [k, 'n/a'])])
   const search = new Search(ctl)
   const query = { text: 'a', matchCase: false, whole: false, allSheets: false, inFormulas: true }
@@ -156,6 +156,8 @@ test('Replace All keeps to the selected cells, and to those that can be seen', a
   select('A1')
   cmd.toggleFilter()
   cmd.setFilterValues(0, ['b'])
+  sheet.cols.set('1', { hidden: true })
+  expect(await search.findNext({ ...query, text: 'n/' })).toBe('لم يُعثر على شيء.')
   expect(await search.replaceAll({ ...query, text: 'n/' }, '')).toBe('تم استبدال 1.')
   expect(typedIn(sheet).map(row => row[1])).toEqual(['n', 'n/o', 'o', 'n/o'])
 })

@@ -91,7 +91,7 @@ export class Search {
   }
 
   async replaceAll(query: Query, replacement: string): Promise<string | null> {
-    const hits = await this.hitsOf(query)
+    const hits = await this.hitsOf(query, true)
     if (!hits) return null
     const { ctl } = this
     const { book, calc } = ctl
@@ -121,14 +121,19 @@ export class Search {
     return inFormulas && !allSheets && (areas.length > 1 || !isOneCell(sheet, sel.range)) ? areas : null
   }
 
-  /** The hits among them that can be seen. */
-  private meant(hits: readonly FindHit[], query: Query): FindHit[] {
+  /** Only hits that can be seen are shown. A change to all takes what is hidden along, but for what a filter leaves out. */
+  private meant(hits: readonly FindHit[], query: Query, isForAll = false): FindHit[] {
     const { ctl } = this
     const areas = this.areas(query)
-    const sights = new Map(ctl.book.sheets().map(sheet => [sheet.id, sightOf(ctl, sheet)]))
+    const tests = ctl.book.sheets().map(sheet => {
+      if (!isForAll) return [sheet.id, sightOf(ctl, sheet)] as const
+      const filtered = ctl.filteredOf(sheet)
+      return [sheet.id, { r: (r: number) => !filtered.has(r), c: () => true }] as const
+    })
+    const reached = new Map(tests)
     return hits.filter(({ sheetId, r, c }) => {
-      const sight = sights.get(sheetId)
-      return sight?.r(r) && sight.c(c) && (!areas || areas.some(area => inRange(area, r, c)))
+      const sheet = reached.get(sheetId)
+      return sheet?.r(r) && sheet.c(c) && (!areas || areas.some(area => inRange(area, r, c)))
     })
   }
 
@@ -140,17 +145,17 @@ export class Search {
     return ({ sheetId, r, c }) => (order.indexOf(sheetId) - from || r - current.r || c - current.c) > 0
   }
 
-  private async hitsOf(query: Query): Promise<FindHit[] | null> {
+  private async hitsOf(query: Query, isForAll?: boolean): Promise<FindHit[] | null> {
     const { ctl } = this
     this.stop()
     if (!ctl.editing.commit('none')) return null
     const { book, calc, sheet, version } = ctl
     const inputs = JSON.stringify([query, query.allSheets || sheet.id, version])
-    if (this.found?.inputs === inputs) return this.meant(this.found.hits, query)
+    if (this.found?.inputs === inputs) return this.meant(this.found.hits, query, isForAll)
     this.reading = new AbortController()
     const hits = await inSlices(findSteps(book, calc, query.text, { ...query, sheet }), this.reading.signal)
     if (!hits) return null
     this.found = { inputs, hits }
-    return this.meant(hits, query)
+    return this.meant(hits, query, isForAll)
   }
 }
