@@ -108,7 +108,8 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       theme: book.prop('theme'),
       protectBook: book.prop('protectBook'),
       calc: book.prop('calc'),
-      front: book.prop('front') && sheetInFront(book).id,
+      // Else it is the first sheet, which may have been hidden.
+      front: book.prop('front') || book.sheets()[0].field('hidden') ? sheetInFront(book).id : undefined,
     },
   }
 }

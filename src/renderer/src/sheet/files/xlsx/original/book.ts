@@ -378,10 +378,16 @@ function chartReading({ sheets, props }: BookSnapshot, file: Archive): ChartRead
 
 const NO_STRINGS = `${XML_HEAD}<sst xmlns="${SPREADSHEET}"/>`
 
-/** Those of the texts that some cell has. */
+/** Those of the texts that some cell has: its own, or the result of a formula, which may fill other cells too. */
 function textsIn(sheets: readonly SheetSnapshot[], texts: ReadonlySet<string>): Set<string> {
   const found = new Set<string>()
-  for (const { records } of sheets)
-    for (const { v, f } of records) if (typeof v === 'string' && !f && texts.has(v)) found.add(v)
+  const note = (value: unknown) => {
+    if (typeof value === 'string' && texts.has(value)) found.add(value)
+  }
+  for (const { records, results, spills } of sheets) {
+    for (const { v, f } of records) if (!f) note(v)
+    results.forEach(note)
+    for (const { rows } of spills) rows.flat().forEach(note)
+  }
   return found
 }

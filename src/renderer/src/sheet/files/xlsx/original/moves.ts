@@ -24,13 +24,13 @@ import { type ChangeFormula, type MoveXml, movedStanding } from './standing'
 import type { Renamed } from './then'
 import { unescapeXml } from './xml'
 
-type Kind = 'line' | 'corner' | 'area' | 'areas' | 'formula' | 'row' | 'col' | 'rowNumber' | 'anchor'
+type Kind = 'line' | 'corner' | 'view' | 'area' | 'areas' | 'formula' | 'row' | 'col' | 'rowNumber' | 'anchor'
 
 /** Attributes that name cells of their own sheet, by element and name. */
 const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, Kind>>>> = {
   dimension: { ref: 'area' },
-  pane: { topLeftCell: 'corner' },
-  sheetView: { topLeftCell: 'corner' },
+  pane: { topLeftCell: 'view' },
+  sheetView: { topLeftCell: 'view' },
   selection: { activeCell: 'corner', sqref: 'areas' },
   mergeCell: { ref: 'area' },
   autoFilter: { ref: 'area' },
@@ -207,13 +207,14 @@ function movedXml(
     if (kind === 'line') return line(breaks, text)
     if (kind === 'row') return line('rows', text)
     if (kind === 'col') return line('cols', text)
-    if (kind === 'corner') {
+    if (kind === 'corner' || kind === 'view') {
       const place = parseRange(text)
       if (!place) return text
       const { top, left } = place
-      return shift.axis === 'rows'
-        ? cellName(placeAfter(top, shift), left)
-        : cellName(top, placeAfter(left, shift))
+      // What comes in at the edge of the view is seen.
+      const after = (i: number) =>
+        kind === 'view' && shift.count > 0 ? (i ? placeAfter(i - 1, shift) + 1 : 0) : placeAfter(i, shift)
+      return shift.axis === 'rows' ? cellName(after(top), left) : cellName(top, after(left))
     }
     if (kind !== 'anchor') return areas(text)
     const corners = text.split(',').map((each, i) => {

@@ -87,6 +87,18 @@ test('the sheet that was shown when the file was saved is the one that it shows,
   })
   expect(after.text('xl/workbook.xml')).toContain('<bookViews><workbookView activeTab="1"/></bookViews>')
   expect(after.text(SHEET)).toContain(views())
+  // A hidden one cannot be shown first.
+  const hidden = await savedAfter(file, (book, sheet) => book.setSheet(sheet.id, { hidden: true }))
+  expect(hidden.after.text('xl/workbook.xml')).toContain('activeTab="1"')
+})
+
+test('cells that a formula fills keep their texts in the file', async () => {
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c><c r="C1" t="str"><f t="array" ref="C1:C2">{"a";"b"}&amp;A1</f><v>a1</v></c></row><row r="2"><c r="C2" t="s"><v>0</v></c></row>',
+    strings: ['<t>b1</t>'],
+  })
+  const { after } = await savedAfter(file, set('B1', { v: 5 }))
+  expect(after.text('xl/sharedStrings.xml')).toContain('<t>b1</t>')
 })
 
 describe('a changed cell', () => {
@@ -622,7 +634,11 @@ test('frozen rows and titles go with the last of them, and a rule goes on compar
   expect(sheet).not.toMatch(/<pane|<selection/)
   expect(book).not.toContain('definedName')
   expect(sheet).toContain(rule('A1:A8', 'A1&lt;&gt;A1048576'))
-  expect((await textsAfter(0, 1))[0]).toContain(rule('A2:A10', 'A2&lt;&gt;A1'))
+  const [lower] = await textsAfter(0, 1)
+  expect(lower).toContain(rule('A2:A10', 'A2&lt;&gt;A1'))
+  expect(lower).toContain('topLeftCell="A3"')
+  // A new first record is not scrolled away.
+  expect((await textsAfter(1, 1))[0]).toContain('topLeftCell="A2"')
   expect((await textsAfter(3, 1))[0]).toContain(rule('A1:A10', 'A1&lt;&gt;A1048576'))
 })
 
@@ -660,6 +676,8 @@ test('rules that nobody changed keep their finer settings', async () => {
   expect(xml).toContain(main(2))
   expect(xml).toContain('<cfRule type="cellIs" dxfId="0" priority="1" operator="greaterThan">')
   expect(xml).toContain(twin)
+  // LibreOffice goes by their order in the file.
+  expect(xml.indexOf('priority="1"')).toBeLessThan(xml.indexOf('priority="2"'))
   const removed = await savedAfter(file, (book, sheet) => book.setSheet(sheet.id, { cond: [] }))
   expect(removed.after.text(SHEET)).toMatch(
     /<\/sheetData><extLst><ext uri="other"\/><\/extLst><\/worksheet>$/,

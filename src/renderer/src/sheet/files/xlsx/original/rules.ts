@@ -66,9 +66,11 @@ export function changeRules(
   const numbered = (write: (rules: readonly CondRule[]) => string) =>
     inSets(added)
       .map(set => write(set).replaceAll('priority="1"', `priority="${places.get(set[0].id)}"`))
-      .join('')
+      .filter(Boolean)
   const written = numbered(rules => rulesXml(rules, context))
-  around.change('conditionalFormatting', () => [...lists.flatMap(inList), written])
+  // Some programs go by their order in the file.
+  const inOrder = [...lists.flatMap(inList), ...written].sort((a, b) => priorityOf(a) - priorityOf(b))
+  around.change('conditionalFormatting', () => inOrder)
   const next = inSets(added).map(newerRulesXml).join('')
   if (!newer.length && !next) return
   around.change('extLst', () => {
@@ -80,8 +82,15 @@ export function changeRules(
       })
       return children.length ? [{ ...list, children }] : []
     })
-    return next ? withExtensions(edited[0], numbered(newerRulesXml)) : edited
+    return next ? withExtensions(edited[0], numbered(newerRulesXml).join('')) : edited
   })
+}
+
+/** Of a list as it is in the file, or as it is written. */
+function priorityOf(list: XmlElement | string): number {
+  if (typeof list === 'string') return Number(/ priority="(\d+)"/.exec(list)?.[1])
+  const rules = childrenNamed(list, 'cfRule')
+  return Math.min(...rules.map(rule => Number(attribute(rule, 'priority')) || Number.MAX_SAFE_INTEGER))
 }
 
 /** Null where they are not those that were read when the file was opened. */

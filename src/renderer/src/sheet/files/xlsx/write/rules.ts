@@ -49,7 +49,7 @@ function barsXml(rule: CondRule): string {
     '<x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/>',
     tag('x14:negativeFillColor', rgb(NEGATIVE_BAR)) + tag('x14:axisColor', rgb('#000000')),
   ]
-  const look = { minLength: 0, maxLength: 100, gradient: 0, showValue: rule.bare && 0 }
+  const look = { minLength: 0, maxLength: 100, showValue: rule.bare && 0 }
   return tag(
     'x14:cfRule',
     { type: 'dataBar', id: settingsId(rule) },
