@@ -27,6 +27,7 @@ const INK_BAND = 16 // points of a page's height whose letters are looked throug
 const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
 
 const MAX_STROKES = 100 // in a row
+const MOST_LOST = 0.1 // marks for each letter: a vowel mark here and there tells nothing of the letters
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
 
 /** Ligatures, presentation forms and radicals; not all of NFKC, which would make m² into m2. */
@@ -103,7 +104,9 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
     }
   }
   // A stroke without a name may be taken for a blank, by its code.
-  const inked = clusters.filter(cluster => isSeen(cluster) || isNamedByCode(cluster.glyphs[0]!))
+  const inked = withLostLetters(clusters).filter(
+    cluster => isSeen(cluster) || isNamedByCode(cluster.glyphs[0]!),
+  )
   const letters = withMarksPlaced(withAlefsJoined(withStrokesJoined(inked).filter(isSeen)))
   return withInk(withCopiesJoined(letters), drawn.filter(isInk))
 }
@@ -197,6 +200,30 @@ function byFont(glyph: Glyph): Cluster {
 /** Dots that are drawn apart from their letter: the file says that they have no text of their own. */
 const textless = (glyph: Glyph): Cluster => ({ ...glyph, text: '', glyphs: [glyph], source: 'actualText' })
 
+/**
+ * Where a font draws dots apart, one name stands for all letters that differ by them alone, and "البند" is read as
+ * "إلنند". Programs tell the letters beside it; a file that was printed to another has lost them, and the dots' text.
+ */
+function withLostLetters(clusters: readonly Cluster[]): readonly Cluster[] {
+  const dots = new Map<PageFont, number>()
+  const named = new Map<PageFont, number>()
+  const told = new Set<PageFont>()
+  const count = (counts: Map<PageFont, number>, font: PageFont) =>
+    counts.set(font, (counts.get(font) ?? 0) + 1)
+  const isNamed = ({ text, source }: Cluster) => source === 'font' && RTL_WORD.test(text)
+  for (const cluster of clusters) {
+    const { text, source, font } = cluster
+    if (isNamed(cluster)) count(named, font)
+    else if (source === 'actualText' && text) told.add(font)
+    else if (source === 'actualText') count(dots, font)
+  }
+  const isLost = (font: PageFont) =>
+    !told.has(font) && (dots.get(font) ?? 0) > MOST_LOST * (named.get(font) ?? 0)
+  return clusters.map(cluster =>
+    isNamed(cluster) && isLost(cluster.font) ? { ...cluster, source: 'none' } : cluster,
+  )
+}
+
 /** Nothing where the text is not that of one place in a word: a whole sentence, a hyphen at a line's end. */
 function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
   if (/\S \S|\u00ad/.test(text) || NO_LETTER.test(text)) return undefined
@@ -214,26 +241,29 @@ const isSeen = (cluster: Cluster) =>
     : cluster.text !== '' || cluster.source === 'actualText'
 
 const STROKE = 'ـ'
+const SIGN = /^[ -~]$/
 const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === String.fromCharCode(code)
 
 /**
  * Some programs justify Arabic lines by strokes between joined letters. They belong to the letter on their left. Either
  * their font does not name them, which shows only if it numbers its glyphs in an order of its own, or they stand over
- * each other, which typed ones never do.
+ * each other, which typed signs never do: once such a file was printed to another, their name is any sign.
  */
 function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
-  const [renumbered, justified] = [new Set<PageFont>(), new Set<PageFont>()]
+  const renumbered = new Set<PageFont>()
+  const justifying = new Map<PageFont, Set<string>>()
   for (const [i, { text, font, x, w, glyphs }] of clusters.entries()) {
-    if (/^[ -~]$/.test(text) && !isNamedByCode(glyphs[0]!)) renumbered.add(font)
+    if (SIGN.test(text) && !isNamedByCode(glyphs[0]!)) renumbered.add(font)
     const next = clusters[i + 1]
-    if (text === STROKE && next?.text === STROKE && Math.abs(next.x - x) < w / 2) justified.add(font)
+    const isOver = next?.text === text && next.font === font && Math.abs(next.x - x) < w / 2
+    if (isOver && (text === STROKE || (SIGN.test(text) && text !== ' ')))
+      justifying.set(font, (justifying.get(font) ?? new Set()).add(text))
   }
   const isStroke = ({ text, font, source, glyphs: [glyph, ...others] }: Cluster) =>
     !others.length &&
     hasWidth(glyph!) &&
-    (text === STROKE
-      ? justified.has(font)
-      : source !== 'actualText' && renumbered.has(font) && isNamedByCode(glyph!))
+    (text === STROKE || source !== 'actualText') &&
+    (justifying.get(font)?.has(text) || (text !== STROKE && renumbered.has(font) && isNamedByCode(glyph!)))
   const letters: Cluster[] = []
   for (const [i, cluster] of clusters.entries()) {
     const last = letters.findLast(other => !isMark(other))

@@ -77,7 +77,9 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['an Arabic ligature with turned bytes', ['م', '\u4406\u2706', 'س'], ['سلام']],
   ['stray dots', ['ا', ['\u0125', 0], 'ب'], [null]],
   ['strokes of a justified line', ['ة', ['ـ', 4], ['ـ', 4, -3], 'ي', 'و'], ['وية']],
+  ['strokes by the name of a sign', ['ة', ['$', 4], ['$', 4, -3], 'ي', ['$', 4], 'و'], ['وية']],
   ['a stroke that was typed', ['م', ['ـ', 4], 'ه'], ['هـم']],
+  ['a sign that was typed', ['م', '/', 'ه'], ['ه/م']],
   ['control characters', ['ا', '\u0003', 'ب'], [null]],
 ])('%s', (_name, items, expected) => {
   expect(read(draw(items))).toEqual(expected)
@@ -145,7 +147,7 @@ test('letters that are set apart are words, whether their blanks are drawn or no
 })
 
 test('strokes that a font of renumbered glyphs does not name are no letters', () => {
-  const glyphs = draw(['ل', ['.', 4], ['.', 4, -3], 'م', ' ', 'ا'])
+  const glyphs = draw(['ل', ['.', 4], ['.', 4, -1], 'م', ' ', 'ا'])
   const coded = (codes: readonly number[]) => glyphs.map((glyph, i) => ({ ...glyph, code: codes[i] }))
   expect(read(coded([7, 46, 46, 9, 1, 2]))).toEqual(['ا مل'])
   expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
@@ -159,6 +161,18 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   expect(read(stretched)).toEqual(['ا مل'])
   const bracket = draw([...'،)م(']).map((glyph, i) => ({ ...glyph, code: [40, 41, 9, 48][i] }))
   expect(read(bracket)).toEqual(['(م)،'])
+})
+
+test('letters that differ by their dots alone cannot be told where the file has lost the text of the dots', () => {
+  const isLost = (word: string, ...told: string[]) => {
+    const glyphs = draw([...word].map(letter => (letter === '.' ? [letter, 0] : letter)))
+    const marked = glyphs.map(glyph => {
+      if (glyph.text === '.') return { ...glyph, text: '\ufffd', span: 0 }
+      return glyph.text === told[0] ? { ...glyph, span: 1 } : glyph
+    })
+    return clustersOf(marked, ['', ...told]).some(({ source }) => source === 'none')
+  }
+  expect([isLost('دن.ن.لا'), isLost('دن.ن.لا', 'د'), isLost('ةمجرتلاو رش.نلا')]).toEqual([true, false, false])
 })
 
 test('a number at the start of a line reads otherwise where its paragraph goes on from Arabic', () => {
