@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { Fragment, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test } from 'vitest'
@@ -94,4 +95,21 @@ test('Delete takes the letter behind a bookmark that nobody sees, and Backspace 
   expect(view.state.selection.from).toBe(START + 1)
   press(view, 'Backspace')
   expect(lines()).toEqual(['before#Figure 1*', 'after'])
+})
+
+test.each([
+  ['pressed in front of a line', START + 1, ['before', '', '#Figure 1*', 'after']],
+  ['pressed in it', START + 4, ['before', '#Fig*', 'ure 1*', 'after']],
+])('its bookmark stays with the words that it stands before where Enter is %s', (_where, at, left) => {
+  const view = open(at, at)
+  view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Enter' })))
+  expect(lines()).toEqual(left)
+})
+
+test('lines that are pasted in front of another one take none of its bookmarks', () => {
+  const view = open(START + 1, START + 1)
+  const { doc } = view.state
+  const slice = new Slice(Fragment.from([doc.firstChild!, doc.lastChild!]), 1, 1)
+  view.someProp('handlePaste', handle => handle(view, new Event('paste') as ClipboardEvent, slice))
+  expect(lines()).toEqual(['before', 'before', 'after#Figure 1*', 'after'])
 })

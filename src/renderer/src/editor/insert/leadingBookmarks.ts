@@ -6,7 +6,7 @@ import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { replaced } from '../../lib/selectedParagraphs'
 import { isFromSync } from '../positions'
-import { bookmarksAt, isHiddenBookmark } from '../schema'
+import { bookmarksAt, isHiddenBookmark, partingPlace } from '../schema'
 import { findBookmark } from './bookmarks'
 
 /** The place beside the letter that a key deletes, or at the start of the line: past bookmarks that nobody sees. */
@@ -63,6 +63,14 @@ function leaveBookmarks({ state, dispatch }: EditorView): void {
   dispatch(tr.setSelection(TextSelection.create(doc, ends[0], ends[1])))
 }
 
+/** A new line in front of the words is another one: it takes none of their bookmarks. */
+function leaveToWords({ state: { doc, selection, storedMarks, tr }, dispatch }: EditorView): void {
+  const { $from, empty } = selection
+  const place = empty && $from.parent.isTextblock ? partingPlace($from) : $from.pos
+  if (place !== $from.pos)
+    dispatch(tr.setSelection(TextSelection.create(doc, place)).setStoredMarks(storedMarks))
+}
+
 const DELETING = ['Backspace', 'Delete', 'Enter']
 
 const selectFirst = (isMoved: boolean) => (view: EditorView, event: Event) => {
@@ -89,8 +97,10 @@ export const LeadingBookmarks = Extension.create({
           cut: selectFirst(true),
           dragstart: selectFirst(true),
         },
-        handleKeyDown({ state, dispatch }, { key }) {
+        handleKeyDown(view, { key }) {
+          const { state, dispatch } = view
           const { $from, empty } = state.selection
+          if (key === 'Enter') leaveToWords(view)
           if (!empty || !$from.parent.isTextblock || (key !== 'Backspace' && key !== 'Delete')) return false
           const place = beside($from, key === 'Backspace')
           const line = wordlessLine(state, key === 'Backspace')
@@ -98,6 +108,10 @@ export const LeadingBookmarks = Extension.create({
           if (line) dispatch(state.tr.delete(line.start(), line.end()))
           else if (place !== $from.pos)
             dispatch(state.tr.setSelection(TextSelection.create(state.doc, place)))
+          return false
+        },
+        handlePaste(view, _event, { content }) {
+          if (content.childCount > 1) leaveToWords(view)
           return false
         },
       },

@@ -3,7 +3,7 @@
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { deleteSelected } from '../input/deletion'
-import { NOT_SPLIT } from '../schema'
+import { NOT_SPLIT, partingPlace } from '../schema'
 
 /** A text box stands on one page. */
 export function isInTextBox({ $from }: Selection): boolean {
@@ -19,7 +19,8 @@ export function breakInside(tr: Transaction, breaks: readonly PmNode[], divides:
   if (isInTextBox(tr.selection)) return false
   if (tr.selection instanceof TextSelection && !tr.selection.empty) deleteSelected(tr)
   const { paragraph } = tr.doc.type.schema.nodes
-  const at = divides ? divide(tr, tr.selection.$from) : tr.selection.$from.after(1)
+  const { $from } = tr.selection
+  const at = divides ? divide(tr, tr.doc.resolve(partingPlace($from))) : $from.after(1)
   const isLast = at === tr.doc.content.size
   tr.insert(at, isLast ? [...breaks, paragraph.create()] : breaks)
   if (tr.selection.from < at) tr.setSelection(Selection.near(tr.doc.resolve(at + breaks.length), 1))

@@ -47,6 +47,7 @@ test.each([
   ['empty', 'text', 'empty'],
   ['clause', 'number', '(a)'],
   ['clause', 'fullNumber', '1.1(a)'],
+  ['clause', 'dottedNumber', '1.1.(a)'],
   ['bare', 'number', 'خطأ! المرجع غير موجود'],
   ['gone', 'text', 'خطأ! المرجع غير موجود'],
   ['_RefEmptied', 'labelNumber', 'خطأ! المرجع غير موجود'],

@@ -18,7 +18,10 @@ const MISSING = 'خطأ! المرجع غير موجود'
 const directionWord = (isAbove: boolean, side: Side | null) =>
   ownWord(isAbove ? 'أعلاه' : 'أدناه', side ?? HOME_SIDE)
 
-const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'number', 'fullNumber', 'page']
+const ANYWHERE = [
+  ...['text', 'labelNumber', 'captionText', 'noteNumber', 'page'],
+  ...['number', 'fullNumber', 'dottedNumber'],
+]
 
 /** A line whose words were deleted keeps its bookmark for new ones. Until they come, nothing is left to refer to. */
 function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> {
@@ -67,6 +70,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
     }
     case 'number':
     case 'fullNumber':
+    case 'dottedNumber':
       return lineNumbersIn(doc).get(doc.resolve(pos).before())?.[show] || tr(MISSING)
     case 'page':
       return printedTextAt(editor, pos)

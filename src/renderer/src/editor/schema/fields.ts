@@ -25,6 +25,16 @@ export function bookmarksAt({ parent, parentOffset }: ResolvedPos): number {
   return end - parentOffset
 }
 
+/**
+ * Where a line is parted for a caret behind bookmarks that stand in front of its words: they go with these. The browser puts
+ * the caret there.
+ */
+export function partingPlace({ doc, pos, parent, parentOffset }: ResolvedPos): number {
+  const start = pos - parentOffset
+  const size = bookmarksAt(doc.resolve(start))
+  return parentOffset <= size && size < parent.content.size ? start : pos
+}
+
 export const Bookmark = Node.create({
   name: 'bookmark',
   ...inlineAtom,

@@ -66,11 +66,18 @@ export class LineNumbers {
   }
 }
 
-/** What references show of a line's number: `fullNumber` has those of the lines above which it does not repeat itself. */
+/**
+ * What references show of a line's number: `fullNumber` has those of the lines above which it does not repeat itself, as in
+ * "2(a)", and `dottedNumber` also the full stops between them, as in "2.(a)".
+ */
 export interface ReferredNumber {
   number: string
   fullNumber: string
+  dottedNumber: string
 }
+
+/** Programs leave out the full stop that a number ends with. */
+const withoutStop = (number: string) => number.replace(/\.+$/, '')
 
 /** The same for references, such as "2.1(a)" for a line that shows "(a)". */
 export class ReferredNumbers {
@@ -80,11 +87,12 @@ export class ReferredNumbers {
   next(attrs: Attrs): ReferredNumber {
     const { level, text } = numberParts(attrs.numbered)
     const list = listOfLine(attrs)
-    const number = this.numbers.next(attrs).trim().replace(/\.+$/, '')
+    const number = this.numbers.next(attrs).trim()
     const above = (this.above.get(list) ?? []).slice(0, level)
-    const fullNumber = text.includes('%1') ? number : (above.findLast(Boolean) ?? '') + number
-    above[level] = fullNumber
+    const whole = text.includes('%1') ? number : (above.findLast(Boolean) ?? '') + number
+    above[level] = whole
     this.above.set(list, above)
-    return { number, fullNumber }
+    const dottedNumber = withoutStop(whole)
+    return { number: withoutStop(number), fullNumber: dottedNumber.replace(/\.+(?=\()/g, ''), dottedNumber }
   }
 }

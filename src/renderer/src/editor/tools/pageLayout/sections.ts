@@ -16,7 +16,7 @@ import {
 } from '../../pageLayout'
 import { breakInside, lineBelow } from '../../paragraph'
 import type { Place } from '../../positions/objectPositions'
-import type { NodeJson } from '../../schema'
+import { type NodeJson, partingPlace } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { asOneStep } from '../../undo/steps'
 
@@ -118,14 +118,16 @@ export function breakAtCursor(editor: Editor, content: NodeJson): void {
       editor.view.dispatch(tr)
       return
     }
-    const { empty, $from: $caret } = editor.state.selection
+    const { $from, empty } = state.selection
+    if (empty && $from.parent.isTextblock) editor.commands.setTextSelection(partingPlace($from))
+    const { $from: $caret } = editor.state.selection
     const isMidway = $caret.parentOffset > 0 && $caret.parentOffset < $caret.parent.content.size
     if (empty && $caret.depth === 1 && $caret.parent.isTextblock && isMidway) editor.commands.splitBlock()
 
     const { selection, schema, tr } = editor.state
-    const { $from } = selection
-    const isBefore = $from.parent.isTextblock && $from.parentOffset === 0 && $from.parent.content.size > 0
-    const place = !$from.depth ? selection.to : isBefore ? blockStart($from) : blockEnd($from)
+    const { $from: $place } = selection
+    const isBefore = $place.parent.isTextblock && $place.parentOffset === 0 && $place.parent.content.size > 0
+    const place = !$place.depth ? selection.to : isBefore ? blockStart($place) : blockEnd($place)
     const node = schema.nodeFromJSON(content)
     const next = tr.doc.nodeAt(place)
     const isFollowed = next?.isTextblock || next?.type.name.endsWith('List')

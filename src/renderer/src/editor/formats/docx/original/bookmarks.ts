@@ -1,8 +1,9 @@
-// Bookmarks that were set here in a received file: each encloses what the references to it show.
+// Bookmarks in a received file: each encloses what the references to it show.
 import { attribute, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { allNamed } from '../read/elements'
 import { isHiddenMark, leadingMarks, titleStart } from '../write/references'
+import { withoutThose, withReplaced } from './replacedElements'
 
 const below = (one: XmlElement, ...names: string[]) => allNamed({ ...one, children: [one] }, ...names)
 
@@ -44,4 +45,42 @@ export function withWordsInBookmarks(elements: readonly XmlElement[], line?: Nod
     now.splice(at + length, 0, end)
   })
   return now
+}
+
+const nameOf = (start: XmlElement) => attribute(start, 'name')
+
+/** The bookmarks of a paragraph, and how many pieces of text stand before their ends. */
+function bookmarksIn(paragraph: XmlElement) {
+  const marks: { start: XmlElement; end?: XmlElement; from: number; to: number }[] = []
+  let length = 0
+  for (const one of allNamed(paragraph, 'bookmarkStart', 'bookmarkEnd', 't', 'delText')) {
+    if (one.local === 'bookmarkStart') marks.push({ start: one, from: length, to: -1 })
+    else if (one.local !== 'bookmarkEnd') length++
+    else {
+      const own = marks.find(({ start }) => attribute(start, 'id') === attribute(one, 'id'))
+      if (own) Object.assign(own, { end: one, to: length })
+    }
+  }
+  return { marks, length }
+}
+
+/** A paragraph that is written anew, as a moved one is, stays in the bookmarks that enclosed all of it in the file. */
+export function withLinesInBookmarks(before: XmlElement, document: XmlElement): XmlElement {
+  const whole = new Set<string>()
+  for (const paragraph of before === document ? [] : allNamed(before, 'p')) {
+    const { marks, length } = bookmarksIn(paragraph)
+    for (const { start, from, to } of marks) if (!from && to === length && length) whole.add(nameOf(start))
+  }
+  if (!whole.size) return document
+  const changed = new Map<XmlElement, XmlElement>()
+  for (const paragraph of allNamed(document, 'p')) {
+    const { marks, length } = bookmarksIn(paragraph)
+    const ends = marks.flatMap(({ start, end, from, to }) =>
+      end && from === to && from < length && whole.has(nameOf(start)) ? [end] : [],
+    )
+    if (!ends.length) continue
+    const { children, ...rest } = withoutThose(paragraph, new Set(ends))
+    changed.set(paragraph, { ...rest, children: [...children, ...ends] })
+  }
+  return withReplaced(document, changed)
 }

@@ -20,7 +20,10 @@ const OWN: Record<string, readonly string[]> = {
   heading: ['prompt'],
 }
 
-const SHOWN_WORDS = ['text', 'labelNumber', 'captionText', 'noteNumber', 'number', 'fullNumber']
+const SHOWN_WORDS = [
+  ...['text', 'labelNumber', 'captionText', 'noteNumber'],
+  ...['number', 'fullNumber', 'dottedNumber'],
+]
 
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}

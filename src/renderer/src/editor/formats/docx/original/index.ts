@@ -40,6 +40,7 @@ import { withFigures } from '../write/properties'
 import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
+import { withLinesInBookmarks } from './bookmarks'
 import { withRoomInColumns } from './columnPictures'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
@@ -162,7 +163,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const patch = new BlockPatch(change, file.reading)
   const body = patch.body(file.body, file.content.content, textNow(file, input.doc))
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
-  const document = withoutLostReferences(file.document, setup.text(text, input.doc))
+  const referred = withoutLostReferences(file.document, setup.text(text, input.doc))
+  const document = withLinesInBookmarks(file.document, referred)
   const again = await readAgain(file, document)
   if (!holds(withResultTexts(again), { ...input, doc: withResultTexts(input.doc) }))
     throw new Error('the changed file reads otherwise')

@@ -719,6 +719,28 @@ test('references to a bookmark that is gone are their words, also in lines that 
   expect(xml).toContain(other)
 })
 
+test.each(['moved', 'struck out'])('a line that is %s stays in the bookmark around it', async what => {
+  const named = (id: number, text: string) =>
+    p(`<w:bookmarkStart w:id="${id}" w:name="rule${id}"/>${text}<w:bookmarkEnd w:id="${id}"/>`)
+  const simple = `<w:fldSimple w:instr="REF rule1 \\h">${words('Open')}</w:fldSimple>`
+  const file = wordFile(
+    named(1, words('Open')),
+    named(2, words('Let as in ') + simple),
+    named(3, words('90')),
+  )
+  const { xml } = await changed(file, ({ content }) => {
+    if (what === 'moved') content.splice(1, 2, content[2], content[1])
+    else
+      content[1].content = content[1].content!.map(node => ({
+        ...node,
+        marks: [{ type: 'deletion', attrs: { author: 'A', date: '2026-05-01T10:00:00Z' } }],
+      }))
+  })
+  const [, id, inside] = /w:id="(\d+)" w:name="rule2"\/>(.*?)<w:bookmarkEnd w:id="\1"/.exec(xml) ?? []
+  expect(id).toBeTruthy()
+  expect(inside).toMatch(/Let as in .*Open/)
+})
+
 test('a place to fill in stays a field until it is filled', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const prompt = `${mark('begin')}<w:r><w:instrText>MACROBUTTON NoMacro [Your address]</w:instrText></w:r>${mark('end')}`

@@ -45,9 +45,9 @@ const reference: FieldReader = (instruction, target) => {
   const [number] = ['r', 'w', 'n'].filter(letter => hasSwitch(instruction, letter))
   const keyword = instruction.split(/\s/)[0].toUpperCase()
   const isSide = keyword !== 'NOTEREF' && hasSwitch(instruction, 'p') // "above" or "below"
-  // Names that users give, as LibreOffice's do, may stand around any words; pages of contents have bookmarks too.
-  const isWords = keyword === 'REF' && !isSide && target
-  if ((number && (keyword !== 'REF' || isSide)) || !(target.startsWith('_Ref') || isWords)) return null
+  // Lines of contents name the pages of hidden bookmarks, too.
+  const isPlace = target.startsWith('_Ref') || (target && (keyword === 'REF' || !target.startsWith('_')))
+  if ((number && (keyword !== 'REF' || isSide)) || !isPlace) return null
   const shown = number ? (number === 'n' ? 'number' : 'fullNumber') : SHOWN[keyword]
   const show = isSide ? 'position' : shown
   return { type: 'crossRef', attrs: { target: target.slice(0, LONGEST_NAME), show } }

@@ -370,7 +370,7 @@ test('references go on showing what they showed, or stay as those words', async 
 })
 
 test('references to the numbers of clauses follow them, also in a list without other text in it', async () => {
-  const levels = ['%1.', '%1.%2', '(%3)'].map(
+  const levels = ['%1.', '%1.%2.', '(%3)'].map(
     (text, i) =>
       `<w:lvl w:ilvl="${i}"><w:numFmt w:val="${i === 2 ? 'lowerLetter' : 'decimal'}"/><w:lvlText w:val="${text}"/></w:lvl>`,
   )
@@ -381,6 +381,7 @@ test('references to the numbers of clauses follow them, also in a list without o
     ['REF _Ref0 \\r', '1'],
     ['REF _Ref1 \\r', '1.1'],
     ['REF _Ref2 \\w', '1.1(a)'],
+    ['REF _Ref2 \\w', '1.1.(a)'],
     ['REF _Ref2 \\r', '(a)'],
     ['REF _Ref2 \\n', 'lit. a'],
   ]
@@ -392,6 +393,7 @@ test('references to the numbers of clauses follow them, also in a list without o
     'fullNumber',
     'fullNumber',
     'fullNumber',
+    'dottedNumber',
     'number',
     'lit. a',
   ])
@@ -417,13 +419,16 @@ test('tab stops and borders of a style go on but for those that a paragraph take
 test('a reference to a place that a user named follows it where that is a whole line, and else keeps its words', async () => {
   const place = (name: string, text: string) =>
     `<w:bookmarkStart w:id="1" w:name="${name}"/>${r(text)}<w:bookmarkEnd w:id="1"/>`
-  const references = field('REF terms \\h', r('Terms')) + field('REF city \\h', r('Cairo'))
+  const codes = ['REF terms \\h', 'REF city \\h', 'PAGEREF city \\h', 'PAGEREF _Toc1 \\h']
+  const references = codes.map((code, i) => field(code, r(['Terms', 'Cairo', '1', '1'][i]))).join('')
   const { content } = await read(
-    p(place('terms', 'Terms')) + p(r('In ') + place('city', 'Cairo')) + p(references),
+    p(place('terms', 'Terms')) + p(r('In ') + place('city', place('_Toc1', 'Cairo'))) + p(references),
   )
   expect(content.content[2].content).toMatchObject([
     { type: 'crossRef', attrs: { target: 'terms', show: 'text' } },
     { type: 'text', text: 'Cairo' },
+    { type: 'crossRef', attrs: { target: 'city', show: 'page' } },
+    { type: 'text', text: '1' },
   ])
 })
 

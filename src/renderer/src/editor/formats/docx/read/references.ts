@@ -35,8 +35,7 @@ export function settleReferences(doc: NodeJson): void {
   for (const reference of references) {
     const { target, show, cached } = reference.attrs!
     const place = places.get(target)
-    const isNumber = show === 'number' || show === 'fullNumber'
-    const kept = isNumber
+    const kept = isNumber(show)
       ? numberAs(place && numbers.get(place.block), show, squash(cached))
       : shownAs(place, show, squash(cached))
     if (kept) reference.attrs!.show = kept
@@ -47,9 +46,12 @@ export function settleReferences(doc: NodeJson): void {
   }
 }
 
-/** Relative ones may show either. */
+const NUMBERS = ['number', 'fullNumber', 'dottedNumber'] as const
+const isNumber = (show: unknown): show is keyof ReferredNumber => NUMBERS.some(name => name === show)
+
+/** Relative ones may show either, and not every program has the full stops between two. */
 const numberAs = (number: ReferredNumber | undefined, show: keyof ReferredNumber, words: string) =>
-  number && ([show, 'number', 'fullNumber'] as const).find(name => number[name] === words)
+  number && [show, ...NUMBERS].find(name => number[name] === words)
 
 /** What the reference has to show for these words; null when nothing here gives them. */
 function shownAs(place: Place | undefined, show: string, words: string): string | null {

@@ -111,6 +111,7 @@ const REFERENCES: Record<string, (target: string) => string> = {
   captionText: target => `REF ${target} \\h`,
   number: target => `REF ${target} \\n \\h`,
   fullNumber: target => `REF ${target} \\w \\h`,
+  dottedNumber: target => `REF ${target} \\w \\h`,
   page: target => `PAGEREF ${target} \\h`,
   noteNumber: target => `NOTEREF ${target} \\h`,
 }
