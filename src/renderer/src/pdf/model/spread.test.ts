@@ -33,3 +33,18 @@ test('the only line in another language, whose blanks are wider, fills nothing: 
   const letter = below([line('aaa bbb ccc', 0), { ...arabic, clusters: atRight }, line('a b c', 0)])
   expect(letter.map(spreadIn(letter))).toEqual([false, false, false])
 })
+
+test('where a browser has put letters on dots of a screen, only the way from a blank to the next word tells', () => {
+  const aside = [0, 0.25, -0.2, 0.1, -0.3, 0.2]
+  const onDots = (text: string, more: number) => {
+    const { clusters, baseline } = line(text, more)
+    const put = clusters.map((letter, i) =>
+      letter.text === ' ' || clusters[i - 1]?.text === ' '
+        ? letter
+        : { ...letter, x: letter.x + aside[i % aside.length]! },
+    )
+    return { clusters: put, baseline }
+  }
+  const page = below([onDots('abcd efg hijk lmno', 0.9), onDots('abcdef ghi jkl', 0.3), line('a b', 0)])
+  expect(page.map(spreadIn(page))).toEqual([true, false, false])
+})

@@ -8,9 +8,11 @@ import type { Line } from './lines'
 const SPREAD = 0.015
 const EVEN = 0.012
 const SAME = 0.001
+const UNEVEN = 0.007
 
 const MOST = 0.6 // of a line's blanks are widened alike
 const OTHER_WIDTH = 1 // point
+const DOT = 0.8 // points, a little more than a screen's
 // In font sizes.
 const NEXT = 4 // lower, at most
 const INDENT = 3
@@ -23,13 +25,19 @@ function widening(clusters: readonly Cluster[]): number {
   const size = highest(clusters.map(cluster => cluster.size))
   const gaps = clusters.slice(1).map((next, i) => next.x - endOf(clusters[i]!))
   const isBeside = (i: number) => isBlank(clusters[i]!) || isBlank(clusters[i + 1]!)
-  const spacing = median(gaps.filter((_gap, i) => !isBeside(i))) // a title's letters may all stand closer
+  const inWords = gaps.filter((_gap, i) => !isBeside(i))
+  const spacing = median(inWords) // a title's letters may all stand closer
+  // Letters that a browser puts on dots of a screen stand unevenly: then only a blank's own advance tells.
+  const isOnDots = median(inWords.map(gap => Math.abs(gap - spacing))) > UNEVEN * size
   const more = clusters.flatMap((blank, i) =>
-    isBlank(blank) && blank.glyphs.length ? (gaps[i - 1]! + gaps[i]! - 2 * spacing) / size : [],
+    isBlank(blank) && blank.glyphs.length
+      ? (isOnDots ? gaps[i]! : gaps[i - 1]! + gaps[i]! - 2 * spacing) / size
+      : [],
   )
   const middle = median(more)
   const even = more.filter(one => Math.abs(one - middle) < EVEN)
-  return more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length ? middle : 0
+  const least = isOnDots ? Math.max(SPREAD, DOT / 2 / size) : SPREAD
+  return more.length > 1 && Math.abs(middle) > least && even.length >= MOST * more.length ? middle : 0
 }
 
 /** A paragraph's last line is not filled: below any other one stands the next, which begins or ends near it. */
