@@ -143,6 +143,9 @@ test('a file leads back to the document that lives in it, not to one that was sa
   await store.linkFile('/a/Newer.pptx', { id, modified: 2, written: true })
   expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBeNull()
   expect(store.linkedDoc('/a/Newer.pptx', 2, 'point')).toBe(id)
+  await store.noteTime('/a/Talk.pptx', 3) // written again as it was
+  expect(store.linkedDoc('/a/Talk.pptx', 3, 'point')).toBeNull()
+  expect(store.linkedDoc('/a/Newer.pptx', 2, 'point')).toBe(id)
   const other = store.create('Newer (2)', 'point')
   await store.linkFile('/a/Newer.pptx', { id: other.id, modified: 3 })
   expect(store.fileOf(id)).toBeNull()

@@ -241,6 +241,14 @@ export class DocStore {
     })
   }
 
+  /** The file has another time, and the same bytes. The document lives where it was last opened from or saved to. */
+  async noteTime(path: string, modified: number): Promise<void> {
+    await this.#commit(account => {
+      const link = account.links[path]
+      return link ? { ...account, links: { ...account.links, [path]: { ...link, modified } } } : account
+    })
+  }
+
   /** The file leads nowhere any more. */
   async forgetFile(path: string): Promise<void> {
     if (this.links()[path])

@@ -55,8 +55,8 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const { path, modified } = file
   const link = store.links()[path]
   const sign = link?.modified === modified ? link.sign : await fileSign(file.data)
-  if (sign && link?.sign === sign && link.modified !== modified)
-    await store.linkFile(path, { ...link, modified })
+  const isOther = link !== undefined && link.modified !== modified && (!sign || link.sign !== sign)
+  if (link && link.modified !== modified && !isOther) await store.noteTime(path, modified)
   const known = store.linkedDoc(path, modified, kind)
   const opened = known ? null : await read()
   if ((!known && !opened) || !(await mayOpen())) return
@@ -66,7 +66,7 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const title = titleOfFile(file.name)
   const { id } = store.create(earlier ? freeTitle(store, title) : title, kind)
   onOpen(id, { ...always, ...seed, atStart: true, file: { path, modified, sign, leftOut } })
-  if (earlier && link.modified !== modified && (link.behind || link.written))
+  if (earlier && isOther && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
   if (notes.length) await tellNotes(notify, notes)
 }
