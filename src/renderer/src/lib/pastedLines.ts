@@ -1,24 +1,24 @@
 // Plain text that is pasted, in texts and on slides.
-import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 
-/**
- * Every line is a paragraph that looks like the one with the caret, the empty ones too; among list items, an item. `ownNames`
- * are attributes that belong to one paragraph alone.
- */
-export function pastedLines(
+/** Every line is a paragraph that looks like the one with the caret, the empty ones too. `ownNames` are attributes that belong to one paragraph alone. */
+export function plainLines(
   text: string,
   $at: ResolvedPos,
   { schema, selection, storedMarks }: EditorState,
   ownNames: readonly string[] = [],
-): Slice {
+): PmNode[] {
   const { paragraph } = schema.nodes
   const marks = ($at.pos === selection.from && storedMarks) || $at.marks()
   const looks = Object.entries($at.parent.type === paragraph ? $at.parent.attrs : {})
   const attrs = Object.fromEntries(looks.filter(([name]) => !ownNames.includes(name)))
-  const lines = text
-    .split(/\r\n?|\n/)
-    .map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
+  return text.split(/\r\n?|\n/).map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
+}
+
+/** Among list items, every line is an item. */
+export function pastedLines(...[text, $at, state, ownNames]: Parameters<typeof plainLines>): Slice {
+  const lines = plainLines(text, $at, state, ownNames)
   const isItem = /^(list|task)Item$/.test($at.node(-1)?.type.name) && $at.index(-1) === 0
   if (!isItem || lines.length < 2) return new Slice(Fragment.from(lines), 1, 1)
   const items = lines.map(line => $at.node(-1).type.create(null, line))

@@ -4,12 +4,12 @@ import { Editor, Extension, type Extensions, Mark } from '@tiptap/core'
 import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
-import type { Node } from '@tiptap/pm/model'
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { deleteEmptyItem } from '../../lib/listItems'
-import { pastedLines } from '../../lib/pastedLines'
+import { plainLines } from '../../lib/pastedLines'
 import { pasteWords } from '../../lib/pasteWords'
 import { ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
@@ -18,6 +18,7 @@ import { lineDirection } from './direction'
 import { LooksOfLevels } from './levels'
 import { isBlankItem, listMarkStyle, ownMarkStyle } from './listMarks'
 import { ListLines } from './lists'
+import { joinBelow, MovedLines } from './movedLines'
 import { raisedStyle } from './raised'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
@@ -108,7 +109,8 @@ const PlainPaste = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        clipboardTextParser: (text, $at, _isPlain, { state }) => pastedLines(text, $at, state),
+        clipboardTextParser: (text, $at, _isPlain, { state }) =>
+          new Slice(Fragment.from(plainLines(text, $at, state)), 1, 1),
         handlePaste: pasteWords(({ content }) => content.textBetween(0, content.size, '\n', '\n')),
       },
     }),
@@ -141,7 +143,7 @@ const ItemKeys = Extension.create({
     }
     return {
       Backspace: leave,
-      Delete: leave,
+      Delete: () => leave() || this.editor.commands.command(({ tr }) => joinBelow(tr)),
       'Shift-Tab': () => this.editor.commands.raiseItems() || this.editor.isActive('listItem'),
     }
   },
@@ -213,6 +215,7 @@ export function textExtensions(): Extensions {
     TextAlign.configure({ types: ['paragraph'] }),
     ParagraphCommands,
     ListLines,
+    MovedLines,
     ParagraphLooks,
     TablesAsText,
     PlainPaste,

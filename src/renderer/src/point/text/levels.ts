@@ -14,7 +14,7 @@ import {
   roomText,
   usualSign,
 } from '../model'
-import { LINES_LISTED } from './lists'
+import { LINES_LISTED } from './lines'
 
 /** Of a level, in the measures of the box that is written in. */
 interface LineLook {

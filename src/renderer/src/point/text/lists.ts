@@ -2,29 +2,14 @@
 // for it too.
 
 import { Extension, commands as frameworkCommands } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
 import { type Selection, TextSelection } from '@tiptap/pm/state'
 import { isItem, noteBegun, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
-
-interface Line {
-  node: RichText
-  /** That hold it, the outermost first. */
-  lists: readonly RichText[]
-  /** Behind another paragraph of the same item. */
-  goesOn: boolean
-}
+import { type Line, linesIn, putLines, textblocksOf } from './lines'
 
 /** Lines that begin so far from each other, in hundredths of their letters, are of one level. */
 const NEAR = 30
-
-function linesIn(parent: RichText, lists: readonly RichText[] = []): Line[] {
-  return (parent.content ?? []).flatMap((node, i) => {
-    if (node.type === 'paragraph') return [{ node, lists, goesOn: lists.length > 0 && i > 0 }]
-    return linesIn(node, node.type === 'listItem' ? lists : [...lists, node])
-  })
-}
 
 /** Where its bullet stands, or its first word where it has none. */
 function beginOf({ node, lists }: Line): number {
@@ -103,43 +88,6 @@ function toggled(lines: readonly Line[], chosen: ReadonlySet<number>, type: stri
   })
 }
 
-/** Lines of one kind that follow each other come into one list, unless they stood in two before. */
-function textOfLines(lines: readonly Line[], before: ReadonlySet<RichText>): RichText[] {
-  const blocks: RichText[] = []
-  let open: { from: RichText; items: RichText[] }[] = []
-  for (const { node, lists, goesOn } of lines) {
-    const from = lists.at(-1)
-    const depth = Math.min(lists.length, open.length + 1)
-    const there = open[depth - 1]
-    open = open.slice(0, depth)
-    if (!from) {
-      blocks.push(node)
-      continue
-    }
-    const isNew = !before.has(from) || !before.has(there?.from)
-    const isSame = there && (there.from === from || (isNew && there.from.type === from.type))
-    if (!isSame) {
-      const items: RichText[] = []
-      const holder = open[depth - 2]?.items.at(-1)?.content ?? blocks
-      holder.push({ type: from.type, attrs: from.attrs, content: items })
-      open = [...open.slice(0, depth - 1), { from, items }]
-    }
-    const { items } = open[depth - 1]
-    if (isSame && goesOn) items.at(-1)!.content!.push(node)
-    else items.push({ type: 'listItem', content: [node] })
-  }
-  return blocks
-}
-
-function textblocksOf(doc: PmNode): number[] {
-  const places: number[] = []
-  doc.descendants((node, pos) => {
-    if (node.isTextblock) places.push(pos)
-    return !node.isTextblock
-  })
-  return places
-}
-
 /** The first and the last of the neighbours that the framework moves to another level. */
 function movedItems(selection: Selection): [first: number, last: number] | null {
   const { $from, $to } = highlighted(selection)
@@ -187,17 +135,13 @@ export const ListLines = Extension.create({
     },
     toggleList:
       listType =>
-      ({ tr, state: { schema }, dispatch }) => {
+      ({ tr, dispatch }) => {
         const { doc, selection } = tr
         const blocks = textblocksOf(doc)
         const chosen = new Set(selectedParagraphs(selection).map(({ pos }) => blocks.indexOf(pos)))
         if (!chosen.size || !dispatch) return chosen.size > 0
         const lines = linesIn(doc.toJSON())
         const type = typeof listType === 'string' ? listType : listType.name
-        const content = textOfLines(
-          toggled(lines, chosen, type),
-          new Set(lines.flatMap(({ lists }) => lists)),
-        )
         const [anchor, head] = [selection.$anchor, selection.$head].map(({ pos, parent, parentOffset }) => ({
           line: Math.max(
             0,
@@ -205,16 +149,13 @@ export const ListLines = Extension.create({
           ),
           at: parent.isTextblock ? parentOffset : 0,
         }))
-        tr.replaceWith(0, doc.content.size, schema.nodeFromJSON({ type: 'doc', content }).content)
+        putLines(tr, lines, toggled(lines, chosen, type))
         const now = textblocksOf(tr.doc)
         const [$anchor, $head] = [anchor, head].map(({ line, at }) => tr.doc.resolve(now[line] + 1 + at))
         const selected = TextSelection.between($anchor, $head)
         const isWhole = selectedParagraphs(selected).length !== chosen.size
-        tr.setSelection(isWhole ? wholeParagraphs($anchor, $head) : selected).setMeta(LINES_LISTED, true)
+        tr.setSelection(isWhole ? wholeParagraphs($anchor, $head) : selected)
         return true
       },
   }),
 })
-
-/** On a transaction that has given its lines their bullets and places itself. */
-export const LINES_LISTED = 'linesListed'

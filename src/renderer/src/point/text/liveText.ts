@@ -60,17 +60,29 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
   const onShow = (change: Y.Transaction) => {
     if (change === pending) pending = null
   }
+  let known = editor.state.doc
   // At once: the next key would take away what is not in the box yet.
   const onChange = () => {
     const el = deck.element(slideId, id)
     if (!el || editor.isDestroyed) return
     const text = el.text ?? emptyText()
-    if (editor.schema.nodeFromJSON(text).eq(editor.state.doc)) return
-    const before = wordsIn(editor.state.doc)
+    const now = editor.schema.nodeFromJSON(text)
+    // Something else has changed, maybe while the box has words that the deck is just about to get.
+    if (now.eq(known)) return
+    known = now
+    if (now.eq(editor.state.doc)) return
+    const { doc: shown, selection } = editor.state
+    const before = wordsIn(shown)
+    const counts = [selection.anchor, selection.head].map(pos => lettersBefore(shown, pos))
     takeOver(editor, text)
     const { doc, tr } = editor.state
     const after = wordsIn(doc)
-    if (retraces && before !== after) {
+    if (before === after) {
+      const [anchor, head] = counts.map(count => doc.resolve(placeBehind(doc, count)))
+      editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
+      return
+    }
+    if (retraces) {
       const caret = placeBehind(doc, endOfChange(before, after))
       editor.view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(caret), -1)))
       return

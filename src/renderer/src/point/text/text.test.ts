@@ -271,21 +271,10 @@ test('a list stays a list when it is emptied, and goes when its last empty item 
   editor.destroy()
 })
 
-/** A list with a hyphen for each level under the first, the caret behind "|", keys in turn, and what is then there. */
-test.each<[string, string[], string]>([
-  ['a -b| -c d', ['Enter', 'Backspace', 'Backspace'], 'a -b -c d'],
-  ['a b| -c -d e', ['Enter', 'Tab'], 'a b - -c -d e'],
-  ['a b -x| -c -d e', ['Enter', 'Shift-Tab', 'Tab'], 'a b -x - -c -d e'],
-  ['a -b| -c -d e', ['Shift-Tab', 'Tab'], 'a -b -c -d e'],
-  ['a -b -c| -d e', ['Shift-Tab', 'Tab', 'Shift-Tab'], 'a -b c -d e'],
-  ['a b| -c -d e', ['Tab', 'Shift-Tab'], 'a b -c -d e'],
-  ['a b| -c -d e', ['Shift-Tab'], 'a b -c -d e'],
-  ['a b| -c -d e', ['Enter', 'x', 'Tab'], 'a b -x -c -d e'],
-  ['a -b| -c -d e', ['Shift-Tab', 'undo', 'redo', 'Tab'], 'a -b -c -d e'],
-])('a point comes, goes and changes its level alone: %s %j', (sketch, keys, after) => {
-  const items = sketch.replace('|', '').split(' ')
+/** A list with a hyphen for each level under the first. */
+function points(sketch: string): RichText {
   const content: RichText[] = []
-  for (const text of items) {
+  for (const text of sketch.split(' ')) {
     const item = {
       type: 'listItem',
       content: [{ type: 'paragraph', content: [{ type: 'text', text: text.replace('-', '') }] }],
@@ -295,8 +284,29 @@ test.each<[string, string[], string]>([
     else if (above!.length > 1) above![1].content!.push(item)
     else above!.push({ type: 'bulletList', content: [item] })
   }
-  const doc = { type: 'doc', content: [{ type: 'bulletList', content }] }
-  const editor = new Editor({ extensions: textExtensions(), content: doc })
+  return { type: 'doc', content: [{ type: 'bulletList', content }] }
+}
+
+const pointsOf = (editor: Editor): string =>
+  outlineOf(editor.getJSON() as RichText)
+    .map(line => '-'.repeat(Math.max(0, Number(line[0]) - 1)) + line.slice(1))
+    .join(' ')
+
+/** Points with the caret behind "|", keys in turn, and what is then there. */
+test.each<[string, string[], string]>([
+  ['a -b| -c d', ['Enter', 'Backspace', 'Backspace'], 'a -b -c d'],
+  ['a b| -c -d e', ['Enter', 'Tab'], 'a b - -c -d e'],
+  ['a b| -c -d e', ['Delete'], 'a bc -d e'],
+  ['a b -c -d| e', ['Delete'], 'a b -c -de'],
+  ['a b -x| -c -d e', ['Enter', 'Shift-Tab', 'Tab'], 'a b -x - -c -d e'],
+  ['a -b| -c -d e', ['Shift-Tab', 'Tab'], 'a -b -c -d e'],
+  ['a -b -c| -d e', ['Shift-Tab', 'Tab', 'Shift-Tab'], 'a -b c -d e'],
+  ['a b| -c -d e', ['Tab', 'Shift-Tab'], 'a b -c -d e'],
+  ['a b| -c -d e', ['Shift-Tab'], 'a b -c -d e'],
+  ['a b| -c -d e', ['Enter', 'x', 'Tab'], 'a b -x -c -d e'],
+  ['a -b| -c -d e', ['Shift-Tab', 'undo', 'redo', 'Tab'], 'a -b -c -d e'],
+])('a point comes, goes and changes its level alone: %s %j', (sketch, keys, after) => {
+  const editor = new Editor({ extensions: textExtensions(), content: points(sketch.replace('|', '')) })
   const word = sketch[sketch.indexOf('|') - 1]
   const stand = () =>
     editor.state.doc.descendants(
@@ -312,10 +322,7 @@ test.each<[string, string[], string]>([
     else pressKey(editor, key.replace('Shift-', ''), { shiftKey: key.startsWith('Shift-') })
     texts.push(editor.getJSON() as RichText)
   }
-  const found = outlineOf(editor.getJSON() as RichText).map(
-    line => '-'.repeat(Number(line[0]) - 1) + line.slice(1),
-  )
-  expect(found.join(' ')).toBe(after)
+  expect(pointsOf(editor)).toBe(after)
   editor.destroy()
 })
 
@@ -335,3 +342,32 @@ test('pasted lines are points among points, and look like the one with the caret
   expect(looks).toMatchObject(['a', 'b', 'c'].map(text => ['–', { text, marks }]))
   editor.destroy()
 })
+
+/** From the start of the first word to the start of the second, or to its end where a dot stands behind it; then the caret goes before a word, or behind one with a dot. */
+test.each([
+  ['a b -c -d e', 'b c', 'e', 'a -c -d b |e'],
+  ['a b -c -d e', 'b e', 'a', 'b -c -d |a e'],
+  ['a b -c -d e', 'd e', 'c', 'a b -d -|c e'],
+  ['a b -c -d e', 'c d.', 'a', 'c d|a b - e'],
+  ['a b -c -d e', 'c e', 'e.', 'a b ec -d|'],
+  ['a b -c -d e', 'a. c', 'e.', 'ac -d e b|'],
+])(
+  'lines of %s that are moved keep their level, and all others too: %s before %s',
+  (sketch, moved, to, after) => {
+    const editor = new Editor({ extensions: textExtensions(), content: points(sketch) })
+    const placeOf = (word: string): number => {
+      let place = 0
+      editor.state.doc.descendants((node, at) => void (node.text === word[0] && (place = at)))
+      return place + Number(word.endsWith('.'))
+    }
+    const [from, end] = moved.split(' ').map(placeOf)
+    editor.commands.setTextSelection({ from, to: end })
+    const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+    editor.commands.deleteSelection()
+    editor.commands.setTextSelection(placeOf(to))
+    editor.view.pasteHTML(dom.innerHTML)
+    editor.view.dispatch(editor.state.tr.insertText('|'))
+    expect(pointsOf(editor)).toBe(after)
+    editor.destroy()
+  },
+)

@@ -21,9 +21,11 @@ function openBox(state: Uint8Array, clientId: number) {
   const editor = new Editor({
     extensions: textExtensions(),
     content: deck.element('a', 'p')!.text,
-    onUpdate: ({ editor: { state } }) => {
+    onUpdate: ({ editor: { state }, transaction }) => {
       const caret = lettersBefore(state.doc, state.selection.head)
-      deck.updateEl('a', 'p', { text: state.doc.toJSON() as RichText }, TYPING, caret)
+      const write = () => deck.updateEl('a', 'p', { text: state.doc.toJSON() as RichText }, TYPING, caret)
+      if (transaction.getMeta('uiEvent')) deck.transact(write)
+      else write()
     },
   })
   const stop = followLetters(editor, deck, 'a', 'p')
@@ -174,4 +176,16 @@ test('selected letters stay selected, and none that somebody types behind them',
   const { state } = there.editor
   expect(state.doc.textBetween(state.selection.from, state.selection.to)).toBe('First point m')
   for (const box of boxes) box.close()
+})
+
+test('after a paste one types on behind it, also where its looks are not taken as they are', () => {
+  const deck = deckWith([slideOf('a', [el('p', { text: textOf(['First point', 'Second'], true) })])])
+  const box = openBox(Y.encodeStateAsUpdate(deck.ydoc), 1)
+  goBehind(box, 'First')
+  for (const look of ['', 'font-size: 3vw']) {
+    box.editor.view.pasteHTML(`<ul><li><p>one</p></li><li><p><span style="${look}">two</span></p></li></ul>`)
+    type(box, '!')
+  }
+  expect(wordsOf(box)).toBe('Firstone\ntwo!one\ntwo! point\nSecond')
+  box.close()
 })

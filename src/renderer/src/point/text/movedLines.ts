@@ -1,0 +1,125 @@
+// Lines that are deleted, cut and pasted. The framework would leave an empty item above the points of one that went, and set
+// others under one that came.
+import { Extension, commands as frameworkCommands } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import type { RichText } from '../model'
+import { type Line, linesIn, putLines, textblocksOf } from './lines'
+
+const lineAt = (doc: PmNode, $place: ResolvedPos) => textblocksOf(doc).indexOf($place.before())
+
+function setCaret(tr: Transaction, line: number, letters: number): void {
+  tr.setSelection(TextSelection.create(tr.doc, textblocksOf(tr.doc)[line] + 1 + letters))
+}
+
+const joined = (line: Line, ...parts: readonly PmNode[]): Line => {
+  const [first, ...rest] = parts
+  const content = rest.reduce((all, part) => all.append(part.content), first.content)
+  return { ...line, node: { ...line.node, content: content.toJSON() ?? [] } }
+}
+
+/**
+ * Lines that are selected with their ends go, and the next one stays as it is. Of others, the first takes what is left of the last.
+ * False for a selection inside one line.
+ */
+export function deleteLines(tr: Transaction): boolean {
+  const { $from, $to } = tr.selection
+  if (!(tr.selection instanceof TextSelection) || $from.sameParent($to)) return false
+  const lines = linesIn(tr.doc.toJSON())
+  const [first, last] = [$from, $to].map($end => lineAt(tr.doc, $end))
+  const isWhole = !$from.parentOffset && !$to.parentOffset
+  const [start, end] = [$from.parent.cut(0, $from.parentOffset), $to.parent.cut($to.parentOffset)]
+  const left = isWhole ? lines[last] : joined(lines[first], start, end)
+  putLines(tr, lines, [...lines.slice(0, first), left, ...lines.slice(last + 1)])
+  setCaret(tr, first, $from.parentOffset)
+  tr.setMeta('preventClearDocument', true) // an emptied list stays one
+  return true
+}
+
+/** Delete behind the last letter of a line. False for any other caret. */
+export function joinBelow(tr: Transaction): boolean {
+  const { $head, empty } = tr.selection
+  const next = textblocksOf(tr.doc).find(pos => pos > $head.pos)
+  if (!empty || $head.parentOffset < $head.parent.content.size || next === undefined) return false
+  return deleteLines(tr.setSelection(TextSelection.create(tr.doc, $head.pos, next + 1)))
+}
+
+const isEmpty = ({ node }: Line) => !node.content?.length
+
+/** The lists around a line, where it has some of these kinds, stay the same ones. Lines without a list become points like that one. */
+function among(there: Line, lines: readonly Line[]): Line[] {
+  if (lines.some(({ lists }) => lists.length))
+    return lines.map(line => {
+      const lists = line.lists.map((list, i) => (there.lists[i]?.type === list.type ? there.lists[i] : list))
+      return { ...line, lists }
+    })
+  const { bullet, room } = there.node.attrs ?? {}
+  const look = there.lists.length ? { bullet, room } : {}
+  return lines.map(({ node }) => ({
+    node: { ...node, attrs: { ...node.attrs, ...look } },
+    lists: there.lists,
+    goesOn: false,
+  }))
+}
+
+/** Several lines: each keeps its level. False for a part of one, which goes into the line with the caret. */
+export function pasteLines(tr: Transaction, { content }: Slice): boolean {
+  const copied = linesIn({ type: 'doc', content: content.toJSON() ?? [] } as RichText)
+  if (copied.length < 2 || !(tr.selection instanceof TextSelection)) return false
+  if (!deleteLines(tr)) tr.deleteSelection()
+  const { $head } = tr.selection
+  const lines = linesIn(tr.doc.toJSON())
+  const line = lineAt(tr.doc, $head)
+  const there = lines[line]
+  const { schema } = tr.doc.type
+  const [start, end] = [$head.parent.cut(0, $head.parentOffset), $head.parent.cut($head.parentOffset)]
+  const pasted = among(there, copied)
+  if (start.content.size) pasted[0] = joined(there, start, schema.nodeFromJSON(pasted[0].node))
+  const last = pasted.pop()!
+  if (end.content.size) pasted.push(joined(there, schema.nodeFromJSON(last.node), end))
+  else if (!isEmpty(last)) pasted.push(last)
+  putLines(tr, lines, [...lines.slice(0, line), ...pasted, ...lines.slice(line + 1)])
+  const caret = line + pasted.length - 1
+  const { content: words } = tr.doc.nodeAt(textblocksOf(tr.doc)[caret])!
+  setCaret(tr, caret, words.size - end.content.size)
+  return true
+}
+
+const onPage = (tr: Transaction, event: string) => tr.scrollIntoView().setMeta('uiEvent', event)
+
+/** The framework cuts without asking its command. */
+function cut(view: EditorView, event: ClipboardEvent): boolean {
+  const { state } = view
+  const { tr } = state
+  const data = event.clipboardData
+  if (!data || !deleteLines(tr)) return false
+  const { dom, text } = view.serializeForClipboard(state.selection.content())
+  event.preventDefault()
+  data.clearData()
+  data.setData('text/html', dom.innerHTML)
+  data.setData('text/plain', text)
+  view.dispatch(onPage(tr, 'cut'))
+  return true
+}
+
+export const MovedLines = Extension.create({
+  name: 'movedLines',
+  addCommands: () => ({
+    deleteSelection: () => props =>
+      (!!props.dispatch && deleteLines(props.tr)) || frameworkCommands.deleteSelection()(props),
+  }),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleDOMEvents: { cut },
+        handlePaste(view, _event, slice) {
+          const { tr } = view.state
+          const isDone = pasteLines(tr, slice)
+          if (isDone) view.dispatch(onPage(tr, 'paste').setMeta('paste', true))
+          return isDone
+        },
+      },
+    }),
+  ],
+})
