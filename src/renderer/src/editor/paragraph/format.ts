@@ -16,7 +16,7 @@ import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { becomeItemAbove, becomeItems, isFurtherLine } from '../input/listSeams'
 import { layoutOf } from '../references/context'
-import { NOT_SPLIT, type NodeJson } from '../schema'
+import type { NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
 import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
@@ -34,6 +34,7 @@ import { countDown } from './columnNumbers'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
+import { clearOwn, shareOwn } from './parted'
 import { turnTable } from './tableSide'
 
 /** Five inches, in px. */
@@ -347,13 +348,14 @@ function inItemOrCell(editor: Editor): boolean {
 /** After Enter: the framework copies every attribute when a paragraph is split before its end. */
 function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
   const { selection, storedMarks } = tr
-  let { $from } = selection
+  const { $from } = selection
   if (!$from.depth || !$from.parent.isTextblock) return
+  const above = Selection.findFrom(tr.doc.resolve($from.before()), -1, true)?.$from.before() ?? $from.before()
+  const { length } = tr.steps
   // Above the start of a paragraph, the empty line is the new one.
-  if (isAtStart && $from.parent.childCount) $from = Selection.near(tr.doc.resolve($from.before()), -1).$from
-  const own = NOT_SPLIT.filter(name => $from.parent.attrs[name] != null)
-  for (const name of own) tr.setNodeAttribute($from.before(), name, null)
-  if (own.length) tr.setStoredMarks(storedMarks)
+  if (isAtStart && $from.parent.childCount) clearOwn(tr, above)
+  else shareOwn(tr, above, $from.before())
+  if (tr.steps.length > length) tr.setStoredMarks(storedMarks)
 }
 
 /**

@@ -3,7 +3,8 @@
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { deleteSelected } from '../input/deletion'
-import { NOT_SPLIT, partingPlace } from '../schema'
+import { partingPlace } from '../schema'
+import { shareOwn } from './parted'
 
 /** A text box stands on one page. */
 export function isInTextBox({ $from }: Selection): boolean {
@@ -35,7 +36,7 @@ function divide(tr: Transaction, $caret: ResolvedPos): number {
   if ($caret.depth === 1) {
     if (isAtStart) return $caret.before()
     tr.split($caret.pos)
-    beginAnew(tr, $caret.pos + 1)
+    shareOwn(tr, $caret.before(), $caret.pos + 1)
     return $caret.pos + 1
   }
   if (outer.type.name === 'table') {
@@ -67,14 +68,8 @@ function divide(tr: Transaction, $caret: ResolvedPos): number {
     return at + 1
   }
   tr.split($caret.pos, depth)
-  beginAnew(tr, $caret.pos + 2 * depth - 1)
+  shareOwn(tr, $caret.before(), $caret.pos + 2 * depth - 1)
   return $caret.pos + depth
-}
-
-/** What follows the break is no second caption, for one. */
-function beginAnew(tr: Transaction, pos: number): void {
-  const { attrs } = tr.doc.nodeAt(pos)!
-  for (const name of NOT_SPLIT) if (attrs[name] != null) tr.setNodeAttribute(pos, name, null)
 }
 
 /** Rows that merged cells hold together stay on one side. */

@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { resolveAll } from '../review'
 import { commentPlaces } from '../review/threads'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
@@ -184,6 +185,35 @@ test('a table of figures lists the captions of its label, pages counted from the
   expect(rows('شكل', true)).toEqual(['شكل i: words…0', 'شكل ii: words…2'])
   expect(rows('جدول', false)).toEqual(['جدول i: words'])
   expect(rows('معادلة', true)).toEqual(['لا توجد تسميات توضيحية بهذا الاسم.'])
+})
+
+test.each([
+  ['that stands only says by now something else', 'stands', true, true],
+  ['that was inserted goes when that is rejected, whatever it says by now', 'inserted', true, false],
+  ['that was struck out stays so, and comes back when that is rejected', 'struck', false, true],
+])('while changes are tracked, a list %s', (_, change, isAccepted, isRejected) => {
+  const caption = (name: string): NodeJson => ({
+    ...paragraph({ type: 'seqField', attrs: { label: 'Figure' } }, name),
+    attrs: { caption: 'Figure' },
+  })
+  const left = [true, false].map(accept => {
+    const editor = openEditor([paragraph(), caption('one')])
+    setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({}) })
+    const track = () => Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+    if (change === 'inserted') track()
+    editor.commands.insertContentAt(0, rowsFor(editor, spec({ kind: 'figures', label: 'Figure' })))
+    track()
+    if (change === 'struck')
+      editor.commands.deleteRange({ from: 0, to: editor.state.doc.firstChild!.nodeSize })
+    editor.commands.insertContentAt(editor.state.doc.content.size, caption('two'))
+    for (let i = 0; i < 2; i++) updateTables(editor, ['figures'])
+    resolveAll(editor, accept)
+    const blocks = editor.state.doc.children
+    const rows = blocks.filter(({ attrs }) => attrs.gen)
+    expect(blocks[rows.length].childCount).toBe(0)
+    return rows.length > 0
+  })
+  expect(left).toEqual([isAccepted, isRejected])
 })
 
 test('authorities stand by category, those found everywhere as passim', () => {

@@ -5,7 +5,7 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { placesOf } from '../positions/objectPositions'
-import type { NodeJson } from '../schema'
+import { isRevisedWhole, type NodeJson, readBlockRevision } from '../schema'
 import { contentsSide, ownSide, textOf as textOfNode } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { citationStyleOf, layoutOf, printedPageAt, sourcesOf } from './context'
@@ -54,13 +54,16 @@ interface Stretch {
   keepsWords?: boolean
 }
 
-/** Makes every table of these kinds anew; the answer is how many there are, or 0 when protection refuses it. */
+/**
+ * Makes every table of these kinds anew; the answer is how many there are, or 0 when protection refuses it. What follows from
+ * the text is no change of anybody's, and only tracked where all must be.
+ */
 export function updateTables(editor: Editor, kinds: readonly TableKind[]): number {
   if (editor.isDestroyed) return 0
-  const wanted = stretchesOf(editor.state.doc).filter(
-    ({ spec }) => spec.kind !== 'manualToc' && kinds.includes(spec.kind),
-  )
-  return remake(editor, wanted, editor.state.tr)
+  const { doc, tr } = editor.state
+  const wanted = stretchesOf(doc).filter(({ spec }) => spec.kind !== 'manualToc' && kinds.includes(spec.kind))
+  if (editor.storage.editProtection?.mode !== 'tracked') tr.setMeta(TRACK_SKIP, true)
+  return remake(editor, wanted, tr)
 }
 
 /** Whether there are tables that can tell when they are out of date. */
@@ -112,7 +115,7 @@ function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedT
     look && node.isText ? node.mark(look.addToSet(node.marks)) : node,
   )
   return row.type.create(
-    { ...attrs, ...(!like && { dir: null, textAlign: null }), ...side, gen: row.attrs.gen },
+    { ...attrs, ...(!like && { dir: null, textAlign: null }), ...side, gen: row.attrs.gen, trackBlock: null },
     content,
   )
 }
@@ -179,6 +182,21 @@ function withCommentsOf(former: readonly PmNode[], rows: readonly PmNode[]): PmN
   return marked.map(({ doc }) => doc)
 }
 
+/** A table that somebody has inserted as a tracked change stays one, whatever it says by now. */
+function insertedLike(former: readonly PmNode[], rows: readonly PmNode[]): readonly PmNode[] {
+  const { trackBlock } = former[0].attrs
+  const revision = readBlockRevision(trackBlock)
+  if (revision?.kind !== 'ins' || !former.every(row => isRevisedWhole(row, revision))) return rows
+  const { author, date } = revision
+  const mark = former[0].type.schema.marks.insertion.create({ author, date })
+  return rows.map(row =>
+    row.type.create(
+      { ...row.attrs, trackBlock },
+      row.children.map(node => node.mark(mark.addToSet(node.marks))),
+    ),
+  )
+}
+
 /** After a change of the sources. It belongs to the same step of the history, and is not tracked. */
 export function followSources(editor: Editor): void {
   if (editor.isDestroyed || !editor.isEditable) return
@@ -233,7 +251,7 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
     const former = doc.slice(stretch.from, stretch.to).content.content
     const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
     const fitted = stretch.keepsWords ? withPagesOf(former, rows) : withCommentsOf(former, rows)
-    return { ...stretch, rows: Fragment.fromArray(fitted) }
+    return { ...stretch, rows: Fragment.fromArray(insertedLike(former, fitted)) }
   })
 
   for (const { from, to, rows } of changes.reverse()) {
@@ -245,8 +263,10 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
 // The ribbon asks after every key, and an index has thousands of rows.
 const specs = new WeakMap<PmNode, GeneratedTableSpec | null>()
 
+/** Null for ordinary text, and for rows that somebody has struck out: these say what they said. */
 function specOf(block: PmNode): GeneratedTableSpec | null {
-  if (!block.attrs.gen) return null
+  const { gen, trackBlock } = block.attrs
+  if (!gen || readBlockRevision(trackBlock)?.kind === 'del') return null
   if (!specs.has(block)) specs.set(block, tableSpecOf(block.attrs))
   return specs.get(block) ?? null
 }

@@ -56,7 +56,7 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   const isApart = next !== null && next !== end && !follower?.type.spec.code
   const isDeleted = readBlockRevision(block.attrs.trackBlock)?.kind === 'del'
   const endsItem = isApart && isDeleted && $block.index() > 0
-  const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
+  const goesWhole = !block.content.size && !endsItem
   if (goesWhole && (removeAbove(tr, pos) || removeWithWrappers(tr, pos))) return true
   if (next === null || !follower) return false
   tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)

@@ -323,6 +323,16 @@ test.each<[string, NodeJson[], boolean, string]>([
   }
 })
 
+test.each(['ins', 'del'] as const)(
+  'a heading that goes (%s) leaves nothing to the empty line below it',
+  kind => {
+    const heading = { ...p(text('a', kind === 'ins' ? ins() : del())), type: 'heading' }
+    const editor = openTracked(marked(heading, kind), p(), p('b'))
+    resolveAll(editor, kind === 'del')
+    expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(['paragraph', 'paragraph'])
+  },
+)
+
 test('one revision of several is resolved alone', () => {
   const editor = openTracked(p(text('a', ins()), 'b', text('c', ins('B'))))
   const [first] = collectRevisions(editor.state.doc)

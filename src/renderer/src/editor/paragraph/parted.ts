@@ -1,0 +1,31 @@
+// Which part has what was set for one line alone, once that has become two.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { NOT_SPLIT } from '../schema'
+
+const indexOf = ({ children }: PmNode, name: string) => children.findIndex(({ type }) => type.name === name)
+
+/**
+ * A caption, or a row of a generated list, may have had a title typed in front of it: then what says it is the rest. A caption
+ * has its number in it, and a row its words before the pages.
+ */
+const IS_REST: Record<string, (rest: PmNode, first: PmNode) => boolean> = {
+  caption: rest => indexOf(rest, 'seqField') >= 0,
+  gen: (rest, first) => {
+    const pages = indexOf(rest, 'leaderTab')
+    const words = pages < 0 ? rest.children : rest.children.slice(0, pages)
+    return indexOf(first, 'leaderTab') < 0 && words.some(({ text }) => text?.trim())
+  },
+}
+
+export function clearOwn(tr: Transaction, pos: number): void {
+  const { attrs } = tr.doc.nodeAt(pos)!
+  for (const name of NOT_SPLIT) if (attrs[name] != null) tr.setNodeAttribute(pos, name, null)
+}
+
+/** Both parts have it, by their positions: it stays with one. */
+export function shareOwn(tr: Transaction, first: number, rest: number): void {
+  const [above, line] = [first, rest].map(pos => tr.doc.nodeAt(pos)!)
+  for (const name of NOT_SPLIT)
+    if (line.attrs[name] != null) tr.setNodeAttribute(IS_REST[name]?.(line, above) ? first : rest, name, null)
+}
