@@ -98,30 +98,32 @@ export function hasBegunRecords(doc: Y.Doc, stateVector: Uint8Array): boolean {
 
 /**
  * Tells whether the same word, written on two devices, is one cell: both have brought it back, moved it there or given it another
- * look, or each device has worked it out by itself. Otherwise it stands in two records.
+ * look, or each device has worked it out by itself. Otherwise it stands in two records. `isEmptied` says that the cell of the
+ * first one was empty in between: the other one may have been typed anew there.
  */
 export function oneCellTest(
   book: Workbook,
   sheet: Sheet,
-): (k: CellKey, words: readonly (readonly [Birth, CellRecord])[]) => boolean {
+): (k: CellKey, words: readonly [Birth, Birth], isEmptied?: boolean) => boolean {
   const { ydoc } = book
   const births = new Births(ydoc, sheet.id)
   const returned = new Returned(ydoc, sheet.id)
   const former = beforeCuts(ydoc, sheet.id)
-  /**
-   * What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. Of the
-   * others' words that is not known, but only another look makes a new word of one that stands.
-   */
-  const seen = (word: Birth, isRestyled: boolean) => {
+  const knownAs = (birth: Birth) => returned.known(former(birth), () => false)
+  /** What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. */
+  const seen = (word: Birth, isEmptied: boolean): string[] => {
     const { writes, isOwn } = backToContents(ydoc, word)
-    const { client, clock } = writes.at(-1)!
-    const earlier = isOwn || !isRestyled ? [] : lineageOf(ydoc, births, Y.createID(client, clock))
-    return [...writes, ...earlier].map(birth => nameOf(returned.known(former(birth), () => false)))
+    const last = writes.at(-1)!
+    const was = knownAs(last)
+    const names = writes.map(birth => nameOf(knownAs(birth)))
+    if (nameOf(was) !== nameOf(last)) return [...names, ...seen(was, isEmptied)]
+    if (isOwn || isEmptied) return names
+    const earlier = lineageOf(ydoc, births, Y.createID(last.client, last.clock))
+    return [...names, ...Array.from(earlier, birth => nameOf(knownAs(birth)))]
   }
-  return (k, [[one, record], [other, otherRecord]]) => {
-    const isRestyled = !sameValue(record, otherRecord)
-    const known = new Set(seen(one, isRestyled))
-    return seen(other, isRestyled).some(name => known.has(name)) || isOutput(book, sheet, k)
+  return (k, [one, other], isEmptied = false) => {
+    const known = new Set(seen(one, isEmptied))
+    return seen(other, isEmptied).some(name => known.has(name)) || isOutput(book, sheet, k)
   }
 }
 
@@ -237,13 +239,9 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     if (!now || !isFilled(now)) return false
     const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
     if (born && isTypedOver({ client, clock }, born)) return false
-    const words =
-      born &&
-      ([
-        [born, word],
-        [{ client, clock }, now],
-      ] as const)
-    return isOwnContent(word, now) || (!!words && !isOne(k, words))
+    if (isOwnContent(word, now)) return true
+    // With another look it is the same word: somebody had coloured it without having heard that it was gone.
+    return !!born && !isOne(k, [born, { client, clock }], sameValue(word, now))
   }
   /** Others have typed the whole record anew, and nothing else. One word may also begin another record. */
   const isBack = (r: number, keys: readonly CellKey[]) => {

@@ -512,10 +512,7 @@ class Plan {
     const now = there?.isNew && there.cell.record
     if (!to || !now || !isFilled(record) || isOwnContent(record, now)) return false
     this.#isOneCell ??= oneCellTest(this.book, this.sheet)
-    return this.#isOneCell(to, [
-      [cell.own ?? cell, record],
-      [there.cell.own ?? there.cell, now],
-    ])
+    return this.#isOneCell(to, [cell.own ?? cell, there.cell.own ?? there.cell])
   }
 
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {

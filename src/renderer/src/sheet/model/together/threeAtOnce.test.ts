@@ -138,3 +138,16 @@ test('a word that is taken back and repeated stands once, though another has col
     expect([seed, ...left]).toEqual([seed, ann.name])
   }
 })
+
+test('a record stands once though two give a word of it the same look, when one writes in it and the other moves it', () => {
+  for (let ticks = 0; ticks < 9; ticks++) {
+    const { people, line, settle } = open(ticks, () => 2)
+    const [ann, , eve] = people
+    for (const { book, sheet } of [ann, eve])
+      book.styleCells(sheet, { top: 1, bottom: 1, left: 0, right: 0 }, { b: true })
+    ann.book.setCell(ann.sheet, 1, 1, { v: 4 })
+    for (let tick = 0; tick < ticks; tick++) line.tick()
+    shiftCells(eve.book, eve.sheet, 'rows', 1, 1)
+    expect([ticks, ...settle()]).toEqual([ticks, '1', '4', '5', 'salt', 'soap', 'tea'])
+  }
+})
