@@ -51,6 +51,9 @@ interface DropCap {
   content: NodeJson[]
 }
 
+/** Between two paragraphs, such an element parts nothing. */
+const RANGE_MARK = /(?:Start|End)$|^proofErr$/
+
 const WRAPPERS = ['customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo', 'sdtContent']
 
 class BlockReader {
@@ -72,10 +75,14 @@ class BlockReader {
 
   read(container: XmlElement): void {
     const elements = elementsIn(container)
+    const blocks = elements.filter(({ local }) => !RANGE_MARK.test(local))
+    let next = 0 // of the blocks
     let tableEnd = -1
     elements.forEach((element, i) => {
       if (!this.reading.place.table && element.local === 'p') tableEnd = this.openTable(elements, i)
-      this.readOne(element, [elements[i - 1], elements[i + 1]])
+      const before = blocks[next - 1]
+      if (element === blocks[next]) next++
+      this.readOne(element, [before, blocks[next]])
       if (i === tableEnd) this.reading.place.table = null
       if (!this.reading.place.table && !this.dropCap) this.unit = null
     })

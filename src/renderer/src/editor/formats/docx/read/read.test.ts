@@ -471,7 +471,9 @@ test('numbers look as the file says, and items of a list keep their distances', 
     item(text, 2).replace('<w:numPr>', `${own}<w:spacing w:after="90"/><w:rPr>${mark}</w:rPr><w:numPr>`)
   const close = '<w:contextualSpacing/>'
   const { content } = await read(
-    spaced('a', '', '<w:b/><w:color w:val="C00000"/>') + spaced('b', close) + spaced('c', close) + p(r('d')),
+    spaced('a', '', '<w:b/><w:color w:val="C00000"/>') +
+      [spaced('b', close), spaced('c', close)].join('<w:bookmarkEnd w:id="1"/>') +
+      p(r('d')),
     { 'numbering.xml': `<w:numbering>${numbering.replaceAll('•', '-')}</w:numbering>` },
   )
   const [{ attrs, content: items = [] }] = content.content
