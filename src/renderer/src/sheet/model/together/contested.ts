@@ -26,7 +26,19 @@ export interface Overruled {
   k: CellKey
   record: CellRecord
   /** Others have deleted its row or column: what stood there in this window, and the moves since. */
-  gone?: { k: CellKey; cells: readonly [CellKey, CellRecord][]; moves: readonly Move[] }
+  gone?: {
+    k: CellKey
+    cells: readonly [CellKey, CellRecord][]
+    moves: readonly Move[]
+    around?: readonly RecordThen[]
+  }
+}
+
+/** What named cells of a sheet, such as its rules or a chart, as it was before others deleted some. */
+export interface RecordThen {
+  path: readonly string[]
+  k: string
+  value: unknown
 }
 
 /** A cell that this device and another have changed, neither knowing of the other. Null stands for an empty cell. */

@@ -81,6 +81,7 @@ import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
 import { tellTypedOver } from './typedOver'
+import { recordsBefore } from './wholeRecords'
 
 export function watchMoves(book: Workbook): void {
   const { ydoc } = book
@@ -126,7 +127,9 @@ export function watchMoves(book: Workbook): void {
     }
     for (const merge of merges) {
       const overruled = [...merge.overruled, ...merge.land()]
-      if (overruled.length) book.onOverruled?.(overruled)
+      const around = overruled.some(({ gone }) => gone) ? recordsBefore(book, merge.sheet, arrival) : []
+      const told = overruled.map(each => (each.gone ? { ...each, gone: { ...each.gone, around } } : each))
+      if (told.length) book.onOverruled?.(told)
     }
     followIntoReturned(book, arrival)
     formerNames.replace()

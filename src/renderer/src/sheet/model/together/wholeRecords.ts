@@ -9,7 +9,9 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { parted } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import type { SheetFilter } from '../records'
-import type { Workbook } from '../workbook'
+import type { Sheet, Workbook } from '../workbook'
+import type { Arrival } from './arrival'
+import type { RecordThen } from './contested'
 import { MERGE, moveLog } from './moves'
 
 const PROPS = ['names', 'cellStyles', 'customViews', 'macros', 'scripts', 'theme', 'docProps']
@@ -59,6 +61,20 @@ export function isWhole({ props, sheetsMap }: Workbook, map: Y.AbstractType<any>
   if (map === props) return PROPS.includes(key)
   if (map.parent === sheetsMap) return FIELDS.includes(key)
   return map.parent?.parent === sheetsMap && MAPS.includes(map._item!.parentSub!)
+}
+
+/** Those of a sheet, as they were here before a change of others. */
+export function recordsBefore(book: Workbook, sheet: Sheet, arrival: Arrival): RecordThen[] {
+  const inMap = (map: Y.Map<any>, path: readonly string[]): RecordThen[] =>
+    [...map._map].flatMap(([k, last]) => {
+      const value = isWhole(book, map, k) ? arrival.content<unknown>(arrival.before(last)) : null
+      return value === null ? [] : { path, k, value }
+    })
+  const maps = MAPS.flatMap(part => {
+    const map = ['rows', 'cols'].includes(part) ? null : sheet.map.get(part)
+    return map instanceof Y.Map ? inMap(map, [sheet.id, part]) : []
+  })
+  return [...inMap(sheet.map, [sheet.id]), ...maps]
 }
 
 function noteReplaced(

@@ -4,12 +4,13 @@
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
+import { sameValue } from '../plain'
 import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import type { Axis } from '../shift'
-import type { Overruled } from '../together/contested'
+import type { Overruled, RecordThen } from '../together/contested'
 import { lineGone, lineIn, lineNamed, partOf } from '../together/lines'
-import { followAll, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
+import { followAll, inverse, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -144,7 +145,7 @@ function lostLine(
   moves: readonly Move[],
   start: CellKey,
   stood: (axis: Axis, line: number) => MapWrites[],
-  around: readonly MapWrites[] = [],
+  around: (earlier: readonly Move[], own: ShiftMove) => readonly MapWrites[],
 ): DeletedLine | null {
   const at = moves.findIndex((_, i) => followAll(moves.slice(0, i + 1), start) === null)
   const deletion = moves[at]
@@ -162,13 +163,13 @@ function lostLine(
       return entry ? [gone(...entry)] : []
     }),
   }))
-  for (const each of around) {
+  const cell = positionOf(followAll(earlier, start)!)
+  const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
+  for (const each of around(earlier, own)) {
     const same = maps.find(({ path }) => path.join() === each.path.join())
     if (same) same.writes.push(...(each.writes as typeof same.writes))
     else maps.push(each as (typeof maps)[number])
   }
-  const cell = positionOf(followAll(earlier, start)!)
-  const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
   const lost = new DeletedLine(book, sheet.id, own, cell, maps, earlier)
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
@@ -178,12 +179,37 @@ function lostLine(
 export const writtenLine = (
   book: Workbook,
   sheet: Sheet,
-  { k, cells, moves }: NonNullable<Overruled['gone']>,
+  { k, cells, moves, around = [] }: NonNullable<Overruled['gone']>,
 ): DeletedLine | null =>
-  lostLine(book, sheet, moves, k, (axis, at) => {
-    const writes = cells.flatMap(([from, each]) => (lineIn(from, axis) === at ? [gone(from, each)] : []))
-    return [{ path: [sheet.id, 'cells'], writes }]
-  })
+  lostLine(
+    book,
+    sheet,
+    moves,
+    k,
+    (axis, at) => {
+      const writes = cells.flatMap(([from, each]) => (lineIn(from, axis) === at ? [gone(from, each)] : []))
+      return [{ path: [sheet.id, 'cells'], writes }]
+    },
+    (earlier, own) => around.flatMap(each => leftOut(sheet, each, earlier, own)),
+  )
+
+/** A rule, a table or a chart that ended with the line would not have it again with its cells. */
+function leftOut(
+  sheet: Sheet,
+  { path, k, value }: RecordThen,
+  earlier: readonly Move[],
+  own: ShiftMove,
+): MapWrites[] {
+  const after = (was: unknown, moves: readonly Move[]) =>
+    moves.reduce<unknown>(
+      (now, move) => (now === null ? null : (movedEntry(sheet, path[1], k, now, sheet, move)?.[1] ?? null)),
+      was,
+    )
+  const before = after(value, earlier)
+  const left = after(before, [own])
+  if (before === null || sameValue(after(left, [inverse(own)]), before)) return []
+  return [{ path, writes: [{ from: k, to: k, before, after: left }] }]
+}
 
 /** To be called while the last of the moves is being told, which took the cell away; `cell` is where the others had led. */
 export function deletedLine(
@@ -198,7 +224,8 @@ export function deletedLine(
   if (start === null || deletion.kind !== 'shift') return null
   const isAlone = moves.length === 1 && deletion.count === -1 && !deliveryOf(change)?.stateVector
   const around = isAlone ? changedAround(book, sheet, change, deletion) : []
-  return lostLine(book, sheet, moves, start, (axis, line) => lineBefore(sheet, change, axis, line), around)
+  const stood = (axis: Axis, line: number) => lineBefore(sheet, change, axis, line)
+  return lostLine(book, sheet, moves, start, stood, () => around)
 }
 
 function lineBefore(sheet: Sheet, change: Y.Transaction, axis: Axis, line: number): MapWrites[] {
