@@ -114,3 +114,9 @@ export function useDrag(): typeof startDrag {
     return giveUp.current
   }, [])
 }
+
+/** For what the browser drags: a quick hand lets go on a place that it has only just come to, and nobody asked there. */
+export const takesDrops = <Event>(onOver: (event: Event) => unknown) => ({
+  onDragEnter: onOver,
+  onDragOver: onOver,
+})

@@ -13,6 +13,7 @@ import {
   useState,
 } from 'react'
 import { tr } from '../../i18n'
+import { takesDrops } from '../../lib/drag'
 import { type DropMark, dropPlace, pickPage } from '../model/choosing'
 import type { PdfEdit } from '../model/edits'
 import { EditedPicture } from './EditedPicture'
@@ -146,7 +147,7 @@ export function PdfThumbs(props: PdfThumbsProps) {
         scrolled.current = event.currentTarget.scrollTop
       }}
       onKeyDown={onKeyDown}
-      onDragOver={onColumnOver}
+      {...takesDrops(onColumnOver)}
       onDragLeave={onColumnLeave}
       onDrop={onColumnDrop}
     >
@@ -249,7 +250,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
       draggable={draggable}
       onClick={event => props.onPick(index, event)}
       onDragStart={onDragStart}
-      onDragOver={onDragOver}
+      {...takesDrops(onDragOver)}
       onDragEnd={props.onDragEnd}
     >
       <span style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}>

@@ -1,8 +1,9 @@
 // The headings of a document as a tree: folded, gone to, and dragged with their sections.
 
 import type { Editor } from '@tiptap/core'
-import { memo, useEffect, useMemo, useRef, useState } from 'react'
+import { type DragEvent, memo, useEffect, useMemo, useRef, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
+import { takesDrops } from '../../../lib/drag'
 import { Icon, stop } from '../../../ui'
 import { useFollow } from '../../actions'
 import { edit } from '../../actions/edit'
@@ -46,7 +47,7 @@ const Row = memo(({ index, text, level, isCurrent, isUnderDrag, isFolded, canDra
       dataTransfer.effectAllowed = 'move'
       on.drag(index)
     }}
-    onDragOver={event => on.over(index) && event.preventDefault()}
+    {...takesDrops((event: DragEvent) => on.over(index) && event.preventDefault())}
     onDrop={event => {
       event.preventDefault()
       on.drop(index)

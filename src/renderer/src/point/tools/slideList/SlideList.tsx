@@ -2,6 +2,7 @@
 
 import { type DragEvent, Fragment, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
+import { takesDrops } from '../../../lib/drag'
 import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
 import { type DeckTheme, plainText, type SlideData } from '../../model'
@@ -138,9 +139,9 @@ function List({ controller, className, width, children }: ListProps) {
         if (event.target === list.current)
           runKeys(controller.lists.slideListKeys, controller, event.nativeEvent)
       }}
-      onDragOver={event => {
+      {...takesDrops((event: DragEvent) => {
         if (event.dataTransfer.types.includes(DRAGGED_SLIDE)) event.preventDefault()
-      }}
+      })}
       onDrop={event => {
         const id = event.dataTransfer.getData(DRAGGED_SLIDE)
         if (!id) return

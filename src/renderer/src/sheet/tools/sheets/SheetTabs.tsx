@@ -2,6 +2,7 @@
 
 import { type DragEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
+import { takesDrops } from '../../../lib/drag'
 import { Icon, selectOnce, stop, tabKeys } from '../../../ui'
 import { useController, useWatch } from '../../commands'
 import { LONGEST_NAME } from '../../model/resultSheets'
@@ -85,7 +86,9 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
       }}
       onContextMenu={onMenu}
       onDragStart={event => event.dataTransfer.setData(DRAGGED, id)}
-      onDragOver={event => event.dataTransfer.types.includes(DRAGGED) && event.preventDefault()}
+      {...takesDrops(
+        (event: DragEvent) => event.dataTransfer.types.includes(DRAGGED) && event.preventDefault(),
+      )}
       onDrop={onDrop}
       onDragEnd={() => ctl.focusGrid()}
     >
