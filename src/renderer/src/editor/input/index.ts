@@ -10,6 +10,7 @@ import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { FocusAtOnce } from './focus'
 import { LatinKeys } from './latinKeys'
+import { LeaderKeys } from './leaderKeys'
 import { PassLeftOut } from './leftOut'
 import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
@@ -38,6 +39,7 @@ export const inputExtensions: Extensions = [
   BesideSelected,
   BlockEdges,
   BoxKeys,
+  LeaderKeys,
   ParagraphKeys,
   PageKeys,
   WordKeys,

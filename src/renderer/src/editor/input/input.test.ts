@@ -8,6 +8,7 @@ import { placeOf } from '../testing/plainEditor'
 import { BesideSelected } from './besideSelected'
 import { Deletion } from './deletion'
 import { EmptiedCells } from './emptiedCells'
+import { LeaderKeys } from './leaderKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 
@@ -15,6 +16,7 @@ let editor: Editor
 const open = () => {
   editor = openEditor(emptyDocument(), [
     PlainClipboard,
+    LeaderKeys,
     ParagraphKeys,
     Deletion,
     EmptiedCells,
@@ -51,6 +53,24 @@ test('lines pasted over items of a list are items', () => {
     ['one', 'two', 'three', 'c'],
     1,
   ])
+})
+
+test('Home and End go over the dots before a page number, but not to another line of a long name', () => {
+  const view = open()
+  editor.commands.setContent('<p>one two<span data-leader="dot"></span>12</p>')
+  const caretAfter = (key: string, at: number) => {
+    editor.commands.setTextSelection(at)
+    const event = new KeyboardEvent('keydown', { key })
+    const isTaken = view.someProp('handleKeyDown', take => take(view, event))
+    return isTaken ? editor.state.selection.head : null
+  }
+  const carets = () => [caretAfter('End', 2), caretAfter('End', 6), caretAfter('Home', 10)]
+  const line = (top: number) => ({ top, bottom: top + 10, left: 0, right: 0 })
+  vi.spyOn(view, 'coordsAtPos').mockReturnValue(line(0))
+  expect(carets()).toEqual([11, 11, 1])
+  vi.spyOn(view, 'coordsAtPos').mockImplementation(pos => line(pos < 5 ? 0 : 10))
+  expect(carets()).toEqual([null, 11, null])
+  vi.restoreAllMocks()
 })
 
 test('a paste as text finds the words of what was copied as HTML alone', async () => {
