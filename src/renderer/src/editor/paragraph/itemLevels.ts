@@ -134,8 +134,18 @@ function looksLikeText({ firstChild, attrs }: PmNode): boolean {
   return Boolean(attrs.numberLook) && attrs.numberLook === numberLookText(marks)
 }
 
-/** Another list on the level of the one around a place, within the same outermost one: the last above it, or else the first below. */
-function listLike($in: ResolvedPos): PmNode | undefined {
+/**
+ * Another list on the level of the one around a place, within the same outermost one: the last above it, or else the first below.
+ * Numbers become bullets, or the other way round, where the level has no others.
+ */
+const listLike = ($in: ResolvedPos): PmNode | undefined => {
+  const { name } = $in.node(-2).type
+  return listOf($in, [name]) ?? (MARKED.includes(name) ? listOf($in, MARKED) : undefined)
+}
+
+const MARKED = ['orderedList', 'bulletList']
+
+function listOf($in: ResolvedPos, kinds: readonly string[]): PmNode | undefined {
   const own = $in.node(-2)
   const depths = Array.from({ length: $in.depth }, (_, depth) => depth)
   const outermost = depths.findLast(depth => isList($in.node(depth)) && !isItem($in.node(depth - 1)))!
@@ -143,7 +153,7 @@ function listLike($in: ResolvedPos): PmNode | undefined {
   let isBelow = false
   const look = (list: PmNode, depth: number) => {
     if (list === own) isBelow = true
-    else if (depth === $in.depth - 2 && list.type === own.type && (!isBelow || !found)) found = list
+    else if (depth === $in.depth - 2 && kinds.includes(list.type.name) && (!isBelow || !found)) found = list
     for (const item of list.children)
       for (const under of item.children) if (isList(under)) look(under, depth + 2)
   }
@@ -164,10 +174,11 @@ function takeNumberLooks(tr: Transaction, lines: readonly number[]): void {
     const isNew = list.children.every(one => items.includes(one))
     const like = isNew ? listLike($line) : list
     if (!like) return
-    if (isNew && list.firstChild === items[i])
-      for (const name of ['listStyle', 'bareFrom'])
-        if (like.attrs[name] !== list.attrs[name])
-          tr.setNodeAttribute($line.before(-2), name, like.attrs[name])
+    const { listStyle, bareFrom } = like.attrs
+    const isOther =
+      like.type !== list.type || listStyle !== list.attrs.listStyle || bareFrom !== list.attrs.bareFrom
+    if (isNew && isOther && list.firstChild === items[i])
+      tr.setNodeMarkup($line.before(-2), like.type, { ...list.attrs, listStyle, bareFrom })
     const model = like.children.find(one => !items.includes(one) && !looksLikeText(one))
     if (model && !looksLikeText(items[i]) && model.attrs.numberLook !== items[i].attrs.numberLook)
       tr.setNodeAttribute($line.before(-1), 'numberLook', model.attrs.numberLook)
