@@ -38,16 +38,23 @@ export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
   if (drawn?.theme === theme) return drawn.backings
   const before = baseTheme(undefined, deck.look)
   const painted = (el: SlideElement) => ({ ...el, ...followed(el, before, theme) })
-  const backings = mappedBackings(design, deck.look?.colors ? painted : el => el)
+  const [was, is] = [before, theme].map(each => [...accentsOf(each), each.title])
+  const ground = (bg: string) => is[was.indexOf(bg)] ?? bg
+  const backings = deck.look?.colors ? mappedBackings(design, painted, ground) : mappedBackings(design)
   known.set(design, { theme, backings })
   return backings
 }
 
 /** As the file had them, or as they are in the Slide Master. */
-export function mappedBackings(design: FileDesign, change: (el: SlideElement) => SlideElement): Backings {
+export function mappedBackings(
+  design: FileDesign,
+  change = (el: SlideElement): SlideElement => el,
+  ground = (bg: string): string => bg,
+): Backings {
   const mapped = <Layer extends FileBacking>(layer: Layer): Layer => ({
     ...layer,
-    els: layer.els.map(change),
+    ...(layer.bg && { bg: ground(layer.bg) }),
+    els: layer.els.map(each => change(each)),
   })
   const masters = new Map(design.masters.map(master => [master.id, mapped(master)]))
   return new Map(

@@ -72,7 +72,10 @@ export function removeSlide(deck: Deck, slideId: string): void {
   })
 }
 
-/** The slide ends at that place of the order. Put before the first slide of a section, it begins that now. */
+/**
+ * The slide ends at that place of the order. Put before the first slide of a section, it begins that now. Among slides of another section,
+ * it is one of them: its own goes with it only where none would come into that.
+ */
 export function moveSlide(deck: Deck, slideId: string, to: number): void {
   if (deck.ids()[to] === slideId) return
   deck.transact(() => {
@@ -81,8 +84,11 @@ export function moveSlide(deck: Deck, slideId: string, to: number): void {
     const slides = deck.all()
     const from = slides.findIndex(({ id }) => id === slideId)
     const there = slides[to]
-    const isBefore = to < from && slides[from].section === undefined
+    const isFirst = slides[from].section !== undefined
+    const isBefore = to < from && !isFirst
     deck.move(slideId, to)
+    const next = deck.all().at(deck.ids().indexOf(slideId) + 1)
+    if (isFirst && next && next.section === undefined) leaveSection(deck, slideId)
     if (!isBefore || there?.section === undefined) return
     passSection(deck, there, slideId)
     leaveSection(deck, there.id)

@@ -100,7 +100,7 @@ function unseenLayers(
   signed: Signed,
 ): Layer[] {
   const shown = new Set(plain.slides.map(({ fileLayout }) => partOf(archive, anchors, fileLayout)))
-  const behind = mappedBackings(sizedDesign(plain.design!, plain.look), el => el)
+  const behind = mappedBackings(sizedDesign(plain.design!, plain.look))
   const standing = [...behind].flatMap(([layout, { els }]) =>
     shown.has(partOf(archive, anchors, layout)) ? els.map(el => lookOf(el, signed)) : [],
   )

@@ -555,7 +555,11 @@ describe('another design goes into the parts that say it', () => {
     const bullet = '<a:pPr><a:buClr><a:schemeClr val="accent4"/></a:buClr><a:buChar char="■"/></a:pPr>'
     const item = named(7, shape(RECT, body(bullet + run('Point'))))
     const band = named(8, shape(RECT + scheme('accent2'), ''))
-    const master = before.text('ppt/master.xml')!.replace('</p:spTree>', `${band}$&`)
+    const ground = `<p:bg><p:bgPr>${scheme('accent5')}<a:effectLst/></p:bgPr></p:bg>`
+    const master = before
+      .text('ppt/master.xml')!
+      .replace('</p:spTree>', `${band}$&`)
+      .replace(/(<p:cSld[^>]*>)(<p:bg>.*<\/p:bg>)?/, `$1${ground}`)
     const file = withParts({
       'ppt/slide.xml': slideXml(item),
       'ppt/master.xml': master,
@@ -569,8 +573,9 @@ describe('another design goes into the parts that say it', () => {
     for (const each of [data, deck]) {
       const [{ fileLayout, els }] = each.slides
       expect(JSON.stringify(els[0].text)).toContain('■#ec7016')
-      const artwork = backingsOf(each).get(fileLayout)!.els
+      const { els: artwork, bg } = backingsOf(each).get(fileLayout)!
       expect(artwork.map(({ fill }) => fill)).toContain('#f8931d')
+      expect(bg).toBe(resolveTheme(each.theme, each.look).accents![4])
     }
   })
 

@@ -157,9 +157,13 @@ function following(
       fill.local === 'fontRef' || (fill.local === 'solidFill' && LETTERS.includes(holder?.local ?? ''))
     const isLine = holder?.local === 'ln'
     const isArea = isPlainFill(fill) || (fill.local === 'solidFill' && (holder?.local === 'spPr' || isLine))
-    const role = isLetters ? words.role : isArea ? 'accent' : undefined
+    // What slides have behind them of their own stays as it was.
+    const isGround = (holder?.local === 'bgPr' || fill.local === 'bgRef') && root.local !== 'sld'
+    const ofArea = isGround && was === before.title ? 'title' : 'accent'
+    const role = isLetters ? words.role : isArea || isGround ? ofArea : undefined
     const isBullet = fill.local === 'buClr'
-    const follower = (isArea || isBullet) && was ? names[nextAccents[accents.indexOf(was)]] : undefined
+    const follower =
+      (isArea || isGround || isBullet) && was ? names[nextAccents[accents.indexOf(was)]] : undefined
     const name = node.local === 'schemeClr' ? (attr(node, 'val') ?? '') : ''
     const next = colors.get(entryOf(name, look.map))
     if (words.ink && isLetters && was === inkOn(before.accent)) {
