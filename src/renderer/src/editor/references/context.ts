@@ -7,7 +7,7 @@ import type { DocumentJson, NodeJson } from '../schema'
 import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/citationStyles'
 import { sourceNumber } from './model/cited'
 import { inOneCitation, worksOf } from './model/citedTogether'
-import { cleanNotes, collectNotes, formatNumber } from './model/notes'
+import { cleanNotes, collectNotes, formatNumber, notesById } from './model/notes'
 import type { CitationSource } from './model/sources'
 import { readSources, writeSource } from './sourceStore'
 
@@ -79,7 +79,7 @@ export function noteLabels(editor: Editor): ReadonlyMap<string, string> {
   const known = labels.get(editor)
   if (known?.doc === doc && known.pages === pages && known.settings === settings) return known.byId
   const notes = collectNotes(doc, cleanNotes(settings), pos => pageAt(editor, pos))
-  const byId = new Map(notes.map(note => [note.id, note.label]))
+  const byId = new Map([...notesById(notes)].map(([id, { label }]) => [id, label]))
   labels.set(editor, { doc, pages, settings, byId })
   return byId
 }

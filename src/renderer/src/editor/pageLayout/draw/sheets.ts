@@ -1,5 +1,5 @@
 // The ends and starts of pages: what stands between the text of one sheet and that of the next.
-import { cleanNotes, collectNotes, type NoteEntry } from '../../references'
+import { cleanNotes, collectNotes, type NoteEntry, notesById } from '../../references'
 import type { PageContributor, PagePart, Pass } from '../contributor'
 import { letterhead } from '../model/letterhead'
 import type { EndPage } from '../model/pageFlow'
@@ -65,7 +65,7 @@ export class Sheets {
     const settings = cleanNotes(layout.notes)
     const hasAny = flow.pageNotes.size > 0 || flow.endPages.length > 0
     const notes = hasAny ? collectNotes(view.state.doc, settings, pageAt) : []
-    this.notes = new Map(notes.map(note => [note.id, note]))
+    this.notes = notesById(notes)
     this.underText = settings.footPosition === 'text'
     this.onPage = contributors.map(({ onPage }) => onPage?.(pass)).filter(part => !!part)
     this.aboveText = contributors.map(({ aboveText }) => aboveText?.(pass)).filter(part => !!part)

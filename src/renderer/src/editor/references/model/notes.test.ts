@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { documentSchema } from '../../schema'
-import { cleanNotes, collectNotes, DEFAULT_NOTES, formatNumber } from './notes'
+import { cleanNotes, collectNotes, DEFAULT_NOTES, formatNumber, notesById } from './notes'
 
 test.each([
   [27, 'lowerLetter', 'aa'],
@@ -37,4 +37,16 @@ test('footnotes and endnotes count by themselves, footnotes anew on each page', 
     collectNotes(doc, cleanNotes(settings), pos => (pos < 9 ? 1 : 2)).map(note => note.label)
   expect(labels({})).toEqual(['1', 'i', '2', '3', '4'])
   expect(labels({ footRestart: 'page' })).toEqual(['1', 'i', '2', '1', '2'])
+})
+
+test('a note that was moved as a tracked change has its number at its new place', () => {
+  const note = (id: string, struck = false) => ({
+    type: 'noteRef',
+    attrs: { id, kind: 'footnote' },
+    ...(struck && { marks: [{ type: 'deletion', attrs: { author: 'A' } }] }),
+  })
+  const content = [note('moved'), note('other'), note('moved', true)]
+  const doc = documentSchema().nodeFromJSON({ type: 'doc', content: [{ type: 'paragraph', content }] })
+  const notes = notesById(collectNotes(doc, cleanNotes({}), () => 1))
+  expect([notes.get('moved'), notes.get('other')]).toMatchObject([{ label: '1', pos: 1 }, { label: '2' }])
 })

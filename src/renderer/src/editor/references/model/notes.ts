@@ -145,6 +145,12 @@ export function collectNotes(
   return notes
 }
 
+/** Of a note that is moved as a tracked change, the copy that stands. */
+export function notesById(notes: readonly NoteEntry[]): ReadonlyMap<string, NoteEntry> {
+  const [struck, standing] = [true, false].map(is => notes.filter(note => 'struckBy' in note === is))
+  return new Map([...struck, ...standing].map(note => [note.id, note]))
+}
+
 export function hasNotes(doc: PmNode): boolean {
   return placesOf(doc, 'noteRef').length > 0
 }
