@@ -105,19 +105,19 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 }
 
 /** New lines in the looks of those that were there, each of its level. */
-function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): XmlElement[] {
+function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { own, scope, goneComments, comparison, hasOtherHeadings, links } = tools
-  const [before, after] = [was, now].map(all =>
+  const [before, after] = [was, is].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
   )
-  if (before === after && !hasOtherHeadings) return withComments(unit.elements, now, scope)
+  if (before === after && !hasOtherHeadings) return withComments(unit.elements, is, scope)
   // They would go with their lines.
   const comments = unit.elements
     .flatMap(element => allNamed(element, 'commentReference'))
     .map(mark => attribute(mark, 'id'))
     .filter(number => !goneComments.has(number))
   if (comments.length) throw new CommentsInWay(comments)
-  const nodes = now.map(asInFile)
+  const nodes = is.map(asInFile)
   const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}
   const headings = scope.context.input.toc.filter(({ level }) => level <= (Number(lowest) || 3))
   const shown = title ? [undefined, ...headings] : headings
@@ -137,9 +137,21 @@ function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): X
     const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
     return { ...line, children: [turned, ...content] }
   })
+  const now = withEndBelow(written, unit.elements.at(-1)!)
   const hadLinks = unit.elements.some(element => allNamed(element, 'hyperlink').length > 0)
-  if (hadLinks && isWhole) links.add(written.flatMap((line, i) => (shown[i] ? [[line, shown[i]]] : [])))
-  return written
+  if (hadLinks && isWhole) links.add(now.flatMap((line, i) => (shown[i] ? [[line, shown[i]]] : [])))
+  return now
+}
+
+/** Word ends the field of contents in an empty line below them, which stays there. */
+function withEndBelow(lines: readonly XmlElement[], below: XmlElement): XmlElement[] {
+  const isEnd = (run: XmlElement) => allNamed(run, 'fldChar').at(-1)?.attributes['w:fldCharType'] === 'end'
+  const content = elementsIn(below).filter(({ local }) => local !== 'pPr')
+  const end = lines.at(-1)?.children.at(-1)
+  if (!end || typeof end === 'string' || !isEnd(end) || !content.every(isEnd) || !content.length)
+    return [...lines]
+  const last = { ...lines.at(-1)!, children: lines.at(-1)!.children.slice(0, -1) }
+  return [...lines.slice(0, -1), last, below]
 }
 
 /** Those that are new, or other ones than in the file, stand on the first line. */

@@ -564,6 +564,16 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   const arabic = [{ level: 1, text: '1 الشروط', page: 4 }]
   const translated = await changed(file, doc => replace(doc, 'Terms', 'الشروط'), {}, [], arabic)
   expect(translated.xml).toMatch(/<w:pStyle w:val="TOC1"\/><w:bidi\/><w:ind w:left="99"\/>/)
+  const below = p(mark('end'))
+  const open = p(code + shown, '<w:pStyle w:val="TOC1"/>')
+  const renamed = await changed(
+    wordFile(open, below, p(words('Terms'), '<w:pStyle w:val="Heading1"/>')),
+    doc => replace(doc, 'Terms', 'Conditions'),
+    {},
+    [],
+    toc,
+  )
+  expect(renamed.xml.split(below)[0]).toMatch(/Conditions<.*>4<\/w:t><\/w:r><\/w:p>$/)
   const elsewhere = (doc: DocumentJson) => {
     for (const { type, attrs } of doc.content) if (type === 'heading') attrs!.dir = 'auto' // as the editor has it
     replace(doc, 'Deposit', 'Advance')
