@@ -201,6 +201,23 @@ test('a border parts what stands on either side, even where blanks fill the row'
   expect(lines.map(drawnText)).toEqual(['a', 'b c'])
 })
 
+test('narrow columns of running text are drawn one after the other', () => {
+  const rows = (order: readonly (readonly [text: string, x: number, baseline: number])[]) => {
+    const glyphs = order.flatMap(([text, x, baseline]) =>
+      draw([...text]).map(glyph => ({ ...glyph, x: glyph.x + x, baseline })),
+    )
+    return groupLines(clustersOf(glyphs, [])).map(drawnText)
+  }
+  const [a, b, c, d] = [
+    ['a b', 0, 100],
+    ['c d', 0, 112],
+    ['e f', 20, 100],
+    ['g h', 20, 112],
+  ] as const
+  expect(rows([a, b, c, d])).toEqual(['a b', 'e f', 'c d', 'g h'])
+  expect(rows([a, c, b, d])).toEqual(['a b e f', 'c d g h'])
+})
+
 test('cells are parted by their fills, marked words are not', () => {
   const glyphs = draw([...'ab', ['c', 4, 2.8], 'd'])
   const rowOf = (h: number) => [0, 10.4].map(x => ({ x: x - 1, y: 103 - h, w: 10.4, h }))

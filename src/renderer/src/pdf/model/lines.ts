@@ -13,6 +13,7 @@ interface TextPiece {
   w: number
   baseline: number
   size: number
+  drawn: number // its place in drawing order
 }
 
 export interface Line {
@@ -152,11 +153,11 @@ function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPie
     last = cluster
     if (!isBlank(cluster)) letter = cluster
   }
-  return runs.map(run => {
+  return runs.map((run, drawn) => {
     const own = run.every(isBlank) ? run : run.filter(cluster => !isBlank(cluster))
     const { x, size } = own[0]!
     const end = own.reduce((right, cluster) => Math.max(right, endOf(cluster)), x)
-    return { clusters: run, x, w: end - x, size, baseline: baselineOf(run) }
+    return { clusters: run, x, w: end - x, size, baseline: baselineOf(run), drawn }
   })
 }
 
@@ -198,6 +199,11 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
   row.sort((a, b) => a.x - b.x)
   const widened = widenedObjects(row)
+  // Columns of running text are drawn one after the other, not row by row.
+  const isDrawnApart = (a: TextPiece, b: TextPiece) => {
+    const [from, to] = [Math.min(a.drawn, b.drawn), Math.max(a.drawn, b.drawn)]
+    return row.filter(({ drawn }) => drawn > from && drawn < to).length < to - from - 1
+  }
   let last: TextPiece | undefined
   for (const piece of row) {
     if (isEmpty(piece)) {
@@ -209,7 +215,7 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     const isCell =
       (drawsBlanks || (!!last && isAmount(last) && isAmount(piece))) &&
       before &&
-      before.object !== next.object &&
+      (before.object !== next.object || isDrawnApart(last!, piece)) &&
       !isBlank(before) &&
       !isBlank(next)
     // An underlined word is an object of its own, behind a blank as wide as the others.
