@@ -31,3 +31,9 @@ test.each<[string, Mark, string]>([
   const marked = line.filter(letter => Object.keys(lookOf(letter)).length).map(({ text }) => text)
   expect([marked.join(''), marks.length]).toEqual([words, words ? 1 : 0])
 })
+
+test('a line under words may end between two signs, but not within a row of dots', () => {
+  const marksIn = (text: string, w: number) =>
+    marksOf(lineOf(text), STANDING, { glyphs: [], pictures: [], marks: [stroke(20, w)] }, []).marks.length
+  expect([marksIn('Row (2), see', 35), marksIn('Name: ......', 45)]).toEqual([1, 0])
+})

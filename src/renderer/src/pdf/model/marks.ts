@@ -37,8 +37,9 @@ const isWord = ({ text }: Cluster) => /[\p{L}\p{N}]/u.test(text)
 
 /** Where words, and what stands between them, begin and end. */
 function edgesOf(line: readonly Cluster[]): { starts: number[]; ends: number[] } {
+  const isInOne = (a: Cluster, b: Cluster) => (isWord(a) ? isWord(b) : a.text === b.text) // a word, or dots in a row
   const isParted = (a?: Cluster, b?: Cluster) =>
-    !a || !b || isBlank(a) || isBlank(b) || isWord(a) !== isWord(b) || a.color !== b.color
+    !a || !b || isBlank(a) || isBlank(b) || !isInOne(a, b) || a.color !== b.color
   return {
     starts: line.flatMap((letter, i) => (isParted(line[i - 1], letter) ? letter.x : [])),
     ends: line.flatMap((letter, i) => (isParted(letter, line[i + 1]) ? endOf(letter) : [])),
