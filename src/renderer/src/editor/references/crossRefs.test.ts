@@ -33,6 +33,7 @@ const DOCUMENT = [
   numbered('1|decimal,decimal|%1.%2.', 'above'),
   paragraph('between'),
   numbered('2|decimal,decimal,lowerLetter|(%3)', bookmark('clause'), 'x'),
+  numbered('3|decimal,decimal,lowerLetter,lowerRoman|(%4)', bookmark('sub'), 'x'),
   caption(bookmark('_RefEmptied')),
 ]
 
@@ -48,6 +49,8 @@ test.each([
   ['clause', 'number', '(a)'],
   ['clause', 'fullNumber', '1.1(a)'],
   ['clause', 'dottedNumber', '1.1.(a)'],
+  ['sub', 'number2', '(a)(i)'],
+  ['sub', 'fullNumber', '1.1(a)(i)'],
   ['bare', 'number', 'خطأ! المرجع غير موجود'],
   ['gone', 'text', 'خطأ! المرجع غير موجود'],
   ['_RefEmptied', 'labelNumber', 'خطأ! المرجع غير موجود'],

@@ -6,7 +6,7 @@ import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
-import { type ReferredNumber, ReferredNumbers } from '../schema/lineNumbers'
+import { isNumberShown, REFERRED_NUMBERS, type ReferredNumber, ReferredNumbers } from '../schema/lineNumbers'
 import { HOME_SIDE, isParagraph, ownSide, type Side, textOf } from '../schema/sides'
 import { noteLabels, printedTextAt } from './context'
 import { ownWord } from './model/ownWords'
@@ -18,10 +18,7 @@ const MISSING = 'خطأ! المرجع غير موجود'
 const directionWord = (isAbove: boolean, side: Side | null) =>
   ownWord(isAbove ? 'أعلاه' : 'أدناه', side ?? HOME_SIDE)
 
-const ANYWHERE = [
-  ...['text', 'labelNumber', 'captionText', 'noteNumber', 'page'],
-  ...['number', 'fullNumber', 'dottedNumber'],
-]
+const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'page', ...REFERRED_NUMBERS]
 
 /** A line whose words were deleted keeps its bookmark for new ones. Until they come, nothing is left to refer to. */
 function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> {
@@ -51,6 +48,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
   const place = findTarget(doc, target)
   if (!place) return tr(MISSING)
   const { pos, parent: block } = place
+  if (isNumberShown(show)) return lineNumbersIn(doc).get(doc.resolve(pos).before())?.[show] || tr(MISSING)
   switch (show) {
     case 'noteNumber': {
       const note = doc.nodeAt(pos + 1)
@@ -68,10 +66,6 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
       const { head, tail } = captionParts(doc, pos)
       return (head + tail).trim() || tr(MISSING)
     }
-    case 'number':
-    case 'fullNumber':
-    case 'dottedNumber':
-      return lineNumbersIn(doc).get(doc.resolve(pos).before())?.[show] || tr(MISSING)
     case 'page':
       return printedTextAt(editor, pos)
     default: {

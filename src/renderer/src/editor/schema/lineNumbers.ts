@@ -67,32 +67,34 @@ export class LineNumbers {
 }
 
 /**
- * What references show of a line's number: `fullNumber` has those of the lines above which it does not repeat itself, as in
- * "2(a)", and `dottedNumber` also the full stops between them, as in "2.(a)".
+ * What references can show of the number of a line such as "(i)": its own; `fullNumber` has those of the lines above which it
+ * does not repeat itself, as in "2(a)(i)", and `dottedNumber` also the full stops between them, as in "2.(a)(i)"; the others
+ * have the last two or three of these, as in "(a)(i)".
  */
-export interface ReferredNumber {
-  number: string
-  fullNumber: string
-  dottedNumber: string
-}
+export const REFERRED_NUMBERS = ['number', 'fullNumber', 'dottedNumber', 'number2', 'number3'] as const
+type NumberShown = (typeof REFERRED_NUMBERS)[number]
+export type ReferredNumber = Readonly<Record<NumberShown, string>>
 
-/** Programs leave out the full stop that a number ends with. */
-const withoutStop = (number: string) => number.replace(/\.+$/, '')
+export const isNumberShown = (show: unknown): show is NumberShown =>
+  REFERRED_NUMBERS.some(name => name === show)
 
 /** The same for references, such as "2.1(a)" for a line that shows "(a)". */
 export class ReferredNumbers {
   private readonly numbers = new LineNumbers()
-  private readonly above = new Map<string, string[]>()
+  private readonly above = new Map<string, string[][]>()
 
   next(attrs: Attrs): ReferredNumber {
     const { level, text } = numberParts(attrs.numbered)
     const list = listOfLine(attrs)
-    const number = this.numbers.next(attrs).trim()
+    const own = this.numbers.next(attrs).trim()
     const above = (this.above.get(list) ?? []).slice(0, level)
-    const whole = text.includes('%1') ? number : (above.findLast(Boolean) ?? '') + number
-    above[level] = whole
+    const parts = text.includes('%1') ? [own] : [...(above.findLast(Boolean) ?? []), own]
+    above[level] = parts
     this.above.set(list, above)
-    const dottedNumber = withoutStop(whole)
-    return { number: withoutStop(number), fullNumber: dottedNumber.replace(/\.+(?=\()/g, ''), dottedNumber }
+    // Programs leave out the full stop that a number ends with.
+    const last = (count: number) => parts.slice(-count).join('').replace(/\.+$/, '')
+    const dottedNumber = last(parts.length)
+    const fullNumber = dottedNumber.replace(/\.+(?=\()/g, '')
+    return { number: last(1), fullNumber, dottedNumber, number2: last(2), number3: last(3) }
   }
 }

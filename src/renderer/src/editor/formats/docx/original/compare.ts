@@ -1,6 +1,7 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { commentsOn, documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { REFERRED_NUMBERS } from '../../../schema/lineNumbers'
 import { isSide, isSublist } from '../../../schema/sides'
 import { runsRtl } from '../../cssTerms'
 import { TABLE_RESULT } from '../../tableResults'
@@ -20,10 +21,7 @@ const OWN: Record<string, readonly string[]> = {
   heading: ['prompt'],
 }
 
-const SHOWN_WORDS = [
-  ...['text', 'labelNumber', 'captionText', 'noteNumber'],
-  ...['number', 'fullNumber', 'dottedNumber'],
-]
+const SHOWN_WORDS = ['text', 'labelNumber', 'captionText', 'noteNumber', ...REFERRED_NUMBERS]
 
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}

@@ -370,7 +370,7 @@ test('references go on showing what they showed, or stay as those words', async 
 })
 
 test('references to the numbers of clauses follow them, also in a list without other text in it', async () => {
-  const levels = ['%1.', '%1.%2.', '(%3)'].map(
+  const levels = ['%1.', '%1.%2.', '(%3)', '(%4)'].map(
     (text, i) =>
       `<w:lvl w:ilvl="${i}"><w:numFmt w:val="${i === 2 ? 'lowerLetter' : 'decimal'}"/><w:lvlText w:val="${text}"/></w:lvl>`,
   )
@@ -384,18 +384,20 @@ test('references to the numbers of clauses follow them, also in a list without o
     ['REF _Ref2 \\w', '1.1.(a)'],
     ['REF _Ref2 \\r', '(a)'],
     ['REF _Ref2 \\n', 'lit. a'],
+    ['REF _Ref3 \\r', '(a)(1)'],
   ]
   const { content } = await read(
-    clause(0) + clause(1) + clause(2) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')),
+    [0, 1, 2, 3].map(clause).join('') + p(codes.map(([name, shown]) => field(name, r(shown))).join('')),
     { 'numbering.xml': numbers },
   )
-  expect(content.content[3].content!.map(({ attrs, text }) => text ?? attrs!.show)).toEqual([
+  expect(content.content[4].content!.map(({ attrs, text }) => text ?? attrs!.show)).toEqual([
     'fullNumber',
     'fullNumber',
     'fullNumber',
     'dottedNumber',
     'number',
     'lit. a',
+    'number2',
   ])
 })
 

@@ -1,6 +1,11 @@
 // Cross-references of Word files, once the whole text is known: each goes on showing what it showed there.
 import type { NodeJson } from '../../../schema/json'
-import { type ReferredNumber, ReferredNumbers } from '../../../schema/lineNumbers'
+import {
+  isNumberShown,
+  REFERRED_NUMBERS,
+  type ReferredNumber,
+  ReferredNumbers,
+} from '../../../schema/lineNumbers'
 
 const shownText = ({ text, attrs, content }: NodeJson): string =>
   text ?? content?.map(shownText).join('') ?? String(attrs?.cached ?? '')
@@ -35,7 +40,7 @@ export function settleReferences(doc: NodeJson): void {
   for (const reference of references) {
     const { target, show, cached } = reference.attrs!
     const place = places.get(target)
-    const kept = isNumber(show)
+    const kept = isNumberShown(show)
       ? numberAs(place && numbers.get(place.block), show, squash(cached))
       : shownAs(place, show, squash(cached))
     if (kept) reference.attrs!.show = kept
@@ -46,12 +51,9 @@ export function settleReferences(doc: NodeJson): void {
   }
 }
 
-const NUMBERS = ['number', 'fullNumber', 'dottedNumber'] as const
-const isNumber = (show: unknown): show is keyof ReferredNumber => NUMBERS.some(name => name === show)
-
-/** Relative ones may show either, and not every program has the full stops between two. */
+/** Relative ones may show any, and not every program has the full stops between two. */
 const numberAs = (number: ReferredNumber | undefined, show: keyof ReferredNumber, words: string) =>
-  number && [show, ...NUMBERS].find(name => number[name] === words)
+  number && [show, ...REFERRED_NUMBERS].find(name => number[name] === words)
 
 /** What the reference has to show for these words; null when nothing here gives them. */
 function shownAs(place: Place | undefined, show: string, words: string): string | null {

@@ -112,6 +112,8 @@ const REFERENCES: Record<string, (target: string) => string> = {
   number: target => `REF ${target} \\n \\h`,
   fullNumber: target => `REF ${target} \\w \\h`,
   dottedNumber: target => `REF ${target} \\w \\h`,
+  number2: target => `REF ${target} \\r \\h`,
+  number3: target => `REF ${target} \\r \\h`,
   page: target => `PAGEREF ${target} \\h`,
   noteNumber: target => `NOTEREF ${target} \\h`,
 }
