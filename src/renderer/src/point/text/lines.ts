@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { RichText } from '../model'
+import { becomeDoc } from './takeOver'
 
 export interface Line {
   node: RichText
@@ -62,6 +63,6 @@ export const LINES_LISTED = 'linesListed'
 export function putLines(tr: Transaction, before: readonly Line[], lines: readonly Line[]): void {
   const { schema } = tr.doc.type
   const content = textOfLines(lines, new Set(before.flatMap(({ lists }) => lists)))
-  tr.replaceWith(0, tr.doc.content.size, schema.nodeFromJSON({ type: 'doc', content }).content)
+  becomeDoc(tr, schema.nodeFromJSON({ type: 'doc', content }))
   tr.setMeta(LINES_LISTED, true)
 }

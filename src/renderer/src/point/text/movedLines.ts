@@ -1,7 +1,7 @@
 // Lines that are deleted, cut and pasted. The framework would leave an empty item above the points of one that went, and set
 // others under one that came.
 import { Extension, commands as frameworkCommands } from '@tiptap/core'
-import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, type Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { RichText } from '../model'
@@ -9,14 +9,32 @@ import { type Line, linesIn, putLines, textblocksOf } from './lines'
 
 const lineAt = (doc: PmNode, $place: ResolvedPos) => textblocksOf(doc).indexOf($place.before())
 
+const isEmpty = ({ node }: Line) => !node.content?.length
+
 function setCaret(tr: Transaction, line: number, letters: number): void {
   tr.setSelection(TextSelection.create(tr.doc, textblocksOf(tr.doc)[line] + 1 + letters))
 }
 
-const joined = (line: Line, ...parts: readonly PmNode[]): Line => {
-  const [first, ...rest] = parts
-  const content = rest.reduce((all, part) => all.append(part.content), first.content)
-  return { ...line, node: { ...line.node, content: content.toJSON() ?? [] } }
+const joined = (line: Line, start: PmNode, end: PmNode): Line => ({
+  ...line,
+  node: { ...line.node, content: start.content.append(end.content).toJSON() ?? [] },
+})
+
+/** Letters that come into a line of another level have the size of those there, which may be that of the box. */
+function fitted(letters: PmNode, from: Line, there: Line): PmNode {
+  const { textStyle } = letters.type.schema.marks
+  const sizeIn = ({ node }: Line): string | null =>
+    node.content?.[0]?.marks?.find(({ type }) => type === textStyle.name)?.attrs?.fontSize ?? null
+  const [was, is] = [from, there].map(sizeIn)
+  if (from.lists.length === there.lists.length || was === is || isEmpty(there)) return letters
+  const nodes = letters.children.map(node => {
+    const style = node.marks.find(({ type }) => type === textStyle)?.attrs
+    if ((style?.fontSize ?? null) !== was) return node
+    const next = textStyle.create({ ...style, fontSize: is })
+    const isPlain = Object.values(next.attrs).every(value => value === null)
+    return node.mark(isPlain ? textStyle.removeFromSet(node.marks) : next.addToSet(node.marks))
+  })
+  return letters.copy(Fragment.fromArray(nodes))
 }
 
 /**
@@ -30,9 +48,11 @@ export function deleteLines(tr: Transaction): boolean {
   const [first, last] = [$from, $to].map($end => lineAt(tr.doc, $end))
   const isWhole = !$from.parentOffset && !$to.parentOffset
   const [start, end] = [$from.parent.cut(0, $from.parentOffset), $to.parent.cut($to.parentOffset)]
-  const left = isWhole ? lines[last] : joined(lines[first], start, end)
+  const rest = fitted(end, lines[last], lines[first])
+  const left = isWhole ? lines[last] : joined(lines[first], start, rest)
   putLines(tr, lines, [...lines.slice(0, first), left, ...lines.slice(last + 1)])
   setCaret(tr, first, $from.parentOffset)
+  if (isEmpty(left)) tr.setStoredMarks($from.parent.firstChild?.marks ?? null)
   tr.setMeta('preventClearDocument', true) // an emptied list stays one
   return true
 }
@@ -44,8 +64,6 @@ export function joinBelow(tr: Transaction): boolean {
   if (!empty || $head.parentOffset < $head.parent.content.size || next === undefined) return false
   return deleteLines(tr.setSelection(TextSelection.create(tr.doc, $head.pos, next + 1)))
 }
-
-const isEmpty = ({ node }: Line) => !node.content?.length
 
 /** The lists around a line, where it has some of these kinds, stay the same ones. Lines without a list become points like that one. */
 function among(there: Line, lines: readonly Line[]): Line[] {
@@ -75,9 +93,10 @@ export function pasteLines(tr: Transaction, { content }: Slice): boolean {
   const { schema } = tr.doc.type
   const [start, end] = [$head.parent.cut(0, $head.parentOffset), $head.parent.cut($head.parentOffset)]
   const pasted = among(there, copied)
-  if (start.content.size) pasted[0] = joined(there, start, schema.nodeFromJSON(pasted[0].node))
+  const wordsOf = (line: Line) => fitted(schema.nodeFromJSON(line.node), line, there)
+  if (start.content.size) pasted[0] = joined(there, start, wordsOf(pasted[0]))
   const last = pasted.pop()!
-  if (end.content.size) pasted.push(joined(there, schema.nodeFromJSON(last.node), end))
+  if (end.content.size) pasted.push(joined(there, wordsOf(last), end))
   else if (!isEmpty(last)) pasted.push(last)
   putLines(tr, lines, [...lines.slice(0, line), ...pasted, ...lines.slice(line + 1)])
   const caret = line + pasted.length - 1

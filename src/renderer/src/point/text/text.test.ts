@@ -371,3 +371,22 @@ test.each([
     editor.destroy()
   },
 )
+
+test('a point that comes up into the line above has letters of its size', () => {
+  const text = points('a -b -c d')
+  const [{ content: [, { content: [sub] = [] }] = [] }] = text.content![0].content!
+  sub.content![0].content![0].marks = [{ type: 'textStyle', attrs: { fontSize: '20pt' } }]
+  const editor = new Editor({ extensions: textExtensions(), content: text })
+  const sizes = () => {
+    const found: string[] = []
+    editor.state.doc.descendants(
+      ({ text, marks }) => void (text && found.push(text + (marks[0]?.attrs.fontSize ?? ''))),
+    )
+    return found.join(' ')
+  }
+  expect(sizes()).toBe('a b20pt c d')
+  editor.commands.setTextSelection(4)
+  pressKey(editor, 'Delete')
+  expect([sizes(), pointsOf(editor)]).toEqual(['ab c d', 'ab -c d'])
+  editor.destroy()
+})
