@@ -59,6 +59,18 @@ const ACTS: Record<string, (box: Box) => void> = {
     box.editor.chain().setTextSelection({ from: 1, to: 4 }).toggleBold().setTextSelection(from).run()
   },
   'takes the bullets away': ({ editor }) => editor.commands.toggleBulletList(),
+  'cuts the first line and pastes it below': box => {
+    const { editor } = box
+    const places: number[] = []
+    editor.state.doc.descendants((node, pos) => void (node.isTextblock && places.push(pos + 1)))
+    editor.commands.setTextSelection({ from: places[0], to: places[1] })
+    const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+    editor.commands.deleteSelection()
+    editor.commands.setTextSelection(editor.state.doc.content.size - 3)
+    editor.commands.splitListItem('listItem')
+    editor.view.pasteHTML(dom.innerHTML)
+    goBehind(box, /[α-ω]+/.exec(wordsOf(box))![0])
+  },
   'moves the first line down': ({ deck }) => {
     const [first, ...others] = plainText(deck.element('a', 'p')!.text).split('\n')
     deck.transact(() => deck.updateEl('a', 'p', { text: textOf([...others, first], true) }, TYPING, 0))
