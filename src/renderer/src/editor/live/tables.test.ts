@@ -93,14 +93,17 @@ function mergeAt(person: Client, row: number, col: number, isDown: boolean): voi
 const isEven = ({ editor }: Client) =>
   editor.state.doc.children.every(node => node.type.name !== 'table' || !TableMap.get(node).problems?.length)
 
+/** A row or column that others were writing in comes back, and then the other one that went before it: so does the cell of both. */
+const ALSO = { once: [7700013, 5300116], merged: [5200245, 910048, 5000312] }
+
 test.each([
-  ['come and go one after the other', { isAtOnce: false, merges: false }],
-  ['come and go at once', { isAtOnce: true, merges: false }],
-  ['are merged at once', { isAtOnce: true, merges: true }],
+  ['come and go one after the other', { isAtOnce: false, merges: false, also: [] }],
+  ['come and go at once', { isAtOnce: true, merges: false, also: ALSO.once }],
+  ['are merged at once', { isAtOnce: true, merges: true, also: ALSO.merged }],
 ])(
   'rows and columns that %s keep their figures',
-  (_name, { isAtOnce, merges }) => {
-    for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+  (_name, { isAtOnce, merges, also }) => {
+    for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
       const below = random(seed)
       const people = [...'ABC'].map((name, i) => openClient(name, STATE, undefined, 1000 + i))
       const line = new Line(people, () => 1 + below(isAtOnce ? 3 : 1))

@@ -150,6 +150,31 @@ export function nameColumns(undo: UndoManager): () => void {
   return () => doc.off('afterTransaction', note)
 }
 
+/**
+ * A column that this user has put back was written as a new one: it is the old one, also for cells that wait for that. To be called when it is
+ * known what the cells of the table were.
+ */
+export function nameAsBefore(table: Y.XmlElement, returned: readonly [Y.ID, Y.ID][]): void {
+  const doc = table.doc!
+  const names = columnNames(doc)
+  const lineage = lineageOf(doc)
+  const before = new Map<string, string>()
+  for (const [old, made] of returned) {
+    const [was, ...more] = [old, lineage.rootOf(old)].map(id => names.of(id)).find(own => own.length) ?? []
+    const [now, ...others] = names.of(made)
+    if (was && now && was !== now && !more.length && !others.length) before.set(now, was)
+  }
+  if (!before.size) return
+  const stands = (item: Y.Item) => !item.deleted
+  const cells = childrenOf(table._item!, stands)
+    .flatMap(row => childrenOf(row, stands))
+    .flatMap(({ id }): [Y.ID, string[]][] => {
+      const own = names.of(id)
+      return own.some(name => before.has(name)) ? [[id, own.map(name => before.get(name) ?? name)]] : []
+    })
+  doc.transact(() => names.tell({ cells, back: [...before.values()] }), NAMING)
+}
+
 /** What a cell comes back before in its row, where that was written anew or has got other cells since; null at its end. */
 export function cellBehind(undo: UndoManager, row: Y.Item, cell: Y.Item): Y.ID | null | undefined {
   const namesOf = ({ id }: Y.Item) => columnsOf(undo, id)

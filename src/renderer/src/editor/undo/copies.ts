@@ -275,6 +275,7 @@ export class Lineage {
   readonly #copies: Index<Span>
   readonly #sources: Index<Span>
   readonly #givingWay = new Map<Y.Item, Y.ID | undefined>()
+  #hasPutBack: boolean | undefined
 
   /** `restored` is not in the log yet. */
   constructor(
@@ -603,7 +604,13 @@ export class Lineage {
     for (const { span, offset } of this.#copies.at(id)) yield* this.familyOf(shifted(span.to, offset))
   }
 
-  /** Whether somebody has put a letter back at a press, or one that it was made of. */
+  /** Whether anybody has put something back at a press. */
+  get hasPutBack(): boolean {
+    this.#hasPutBack ??= this.#spans.some(({ rank }) => rank === RANKS.returned)
+    return this.#hasPutBack
+  }
+
+  /** Whether somebody has put a letter back like this, or one that it was made of. */
   isPutBack(id: Y.ID): boolean {
     return this.#sources
       .at(id)

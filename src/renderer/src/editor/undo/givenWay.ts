@@ -2,7 +2,7 @@
 // two may do so crosswise: each for the copy that the other takes away. What went like this was deleted by nobody.
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
-import { addEntry } from './copies'
+import { addEntry, type Lineage } from './copies'
 
 /** Stretches of letters, the latest last: client, clock and length of each. */
 const NOTES = 'givenWay'
@@ -57,4 +57,22 @@ export function givenWayIn({ doc, deleteSet }: Y.Transaction): ((id: Y.ID) => bo
     )
   })
   return touches ? id => Y.isDeleted(deleteSet, id) && Y.isDeleted(noted, id) : null
+}
+
+/** What this user had cut and pasted, or brought back, and an undo takes away again: he never wanted it gone. */
+export function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
+  const { currStackItem: step, undoing } = change.origin as Y.UndoManager
+  // What he had written with the step itself goes for good.
+  const isWritten = (id: Y.ID) => !!step && Y.isDeleted(step.insertions, lineage.rootOf(id))
+  // A redo may have brought it back once more.
+  const isReturn = (id: Y.ID): boolean =>
+    lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))
+  const found: Y.ID[] = []
+  Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
+    for (let i = 0; i < length; i++) {
+      const letter = Y.createID(id.client, id.clock + i)
+      if (isReturn(letter) && !isWritten(letter)) found.push(letter)
+    }
+  })
+  return found
 }

@@ -6,6 +6,7 @@ import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { areDecisionsKept, replayDecisions } from './decisions'
 import { dependentCells } from './deletedCells'
+import { noteGivenWay, returnsTakenBack } from './givenWay'
 import { goneWithMove, waitingForMove } from './halves'
 import { areListChangesKept, noteOtherChange } from './levels'
 import { looksLiveOn } from './looks'
@@ -60,6 +61,8 @@ export function openUndo(
       trackedOrigins: new Set([ySyncPluginKey, SETTINGS_ORIGIN]),
       captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
       tell: step => replayDecisions(step, ydoc, manager.undoing),
+      // Somebody else may have given up his own copy for one that goes: he has to know at once that nobody wanted it gone.
+      tellGone: change => noteGivenWay(ydoc, returnsTakenBack(change, lineageOf(ydoc))),
       // The text follows what was decided (`editor/live/lines/settled.ts`).
       isTold: step =>
         areDecisionsKept(step, ydoc) || (manager.hasHeardSince(step) && areListChangesKept(step, ydoc)),

@@ -88,18 +88,29 @@ export class Wishes {
   }
 
   /**
-   * Those that hold, whichever copy of the letter is asked about, each with the one that it was meant for. Where somebody has put it back at
-   * a press, only the wishes do of those who had heard of that.
+   * Whether somebody has put back at a press what went with a letter by the same wish, such as its row, without that being known to whoever
+   * had the wish.
    */
+  #isPutBackAround(letter: Y.ID, { id: wish }: Wish): boolean {
+    if (!this.lineage.hasPutBack) return false
+    const item = Y.getItem(this.ydoc.store, letter)
+    for (let at = item instanceof Y.Item ? item : null; at; at = holderOf(at)) {
+      if (!saidOf(this.#said.wishes, [at.id]).some(({ what }) => Y.compareIDs(what.id, wish))) return false
+      if (!this.lineage.isPutBack(at.id) && this.#copiesOf(at.id).some(id => this.lineage.isPutBack(id)))
+        return true
+    }
+    return false
+  }
+
+  /** Those that hold, whichever copy of the letter is asked about, each with the one that it was meant for. */
   #against(copies: readonly Y.ID[]): { id: Y.ID; what: Wish }[] {
     const wishes = saidOf(this.#said.wishes, copies)
     if (!wishes.length) return wishes
     const returns = saidOf(this.#said.returns, copies)
-    const open = wishes.filter(
-      ({ what }) => !returns.some(({ what: { names } }) => names.has(keyOf(what.id))),
+    return wishes.filter(
+      ({ id, what }) =>
+        !returns.some(({ what: { names } }) => names.has(keyOf(what.id))) && !this.#isPutBackAround(id, what),
     )
-    const isPutBack = (id: Y.ID) => this.lineage.isPutBack(id)
-    return open.length && copies.some(isPutBack) ? open.filter(({ id }) => isPutBack(id)) : open
   }
 
   #isOwn({ id }: Wish): boolean {

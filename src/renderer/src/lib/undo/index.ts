@@ -72,6 +72,8 @@ export interface UndoRules extends Recording {
   before?(): void
   /** What the app tells others of an undo or redo: that belongs to the same change. */
   tell?(step: Step): void
+  /** The same at the end of that change, once it is known what goes with it. */
+  tellGone?(change: Y.Transaction): void
   /** Whether the text follows from that, and not from the letters of the step, as soon as others have changed anything around them. */
   isTold?(step: Step): boolean
   /** What such a step has changed besides: that is taken back as ever. */
@@ -655,6 +657,8 @@ export class UndoManager extends Y.UndoManager {
       break
     }
     forgetPlaces(change)
+    const deleteSet = { value: Y.mergeDeleteSets([change.deleteSet]) }
+    if (this.currStackItem) this.#rules.tellGone?.(Object.create(change, { deleteSet }))
     return { change, step, isSkipped, isTold, unheard }
   }
 

@@ -9,11 +9,11 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
+import { isOthersStep, rangesOf, type Step, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { decidedIn, touchedIn } from '../../undo/decisions'
-import { notedIn, noteGivenWay } from '../../undo/givenWay'
+import { notedIn, noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
 import { asRanges, rangesIn } from '../../undo/told'
@@ -268,10 +268,11 @@ export class Mending {
     const gone = returns.flatMap(copiesOf)
     if (this.manager instanceof UndoManager)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
-    const standing = standingElsewhere(change, lineage)
+    const taken = this.manager instanceof UndoManager ? this.manager.taken : []
+    const standing = standingElsewhere(change, taken, lineage)
     for (const id of standing) this.keptFor.set(keyOf(lineage.rootOf(id)), copiesOf(id))
-    // Somebody else may have given up his own copy for the one, or may have brought the other back at a press.
-    return [...returns, ...standing]
+    // Somebody else may have brought it back at a press.
+    return standing
   }
 
   private planFor(arrival: Arrival | null): Plan | null {
@@ -467,30 +468,11 @@ export class Mending {
   }
 }
 
-/** What this user had cut and pasted, or brought back, and an undo takes away again: he never wanted it gone. */
-function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
-  const { currStackItem: step, undoing } = change.origin as Y.UndoManager
-  // What he had written with the step itself goes for good.
-  const isWritten = (id: Y.ID) => !!step && Y.isDeleted(step.insertions, lineage.rootOf(id))
-  // A redo may have brought it back once more.
-  const isReturn = (id: Y.ID): boolean =>
-    lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))
-  const found: Y.ID[] = []
-  Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
-    for (let i = 0; i < length; i++) {
-      const letter = Y.createID(id.client, id.clock + i)
-      if (isReturn(letter) && !isWritten(letter)) found.push(letter)
-    }
-  })
-  return found
-}
-
 /** What an undo has not brought back, since others have: it is for this device to keep what stands of it. */
-function standingElsewhere(change: Y.Transaction, lineage: Lineage): Y.ID[] {
-  const { currStackItem: step } = change.origin as Y.UndoManager
+function standingElsewhere(change: Y.Transaction, taken: readonly Step[], lineage: Lineage): Y.ID[] {
   const found: Y.ID[] = []
-  if (step)
-    Y.iterateDeletedStructs(change, step.deletions, item => {
+  for (const { deletions } of taken)
+    Y.iterateDeletedStructs(change, deletions, item => {
       const { id, length } = item
       if (!(item instanceof Y.Item) || item.redone || !item.countable || !lineage.hasKin(id, length)) return
       for (let i = 0; i < length; i++) {

@@ -9,6 +9,7 @@ import { columnNames } from '../../../lib/columns'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
+import { nameAsBefore } from '../../undo/columns'
 import { holderOf, type logReturned } from '../../undo/copies'
 import { historyOf } from '../../undo/history'
 import { partsAround } from './copied'
@@ -194,5 +195,6 @@ export function bringBack(
     ])
   })
   log(ydoc, pairs)
+  if (part === 'columns') nameAsBefore(element, pairs)
   if (!isAsked) followInHistory(historyOf(ydoc), pairs)
 }
