@@ -165,6 +165,18 @@ test.each(['own', 'plain'])(
   },
 )
 
+test('a caption stays one below lines that are pasted in front of it', () => {
+  const editor = openEditor()
+  const caption = paragraph({ type: 'seqField', attrs: { label: 'Figure' } }, ': title')
+  const content = [{ ...caption, attrs: { caption: 'Figure' } }]
+  editor.commands.setContent({ type: 'doc', content } as never)
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'one\ntwo')
+  editor.commands.setTextSelection(1)
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  expect(editor.state.doc.children.map(({ attrs }) => attrs.caption)).toEqual([null, 'Figure'])
+})
+
 test('a whole line that is dragged leaves others as they were, whatever stood behind it', () => {
   for (const [at, expected] of [
     ['one', 'paragraph: two|paragraph: one|heading: three'],

@@ -6,6 +6,7 @@ import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap
 import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
+import { shareOwn } from '../input/parted'
 import { pickedSlice } from '../input/picks'
 import { restOf, withoutRevisions } from '../schema'
 import { withShownWords, writeForOthers } from './copiedMarkup'
@@ -102,7 +103,7 @@ function insert(view: EditorView, slice: Slice): void {
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else {
-    tr.replaceSelection(withEndOf(tr.selection, slice))
+    replaceSelected(tr, withEndOf(tr.selection, slice))
     if (slice.openEnd > 1) joinLists(tr)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
@@ -240,6 +241,18 @@ function withEndOf(selection: Selection, slice: Slice): Slice {
   return lines ? new Slice(lines.addToEnd(restOf(line)), openStart, 1) : endingIn(selection, slice)
 }
 
+/** A caption or a list's entry stays one behind lines that are put in front of it. */
+function replaceSelected(tr: Transaction, slice: Slice): void {
+  const { $from, $to } = tr.selection
+  const line = $from.parent
+  const goesOn = line.isTextblock && $to.parent === line && $to.parentOffset < line.content.size
+  const after = tr.doc.content.size - $to.pos
+  tr.replaceSelection(slice)
+  const $rest = tr.doc.resolve(tr.doc.content.size - after)
+  if (!goesOn || !$rest.parent.isTextblock || $rest.before() === $from.before()) return
+  shareOwn(tr, $from.before(), $rest.before(), line)
+}
+
 /** Words and lines that are dragged go where they are dropped as if they were pasted there. */
 function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice, isMoved: boolean): boolean {
   const slice = copiedWords(dragged)
@@ -250,7 +263,7 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
   if (isMoved) tr.deleteSelection()
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
-  if (!insertLines(tr, slice) && !insertItems(tr, slice)) tr.replaceSelection(withEndOf(tr.selection, slice))
+  if (!insertLines(tr, slice) && !insertItems(tr, slice)) replaceSelected(tr, withEndOf(tr.selection, slice))
   let dropped = [place, place]
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
     dropped = [start, end]
@@ -291,7 +304,7 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
         const { selection } = pasted
         const ended = selection instanceof TextSelection ? endingIn(selection, slice) : slice
         if (ended === slice) return false
-        pasted.replaceSelection(ended)
+        replaceSelected(pasted, ended)
       }
       view.dispatch(pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
       return true

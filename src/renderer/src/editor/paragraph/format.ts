@@ -15,6 +15,7 @@ import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from 
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { becomeItemAbove, becomeItems, isFurtherLine } from '../input/listSeams'
+import { clearOwn, shareOwn } from '../input/parted'
 import { layoutOf } from '../references/context'
 import type { NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
@@ -34,7 +35,6 @@ import { countDown } from './columnNumbers'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
-import { clearOwn, shareOwn } from './parted'
 import { turnTable } from './tableSide'
 
 /** Five inches, in px. */

@@ -3,8 +3,8 @@
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { deleteSelected } from '../input/deletion'
+import { shareOwn } from '../input/parted'
 import { partingPlace } from '../schema'
-import { shareOwn } from './parted'
 
 /** A text box stands on one page. */
 export function isInTextBox({ $from }: Selection): boolean {

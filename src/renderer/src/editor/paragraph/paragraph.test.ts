@@ -572,7 +572,7 @@ test('Tab writes a tab in text, and neither in a list nor in a table', () => {
 })
 
 test('Enter takes along what belongs to every paragraph, and leaves what belongs to one', () => {
-  const own = { dropCap: 'drop', dropLines: 4, caption: 'شكل', gen: '{}', pageBreakBefore: true }
+  const own = { dropCap: 'drop', dropLines: 4, caption: 'شكل', pageBreakBefore: true }
   const shared = { indent: 48, border: 'box', namedStyle: 'quote', dir: 'rtl' }
   const text = p('abc', { ...own, ...shared })
   const inList: NodeJson = { type: 'bulletList', content: [{ type: 'listItem', content: [text] }] }
@@ -583,9 +583,40 @@ test('Enter takes along what belongs to every paragraph, and leaves what belongs
     const [first, second] = attrsOf(editor)
     const [kept, added] = caret === 1 ? [second, first] : [first, second]
     expect(kept).toMatchObject({ ...own, ...shared })
-    expect(added).toMatchObject({ ...shared, dropCap: null, caption: null, gen: null, pageBreakBefore: null })
+    expect(added).toMatchObject({ ...shared, dropCap: null, caption: null, pageBreakBefore: null })
   }
 })
+
+test.each([
+  [
+    'a caption',
+    { caption: 'Figure' },
+    [
+      { type: 'seqField', attrs: { label: 'Figure' } },
+      { type: 'text', text: ': x' },
+    ],
+  ],
+  [
+    'an entry of a list',
+    { gen: '{}' },
+    [{ type: 'text', text: 'x' }, { type: 'leaderTab' }, { type: 'text', text: '1' }],
+  ],
+])(
+  '%s stays one below a title typed in front of it, and above what is typed behind it',
+  (_, own, content) => {
+    for (const [typed, at, isRest] of [
+      [0, 1, true],
+      [content.length, 1 + content.reduce((size, { text = ' ' }) => size + text.length, 0), false],
+    ] as const) {
+      const words = { type: 'text', text: 'T' }
+      const editor = open({ type: 'paragraph', attrs: own, content: content.toSpliced(typed, 0, words) })
+      select(editor, isRest ? at + 1 : at)
+      press(editor, 'Enter')
+      const [name, value] = Object.entries(own)[0]
+      expect(attrsOf(editor).map(attrs => attrs[name])).toEqual(isRest ? [null, value] : [value, null])
+    }
+  },
+)
 
 test.each([true, false])('lines of a cell stand as close as one, in files of others alone: %s', fullPages => {
   const cell: NodeJson = { type: 'tableCell', content: [p('abc', { spaceAfter: 5 })] }

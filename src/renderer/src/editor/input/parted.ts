@@ -10,7 +10,7 @@ const indexOf = ({ children }: PmNode, name: string) => children.findIndex(({ ty
  * has its number in it, and a row its words before the pages.
  */
 const IS_REST: Record<string, (rest: PmNode, first: PmNode) => boolean> = {
-  caption: rest => indexOf(rest, 'seqField') >= 0,
+  caption: (rest, first) => indexOf(rest, 'seqField') >= 0 && indexOf(first, 'seqField') < 0,
   gen: (rest, first) => {
     const pages = indexOf(rest, 'leaderTab')
     const words = pages < 0 ? rest.children : rest.children.slice(0, pages)
@@ -23,9 +23,15 @@ export function clearOwn(tr: Transaction, pos: number): void {
   for (const name of NOT_SPLIT) if (attrs[name] != null) tr.setNodeAttribute(pos, name, null)
 }
 
-/** Both parts have it, by their positions: it stays with one. */
-export function shareOwn(tr: Transaction, first: number, rest: number): void {
-  const [above, line] = [first, rest].map(pos => tr.doc.nodeAt(pos)!)
-  for (const name of NOT_SPLIT)
-    if (line.attrs[name] != null) tr.setNodeAttribute(IS_REST[name]?.(line, above) ? first : rest, name, null)
+/** Of what `line` had, by the positions of its parts: it stays with one. */
+export function shareOwn(tr: Transaction, first: number, rest: number, line = tr.doc.nodeAt(rest)!): void {
+  const [above, below] = [first, rest].map(pos => tr.doc.nodeAt(pos)!)
+  for (const name of NOT_SPLIT) {
+    const own = line.attrs[name]
+    if (own == null) continue
+    const isRest = IS_REST[name]?.(below, above)
+    if (isRest) tr.setNodeAttribute(first, name, null)
+    const left = isRest ? own : null
+    if (below.attrs[name] !== left) tr.setNodeAttribute(rest, name, left)
+  }
 }
