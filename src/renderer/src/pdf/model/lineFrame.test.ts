@@ -78,6 +78,13 @@ test('a justified line fills its column, and the last one of the paragraph ends 
   expect([last.isFilled, last.to, roomIn(last)]).toEqual([undefined, 140, 100])
 })
 
+test('a heading may be wider than a column further down, below lines across both', () => {
+  const columns = [filled(40, 60, 100), filled(160, 60, 100)]
+  const widest = (between: readonly FramedLine[]) =>
+    frameOf(line(40, 0, 60), [...between, ...columns], PAGE).to
+  expect(widest([line(40, 30, 200)])).toBeGreaterThan(widest([]))
+})
+
 test.each([
   [0, 50],
   [1, 30],

@@ -127,12 +127,20 @@ export function withFilledLines<Line extends FramedLine>(
   })
 }
 
-/** From edge to edge of the nearest justified line that is as wide as this one at least. */
+/**
+ * From edge to edge of the nearest justified line that is as wide as this one at least. It tells nothing of a heading
+ * that lines between the two run across its edge: they have a column of their own.
+ */
 function filledColumn(line: FramedLine, others: readonly FramedLine[]): Span | undefined {
   const [nearest] = others
     .filter(other => other.isJustified && other.x < line.x + FLUSH && endOf(other) > endOf(line) - FLUSH)
     .sort((a, b) => Math.abs(a.y - line.y) - Math.abs(b.y - line.y))
-  return nearest && [nearest.x, endOf(nearest)]
+  if (!nearest) return undefined
+  const column = [nearest.x, endOf(nearest)] as const
+  const [top, bottom] = [Math.min(line.y, nearest.y), Math.max(line.y, nearest.y)]
+  const isAcross = (other: FramedLine) =>
+    column.some(edge => other.x < edge - FLUSH && endOf(other) > edge + FLUSH)
+  return others.some(other => other.y > top && other.y < bottom && isAcross(other)) ? undefined : column
 }
 
 /** Margins are alike on both sides, as far as the lines tell. */
