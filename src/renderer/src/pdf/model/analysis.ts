@@ -26,7 +26,7 @@ import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
 import { arabicSignsIn } from './signShapes'
-import { spreadIn } from './spread'
+import { spacingOf, spreadIn } from './spread'
 import { groundSigns, tickBoxes, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
@@ -427,6 +427,7 @@ function blockOf(
   )
   const { text, rtl } = reading
   const { marks, links, lookOf: markOf } = marked(line, size)
+  const spacing = spacingOf(line)
   const parts = partsIn(
     reading.order.map((place, i) => {
       const letter = clusters[place]!
@@ -440,6 +441,7 @@ function blockOf(
           ...(own.italic !== look.italic && { italic: own.italic }),
           ...(color && letter.color !== color && { color: letter.color }),
           ...(isOther && /\p{L}/u.test(letter.text) && { family: own.family }),
+          ...(spacing && { spacing }),
           ...markOf(letter),
         },
       }

@@ -67,6 +67,7 @@ export interface Glyph {
   code?: number // in its font; a glyph that the font does not name has it as its text
   x: number
   w: number
+  spacing?: number // of `w`, what the program put behind the letter
   baseline: number
   size: number
   font: PageFont
@@ -406,6 +407,7 @@ export class Walk {
       font,
       color,
       object: this.object,
+      ...(tracking && { spacing: tracking * stretch * a }),
       ...(isUnseen(this.state) && { isUnseen: true }),
       ...(isSlanted && { isSlanted }),
     }

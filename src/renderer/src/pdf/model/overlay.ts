@@ -39,6 +39,7 @@ const lookStyle = (part: Look, size: number) => ({
   ...(part.bold !== undefined && { fontWeight: part.bold ? '700' : '400' }),
   ...(part.italic !== undefined && { fontStyle: part.italic ? 'italic' : 'normal' }),
   ...(part.color && { color: part.color }),
+  ...(part.spacing && { letterSpacing: `${part.spacing}em` }),
   ...((part.under !== undefined || part.isStruck) && {
     textDecorationLine: `${part.under === undefined ? '' : 'underline'} ${part.isStruck ? 'line-through' : ''}`,
     textDecorationThickness: `${LINE_THICKNESS}em`,

@@ -10,6 +10,7 @@ export interface Look {
   italic?: boolean
   color?: string
   family?: string
+  spacing?: number // between its letters, in font sizes
   // What is drawn for its words:
   under?: number // a line, so far under the baseline
   isStruck?: boolean
@@ -51,6 +52,7 @@ const LOOKS = [
   'italic',
   'color',
   'family',
+  'spacing',
   'under',
   'isStruck',
   'lineColor',

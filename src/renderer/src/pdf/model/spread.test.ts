@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clustersOf } from './clusters'
 import type { Line } from './lines'
 import type { Glyph } from './operations'
-import { spreadIn } from './spread'
+import { spacingOf, spreadIn } from './spread'
 
 /** Letters of size 10, four wide, and blanks that take so much more room than they have. */
 function line(text: string, more: number): Line {
@@ -47,4 +47,19 @@ test('where a browser has put letters on dots of a screen, only the way from a b
   }
   const page = below([onDots('abcd efg hijk lmno', 0.9), onDots('abcdef ghi jkl', 0.3), line('a b', 0)])
   expect(page.map(spreadIn(page))).toEqual([true, false, false])
+})
+
+test('the letters of a title stand apart, those of a line that a browser has put on dots do not', () => {
+  const spaced = (text: string, more: number, told = 0) => {
+    const { clusters, baseline } = line(text, 0)
+    const apart = clusters.map((letter, i) => ({ ...letter, x: letter.x + more * i, spacing: told }))
+    return spacingOf({ clusters: apart, baseline })
+  }
+  expect(spaced('Statement of Fees', 1)).toBeCloseTo(0.1)
+  expect(spaced('Statement of Fees', 0, 0.4)).toBeCloseTo(0.04)
+  expect([spaced('Fees of May', 0.4), spaced('1,300.00', 1), spaced('كشف الحساب', 1)]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
 })

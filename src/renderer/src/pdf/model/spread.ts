@@ -1,6 +1,7 @@
 // Lines that are set from end to end: programs widen their blanks, all alike, or draw strokes between Arabic letters.
 
 import { highest } from '../../../../common/longLists'
+import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
 import type { Line } from './lines'
 
@@ -10,6 +11,10 @@ const EVEN = 0.012
 const SAME = 0.001
 const UNEVEN = 0.007
 
+const SPACED = 0.03 // font sizes
+const MOST_ROUNDED = 0.6 // points that a letter on dots of a screen may be wider
+const FEWEST_SPACED = 4 // letters
+const MOST_SPACED = 0.75 // of the gaps are alike
 const MOST = 0.6 // of a line's blanks are widened alike
 const OTHER_WIDTH = 1 // point
 const DOT = 0.8 // points, a little more than a screen's
@@ -38,6 +43,22 @@ function widening(clusters: readonly Cluster[]): number {
   const even = more.filter(one => Math.abs(one - middle) < EVEN)
   const least = isOnDots ? Math.max(SPREAD, DOT / 2 / size) : SPREAD
   return more.length > 1 && Math.abs(middle) > least && even.length >= MOST * more.length ? middle : 0
+}
+
+/** What stands between all letters of a title, in font sizes; nothing where they stand as their font has them. */
+export function spacingOf({ clusters }: Line): number | undefined {
+  const letters = clusters.filter(({ text }) => /\p{L}/u.test(text))
+  if (letters.length < FEWEST_SPACED || clusters.some(({ text }) => RTL_LETTER.test(text))) return undefined
+  const gaps = clusters.slice(1).flatMap((next, i) => {
+    const last = clusters[i]!
+    if (isBlank(last) || isBlank(next)) return []
+    return (next.x - endOf(last) + (last.spacing ?? 0)) / last.size
+  })
+  const middle = median(gaps)
+  const even = gaps.filter(gap => Math.abs(gap - middle) < SPACED)
+  const { size, spacing } = letters[0]!
+  const least = spacing ? SPACED : Math.max(SPACED, MOST_ROUNDED / size)
+  return middle > least && even.length >= MOST_SPACED * gaps.length ? middle : undefined
 }
 
 /** A paragraph's last line is not filled: below any other one stands the next, which begins or ends near it. */

@@ -156,6 +156,7 @@ export function TextEditor(props: TextEditorProps) {
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
           lineHeight: `${set.size * LINE_HEIGHT + 2 * marks}px`,
+          letterSpacing: `${now.parts?.[0]?.spacing ?? 0}em`,
           wordSpacing: text === edit.text ? widenedBlanks(set) : undefined,
           textAlign: growsLeftward(now) ? 'right' : 'left',
           color: edit.color,

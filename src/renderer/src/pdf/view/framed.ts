@@ -12,9 +12,9 @@ function widthOf(edit: TextEdit): number {
   const context = new OffscreenCanvas(1, 1).getContext('2d')
   if (!context) return 0
   return textRuns(edit).reduce((sum, { text, family, part = {} }) => {
-    const { scale = 1, bold = edit.bold, italic = edit.italic } = part
+    const { scale = 1, bold = edit.bold, italic = edit.italic, spacing = 0 } = part
     context.font = `${italic ? 'italic' : 'normal'} ${bold ? 700 : 400} ${edit.size * scale}px ${fontStack(family)}`
-    return sum + context.measureText(text).width
+    return sum + context.measureText(text).width + [...text].length * spacing * edit.size * scale
   }, 0)
 }
 
