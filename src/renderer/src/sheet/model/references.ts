@@ -148,13 +148,16 @@ export function referenceAfter(
   return after
 }
 
+const isSign = ({ type }: Piece) => type === 'operator'
+
 /** Functions that take what they work on in one argument as well as in several. */
 const LISTED =
   /^(?:_xlfn\.)?(?:SUM|SUMSQ|PRODUCT|(?:AVERAGE|COUNT|MAX|MIN|STDEVP?|VARP?)A?|(?:STDEV|VAR)\.[PS]|MEDIAN|GEOMEAN|HARMEAN|AVEDEV|DEVSQ|KURT|SKEW|AND|OR|XOR|CONCAT|VSTACK)$/i
 
 /**
- * Passes the references that such a function takes through `part`, which may give others for one, or null where it stays. Then `join`
- * may make one of two that follow each other. Any other reference is passed as one alone, and remains one.
+ * Passes the references that such a function takes, or that stand in a union, through `part`, which may give others for one, or null
+ * where it stays. Then `join` may make one of two that follow each other. Any other reference is passed as one alone: others for it
+ * are a union, which is a plain reference again once one is left.
  */
 export function partRefs(
   formula: string,
@@ -163,7 +166,7 @@ export function partRefs(
 ): string {
   const pieces = piecesOf(formula)
   const signs = pieces?.filter(({ type }) => type !== 'whitespace') ?? []
-  const functions: string[] = []
+  const brackets: { isUnion: boolean; isList: boolean; start: number; isJoined?: boolean }[] = []
   let result = ''
   /** The argument right before, and where it begins in the result. */
   let last: { reference: FormulaReference; start: number } | null = null
@@ -175,13 +178,28 @@ export function partRefs(
     }
     const [before, after] = [signs[i - 1], signs[i + 1]]
     i++
-    if (value === '(') functions.push(before?.type === 'func' ? before.value : '')
-    if (value === ')') functions.pop()
-    const isListed = reference && LISTED.test(functions.at(-1) ?? '')
-    if (!isListed || !'(,'.includes(before.value) || !',)'.includes(after?.value ?? ')')) {
+    if (value === '(') {
+      const isUnion = !before || before.type === 'fx_prefix' || (isSign(before) && before.value !== ')')
+      const isList = isUnion || (before.type === 'func' && LISTED.test(before.value))
+      brackets.push({ isUnion, isList, start: result.length })
+    }
+    const bracket = brackets.at(-1)
+    if (value === ')') brackets.pop()
+    if (
+      !reference ||
+      !bracket?.isList ||
+      !'(,'.includes(before.value) ||
+      !',)'.includes(after?.value ?? ')')
+    ) {
+      if (value === ')' && last && bracket?.isUnion && bracket.isJoined && last.start === bracket.start + 1) {
+        result = result.slice(0, bracket.start) + writtenRef(last.reference)
+        last = null
+        continue
+      }
       if (value !== ',' || before?.value === ',') last = null
-      const [other] = (reference && part(reference, true)) ?? []
-      result += other ? writtenRef(other) : text
+      const others = (reference && part(reference, true)) ?? []
+      const written = others.map(writtenRef).join(',')
+      result += others.length > 1 ? `(${written})` : written || text
       continue
     }
     const parts = part(reference, false)
@@ -190,6 +208,7 @@ export function partRefs(
       const joined: FormulaReference | null = last && join(last.reference, each)
       if (joined) result = result.slice(0, last!.start)
       else if (nth) result += ','
+      if (joined) bracket.isJoined = true
       last = { reference: joined ?? each, start: result.length }
       result += joined || parts ? writtenRef(last.reference) : text
     }

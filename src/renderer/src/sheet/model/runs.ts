@@ -47,15 +47,19 @@ const partOf = (run: FormulaReference, names: readonly string[], isAll = false):
   context: [names.length > 1 ? `${names[0]}:${names.at(-1)}` : names[0]],
 })
 
+const hasSameColumns = ({ range: one }: FormulaReference, { range: other }: FormulaReference) =>
+  one.left === other.left && one.right === other.right
+
 /** The formula with the sheet apart wherever a run has cells of it that `change` moves, and without it where they are gone. */
 export function partRuns(formula: string, { names, at }: Tabs, change: (formula: string) => string): string {
   const gone = new Set<FormulaReference>()
   const part = (reference: FormulaReference, isAlone: boolean): FormulaReference[] | null => {
-    if (isAlone || !reference.isRun) return null
+    if (!reference.isRun) return null
     const [first, last] = spanOf(names, reference) ?? [-1, -1]
     if (at < first || at > last) return null
     const own = partOf(reference, [names[at]])
     const after = referenceAfter(own, change)
+    if (isAlone && after && hasSameColumns(after, own)) return null
     if (!after && first === last) gone.add(reference)
     if (first === last) return null
     if (after && sameValue(after.range, own.range)) return null

@@ -95,3 +95,34 @@ test('the largest of all sheets is found however rows come in', () => {
   book.undo.undo()
   expect(formula()).toBe('=LARGE(Jan:Feb!C2:C20,1)')
 })
+
+test('ranks among several sheets follow rows and columns that come and go on one sheet after the other', () => {
+  const { book, ydoc } = open(1)
+  const sheets = ydoc.transact(() => {
+    const classes = ['Jan', 'Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)
+    for (const [nth, each] of classes.entries()) {
+      for (const r of [0, 1, 2]) {
+        book.setCell(each, r, 2, { v: 10 * r + nth })
+        book.setCell(each, r, 3, { f: `=RANK(C${r + 1},Jan:Mar!C$1:C$3)` })
+      }
+    }
+    return classes
+  }, 'seed')
+  const formulas = (r: number, c: number) => new Set(sheets.map(each => each.cell(r, c)?.f))
+  const before = formulas(0, 3)
+  const [jan, feb] = sheets
+  shiftCells(book, feb, 'rows', 1, 1)
+  expect(formulas(0, 3)).toEqual(new Set(['=RANK(C1,Jan:Mar!C$1:C$4)']))
+  expect(feb.cell(3, 3)?.f).toBe('=RANK(C4,Jan:Mar!C$1:C$4)')
+  shiftCells(book, jan, 'cols', 0, 1)
+  expect(jan.cell(0, 4)?.f).toBe('=RANK(D1,(Jan:Jan!D$1:D$4,Feb:Mar!C$1:C$4))')
+  for (const each of sheets.slice(1)) shiftCells(book, each, 'cols', 0, 1)
+  expect(formulas(0, 4)).toEqual(new Set(['=RANK(D1,Jan:Mar!D$1:D$4)']))
+  shiftCells(book, feb, 'cols', 3, -1)
+  const left = '=RANK(D1,(Jan:Jan!D$1:D$4,Mar:Mar!D$1:D$4))'
+  expect(jan.cell(0, 4)?.f).toBe(left)
+  for (let i = 0; i < 5; i++) book.undo.undo()
+  expect(formulas(0, 3)).toEqual(before)
+  for (let i = 0; i < 5; i++) book.undo.redo()
+  expect(jan.cell(0, 4)?.f).toBe(left)
+})

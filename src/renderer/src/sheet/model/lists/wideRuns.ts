@@ -1,4 +1,4 @@
-// Runs of sheets that can't part, as in LARGE(Jan:Dec!C2:C500,1): where rows move on one sheet, one range goes on for all.
+// Runs of sheets where one range is taken, as in LARGE(Jan:Dec!C2:C500,1): where rows move on one sheet, it goes on for all.
 
 import { key } from '../address'
 import { cellIndex } from '../cellIndex'
@@ -6,7 +6,7 @@ import type { CellRange } from '../records'
 import { type FormulaReference, partRefs } from '../references'
 import { filledIn } from '../regions'
 import { hasRuns, runOfSheets } from '../runs'
-import { type Shift, shiftSpan } from '../shift'
+import { type Shift, shiftIn, shiftIndex, shiftSpan } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 
 type Rows = Pick<CellRange, 'top' | 'bottom'>
@@ -30,17 +30,17 @@ const rewriteWhole = (
 }
 
 /**
- * Inserts or deletes rows of one sheet. What other sheets read over a run with it goes on having all that it had, and nothing else,
- * where one range can say so: on the other sheets, no row has moved.
+ * Inserts or deletes rows of one sheet. What is read over a run with it goes on having all that it had, and nothing else, where one
+ * range can say so: on the other sheets, no row has moved.
  */
 export function keepingRuns(book: Workbook, sheet: Sheet, shift: Shift, change: () => boolean): boolean {
   if (shift.axis === 'cols' || book.sheets().length < 2) return change()
   const readers: { on: Sheet; r: number; c: number; read: (Rows | null)[] }[] = []
   for (const on of book.sheets()) {
-    if (on === sheet) continue
     cellIndex(on.cells).forEach(({ f }, r, c) => {
       const read = f && hasRuns(f) ? runsIn(book, sheet, f) : []
-      if (read.some(Boolean)) readers.push({ on, r, c, read })
+      const row = on === sheet ? shiftIndex(r, shiftIn(shift, c, c)) : r
+      if (row !== null && read.some(Boolean)) readers.push({ on, r: row, c, read })
     })
   }
   return book.transact(() => {
