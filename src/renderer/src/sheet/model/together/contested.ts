@@ -13,7 +13,7 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts } from './births'
+import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
 import { isOwnContent, noteJoined, replacedBy } from './replaced'
@@ -54,6 +54,8 @@ export interface Contested {
   born: Birth
   /** It is for this device to put both together. */
   isToSettle: boolean
+  /** The other wrote it where the cell stood before this device cut it. */
+  isAfterCut?: true
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -78,6 +80,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   const all = allMoves(doc)
   let births: Births | null = null
   let former: ((birth: Birth) => Birth) | null = null
+  let places: ReadonlyMap<string, CellKey> | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
     const { client, clock } = births.find(write)
@@ -104,9 +107,31 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     if (!isLate && arrival.knew(item, newest)) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
-    const known: Birth[] = []
-    for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
-      if (at.origin) known.push(bornAt(at.origin))
+    const known = originsOf(newest, at => at !== item).map(bornAt)
+    // One was only pasted here, and the other's word was meant for what stood here before: it goes where that was pasted.
+    const isPasted = !isUnsent(written)
+    const isPastedThere = !arrival.isNew(former(bornAt(other)))
+    if (isLate && isPasted !== isPastedThere) {
+      const replaced = isPasted ? known : originsOf(item, ({ id }) => isUnsent(id)).map(bornAt)
+      places ??= placesByFormer(sheet, write => former!(bornAt(write)))
+      const place = replaced.flatMap(each => places!.get(nameOf(each)) ?? [])[0]
+      const [here, there] = [arrival.before(last), newest].map(each => arrival.named(arrival.content(each)))
+      if (place && place !== k) {
+        const was = sheet.cells.get(place)!
+        const both = { isAlong: false, born: bornAt(other), isToSettle: true }
+        const [stays, goes] = isPasted ? [here, there] : [there, here]
+        contested.set(k, {
+          ...both,
+          before: stays,
+          mine: isPasted ? stays : null,
+          theirs: isPasted ? null : stays,
+          own,
+        })
+        const at = sheet.cells._map.get(place)!.lastId
+        contested.set(place, { ...both, before: was, mine: was, theirs: goes, own: at, isAfterCut: true })
+        continue
+      }
+    }
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
@@ -127,6 +152,17 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   return contested
 }
 
+/** What stood in a cell when its latest writes were made, as far back as `isMeant` says. */
+function originsOf(newest: Y.Item, isMeant: (item: Y.Item) => boolean): Y.ID[] {
+  const origins: Y.ID[] = []
+  for (let at: Y.Item | null = newest; at && isMeant(at); at = at.left) if (at.origin) origins.push(at.origin)
+  return origins
+}
+
+/** Where each cell stands, by what it was before anybody cut it and pasted it there. */
+const placesByFormer = ({ cells }: Sheet, formerOf: (write: Y.ID) => Birth): Map<string, CellKey> =>
+  new Map([...cells._map].flatMap(([k, item]) => (item.deleted ? [] : [[nameOf(formerOf(item.lastId)), k]])))
+
 /** Called while the cells stand where both wrote. */
 export function settleContested(
   book: Workbook,
@@ -135,7 +171,7 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isAlong, born, isToSettle, isAfterCut }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
@@ -145,7 +181,7 @@ export function settleContested(
       if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     // What only the other has written is still his.
-    const birth = sameValue(both, theirs) ? born : null
+    const birth = sameValue(both, theirs) && !isAfterCut ? born : null
     if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth })
   }
   const { ydoc } = book
@@ -157,9 +193,10 @@ export function settleContested(
     let place = 0
     for (const [k, placed] of writes) {
       if (!placed) continue
-      const { mine, own, born } = contested.get(k)!
+      const { mine, own, born, isAfterCut } = contested.get(k)!
       const { client, clock } = isOwnContent(mine, placed.record) ? born : births.find(own)
-      if (!placed.birth) returned.add(place, { client, clock })
+      // Its writer would take it along with the cells that were cut from there.
+      if (!placed.birth && !isAfterCut) returned.add(place, { client, clock })
       place++
     }
     writeCells(book, sheet, writes)

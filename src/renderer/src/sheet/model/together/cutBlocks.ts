@@ -462,8 +462,12 @@ export function watchCutBlocks(book: Workbook): void {
     const blocks = change.local ? [] : arrivedBlocks(book, change)
     if (!blocks.length) return
     const isUnsent = unsentTest(deliveryOf(change))
+    // What was settled with this change stands where it belongs.
+    const [settledFrom, settledTo] = [change.afterState.get(ydoc.clientID) ?? 0, ownClock(ydoc)]
     const isOwn = ({ client, clock }: Birth) =>
-      client === ydoc.clientID || isUnsent(Y.createID(client, clock))
+      client === ydoc.clientID
+        ? clock < settledFrom || clock >= settledTo
+        : isUnsent(Y.createID(client, clock))
     for (const block of blocks) {
       const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
       const isLate = (write: Birth) =>

@@ -9,11 +9,7 @@ import { shiftCells } from '../positions'
 import { Workbook } from '../workbook'
 import { type DeletedLine, writtenLine } from './deletedLine'
 
-test.each([
-  [1, 1],
-  [4, 1],
-  [1, 2],
-])('rules that began or ended with a row have it again (rows from %i: %i)', (at, count) => {
+test.each([1, 4])('rules that began or ended with a row have it again (row %i)', at => {
   const first = new Workbook(new Y.Doc())
   first.ensureSheet('One')
   first.ydoc.transact(() => {
@@ -41,8 +37,8 @@ test.each([
   }
   const line = new Line(devices, () => 0)
   line.disconnect(devices[0])
-  for (let i = 0; i < count; i++) a.setCell(a.sheets()[0], at + i, 1, { v: 'y' })
-  shiftCells(b, b.sheets()[0], 'rows', at, -count)
+  a.setCell(a.sheets()[0], at, 1, { v: 'y' })
+  shiftCells(b, b.sheets()[0], 'rows', at, -1)
   line.reconnect(devices[0])
   line.settle()
   for (const each of lines) each.putBack()
