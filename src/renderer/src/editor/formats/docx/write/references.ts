@@ -65,8 +65,9 @@ export function withOwnTargets<Node extends NodeJson>(doc: Node, before?: NodeJs
     const enclosing = leadingMarks(content).slice(0, title ? -1 : undefined)
     const whole = bookmarks(
       marks.filter(mark => !enclosing.includes(mark)),
-      // References to a name without that beginning are read back as words.
-      mark => (mark.startsWith(HIDDEN_MARK) ? ['text'] : ['text', 'page', 'position']),
+      // Of other hidden ones, as lines of contents have them, only references to the text are read back.
+      mark =>
+        mark.startsWith('_') && !mark.startsWith(HIDDEN_MARK) ? ['text', 'page', 'position'] : ['text'],
       'w',
     )
     if (!title) return { ...node, content: [...whole, ...content] }

@@ -658,7 +658,7 @@ test("references to a user's bookmark stay such; the text there is the whole par
   const { content: read } = await readDocx(data)
   expect(read.content[1].content!.map(({ attrs }) => attrs)).toMatchObject([
     { target: '_Refminew', show: 'text' },
-    { target: '_Refminew', show: 'page' },
+    { target: 'mine', show: 'page' },
   ])
 })
 
