@@ -104,6 +104,9 @@ const TablesAsText = Extension.create({
   ],
 })
 
+/** A line for each paragraph and item. */
+const textIn = ({ content }: Slice) => content.textBetween(0, content.size, '\n', '\n')
+
 const PlainPaste = Extension.create({
   name: 'plainPaste',
   addProseMirrorPlugins: () => [
@@ -111,7 +114,8 @@ const PlainPaste = Extension.create({
       props: {
         clipboardTextParser: (text, $at, _isPlain, { state }) =>
           new Slice(Fragment.from(plainLines(text, $at, state)), 1, 1),
-        handlePaste: pasteWords(({ content }) => content.textBetween(0, content.size, '\n', '\n')),
+        clipboardTextSerializer: textIn,
+        handlePaste: pasteWords(textIn),
       },
     }),
   ],

@@ -1,7 +1,7 @@
 // Lines that are deleted, cut and pasted. The framework would leave an empty item above the points of one that went, and set
 // others under one that came.
 import { Extension, commands as frameworkCommands } from '@tiptap/core'
-import { Fragment, type Node as PmNode, type ResolvedPos, type Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, type Schema, type Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { RichText } from '../model'
@@ -20,22 +20,28 @@ const joined = (line: Line, start: PmNode, end: PmNode): Line => ({
   node: { ...line.node, content: start.content.append(end.content).toJSON() ?? [] },
 })
 
-/** Letters that come into a line of another level have the size of those there, which may be that of the box. */
-function fitted(letters: PmNode, from: Line, there: Line): PmNode {
-  const { textStyle } = letters.type.schema.marks
-  const sizeIn = ({ node }: Line): string | null =>
-    node.content?.[0]?.marks?.find(({ type }) => type === textStyle.name)?.attrs?.fontSize ?? null
-  const [was, is] = [from, there].map(sizeIn)
-  if (from.lists.length === there.lists.length || was === is || isEmpty(there)) return letters
-  const nodes = letters.children.map(node => {
+/** Of its first letters; null where they have that of the box. */
+const sizeIn = ({ node }: Line): string | null =>
+  node.content?.[0]?.marks?.find(({ type }) => type === 'textStyle')?.attrs?.fontSize ?? null
+
+function resized(line: PmNode, was: string | null, is: string | null): PmNode {
+  if (was === is) return line
+  const { textStyle } = line.type.schema.marks
+  const nodes = line.children.map(node => {
     const style = node.marks.find(({ type }) => type === textStyle)?.attrs
     if ((style?.fontSize ?? null) !== was) return node
     const next = textStyle.create({ ...style, fontSize: is })
     const isPlain = Object.values(next.attrs).every(value => value === null)
     return node.mark(isPlain ? textStyle.removeFromSet(node.marks) : next.addToSet(node.marks))
   })
-  return letters.copy(Fragment.fromArray(nodes))
+  return line.copy(Fragment.fromArray(nodes))
 }
+
+/** Letters that come into a line of another level have the size of those there. */
+const fitted = (letters: PmNode, from: Line, there: Line): PmNode =>
+  from.lists.length === there.lists.length || isEmpty(there)
+    ? letters
+    : resized(letters, sizeIn(from), sizeIn(there))
 
 /**
  * Lines that are selected with their ends go, and the next one stays as it is. Of others, the first takes what is left of the last.
@@ -65,23 +71,27 @@ export function joinBelow(tr: Transaction): boolean {
   return deleteLines(tr.setSelection(TextSelection.create(tr.doc, $head.pos, next + 1)))
 }
 
-/** The lists around a line, where it has some of these kinds, stay the same ones. Lines without a list become points like that one. */
-function among(there: Line, lines: readonly Line[]): Line[] {
-  if (lines.some(({ lists }) => lists.length))
-    return lines.map(line => {
-      const lists = line.lists.map((list, i) => (there.lists[i]?.type === list.type ? there.lists[i] : list))
-      return { ...line, lists }
-    })
-  const { bullet, room } = there.node.attrs ?? {}
-  const look = there.lists.length ? { bullet, room } : {}
-  return lines.map(({ node }) => ({
-    node: { ...node, attrs: { ...node.attrs, ...look } },
-    lists: there.lists,
-    goesOn: false,
-  }))
+/**
+ * As they stand at that place. Where none of them is a point, all become such as the line there. Points of another program have the
+ * bullets and the size of their level here.
+ */
+function among(schema: Schema, lines: readonly Line[], place: number, copied: readonly Line[]): Line[] {
+  const there = lines[place]
+  const isPlain = !copied.some(({ lists }) => lists.length)
+  return copied.map(({ node, lists: own, goesOn }) => {
+    const kept = own.map((list, i) => (there.lists[i]?.type === list.type ? there.lists[i] : list))
+    const lists = isPlain ? there.lists : kept
+    const alike = [there, ...lines].filter(line => line.lists.length === lists.length)
+    const like = alike.find(line => !isEmpty(line)) ?? alike[0]
+    const isBare = isPlain || (!node.attrs?.bullet && !node.attrs?.room)
+    if (!lists.length || !isBare || !like) return { node, lists, goesOn }
+    const { bullet, room } = like.node.attrs ?? {}
+    const words = resized(schema.nodeFromJSON(node), null, sizeIn(like)).toJSON()
+    return { node: { ...words, attrs: { ...node.attrs, bullet, room } }, lists, goesOn: goesOn && !isPlain }
+  })
 }
 
-/** Several lines: each keeps its level. False for a part of one, which goes into the line with the caret. */
+/** Several lines: each keeps its level, and they go above the one before whose words the caret stands. False for a part of one, which goes into the line with the caret. */
 export function pasteLines(tr: Transaction, { content }: Slice): boolean {
   const copied = linesIn({ type: 'doc', content: content.toJSON() ?? [] } as RichText)
   if (copied.length < 2 || !(tr.selection instanceof TextSelection)) return false
@@ -92,12 +102,13 @@ export function pasteLines(tr: Transaction, { content }: Slice): boolean {
   const there = lines[line]
   const { schema } = tr.doc.type
   const [start, end] = [$head.parent.cut(0, $head.parentOffset), $head.parent.cut($head.parentOffset)]
-  const pasted = among(there, copied)
+  const pasted = among(schema, lines, line, copied)
   const wordsOf = (line: Line) => fitted(schema.nodeFromJSON(line.node), line, there)
   if (start.content.size) pasted[0] = joined(there, start, wordsOf(pasted[0]))
   const last = pasted.pop()!
-  if (end.content.size) pasted.push(joined(there, wordsOf(last), end))
-  else if (!isEmpty(last)) pasted.push(last)
+  const [isRest, isAbove] = [end.content.size > 0, !start.content.size]
+  if (!isEmpty(last) && (isAbove || !isRest)) pasted.push(last)
+  if (isRest) pasted.push(isAbove ? there : joined(there, wordsOf(last), end))
   putLines(tr, lines, [...lines.slice(0, line), ...pasted, ...lines.slice(line + 1)])
   const caret = line + pasted.length - 1
   const { content: words } = tr.doc.nodeAt(textblocksOf(tr.doc)[caret])!

@@ -340,6 +340,11 @@ test('pasted lines are points among points, and look like the one with the caret
   const { content: items } = (editor.getJSON().content as RichText[])[0]
   const looks = items!.map(({ content: [item] = [] }) => [item.attrs?.bullet, item.content?.[0]])
   expect(looks).toMatchObject(['a', 'b', 'c'].map(text => ['–', { text, marks }]))
+  editor.commands.enter()
+  editor.view.pasteHTML('<ul><li>d</li><li>e</li></ul>')
+  const [{ content: all }] = editor.getJSON().content as RichText[]
+  const ends = all!.slice(3).map(({ content: [item] = [] }) => [item.attrs?.bullet, item.content?.[0]])
+  expect(ends).toMatchObject(['d', 'e'].map(text => ['–', { text, marks }]))
   editor.destroy()
 })
 
@@ -348,7 +353,7 @@ test.each([
   ['a b -c -d e', 'b c', 'e', 'a -c -d b |e'],
   ['a b -c -d e', 'b e', 'a', 'b -c -d |a e'],
   ['a b -c -d e', 'd e', 'c', 'a b -d -|c e'],
-  ['a b -c -d e', 'c d.', 'a', 'c d|a b - e'],
+  ['a b -c -d e', 'c d.', 'a', 'c -d |a b - e'],
   ['a b -c -d e', 'c e', 'e.', 'a b ec -d|'],
   ['a b -c -d e', 'a. c', 'e.', 'ac -d e b|'],
 ])(
