@@ -1,8 +1,9 @@
-// A note of the file whose words were changed here. What the document does not show of it stays: pictures,
+// A note of the file whose words were changed here. All else of it stays, also what the document does not show: pictures,
 // deleted words, links to files.
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { noteRevisions } from '../../../schema/noteRevisions'
+import { hasRtlLetters } from '../../cssTerms'
 import { noteContent } from '../../pictures'
 import { allNamed } from '../read/elements'
 import { LIMITS } from '../read/limits'
@@ -41,7 +42,7 @@ const accepted = (element: XmlElement): XmlElement => ({
   }),
 })
 
-/** Null for one that shows all it has, has little in common with the new text, or got another look. */
+/** Null for one that has little in common with the new text, or got another look, as letters of another script have. */
 export function changedNote(
   former: XmlElement,
   { relationships }: Pick<NotePart, 'relationships'>,
@@ -50,7 +51,7 @@ export function changedNote(
   comparison: Comparison,
 ): XmlElement | null {
   const isAccepted = noteRevisions(after) === 'accepted'
-  if (!isAccepted && !unseenIn(former, relationships).length) return null
+  const hasMore = isAccepted || unseenIn(former, relationships).length > 0
   const note = isAccepted ? accepted(former) : former
   const paragraphs = allNamed(note, 'p')
   const [was, is] = [before, after].map(content => noteContent(content)?.content ?? [])
@@ -75,6 +76,8 @@ export function changedNote(
     const beside = old[isOver ? start : Math.max(0, start - 1)]
     if (!beside || typed.some(({ marks }) => marks !== beside.marks)) return null
     const words = typed.map(({ text }) => text).join('')
+    const isOtherScript = hasRtlLetters(words) !== hasRtlLetters(old.map(({ text }) => text).join(''))
+    if (!hasMore && isOtherScript && /\p{L}/u.test(words)) return null
     if (!replaceWords(paragraph, old, [start, old.length - end], words, replaced)) return null
   }
   return 3 * common >= all ? withReplaced(note, replaced) : null

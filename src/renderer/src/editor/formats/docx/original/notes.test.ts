@@ -51,6 +51,17 @@ test('new notes have the paragraph style of most notes of the file', async () =>
   expect(styles).toEqual(['Small', 'Small', 'FootnoteText', 'Small'])
 })
 
+test('a changed note keeps the looks of its lines and number', async () => {
+  const number = '<w:r><w:rPr><w:rStyle w:val="Mark"/></w:rPr><w:footnoteRef/></w:r>'
+  const note = (text: string) => p(number + words(text), '<w:spacing w:after="113"/>')
+  const notes = `<w:footnote w:id="5">${note('Measured in May')}</w:footnote>`
+  const { bytes } = await changed(withPart(wordFile(p(reference(5))), 'footnotes', notes), ({ content }) => {
+    const { attrs } = content[0].content![0]
+    attrs!.content = attrs!.content.replace('May', 'June')
+  })
+  expect(openArchive(bytes).text('word/footnotes.xml')).toContain(note('Measured in June'))
+})
+
 test('a changed note keeps its pictures and deleted words, which the note on opening names', async () => {
   const deleted = '<w:del w:id="9" w:author="A"><w:r><w:delText>never sent</w:delText></w:r></w:del>'
   const drawing =
