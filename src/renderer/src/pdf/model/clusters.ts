@@ -43,6 +43,7 @@ const plain = (text: string) =>
     .replace(SHAPED, form => form.normalize('NFKC').replace(/^[ \u0640](?=\p{Mn})/u, ''))
     .replace(UNSEEN, '')
     .replace(/\s+/g, ' ')
+    .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // told from the left
 
 export const isBlank = ({ text }: Glyph) => text === ' '
 export const endOf = ({ x, w }: { x: number; w: number }) => x + w
@@ -189,9 +190,7 @@ const isHalved = (text: string) =>
 
 function byFont(glyph: Glyph): Cluster {
   const sign = signOf(glyph)
-  const text = plain(sign ?? named(glyph.text))
-    .replace('\u00ad', '-') // a soft hyphen that is drawn
-    .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // named from the left
+  const text = plain(sign ?? named(glyph.text)).replace('\u00ad', '-') // a soft hyphen that is drawn
   const isTold = glyph.text !== '' && sign !== '' && !NO_LETTER.test(text) && !isHalved(text)
   const source = isTold ? (sign ? 'sign' : 'font') : 'none'
   return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source }
@@ -309,6 +308,10 @@ function withAlefsJoined(clusters: readonly Cluster[]): Cluster[] {
   }
   return letters
 }
+
+/** Of Arabic that stands over its ink, as this program prints it: where another prints the page, its width is lost. */
+export const isOpenLetter = ({ text, w, source }: Cluster) =>
+  w === 0 && source === 'actualText' && RTL_WORD.test(text)
 
 interface LooseMark {
   mark: Cluster

@@ -201,6 +201,17 @@ test('a border parts what stands on either side, even where blanks fill the row'
   expect(lines.map(drawnText)).toEqual(['a', 'b c'])
 })
 
+test('letters that this program has put over their ink stay words where another program has printed the page', () => {
+  const told = ['د', 'ا', 'ّد', 'ح', 'و']
+  const glyphs = draw(['،', '،', '،', '،', ' ', '،']).map((glyph, i) => {
+    const isLetter = glyph.text !== ' '
+    return { ...glyph, x: 6 * i, ...(isLetter && { w: 0, span: Math.min(i, 4) }) }
+  })
+  expect(groupLines(clustersOf(glyphs, told)).map(({ clusters }) => readLine(clusters, true)?.text)).toEqual([
+    'و حدّاد',
+  ])
+})
+
 test('narrow columns of running text are drawn one after the other', () => {
   const rows = (order: readonly (readonly [text: string, x: number, baseline: number])[]) => {
     const glyphs = order.flatMap(([text, x, baseline]) =>

@@ -1,7 +1,7 @@
 // Lines: the clusters of a page as they stand beside each other, cut where columns part.
 
 import { RTL_LETTER } from './arabic'
-import { type Cluster, endOf, isBlank } from './clusters'
+import { type Cluster, endOf, isBlank, isOpenLetter } from './clusters'
 import type { Rule } from './operations'
 import { raisedOver } from './parts'
 import { partedFromGround } from './writtenOn'
@@ -274,6 +274,7 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
     const isKerned = isInWord && blanks.length > 0 && !isLeftOut(gap, last)
     if (
       !isBlank(cluster) &&
+      !(isInWord && isOpenLetter(last)) &&
       gap > (spacing + (isKerned ? KERNED_GAP : WORD_GAP)) * Math.max(last.size, cluster.size)
     )
       line.push({ ...last, text: ' ', x: endOf(last), w: gap, glyphs: [], source: 'font' })
