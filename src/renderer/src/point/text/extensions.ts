@@ -54,8 +54,8 @@ const ParagraphLooks = Extension.create({
         },
         bullet: {
           default: null,
-          parseHTML: element => element.dataset.bullet,
-          renderHTML: ({ bullet }) => (bullet ? { 'data-bullet': bullet } : {}),
+          parseHTML: element => element.dataset.bullet || null,
+          renderHTML: ({ bullet }) => ({ 'data-bullet': bullet ?? '' }),
         },
         room: {
           default: null,

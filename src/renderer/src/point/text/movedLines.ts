@@ -71,20 +71,33 @@ export function joinBelow(tr: Transaction): boolean {
   return deleteLines(tr.setSelection(TextSelection.create(tr.doc, $head.pos, next + 1)))
 }
 
+/** The line there, else the nearest one with words on that level. */
+function likeAt(lines: readonly Line[], place: number, level: number): Line | undefined {
+  const alike = lines
+    .map((line, i) => ({ line, away: Math.abs(i - place) }))
+    .filter(({ line }) => line.lists.length === level)
+    .sort((a, b) => a.away - b.away)
+  return (alike.find(({ line }) => !isEmpty(line)) ?? alike[0])?.line
+}
+
 /**
  * As they stand at that place. Where none of them is a point, all become such as the line there. Points of another program have the
- * bullets and the size of their level here.
+ * bullets and the size of their level here; `isOwn` are those of a slide, which say themselves what they look like.
  */
-function among(schema: Schema, lines: readonly Line[], place: number, copied: readonly Line[]): Line[] {
+function among(
+  schema: Schema,
+  lines: readonly Line[],
+  place: number,
+  copied: readonly Line[],
+  isOwn: boolean,
+): Line[] {
   const there = lines[place]
   const isPlain = !copied.some(({ lists }) => lists.length)
   return copied.map(({ node, lists: own, goesOn }) => {
     const kept = own.map((list, i) => (there.lists[i]?.type === list.type ? there.lists[i] : list))
     const lists = isPlain ? there.lists : kept
-    const alike = [there, ...lines].filter(line => line.lists.length === lists.length)
-    const like = alike.find(line => !isEmpty(line)) ?? alike[0]
-    const isBare = isPlain || (!node.attrs?.bullet && !node.attrs?.room)
-    if (!lists.length || !isBare || !like) return { node, lists, goesOn }
+    const like = isPlain || !isOwn ? likeAt(lines, place, lists.length) : undefined
+    if (!lists.length || !like) return { node, lists, goesOn }
     const { bullet, room } = like.node.attrs ?? {}
     const words = resized(schema.nodeFromJSON(node), null, sizeIn(like)).toJSON()
     return { node: { ...words, attrs: { ...node.attrs, bullet, room } }, lists, goesOn: goesOn && !isPlain }
@@ -92,7 +105,7 @@ function among(schema: Schema, lines: readonly Line[], place: number, copied: re
 }
 
 /** Several lines: each keeps its level, and they go above the one before whose words the caret stands. False for a part of one, which goes into the line with the caret. */
-export function pasteLines(tr: Transaction, { content }: Slice): boolean {
+export function pasteLines(tr: Transaction, { content }: Slice, isOwn: boolean): boolean {
   const copied = linesIn({ type: 'doc', content: content.toJSON() ?? [] } as RichText)
   if (copied.length < 2 || !(tr.selection instanceof TextSelection)) return false
   if (!deleteLines(tr)) tr.deleteSelection()
@@ -102,7 +115,7 @@ export function pasteLines(tr: Transaction, { content }: Slice): boolean {
   const there = lines[line]
   const { schema } = tr.doc.type
   const [start, end] = [$head.parent.cut(0, $head.parentOffset), $head.parent.cut($head.parentOffset)]
-  const pasted = among(schema, lines, line, copied)
+  const pasted = among(schema, lines, line, copied, isOwn)
   const wordsOf = (line: Line) => fitted(schema.nodeFromJSON(line.node), line, there)
   if (start.content.size) pasted[0] = joined(there, start, wordsOf(pasted[0]))
   const last = pasted.pop()!
@@ -115,6 +128,9 @@ export function pasteLines(tr: Transaction, { content }: Slice): boolean {
   setCaret(tr, caret, words.size - end.content.size)
   return true
 }
+
+/** Every line that is copied on a slide names its bullet, if only as none. */
+const isSlideText = (html: string) => /\sdata-bullet=/.test(html)
 
 const onPage = (tr: Transaction, event: string) => tr.scrollIntoView().setMeta('uiEvent', event)
 
@@ -143,9 +159,9 @@ export const MovedLines = Extension.create({
     new Plugin({
       props: {
         handleDOMEvents: { cut },
-        handlePaste(view, _event, slice) {
+        handlePaste(view, { clipboardData }, slice) {
           const { tr } = view.state
-          const isDone = pasteLines(tr, slice)
+          const isDone = pasteLines(tr, slice, isSlideText(clipboardData?.getData('text/html') ?? ''))
           if (isDone) view.dispatch(onPage(tr, 'paste').setMeta('paste', true))
           return isDone
         },

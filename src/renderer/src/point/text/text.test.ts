@@ -377,6 +377,37 @@ test.each([
   },
 )
 
+test.each([
+  ['b d', '|a', 'b c a40pt d'],
+  ['c d', 'd|', 'a40pt b d c'],
+])('points that are moved within their list keep their size: %s to %s', (moved, to, after) => {
+  const text = points('a b c d')
+  text.content![0].content![0].content![0].content![0].marks = [
+    { type: 'textStyle', attrs: { fontSize: '40pt' } },
+  ]
+  const editor = new Editor({ extensions: textExtensions(), content: text })
+  const placeOf = (word: string) => {
+    let place = 0
+    editor.state.doc.descendants((node, at) => void (node.text === word && (place = at)))
+    return place
+  }
+  const [from, end] = moved.split(' ').map(placeOf)
+  editor.commands.setTextSelection({ from, to: end })
+  const clipboardData = new DataTransfer()
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  clipboardData.setData('text/html', dom.innerHTML)
+  editor.commands.deleteSelection()
+  editor.commands.setTextSelection(placeOf(to.replace('|', '')) + to.indexOf('|'))
+  if (to.endsWith('|')) pressKey(editor, 'Enter')
+  editor.view.pasteHTML(dom.innerHTML, new ClipboardEvent('paste', { clipboardData }))
+  const found: string[] = []
+  editor.state.doc.descendants(
+    ({ text, marks }) => void (text && found.push(text + (marks[0]?.attrs.fontSize ?? ''))),
+  )
+  expect(found.join(' ')).toBe(after)
+  editor.destroy()
+})
+
 test('a point that comes up into the line above has letters of its size', () => {
   const text = points('a -b -c d')
   const [{ content: [, { content: [sub] = [] }] = [] }] = text.content![0].content!
