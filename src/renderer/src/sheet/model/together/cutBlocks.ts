@@ -2,7 +2,7 @@
 // and so does what he wrote before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
 
 import * as Y from 'yjs'
-import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { inRange, key, unkey } from '../address'
 import {
@@ -17,7 +17,7 @@ import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
 import { blocksAfter, type MovedBlock, movedRange, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import type { Arrival } from './arrival'
+import { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
@@ -164,8 +164,22 @@ export function cutTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
   return k => ways.some(({ to }) => to(k) !== null)
 }
 
+/** What others have pasted into a cell in which something written here stands, as both crossed on the way. */
+function pastedUnder(source: Sheet, k: CellKey, arrival: Arrival): CellRecord | null {
+  const { change } = arrival
+  const pasted = arrival.newest(source.cells._map.get(k))
+  const delivery = deliveryOf(change)
+  const isGone = !pasted || !delivery || deletedThere(delivery)(pasted.lastId)
+  return isGone || pasted.id.client === change.doc.clientID ? null : arrival.content(pasted)
+}
+
 /** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
+function carryLate(
+  book: Workbook,
+  { source, sheet, move, to }: Way,
+  isLate: (born: Birth) => boolean,
+  arrival: Arrival,
+): void {
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
   const stored: [CellKey, CellRecord][] = move
@@ -174,7 +188,7 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
   const late = stored.flatMap(([k, record]) => {
     const place = to(k)
     const isHis = place !== null && place !== k && isLate(births.find(source.cells._map.get(k)!.lastId))
-    return isHis ? [{ k, record, place }] : []
+    return isHis ? [{ k, record, place, pasted: pastedUnder(source, k, arrival) }] : []
   })
   if (!late.length) return
   /** Its formula names cells of the record where these are now. */
@@ -185,7 +199,9 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
   ydoc.transact(() => {
-    for (const { k } of late) source.cells.delete(k)
+    for (const { k, pasted } of late)
+      if (pasted) source.cells.set(k, pasted)
+      else source.cells.delete(k)
     for (const { k, record, place } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
@@ -468,6 +484,7 @@ export function watchCutBlocks(book: Workbook): void {
       client === ydoc.clientID
         ? clock < settledFrom || clock >= settledTo
         : isUnsent(Y.createID(client, clock))
+    const arrival = new Arrival(change)
     for (const block of blocks) {
       const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
       const isLate = (write: Birth) =>
@@ -475,7 +492,7 @@ export function watchCutBlocks(book: Workbook): void {
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
         emptyLate(book, way, change)
-        carryLate(book, way, isOwn)
+        carryLate(book, way, isOwn, arrival)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block, or names what stood in its place before.
         carryFormulas(book, way, isLate)

@@ -207,36 +207,40 @@ test.each<[string, Act[], number, number, number]>([
   }
 })
 
-test.each([0, 1])('what one types goes with its cell when another swaps two of them (away: %i)', away => {
-  const names = (r: number): CellRange => ({ top: r, bottom: r, left: 1, right: 1 })
-  const aside = { ...names(2), left: 9, right: 9 }
-  for (const client of [1, 9])
-    for (const r of [2, 3]) {
-      const devices = openTwo(client)
-      const [{ book: mover }, { book: other }] = devices
-      const line = new Line(devices, () => 0)
-      const told: unknown[] = []
-      for (const { book } of devices) book.onOverruled = cells => told.push(...cells)
-      const [first, second] = [2, 3].map(at => mover.sheets()[0].cell(at, 1)!.v)
-      line.disconnect(devices[away])
-      for (const [from, to] of [
-        [names(2), aside],
-        [names(3), names(2)],
-        [aside, names(3)],
-      ])
-        step(mover, cut(from, to))
-      step(other, book => book.setCell(book.sheets()[0], r, 1, { v: 'new' }))
-      line.reconnect(devices[away])
-      const look = () => {
-        line.settle()
-        return devices.map(({ book }) => [2, 3].map(at => book.sheets()[0].cell(at, 1)?.v))
+test.each([0, 1, null])(
+  'what one types goes with its cell when another swaps two of them (away: %s)',
+  away => {
+    const names = (r: number): CellRange => ({ top: r, bottom: r, left: 1, right: 1 })
+    const aside = { ...names(2), left: 9, right: 9 }
+    // Of two that cross on the way, the other's word may give way, and is offered to him.
+    for (const client of away === null ? [1] : [1, 9])
+      for (const r of [2, 3]) {
+        const devices = openTwo(client)
+        const [{ book: mover }, { book: other }] = devices
+        const line = new Line(devices, () => (away === null ? 1 : 0))
+        const told: unknown[] = []
+        for (const { book } of devices) book.onOverruled = cells => told.push(...cells)
+        const [first, second] = [2, 3].map(at => mover.sheets()[0].cell(at, 1)!.v)
+        if (away !== null) line.disconnect(devices[away])
+        for (const [from, to] of [
+          [names(2), aside],
+          [names(3), names(2)],
+          [aside, names(3)],
+        ])
+          step(mover, cut(from, to))
+        step(other, book => book.setCell(book.sheets()[0], r, 1, { v: 'new' }))
+        if (away !== null) line.reconnect(devices[away])
+        const look = () => {
+          line.settle()
+          return devices.map(({ book }) => [2, 3].map(at => book.sheets()[0].cell(at, 1)?.v))
+        }
+        const swapped = r === 2 ? [second, 'new'] : ['new', first]
+        expect([look(), told]).toEqual([[swapped, swapped], []])
+        for (const _ of Array(3)) mover.undo.undo()
+        expect(look()).toEqual([swapped.toReversed(), swapped.toReversed()])
       }
-      const swapped = r === 2 ? [second, 'new'] : ['new', first]
-      expect([look(), told]).toEqual([[swapped, swapped], []])
-      for (const _ of Array(3)) mover.undo.undo()
-      expect(look()).toEqual([swapped.toReversed(), swapped.toReversed()])
-    }
-})
+  },
+)
 
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
