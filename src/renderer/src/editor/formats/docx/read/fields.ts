@@ -44,10 +44,11 @@ const reference: FieldReader = (instruction, target) => {
   // With these switches it shows the number of a paragraph.
   const [number] = ['r', 'w', 'n'].filter(letter => hasSwitch(instruction, letter))
   const keyword = instruction.split(/\s/)[0].toUpperCase()
-  const isSide = keyword !== 'NOTEREF' && hasSwitch(instruction, 'p') // "above" or "below"
+  const isSide = hasSwitch(instruction, 'p') // "above" or "below", which others show behind a number
   // Lines of contents name the pages of hidden bookmarks, too.
   const isPlace = target.startsWith('_Ref') || (target && (keyword === 'REF' || !target.startsWith('_')))
-  if ((number && (keyword !== 'REF' || isSide)) || !isPlace) return null
+  const isBoth = isSide && (number || keyword === 'NOTEREF')
+  if ((number && keyword !== 'REF') || isBoth || !isPlace) return null
   const shown = number ? (number === 'n' ? 'number' : 'fullNumber') : SHOWN[keyword]
   const show = isSide ? 'position' : shown
   return { type: 'crossRef', attrs: { target: target.slice(0, LONGEST_NAME), show } }

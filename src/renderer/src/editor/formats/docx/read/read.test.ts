@@ -355,9 +355,15 @@ test('references go on showing what they showed, or stay as those words', async 
     ['REF _Ref1', 'other'],
     ['PAGEREF _Ref1', '7'],
     ['REF _Ref1 \\p \\h', 'above'],
+    ['PAGEREF _Ref1 \\p \\h', 'on page 12'],
+    ['REF _Ref1 \\p', 'ci-dessus'],
+    ['NOTEREF note \\p', '1 above'],
     ['PAGEREF _Ref2', '8'],
   ]
-  const { content } = await read(p(caption) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')))
+  const note = '<w:bookmarkStart w:name="note"/><w:r><w:footnoteReference w:id="1"/></w:r>'
+  const { content } = await read(
+    p(caption + note) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')),
+  )
   expect(content.content[1].content!.map(({ attrs, text }) => text ?? attrs!.show)).toEqual([
     'labelNumber',
     'text',
@@ -365,6 +371,9 @@ test('references go on showing what they showed, or stay as those words', async 
     'other',
     'page',
     'position',
+    'on page 12',
+    'ci-dessus',
+    '1 above',
     '8',
   ])
 })
