@@ -438,11 +438,12 @@ export function goingOn({ range, rows, blocks, isGone }: Clip, on: Sheet, to: Sh
 export function* pasteSteps(
   book: Workbook,
   calc: Evaluator,
-  clip: Clip,
+  copy: Clip,
   sheet: Sheet,
   selected: CellRange,
   mode: PasteMode = 'all',
 ): Steps<() => CellRange | null> {
+  const clip = copy.cut && !copy.isGone ? withCurrentFormulas(copy, book.sheet(copy.sheetId)) : copy
   const source = yield* part(sourceOf(book, calc, clip, mode === 'transpose'), 0, 0.3)
   const { height, width } = source
   if (!height || !width) return () => null
@@ -568,6 +569,16 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
     const { client, clock } = births.find(item.lastId)
     return { client, clock }
   })
+}
+
+/** What was cut as it reads by now: a step elsewhere rewrites formulas, as a new record does with those that count it. */
+function withCurrentFormulas(clip: Clip, from: Sheet | null): Clip {
+  const { range, rows } = clip
+  const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
+    const now = cell?.f ? from?.cell(rows[i], range.left + j) : undefined
+    return now?.f ? now : cell
+  }
+  return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
 }
 
 /** Else other cells stand in its place by now, and formulas that name those must not follow it. */

@@ -188,6 +188,26 @@ test('the last record of a month that is cut and put at the end of the next one 
   expect([closing(), typedIn(next)]).toEqual([[123, 246], before])
 })
 
+test('cut cells go whole, with a formula that counts what was added elsewhere meanwhile', () => {
+  const { book, sheet } = bookOf([[5, '=A1*2', '=COUNTIF(Marks!B2:B3,">2")']])
+  const marks = book.sheet(book.addSheet('Marks'))!
+  put(book, marks, [
+    ['Name', 'Mark'],
+    ['Ann', 1],
+    ['Bob', 3],
+  ])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1:C1')
+  pressCopy(ctl, 'cut')
+  ctl.showSheet(marks.id)
+  select('A4')
+  cmd.pasteData('Cid\t4', '')
+  ctl.showSheet(sheet.id)
+  select('A5')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, '=A5*2', '=COUNTIF(Marks!B2:B4,">2")'])
+})
+
 /** Selects the areas, the last one with the active cell. */
 function selectAreas({ ctl }: { ctl: SheetController }, text: string) {
   const areas = text.split(',').map(area => parseRange(area)!)
