@@ -113,20 +113,26 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isPastedThere = !arrival.isNew(former(bornAt(other)))
     if (isLate && isPasted !== isPastedThere) {
       const replaced = isPasted ? known : originsOf(item, ({ id }) => isUnsent(id)).map(bornAt)
-      places ??= placesByFormer(sheet, write => former!(bornAt(write)))
+      const pastedAt = (item: Y.Item) => {
+        const pasted = isPasted ? arrival.before(item) : arrival.newest(item)
+        return pasted && !isDropped(pasted.lastId) ? pasted : null
+      }
+      places ??= placesByFormer(sheet, pastedAt, write => former!(bornAt(write)))
       const place = replaced.flatMap(each => places!.get(nameOf(each)) ?? [])[0]
-      const [here, there] = [arrival.before(last), newest].map(each => arrival.named(arrival.content(each)))
       if (place && place !== k) {
-        const was = sheet.cells.get(place)!
-        const both = { isAlong: false, born: bornAt(other), isToSettle: true }
+        const [here, there] = [arrival.before(last), newest].map(each => arrival.named(arrival.content(each)))
         const [stays, goes] = isPasted ? [here, there] : [there, here]
-        contested.set(k, {
-          ...both,
-          before: stays,
-          mine: isPasted ? stays : null,
-          theirs: isPasted ? null : stays,
-          own,
-        })
+        const was = arrival.named(arrival.content(pastedAt(sheet.cells._map.get(place)!)))
+        const both = { isAlong: false, born: bornAt(other), isToSettle: true }
+        // Another word may have come here in its place.
+        if (!contested.get(k)?.isAfterCut)
+          contested.set(k, {
+            ...both,
+            before: stays,
+            mine: isPasted ? stays : null,
+            theirs: isPasted ? null : stays,
+            own,
+          })
         const at = sheet.cells._map.get(place)!.lastId
         contested.set(place, { ...both, before: was, mine: was, theirs: goes, own: at, isAfterCut: true })
         continue
@@ -159,9 +165,18 @@ function originsOf(newest: Y.Item, isMeant: (item: Y.Item) => boolean): Y.ID[] {
   return origins
 }
 
-/** Where each cell stands, by what it was before anybody cut it and pasted it there. */
-const placesByFormer = ({ cells }: Sheet, formerOf: (write: Y.ID) => Birth): Map<string, CellKey> =>
-  new Map([...cells._map].flatMap(([k, item]) => (item.deleted ? [] : [[nameOf(formerOf(item.lastId)), k]])))
+/** Where one of both sides has each cell, by what it was before anybody cut it and pasted it there. */
+const placesByFormer = (
+  { cells }: Sheet,
+  itemOf: (item: Y.Item) => Y.Item | null,
+  formerOf: (write: Y.ID) => Birth,
+): Map<string, CellKey> =>
+  new Map(
+    [...cells._map].flatMap(([k, last]) => {
+      const item = itemOf(last)
+      return item?.content instanceof Y.ContentAny ? [[nameOf(formerOf(item.lastId)), k]] : []
+    }),
+  )
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(

@@ -214,7 +214,16 @@ test.each([0, 1, null])(
     const aside = { ...names(2), left: 9, right: 9 }
     // Of two that cross on the way, the other's word may give way, and is offered to him.
     for (const client of away === null ? [1] : [1, 9])
-      for (const r of [2, 3]) {
+      for (const typed of [
+        [2],
+        [3],
+        ...(away === null
+          ? []
+          : [
+              [2, 3],
+              [3, 2],
+            ]),
+      ]) {
         const devices = openTwo(client)
         const [{ book: mover }, { book: other }] = devices
         const line = new Line(devices, () => (away === null ? 1 : 0))
@@ -228,13 +237,13 @@ test.each([0, 1, null])(
           [aside, names(3)],
         ])
           step(mover, cut(from, to))
-        step(other, book => book.setCell(book.sheets()[0], r, 1, { v: 'new' }))
+        for (const r of typed) step(other, book => book.setCell(book.sheets()[0], r, 1, { v: `new ${r}` }))
         if (away !== null) line.reconnect(devices[away])
         const look = () => {
           line.settle()
           return devices.map(({ book }) => [2, 3].map(at => book.sheets()[0].cell(at, 1)?.v))
         }
-        const swapped = r === 2 ? [second, 'new'] : ['new', first]
+        const swapped = [typed.includes(3) ? 'new 3' : second, typed.includes(2) ? 'new 2' : first]
         expect([look(), told]).toEqual([[swapped, swapped], []])
         for (const _ of Array(3)) mover.undo.undo()
         expect(look()).toEqual([swapped.toReversed(), swapped.toReversed()])
