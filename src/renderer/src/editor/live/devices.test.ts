@@ -288,6 +288,8 @@ test('so they do when they also make headings, lists and quotes', async () => {
     ...[2107, 2244, 690124],
     // An undo brings a word back in a line that is gone on the other device, or that somebody has joined to another one.
     ...[600555, 600562],
+    // An undo takes a line away in which others have written, and which its user has put elsewhere since.
+    5001170,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES }, seeds)).toEqual([])
 }, 3_600_000)
@@ -316,6 +318,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     300522,
     // A point gets its level where the editor shows a last line that is not written yet.
     5000137,
+    // An undo takes a line away in which others have written, and which its user has sorted since.
+    5400068,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

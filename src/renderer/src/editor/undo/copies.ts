@@ -4,6 +4,7 @@
 // two copies, one stays as a whole. So the parts of tables are known here as well as letters and lines.
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
+import type { Step } from '../../lib/undo'
 
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 export const LOG = 'copies'
@@ -500,6 +501,16 @@ export class Lineage {
   /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
     return this.#copiesOf(this.rootOf(id)).length > 1
+  }
+
+  /** Whether a step has written a letter, and not only put it elsewhere. An undo and redo of it write the same once more. */
+  isWrittenBy({ insertions }: Pick<Step, 'insertions'>, id: Y.ID): boolean {
+    let isWritten = Y.isDeleted(insertions, id)
+    for (let [source] = this.#sources.at(id); source; [source] = this.#sources.at(id)) {
+      id = shifted(source.span.from, source.offset)
+      isWritten = Y.isDeleted(insertions, id) || (isWritten && source.span.rank === RANKS.restored)
+    }
+    return isWritten
   }
 
   /** Whether a letter was carried to where it stands. */

@@ -8,17 +8,7 @@ import { append } from '../../../../common/longLists'
 import { rangesOf, type Step } from '../../lib/undo'
 import { bringsCopies, copiedWith, holderOf, Index, keyOf, type Lineage, lineageOf } from './copies'
 import type { IdRange } from './looks'
-import {
-  asRanges,
-  asStretches,
-  entriesIn,
-  lettersIn,
-  namedIn,
-  type Ranges,
-  rootsOf,
-  stretchesOf,
-  tellEntry,
-} from './told'
+import { asRanges, asStretches, entriesIn, lettersIn, namedIn, rootsOf, stretchesOf, tellEntry } from './told'
 
 /** The latest last. Of what takes wishes back, the first numbers name these, and the letters are those for which it does so. */
 const LOG = 'wishes'
@@ -271,19 +261,12 @@ export function turnWanted(manager: Y.UndoManager): void {
  */
 export function wantedWith(change: Y.Transaction, lineage: Lineage): Wanted[] {
   const { currStackItem: step, undoing } = change.origin as Y.UndoManager
-  const roots = step
-    ? rootsOf(
-        goneIn(change, () => lineage),
-        lineage,
-      )
-    : []
-  if (!roots.length) return []
-  const among = (ranges: Ranges) =>
-    asStretches([...lettersIn(roots)].filter(letter => Y.isDeleted(ranges, letter)))
-  return undoing
-    ? [{ kind: 'gone', letters: among(step!.insertions) }]
-    : wantedBy(step).map(({ kind, letters }) => ({
-        kind,
-        letters: among(asRanges(rootsOf(letters, lineage))),
-      }))
+  const gone = step ? goneIn(change, () => lineage) : []
+  if (!gone.length) return []
+  const among = (isMeant: (letter: Y.ID) => boolean) => asStretches([...lettersIn(gone)].filter(isMeant))
+  if (undoing) return [{ kind: 'gone', letters: among(letter => lineage.isWrittenBy(step!, letter)) }]
+  return wantedBy(step).map(({ kind, letters }) => {
+    const roots = asRanges(rootsOf(letters, lineage))
+    return { kind, letters: among(letter => Y.isDeleted(roots, lineage.rootOf(letter))) }
+  })
 }

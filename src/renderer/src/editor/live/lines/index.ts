@@ -19,7 +19,7 @@
 // (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`); his words go along where it was moved
 // (`strayInMoved.ts`).
 // What somebody has decided on a tracked change holds for both its halves until it is taken back (`editor/undo/decisions.ts`): the text
-// follows that (`settled.ts`), also where it had gone by then (`standAgain.ts`).
+// follows that (`settled.ts`), also where it had gone by then (`standAgain.ts`). So do words of others that an undo would take along.
 // A shared list is put right as a row of lines, each on a level (`rows.ts`, `standingRows.ts`): by what several people have done to it at
 // once (`bothLevels.ts`), and where one of them takes his part back (`listSteps.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).

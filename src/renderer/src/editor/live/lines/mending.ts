@@ -38,7 +38,7 @@ import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen } from './seen'
 import { broughtAgain, decidedBy, settleDecisions } from './settled'
-import { keepGoing, partAgain, standAgain } from './standAgain'
+import { keepGoing, partAgain, returnWanted, standAgain } from './standAgain'
 import { keepDropped } from './standing'
 import { type MovedLines, movedLinesIn, strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
@@ -363,6 +363,7 @@ export class Mending {
     if (moved) this.followMoved(moved)
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (isUndo) this.takeBackInLists()
+    if (isUndo && manager instanceof UndoManager) returnWanted(change, manager)
     const told = isUndo ? decidedBy(manager!) : decided
     // Behind all that keeps words where they are needed: none is to stand twice.
     if (manager instanceof UndoManager) standAgain(told, binding, view, manager)

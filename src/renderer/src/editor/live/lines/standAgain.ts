@@ -9,14 +9,15 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
-import { keepDeleted, rangesOf, type UndoManager } from '../../../lib/undo'
+import { claim, joined, keepDeleted, rangesOf, type UndoManager } from '../../../lib/undo'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, type Lineage, lineageOf, logReturned } from '../../undo/copies'
 import { Decisions, decisionsOf } from '../../undo/decisions'
-import { noteGivenWay } from '../../undo/givenWay'
+import { noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { lettersIn } from '../../undo/told'
+import { Wishes } from '../../undo/wishes'
 import { PARTED_AGAIN } from './copied'
 import { dropLetters } from './emptied'
 import { giveMarks, placesOf, send, type Wanted } from './givingLooks'
@@ -33,6 +34,10 @@ function* childrenOf({ content }: Y.Item): Generator<Y.Item> {
   for (const value of type?._map.values() ?? []) yield value
   for (let child = type?._start; child; child = child.right) yield child
 }
+
+/** Looks and attributes, and the text of a line, go with what holds them. */
+const isPart = (item: Y.Item): boolean =>
+  !item.countable || item.parentSub !== null || typeOf(item) instanceof Y.XmlText
 
 /** Whether a letter, or a line, that was in something stands elsewhere. */
 function livesOn(item: Y.Item, lineage: Lineage): boolean {
@@ -85,10 +90,8 @@ function missingOf(letters: readonly IdRange[], ydoc: Y.Doc): Missing {
     const isWhole = isInRow || nodeOf(item)?.spec.tableRole === 'row'
     const along = isWhole && wholes.get(ydoc)?.findLast(each => Y.isDeleted(each, item.id))
     for (const child of childrenOf(item)) {
-      // Looks and attributes, and the text of a line, go with what holds them.
-      const isPart = !child.countable || child.parentSub !== null || typeOf(child) instanceof Y.XmlText
       const isAlong = () => along && Y.isDeleted(along, child.id) && !livesOn(child, lineage) && !goes(child)
-      if (isKept(child) && (isPart || isAlong())) add(child, isWhole)
+      if (isKept(child) && (isPart(child) || isAlong())) add(child, isWhole)
     }
   }
   ydoc.transact(change =>
@@ -144,6 +147,55 @@ export function standAgain(
   const wanted: Wanted = new Map(made.filter(isAlone).map(([, id]) => [keyOf(id), looksOf(id)]))
   giveMarks(tr, wanted, placesOf([...wanted.keys()], binding, tr.doc))
   if (tr.docChanged) send(view, tr.setMeta(TRACK_SKIP, true), false)
+}
+
+/**
+ * An undo takes away what its user had made of lines, and with it words of others for which these have no place any more, though nobody
+ * wants them gone. They stand again where they stood, until the step is done again.
+ */
+export function returnWanted(change: Y.Transaction, manager: UndoManager): void {
+  const { doc: ydoc, beforeState } = change
+  const lineage = lineageOf(ydoc)
+  const taken = joined(manager.taken)
+  const lost: Y.ID[] = []
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    const { id, length } = item
+    const stood = id.clock < (beforeState.get(id.client) ?? 0)
+    if (!stood || !(item instanceof Y.Item) || !(item.content instanceof Y.ContentString)) return
+    if (!lineage.hasKin(id, length)) return // his own, and no copy
+    for (const letter of lettersIn([[id.client, id.clock, length]])) {
+      const isOthers = lineage.rootOf(letter).client !== ydoc.clientID && !lineage.isWrittenBy(taken, letter)
+      if (isOthers && !lineage.heirOf(letter)) lost.push(letter)
+    }
+  })
+  if (!lost.length) return
+  const wishes = new Wishes(ydoc, lineage)
+  const decisions = new Decisions(ydoc, lineage)
+  const inHand = rangesOf(returnsTakenBack(change, lineage).map(id => ({ id, length: 1 })))
+  const missing = lost.filter(
+    letter => !Y.isDeleted(inHand, letter) && !wishes.against(letter).length && !decisions.goes(letter),
+  )
+  if (!missing.length) return
+  const found = new Set<Y.Item>()
+  const add = (item: Y.Item) => {
+    if (found.has(item)) return
+    found.add(item)
+    for (const child of childrenOf(item)) if (isKept(child) && isPart(child)) add(child)
+  }
+  ydoc.transact(each =>
+    Y.iterateDeletedStructs(each, rangesOf(missing.map(id => ({ id, length: 1 }))), item => {
+      let at = item instanceof Y.Item ? item : null
+      for (; at && isKept(at) && (at === item || !livesOn(at, lineage)); at = holderOf(at)) add(at)
+    }),
+  )
+  const made = manager.bringBack(rangesOf([...found]))
+  logReturned(ydoc, made)
+  const step = (manager.undoing ? manager.redoStack : manager.undoStack).at(-1)
+  if (step)
+    claim(
+      step,
+      made.map(([, id]) => ({ id, length: 1 })),
+    )
 }
 
 const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
