@@ -46,7 +46,7 @@ export class DeletedLine {
 
   /**
    * `cell` is the one in work, and `maps` what went with its line, both as they stood before; `move` took that line alone, and
-   * `earlier` was moved before it.
+   * `earlier` was moved before it. `around` is as it was before all of them.
    */
   constructor(
     private readonly book: Workbook,
@@ -54,7 +54,8 @@ export class DeletedLine {
     private readonly move: ShiftMove,
     private readonly cell: CellPosition,
     maps: readonly MapWrites[],
-    earlier: readonly Move[] = [],
+    private readonly earlier: readonly Move[] = [],
+    private readonly around: readonly RecordThen[] = [],
   ) {
     const moves = [{ sheetId, move }]
     this.#edit = { moves, earlier: { [sheetId]: earlier }, maps, order: null, side: [], heard: 0, size: 0 }
@@ -125,19 +126,32 @@ export class DeletedLine {
     if (this.#back) return this.#back
     const { book, cell, sheetId } = this
     const { edit, later } = rebase(book, this.#edit, this.#since) ?? { edit: this.#edit, later: [] }
+    const whole = { ...edit, maps: [...edit.maps, ...this.#leftOut()] }
     book.undo.stopCapturing()
     book.transact(() => {
-      for (const made of takeBack(book, amongGone(edit), false) ?? []) book.undo.moved(...made)
+      for (const made of takeBack(book, amongGone(whole), false) ?? []) book.undo.moved(...made)
     })
     book.undo.stopCapturing()
     const k = key(cell.r, cell.c)
     return positionOf(followAll(movesOn(later.filter(isMove), sheetId), k) ?? k)
   }
+
+  /** Others that went with the line may be back by now: it is as if it had gone last of all that is still gone. */
+  #leftOut(): MapWrites[] {
+    const { book, sheetId, around } = this
+    const sheet = book.sheet(sheetId)
+    if (!sheet || !around.length) return []
+    const moves = [...this.earlier, this.move].map(move => ({ sheetId, move }))
+    const behind = rebase(book, { ...this.#edit, moves, maps: [] }, this.#since)
+    const all = behind ? [...behind.later.filter(isMove), ...behind.edit.moves] : moves
+    const [own, ...earlier] = movesOn(all, sheetId).reverse()
+    return around.flatMap(each => leftOut(sheet, each, earlier.toReversed(), own))
+  }
 }
 
 /**
  * The line of a cell that is gone after some moves; null when no deletion took it. `stood` tells what was in a line before all
- * of them, and `around` what else the deletion changed.
+ * of them, `changed` what else the deletion did, and `around` what else there was before.
  */
 function lostLine(
   book: Workbook,
@@ -145,7 +159,8 @@ function lostLine(
   moves: readonly Move[],
   start: CellKey,
   stood: (axis: Axis, line: number) => MapWrites[],
-  around: (earlier: readonly Move[], own: ShiftMove) => readonly MapWrites[],
+  changed: readonly MapWrites[],
+  around: readonly RecordThen[] = [],
 ): DeletedLine | null {
   const at = moves.findIndex((_, i) => followAll(moves.slice(0, i + 1), start) === null)
   const deletion = moves[at]
@@ -165,12 +180,12 @@ function lostLine(
   }))
   const cell = positionOf(followAll(earlier, start)!)
   const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
-  for (const each of around(earlier, own)) {
+  for (const each of changed) {
     const same = maps.find(({ path }) => path.join() === each.path.join())
     if (same) same.writes.push(...(each.writes as typeof same.writes))
     else maps.push(each as (typeof maps)[number])
   }
-  const lost = new DeletedLine(book, sheet.id, own, cell, maps, earlier)
+  const lost = new DeletedLine(book, sheet.id, own, cell, maps, earlier, around)
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
 }
@@ -190,7 +205,8 @@ export const writtenLine = (
       const writes = cells.flatMap(([from, each]) => (lineIn(from, axis) === at ? [gone(from, each)] : []))
       return [{ path: [sheet.id, 'cells'], writes }]
     },
-    (earlier, own) => around.flatMap(each => leftOut(sheet, each, earlier, own)),
+    [],
+    around,
   )
 
 /** A rule, a table or a chart that ended with the line would not have it again with its cells. */
@@ -198,7 +214,7 @@ function leftOut(
   sheet: Sheet,
   { path, k, value }: RecordThen,
   earlier: readonly Move[],
-  own: ShiftMove,
+  own: Move,
 ): MapWrites[] {
   const after = (was: unknown, moves: readonly Move[]) =>
     moves.reduce<unknown>(
@@ -223,9 +239,9 @@ export function deletedLine(
   const [deletion] = moves.slice(-1)
   if (start === null || deletion.kind !== 'shift') return null
   const isAlone = moves.length === 1 && deletion.count === -1 && !deliveryOf(change)?.stateVector
-  const around = isAlone ? changedAround(book, sheet, change, deletion) : []
+  const changed = isAlone ? changedAround(book, sheet, change, deletion) : []
   const stood = (axis: Axis, line: number) => lineBefore(sheet, change, axis, line)
-  return lostLine(book, sheet, moves, start, stood, () => around)
+  return lostLine(book, sheet, moves, start, stood, changed)
 }
 
 function lineBefore(sheet: Sheet, change: Y.Transaction, axis: Axis, line: number): MapWrites[] {
