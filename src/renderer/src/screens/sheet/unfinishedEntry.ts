@@ -94,7 +94,7 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
     if (at && ctl.sheet === sheet && ctl.editing.start(lost.text, 'edit')) {
       // A formula may have followed cells that others have moved.
       if (lost.seen !== undefined && !lost.seen?.f)
-        ctl.editing.change({ seen: { cell: lost.seen, around: new Map() } })
+        ctl.editing.change({ seen: { cell: lost.seen, around: new Map(), record: lost.record ?? [] } })
       keep()
     } else await change(kept => (kept?.owner === lost.owner ? undefined : kept))
   }

@@ -11,6 +11,7 @@ import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
 import type { Overruled } from '../model/together/contested'
+import { tellBegunIn } from '../model/together/toldRecords'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
 import type { SheetController } from './controller'
@@ -118,6 +119,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       if (text.startsWith('=')) rememberFunctions(text)
     })
   })
+  if (edit.seen) tellBegunIn(book, sheet, { r, c }, edit.seen.record)
   tellDateOrder(ctl, sheet, r, c, text)
 }
 

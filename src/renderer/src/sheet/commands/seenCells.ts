@@ -6,11 +6,14 @@ import type { CellKey, CellPosition, CellRecord } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn, writtenPart } from '../model/regions'
 import { entryAt, typedAt } from '../model/text/entry'
+import type { Birth } from '../model/together/births'
 import { carried } from '../model/together/carried'
 import { hasContent, type Overruled, settleCell } from '../model/together/contested'
+import { listFinder, NEAR } from '../model/together/listRows'
 import { forward, type Move } from '../model/together/moves'
+import { markRecord } from '../model/together/recordMark'
 import { isOwnContent } from '../model/together/replaced'
-import type { Sheet } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import type { CellEdit } from './editing'
 import { rangesOf } from './selection'
 
@@ -19,6 +22,8 @@ export interface SeenCells {
   cell: CellRecord | null
   /** Of all that are selected: Ctrl+Enter writes there too. */
   around: ReadonlyMap<CellKey, CellRecord>
+  /** The words of its record. */
+  record: readonly Birth[]
 }
 
 /** What stands in all selected areas; two of them may have cells in common. */
@@ -27,9 +32,10 @@ function selectedCells(sheet: Sheet, sel: CellEdit['sel']): Map<CellKey, CellRec
   return new Map(cells.map(([r, c, record]) => [key(r, c), record]))
 }
 
-export const seenCells = (sheet: Sheet, sel: CellEdit['sel']): SeenCells => ({
+export const seenCells = (book: Workbook, sheet: Sheet, sel: CellEdit['sel']): SeenCells => ({
   cell: sheet.cell(sel.active.r, sel.active.c) ?? null,
   around: selectedCells(sheet, sel),
+  record: markRecord(book, sheet, sel.active.r, listFinder(sheet, [], NEAR)(key(sel.active.r, sel.active.c))),
 })
 
 /** After rows or columns of `sheet` were moved. The edit is on the same sheet or another, and was in the cell `at`. */
@@ -39,16 +45,20 @@ export function followSeen(seen: SeenCells, sheet: Sheet, move: Move, on: Sheet,
     const to = on === sheet ? forward(move, k) : k
     return to === null ? [] : [[to, follow(record, k)!]]
   })
-  return { cell: follow(seen.cell, at), around: new Map(around) }
+  return { ...seen, cell: follow(seen.cell, at), around: new Map(around) }
 }
 
 /** The same where formulas have changed in another way. */
-export function rewriteSeen({ cell, around }: SeenCells, rewrite: (formula: string) => string): SeenCells {
+export function rewriteSeen(
+  { cell, around, record }: SeenCells,
+  rewrite: (formula: string) => string,
+): SeenCells {
   const written = <R extends CellRecord | null>(record: R): R =>
     record?.f ? { ...record, f: rewrite(record.f) } : record
   return {
     cell: written(cell),
-    around: new Map([...around].map(([k, record]) => [k, written(record)])),
+    around: new Map([...around].map(([k, each]) => [k, written(each)])),
+    record,
   }
 }
 

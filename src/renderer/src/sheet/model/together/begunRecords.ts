@@ -23,7 +23,7 @@ import { isListed, isOfColumn, listFinder, NEAR, newRows, recordIn } from './lis
 import { MERGE, movingOthers, type ShiftMove } from './moves'
 import { backToContents, isOwnContent, replacedBy } from './replaced'
 import { Returned } from './returned'
-import { typedOverTest } from './typedOver'
+import { toldRecordTest } from './toldRecords'
 
 type IsNew = (id: Y.ID) => boolean
 
@@ -227,18 +227,18 @@ function byRow(keys: readonly CellKey[]): [r: number, keys: CellKey[]][] {
 export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[]): void {
   const births = new Births(book.ydoc, sheet.id)
   const isOne = oneCellTest(book, sheet)
-  const isTypedOver = typedOverTest(book.ydoc)
+  const isOfRecord = toldRecordTest(book.ydoc, sheet)
   const freed = new Map(
     writes.flatMap(write => (write.isFreed && write.from !== null ? [[write.from, write] as const] : [])),
   )
   const listAt = listFinder(sheet, [...freed.keys()])
-  const isTaken = (k: CellKey) => {
+  const isTaken = (k: CellKey, record: readonly Birth[]) => {
     const { before, born } = freed.get(k)!
     const word = before as CellRecord
     const now = sheet.cells.get(k)
     if (!now || !isFilled(now)) return false
     const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
-    if (born && isTypedOver({ client, clock }, born)) return false
+    if (isOfRecord({ client, clock }, record)) return false
     if (isOwnContent(word, now)) return true
     // With another look it is the same word: somebody had coloured it without having heard that it was gone.
     return !!born && !isOne(k, [born, { client, clock }], sameValue(word, now))
@@ -259,7 +259,8 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
   // What stood together comes back together, and the others' records stay so as well.
   const runs: { last: number; top: number; bottom: number; list: Columns | null }[] = []
   for (const [r, keys] of byRow([...freed.keys()])) {
-    const k = keys.find(isTaken)
+    const record = keys.flatMap(k => freed.get(k)!.born ?? [])
+    const k = keys.find(k => isTaken(k, record))
     const isOthers = k !== undefined && !isBack(r, keys)
     const run = runs.at(-1)
     const goesOn = run?.last === r - 1

@@ -79,8 +79,8 @@ import { FormerNames } from './renamedSheets'
 import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
+import { tellEmptied } from './toldRecords'
 import { shortened } from './transpose'
-import { tellTypedOver } from './typedOver'
 import { recordsBefore } from './wholeRecords'
 
 export function watchMoves(book: Workbook): void {
@@ -176,7 +176,7 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 
 /** Where nothing was moved. */
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
-  tellTypedOver(sheet, arrival)
+  tellEmptied(sheet, arrival)
   const emptied = emptiedHere(sheet, arrival)
   writeCells(
     book,

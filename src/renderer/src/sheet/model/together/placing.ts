@@ -26,6 +26,7 @@ import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, t
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
+import { MOST_TOLD, type Pair, tellRecords, toldRecordTest } from './toldRecords'
 
 export interface News {
   /** Whether this device's copy stands, and takes over what is new on the server. */
@@ -105,10 +106,13 @@ class Plan {
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, CellRecord][] = []
+  /** What this device wrote beside words that others have removed meanwhile. */
+  readonly beside: Pair[] = []
   #places: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
   #isOneCell: ReturnType<typeof oneCellTest> | undefined
+  #isOfRecord: ReturnType<typeof toldRecordTest> | undefined
   readonly #listAt: ReturnType<typeof listFinder>
   readonly #knownLists = new Map<CellRange, boolean>()
   /** Columns in which the other copy has something that is no news. */
@@ -164,6 +168,7 @@ class Plan {
 
   #addRecord(news: readonly NewCell[]): void {
     const { path } = this.news.made
+    if (!this.news.isOwnStanding && this.beside.length < MOST_TOLD) this.#noteBeside(news)
     const begun = this.#listsBegun(news)
     const own = new Map<CellKey, Placed>()
     let [at] = unkey(news[0].k)
@@ -232,9 +237,22 @@ class Plan {
       if (shared.some(col => isListed(list, col)) || this.#isKnownIn(r, list)) continue
       const { left, right } = list && this.#isInKnownList(to) ? list : { left: c, right: c }
       const cells = Array.from({ length: right - left + 1 }, (_, i) => key(row, left + i))
-      if (cells.some(isClaimed)) lists.push(list)
+      if (cells.some(isClaimed) && !this.#isOneRecord(news, cells)) lists.push(list)
     }
     return lists
+  }
+
+  /** Whether one side has written in the record that the other one has taken back, and repeated. */
+  #isOneRecord(news: readonly NewCell[], cells: readonly CellKey[]): boolean {
+    this.#isOfRecord ??= toldRecordTest(this.book.ydoc, this.sheet)
+    const here = news.map(({ cell }) => cell.own ?? cell)
+    const there = cells.flatMap(k => {
+      const standing = this.#thereAt(k)
+      return standing?.isNew ? (standing.cell.own ?? standing.cell) : []
+    })
+    return (
+      here.some(word => this.#isOfRecord!(word, there)) || there.some(word => this.#isOfRecord!(word, here))
+    )
   }
 
   /** Whether a new cell was free before. */
@@ -265,6 +283,18 @@ class Plan {
       const to = followAll(moves, key(0, cell[1]))
       return to !== null && isListed(list, unkey(to)[1]) && !this.#isOfColumn(cell)
     })
+  }
+
+  /** Notes what others have removed of the record in which this device wrote. */
+  #noteBeside(news: readonly NewCell[]): void {
+    const { other, earlier } = this.news
+    for (const [r, c] of this.#knownIn(unkey(news[0].k)[0])) {
+      const k = key(r, c)
+      const gone = other.get(k)!
+      if (!earlier.isDropped(gone)) continue
+      for (const { k: own, cell } of news)
+        if (this.#recordOf(own) === this.#recordOf(k)) this.beside.push([cell.own ?? cell, gone.own ?? gone])
+    }
   }
 
   /** Whether new cells are of a record that the standing copy has, too. */
@@ -599,6 +629,7 @@ export function placeNews(
 ): { seen: Move[]; overruled: readonly Overruled[]; fallen: readonly Birth[]; met: readonly Birth[] } {
   const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
+  tellRecords(book.ydoc, plan.beside)
   writeCells(book, sheet, writes)
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []

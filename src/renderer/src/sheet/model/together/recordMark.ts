@@ -5,15 +5,22 @@ import { type CellPosition, type CellRecord, MAX_COLS } from '../records'
 import { storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
+import type { Columns } from './lines'
 
 export interface MarkedCell extends Birth {
   c: number
   record: CellRecord
 }
 
-export function markRecord({ ydoc }: Workbook, sheet: Sheet, r: number): MarkedCell[] {
+export function markRecord(
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  r: number,
+  list: Columns | null = null,
+): MarkedCell[] {
   const births = new Births(ydoc, sheet.id)
-  return storedIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).map(([, c, record]) => {
+  const { left, right } = list ?? { left: 0, right: MAX_COLS - 1 }
+  return storedIn(sheet, { top: r, bottom: r, left, right }).map(([, c, record]) => {
     const { client, clock } = births.find(sheet.cells._map.get(key(r, c))!.lastId)
     return { c, record, client, clock }
   })

@@ -7,7 +7,6 @@ import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import { isFilled } from '../regions'
 import { type Edit, movesOn } from '../undo/edits'
 import { withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
@@ -104,28 +103,6 @@ function rememberLooks(doc: Y.Doc, { clocks, isLook, isAlong, clients, since }: 
   }
 }
 
-/** So many words of this window over others are known for good. */
-const MOST_CORRECTIONS = 1000
-
-/** By their clocks, with what they replaced: somebody without a connection may empty their records, and tell so much later. */
-const corrections = new WeakMap<Y.Doc, Map<number, Birth>>()
-
-const isCorrection = ({ before, isLook, isAlong }: Omit<Note, 'by'>): boolean =>
-  !isLook && !isAlong && isFilled(before ?? undefined)
-
-function rememberCorrections(doc: Y.Doc, notes: Replaced): void {
-  const { clocks, before, isLook, isAlong, clients, since } = notes
-  const known = corrections.get(doc) ?? new Map<number, Birth>()
-  corrections.set(doc, known)
-  for (let i = Math.max(0, clocks.length - MOST_CORRECTIONS); i < clocks.length; i++)
-    if (isCorrection({ before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i] }))
-      known.set(clocks[i], { client: clients[i], clock: since[i] })
-  for (const clock of known.keys()) {
-    if (known.size <= MOST_CORRECTIONS) break
-    known.delete(clock)
-  }
-}
-
 export function watchReplaced(book: Workbook): void {
   book.undo.onEdit((edit, change) => noteReplaced(book, edit, change))
 }
@@ -187,7 +164,6 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
   if (!notes.clocks.length) return
   unconfirmedOf(doc).add([notes])
   rememberLooks(doc, notes)
-  rememberCorrections(doc, notes)
 }
 
 /** What was put together here stands on what the other device had written. */
@@ -270,15 +246,6 @@ export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
 export function deletedHere(doc: Y.Doc): ((birth: Birth) => CellRecord | undefined) | null {
   const { gone } = indexOf(doc)
   return gone.size ? ({ client, clock }) => gone.get(client)?.get(clock) : null
-}
-
-/** Words that this device has written over others, each with what it replaced. */
-export function* wordsOver(doc: Y.Doc): Generator<[word: Birth, over: Birth]> {
-  for (const [clock, over] of corrections.get(doc) ?? []) yield [{ client: doc.clientID, clock }, over]
-  // Of the time before the program was started again, only what the server had not confirmed.
-  for (const [client, notes] of indexOf(doc).notes)
-    for (const [clock, { by, ...note }] of client === doc.clientID ? [] : notes)
-      if (isCorrection(note)) yield [{ client, clock }, by]
 }
 
 /** What went with a deletion that this device has made, when it did so for the last time. */

@@ -191,7 +191,7 @@ function leaveRow(
   const next = record.leave(sheet, active, !!edit)
   if (!next) return
   const sel = cellSelection(sheet, next.r, active.c)
-  if (edit) editing.change({ sel, ownRow: next.isFull, seen: seenCells(sheet, sel) })
+  if (edit) editing.change({ sel, ownRow: next.isFull, seen: seenCells(book, sheet, sel) })
   if (ctl.sheet === sheet) ctl.set({ sel })
 }
 
@@ -266,7 +266,7 @@ export const followMoves: OpenListener = ctl => {
     const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { r } = (edit ?? ctl).sel.active
     marked = sheet && (edit || isAtWork(ctl, sheet, r)) ? markRecord(book, sheet, r) : []
-    if (edit && sheet && !edit.seen) editing.change({ seen: seenCells(sheet, edit.sel) })
+    if (edit && sheet && !edit.seen) editing.change({ seen: seenCells(book, sheet, edit.sel) })
     run.look()
   }
   const settle = () => {

@@ -604,6 +604,27 @@ describe('two in one list, each with a window:', () => {
     },
   )
 
+  test.each(['before', 'after'])(
+    'what one types in a record stands in it though another takes that back and repeats it meanwhile (%s she hears of that)',
+    when => {
+      for (let ticks = 0; ticks < 8; ticks++) {
+        const { him, her, type, line, rowsOf } = open()
+        type(him, 'B5', 'milk')
+        him.select('2:2')
+        him.cmd.remove('rows')
+        line.settle()
+        her.select('C4')
+        her.ctl.editing.start('4', 'enter')
+        for (const _ of [0, 1]) him.cmd.undo()
+        if (when === 'after') line.settle()
+        her.ctl.editing.commit('enter')
+        for (let tick = 0; tick < ticks; tick++) line.tick()
+        for (const _ of [0, 1]) him.cmd.redo()
+        expect([ticks, ...rowsOf().slice(3)]).toEqual([ticks, [null, 'milk', 4]])
+      }
+    },
+  )
+
   test('a word that is repeated below an empty row stands, though another has written in its cell', () => {
     const { him, her, type, line, rowsOf } = open()
     type(him, 'A6', 'his')
