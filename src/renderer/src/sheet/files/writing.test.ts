@@ -308,8 +308,13 @@ describe('OpenDocument', () => {
     ['=SUM((A1,B2),A1:B2 B2:C3)+#DIV/0!', 'of:=SUM(([.A1]~[.B2]);[.A1:.B2]![.B2:.C3])+#DIV/0!'],
     ['=CONCAT(FDIST(1,2,3),F.DIST(1,2,3,0))', 'of:=COM.MICROSOFT.CONCAT(LEGACY.FDIST(1;2;3);FDIST(1;2;3;0))'],
     ["=SUM('a:b'!A1)", "of:=SUM([$'a'.A1:$'b'.A1])"],
+    ["=SUM('a:a'!A2,'b:c'!A1)", "of:=SUM([$'a'.A2:$'a'.A2];[$'b'.A1:$'c'.A1])"],
   ])('%s', (own, other) => {
     expect([toOdsFormula(own), fromOdsFormula(other)]).toEqual([other, own])
+  })
+
+  test('a range that names its sheet at both ends is one of that sheet', () => {
+    expect(fromOdsFormula('of:=VLOOKUP([.A2];[$a.A1:$a.B9];2)')).toBe('=VLOOKUP(A2,a!A1:B9,2)')
   })
 
   test('functions that the writing program does not know bear their names alone', () => {

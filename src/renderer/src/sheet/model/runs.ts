@@ -86,6 +86,24 @@ export function joinRuns(formula: string, { names, at }: Tabs, _isParted?: boole
   return partRefs(formula, () => null, join)
 }
 
+/** The formula of another program, in which a run of one that stands beside no other part is that sheet by itself. */
+export function withoutLoneRuns(formula: string): string {
+  if (!hasRuns(formula)) return formula
+  const parts = new Set<FormulaReference>()
+  const gather = (one: FormulaReference, next: FormulaReference) => {
+    if (one.isRun && next.isRun) parts.add(one).add(next)
+    return null
+  }
+  partRefs(formula, () => null, gather)
+  const isLone = (reference: FormulaReference) =>
+    reference.isRun && !reference.context?.[0].includes(':') && !parts.has(reference)
+  return partRefs(
+    formula,
+    reference => (isLone(reference) ? [{ ...reference, isRun: false }] : null),
+    () => null,
+  )
+}
+
 /** What a formula says after `change`, which follows cells of one sheet that have moved. */
 export function changeWithRuns(
   formula: string,

@@ -5,6 +5,7 @@ import { fromFileFormula } from '../../calc/fileFormula'
 import { FUTURE, WORKSHEET } from '../../calc/functionNames'
 import { splitReference } from '../../model/address'
 import { formulaParams, sheetPrefix } from '../../model/references'
+import { withoutLoneRuns } from '../../model/runs'
 import { isNamed, tokensOf } from '../formulaForms'
 
 const words = (text: string) => text.split(' ')
@@ -73,12 +74,12 @@ export function toOdsFormula(formula: string): string | null {
 
 const CORNER = /(?:\$?('(?:[^']|'')*'|[^.':]+))?\.([^:]+)/g
 
-/** What stands between the brackets of a reference. */
-export function fromOdsReference(text: string): string {
+/** What stands between the brackets of a reference. Where a formula has a sheet's name at both ends, it is a run, also of one. */
+export function fromOdsReference(text: string, isInFormula = false): string {
   const corners = [...text.matchAll(CORNER)]
   if (!corners.length || text.includes('#REF!')) return '#REF!'
   const names = corners.flatMap(([, name]) => name?.replace(/^'|'$/g, '').replaceAll("''", "'") ?? [])
-  const sheets = [...new Set(names)]
+  const sheets = isInFormula ? names : [...new Set(names)]
   const isRun = sheets.length > 1
   const prefix = isRun ? `'${sheets.join(':').replaceAll("'", "''")}'!` : sheets.map(sheetPrefix).join('')
   const cells = corners.map(([, , cell]) => cell)
@@ -93,11 +94,11 @@ export function fromOdsFormula(text: string): string {
   // Such a formula is written as here already.
   if (text.startsWith('msoxl:')) return `=${fromFileFormula(source)}`
   const own = source.replace(PARTS, (part, reference?: string, name?: string, close = '') => {
-    if (reference !== undefined) return fromOdsReference(reference)
+    if (reference !== undefined) return fromOdsReference(reference, true)
     if (!name) return SIGNS[part] ?? part
     if (close && /^(?:TRUE|FALSE)$/i.test(name)) return name
     return `${OWN_NAMES.get(name) ?? name.replace(FOREIGN, '')}(${close}`
   })
   // Functions that the writing program does not know keep their names from an Office file.
-  return `=${fromFileFormula(own)}`
+  return withoutLoneRuns(`=${fromFileFormula(own)}`)
 }
