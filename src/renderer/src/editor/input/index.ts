@@ -20,7 +20,7 @@ import { QuietRoot } from './quietRoot'
 import { TypedLinks } from './typedLinks'
 import { WordKeys } from './wordKeys'
 
-export { goBesideSelected } from './besideSelected'
+export { goBesideSelected, leaveBookmarks } from './besideSelected'
 export { isWriting, leadsBack } from './breakKeys'
 export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'

@@ -5,6 +5,7 @@ import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
+import { leaveBookmarks } from '../input/besideSelected'
 import { withoutSelection } from '../input/clipboard'
 import { shareOwn } from '../input/parted'
 import { pickedSlice } from '../input/picks'
@@ -185,7 +186,7 @@ function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
   const several = slice.content.childCount > 1 ? linesIn(slice) : null
-  const lines = isAtStart ? (listIn(slice) ?? several) : null
+  const lines = isAtStart ? (listIn(slice) ?? several ?? openListIn(slice)) : null
   if (!lines || $from.parent.type.spec.code) return false
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (isItem(above) || !above.canReplace(index, index, lines)) return false
@@ -194,8 +195,8 @@ function insertLines(tr: Transaction, slice: Slice): boolean {
   return true
 }
 
-/** Of a copied list, without those above that gave it none of their words. */
-function copiedItems(slice: Slice): Fragment | null {
+/** A copied list, without the items above that gave it none of their words. */
+function copiedList(slice: Slice): PmNode | null {
   // Behind the last item, the selection went on to the start of the next one, or of the line below the list.
   const ended = isWhole(slice) ? linesIn(slice) : wholeItems(slice.content, slice.openEnd)
   const content = ended ?? slice.content
@@ -205,14 +206,23 @@ function copiedItems(slice: Slice): Fragment | null {
   if (!list || !isList(list) || list.textContent === '') return null
   const lines = list.childCount + list.firstChild!.childCount
   const isSeveral = lines > 2 || ended
-  return isSeveral && list.children.every(item => item.firstChild?.isTextblock) ? list.content : null
+  return isSeveral && list.children.every(item => item.firstChild?.isTextblock) ? list : null
+}
+
+/** Lines that end in a list whose last item was copied without its end. What follows them would become a part of that item. */
+function openListIn(slice: Slice): Fragment | null {
+  const { content } = slice
+  if (!content.lastChild || !isList(content.lastChild)) return null
+  if (content.childCount > 1) return content.content.every(isSound) ? content : null
+  const list = copiedList(slice)
+  return list && Fragment.from(list)
 }
 
 /** Several items go above the one before whose words the caret stands: it keeps its level, and what stands under it. */
 function insertItems(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const isAtStart = empty && !$from.parentOffset && $from.parent.isTextblock && $from.parent.content.size > 0
-  const items = isAtStart && $from.depth > 2 && !$from.index(-1) ? copiedItems(slice) : null
+  const items = isAtStart && $from.depth > 2 && !$from.index(-1) ? copiedList(slice)?.content : null
   const index = $from.depth > 2 ? $from.index(-2) : 0
   if (!items || !isItem($from.node(-1)) || !$from.node(-2).canReplace(index, index, items)) return false
   tr.insert($from.before(-1), items)
@@ -263,6 +273,7 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
   if (isMoved) tr.deleteSelection()
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
+  leaveBookmarks(tr)
   if (!insertLines(tr, slice) && !insertItems(tr, slice)) replaceSelected(tr, withEndOf(tr.selection, slice))
   let dropped = [place, place]
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {

@@ -3,9 +3,11 @@ import { Fragment, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test } from 'vitest'
+import { BesideSelected } from '../input/besideSelected'
 import { insertTyped } from '../input/insertTyped'
-import type { DocumentJson } from '../schema'
+import type { DocumentJson, NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
+import { CLIPBOARD_TYPE, DocumentClipboard } from './clipboard'
 import { LeadingBookmarks } from './leadingBookmarks'
 
 const bookmark = { type: 'bookmark', attrs: { name: '_Ref1' } }
@@ -112,4 +114,42 @@ test('lines that are pasted in front of another one take none of its bookmarks',
   const slice = new Slice(Fragment.from([doc.firstChild!, doc.lastChild!]), 1, 1)
   view.someProp('handlePaste', handle => handle(view, new Event('paste') as ClipboardEvent, slice))
   expect(lines()).toEqual(['before', 'before', 'after#Figure 1*', 'after'])
+})
+
+test('what comes above the words of a line takes none of its bookmarks, and leaves it its kind', () => {
+  const line = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const [cell, item] = ['tableCell', 'listItem'].map(type => (text: string) => ({
+    type,
+    content: [line(text)],
+  }))
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell('a'), cell('b')] }] }
+  const list = { type: 'bulletList', content: [item('a'), item('b')] }
+  const paste = (content: NodeJson[], open: number) => () => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData(CLIPBOARD_TYPE, JSON.stringify({ content, openStart: open, openEnd: open }))
+    clipboardData.setData('text/plain', 'a')
+    editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  }
+  const drop = () => {
+    const { view } = editor
+    view.posAtCoords = () => ({ pos: START + 1, inside: -1, affinity: 1 })
+    view.dragging = { slice: view.state.doc.slice(1, START), move: false }
+    const event = new DragEvent('drop', { cancelable: true })
+    view.dom.dispatchEvent(Object.assign(event, { dataTransfer: new DataTransfer() }))
+  }
+  const ways: [string, () => unknown][] = [
+    ['table', () => editor.commands.insertContent(table)],
+    ['table', paste([table], 0)],
+    ['bulletList', paste([list], 0)],
+    ['bulletList', paste([list], 3)],
+    ['paragraph', paste([line('a'), line('b'), { type: 'paragraph' }], 1)],
+    ['paragraph', drop],
+  ]
+  for (const [type, add] of ways) {
+    editor = openEditor(DOC, [DocumentClipboard, LeadingBookmarks, BesideSelected])
+    editor.commands.setTextSelection(START + 1)
+    add()
+    expect(editor.state.doc.child(1).type.name).toBe(type)
+    expect(lines().slice(-2)).toEqual(['#Figure 1*', 'after'])
+  }
 })

@@ -1,12 +1,13 @@
 // Bookmarks that a line begins with, as Word sets one for each cross-reference. Nobody sees them, so what is typed over the
 // line, or deleted from it, is its words alone: references go on leading there.
 import { Extension } from '@tiptap/core'
-import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { replaced } from '../../lib/selectedParagraphs'
+import { leaveBookmarks } from '../input/besideSelected'
 import { isFromSync } from '../positions'
-import { bookmarksAt, isHiddenBookmark, partingPlace } from '../schema'
+import { bookmarksAt, isHiddenBookmark } from '../schema'
 import { findBookmark } from './bookmarks'
 
 /** The place beside the letter that a key deletes, or at the start of the line: past bookmarks that nobody sees. */
@@ -53,7 +54,7 @@ function selectBookmarks({ state, dispatch }: EditorView, isMoved: boolean, isDe
  * The browser puts the caret behind bookmarks that a line begins with, so a selection of the lines above ends there. They stay
  * with the words that follow them.
  */
-function leaveBookmarks({ state, dispatch }: EditorView): void {
+function leaveNextBookmarks({ state, dispatch }: EditorView): void {
   const { doc, selection, tr } = state
   const { $to, from, to, anchor } = selection
   if (!(selection instanceof TextSelection) || !$to.parent.isTextblock) return
@@ -64,11 +65,19 @@ function leaveBookmarks({ state, dispatch }: EditorView): void {
 }
 
 /** A new line in front of the words is another one: it takes none of their bookmarks. */
-function leaveToWords({ state: { doc, selection, storedMarks, tr }, dispatch }: EditorView): void {
-  const { $from, empty } = selection
-  const place = empty && $from.parent.isTextblock ? partingPlace($from) : $from.pos
-  if (place !== $from.pos)
-    dispatch(tr.setSelection(TextSelection.create(doc, place)).setStoredMarks(storedMarks))
+function leaveToWords({ state: { tr }, dispatch }: EditorView): void {
+  leaveBookmarks(tr)
+  if (tr.selectionSet) dispatch(tr)
+}
+
+/** Whether it goes into the line with the caret, and neither parts it nor stands above it. */
+function isWithinLine({ content, openStart }: Slice): boolean {
+  let [inside, depth] = [content, 0]
+  while (inside.childCount === 1 && depth < openStart) {
+    inside = inside.firstChild!.content
+    depth++
+  }
+  return inside.content.every(node => node.isInline)
 }
 
 const DELETING = ['Backspace', 'Delete', 'Enter']
@@ -80,7 +89,7 @@ const selectFirst = (isMoved: boolean) => (view: EditorView, event: Event) => {
     : event instanceof InputEvent && event.inputType.startsWith('delete')
   selectBookmarks(view, isMoved, isDeleted)
   // A selection that an arrow is to move on would stay at the line's start for ever.
-  if (!isKey || isDeleted) leaveBookmarks(view)
+  if (!isKey || isDeleted) leaveNextBookmarks(view)
   return false
 }
 
@@ -110,8 +119,8 @@ export const LeadingBookmarks = Extension.create({
             dispatch(state.tr.setSelection(TextSelection.create(state.doc, place)))
           return false
         },
-        handlePaste(view, _event, { content }) {
-          if (content.childCount > 1) leaveToWords(view)
+        handlePaste(view, _event, slice) {
+          if (!isWithinLine(slice)) leaveToWords(view)
           return false
         },
       },

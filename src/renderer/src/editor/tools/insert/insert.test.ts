@@ -163,6 +163,14 @@ test('a picture, a box or a table parts no word', () => {
   expect(after(7, table)).toMatch(/^one كَلِمَة \|+two$/)
 })
 
+test('a table in front of a line leaves it whole, behind the bookmarks that nobody sees', () => {
+  const { editor } = open([paragraph({ type: 'bookmark', attrs: { name: '_Ref1' } }, 'clause')])
+  editor.commands.setTextSelection(2)
+  insertTable(editor, { rows: 1, columns: 1, header: false })
+  const [table, line] = editor.state.doc.children
+  expect([table.type.name, line.childCount]).toEqual(['table', 2])
+})
+
 // Arabic data: which way a table runs is told by letters.
 test.each([
   ['English text', ['Plan'], 'ltr'],

@@ -4,7 +4,7 @@ import { type Editor, findParentNode } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
-import { goBesideSelected } from '../../input'
+import { goBesideSelected, leaveBookmarks } from '../../input'
 import { sideOfTextAt } from '../../paragraph'
 import { textToTable } from '../../table'
 import { edit, insertObject, leaveWord } from './insertion'
@@ -33,7 +33,11 @@ export const insertTable = (editor: Editor, { rows, columns, header }: TableSize
     editor
       .chain()
       .focus()
-      .command(({ tr }) => goBesideSelected(tr))
+      .command(({ tr }) => {
+        goBesideSelected(tr)
+        leaveBookmarks(tr)
+        return true
+      })
       .insertTable({ rows, cols: columns, withHeaderRow: header })
       .command(({ tr }) => runLikeText(tr))
       .run()
