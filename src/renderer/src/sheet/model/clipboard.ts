@@ -460,10 +460,11 @@ export function* pasteSteps(
   const isWhole = isBlock && (mode === 'all' || mode === 'transpose')
   const isMove = clip.cut && mode !== 'transpose' && (isSpread || isOnce)
   const on = source.sheet ?? sheet
-  const parts =
-    isMove && source.sheet && isStillThere(clip, on) ? blockMoves(clip, on, sheet, rows, target.left) : []
+  const isThere = isMove && !!source.sheet && isStillThere(clip, on)
+  const isBlockMoved = isThere || (isMove && !!source.sheet && !clip.isGone)
+  const parts = isBlockMoved ? blockMoves(clip, on, sheet, rows, target.left) : []
   const moves = on === sheet ? inTurn(parts) : parts
-  const isFollowed = moves.length > 0
+  const isFollowed = isThere && moves.length > 0
   /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
   const named = movesNamed(moves)
   const moved = (cell: CellRecord, r: number) => {
@@ -581,7 +582,7 @@ function withCurrentFormulas(clip: Clip, from: Sheet | null): Clip {
   return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
 }
 
-/** Else other cells stand in its place by now, and formulas that name those must not follow it. */
+/** Else other cells stand in its place by now, and formulas elsewhere that name those must not follow it. */
 const isStillThere = ({ range, rows, cells }: Clip, sheet: Sheet): boolean =>
   cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(rows[i], range.left + j), cell)))
 

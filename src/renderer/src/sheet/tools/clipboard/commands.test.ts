@@ -208,6 +208,18 @@ test('cut cells go whole, with a formula that counts what was added elsewhere me
   expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, '=A5*2', '=COUNTIF(Marks!B2:B4,">2")'])
 })
 
+test('what was cut reads its own cells in its new place, also where something else was typed over one meanwhile', () => {
+  const { book, sheet } = bookOf([[5, '=A1*2', '=E1'], [], [], [null, '=A1']])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1:C1')
+  pressCopy(ctl, 'cut')
+  book.setCell(sheet, 0, 0, { v: 7 })
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  const [first, , third, last] = typedIn(sheet)
+  expect([first[0], third, last[1]]).toEqual([7, [5, '=A3*2', '=E1'], '=A1'])
+})
+
 /** Selects the areas, the last one with the active cell. */
 function selectAreas({ ctl }: { ctl: SheetController }, text: string) {
   const areas = text.split(',').map(area => parseRange(area)!)
