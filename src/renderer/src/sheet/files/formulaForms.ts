@@ -1,8 +1,9 @@
 // Formula forms: files tell formulas that work with one value at a time from those that work with many.
 
 import { parseA1Ref, type Token, tokenize } from '@borgar/fx'
-import { readable } from '../calc/formula'
+import { expressionOf, readable } from '../calc/formula'
 import { ARRAYS } from '../calc/functions/arrays'
+import { partsWithin, writtenReferences } from '../calc/precedents'
 import type { WrittenCell } from './snapshot'
 import type { Intersections } from './xlsx/intersections'
 
@@ -25,6 +26,21 @@ export const readsOtherBook = (formula: string): boolean =>
   formula.includes(']') &&
   formula.includes('!') &&
   tokensOf(formula).some(({ value }) => value.includes(']') && !!parseA1Ref(value)?.context?.length)
+
+/**
+ * Whether cells of several sheets stand in it as one range, as in (Jan:Jan!B6,Feb:Dec!B5): other programs may take a file with such
+ * rules for damaged.
+ */
+export function joinsSheets(formula: string): boolean {
+  if (!formula.includes('!') || !formula.includes(',')) return false
+  const text = readable(formula.startsWith('=') ? formula : `=${formula}`)
+  for (const { expr } of partsWithin(expressionOf(text, 0, 0))) {
+    if (expr.type !== 'binary' || expr.op !== ',') continue
+    const sheets = writtenReferences(expr).map(each => ('sheet' in each ? each.sheet : null))
+    if (new Set(sheets.map(names => names?.join(':').toLowerCase())).size > 1) return true
+  }
+  return false
+}
 
 /** They have a meaning in this program alone. */
 const OWN_CALLS = /^=\s*TABLE\s*\(|\bFIELDVALUE\s*\(/i

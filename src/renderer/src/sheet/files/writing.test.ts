@@ -7,7 +7,14 @@ import { Calc } from '../calc'
 import { ICON_SETS } from '../conditional'
 import { parseRange } from '../model/address'
 import { bookToData, loadBookData } from '../model/bookData'
-import type { BookData, BookSheetData, CellStyle, FilterRule, SheetPageSetup } from '../model/records'
+import type {
+  BookData,
+  BookSheetData,
+  CellStyle,
+  CondRule,
+  FilterRule,
+  SheetPageSetup,
+} from '../model/records'
 import { finish } from '../model/slices'
 import { Workbook } from '../model/workbook'
 import {
@@ -24,6 +31,7 @@ import {
   writeXmlSpreadsheet,
 } from '.'
 import { fromOdsFormula, toOdsFormula } from './ods/formulas'
+import { WARNINGS } from './xlsx/warnings'
 
 const range = (text: string) => parseRange(text)!
 const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes)
@@ -205,6 +213,24 @@ describe('XLSX', () => {
   test('a validation rule that refuses nothing is left out, and not written with other limits', async () => {
     const validations = [{ range: range('A1'), type: 'whole' as const, op: 'le' as const, a: 'B1' }]
     expect((await throughXlsx({ sheets: [{ validations }] })).lost).toEqual([LOSSES.validations])
+  })
+
+  test('rules with one range on several sheets are left out and named: other programs may call the file damaged', async () => {
+    const rank = (cells: string) => `=RANK(A1,${cells})=1`
+    const parted = rank('(List:List!A$2:A$3,Other:Other!A$1:A$2)')
+    const cond = [parted, rank('(A$1,A$3)'), rank('A$1:A$3')].map(
+      (a, i): CondRule => ({ id: `r${i}`, range: range('A1:A3'), kind: 'formula', a, style: { b: true } }),
+    )
+    const limits = [{ type: 'min' as const }, { type: 'formula' as const, value: parted }]
+    cond.push({ id: 'bars', range: range('A1:A3'), kind: 'bars', limits })
+    const validations = [parted, '=SUM(List:List!A2,Other:Other!A1)>0'].map(a => ({
+      ...{ range: range('A1'), type: 'custom' as const, a },
+    }))
+    const data = { sheets: [listWith('=1', { cond, validations }), { name: 'Other' }] }
+    const { sheet, lost } = await throughXlsx(data)
+    expect(sheet.cond?.map(({ a }) => a)).toEqual(cond.slice(1, 3).map(({ a }) => a))
+    expect(sheet.validations?.map(({ a }) => a)).toEqual([validations[1].a])
+    expect(lost).toEqual([LOSSES.validations, WARNINGS.someRules])
   })
 
   test('a list that is too long for a rule is named', async () => {

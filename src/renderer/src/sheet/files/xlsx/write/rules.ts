@@ -3,8 +3,10 @@
 import { fromFileFormula } from '../../../calc/fileFormula'
 import { type FileRule, ruleToExcel } from '../../../conditional/fileRules'
 import { NEGATIVE_BAR } from '../../../conditional/rules'
+import { formulasOf } from '../../../model/anchoredRules'
 import { sameValue } from '../../../model/plain'
 import type { CondRule } from '../../../model/records'
+import { joinsSheets } from '../../formulaForms'
 import { tag, textTag } from '../../markup'
 import { WARNINGS } from '../warnings'
 import { areaName, type BookContext } from './context'
@@ -40,6 +42,8 @@ export const inSets = (rules: readonly CondRule[]): (readonly CondRule[])[] =>
 
 const areasOf = (rules: readonly CondRule[]) => rules.map(({ range }) => areaName(range)).join(' ')
 
+const isRefused = (rule: CondRule) => formulasOf(rule).some(joinsSheets)
+
 const listXml = (set: readonly CondRule[], written: string) =>
   tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areasOf(set)))
 
@@ -60,7 +64,7 @@ function barsXml(rule: CondRule): string {
 export function newerRulesXml(rules: readonly CondRule[]): string {
   const lists = rules.map((rule, i) => {
     const set = alike(rule, rules)
-    if (set[0] !== rule) return ''
+    if (set[0] !== rule || isRefused(rule)) return ''
     if (isAutomatic(rule)) return listXml(set, barsXml(rule))
     const [{ type, priority, iconSet = '', reverse, showValue, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
     if (!NEWER_ICONS.has(iconSet)) return ''
@@ -87,6 +91,10 @@ export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }:
   const lists = rules.map((rule, i) => {
     const set = alike(rule, rules)
     if (set[0] !== rule) return ''
+    if (isRefused(rule)) {
+      lost.add(WARNINGS.someRules)
+      return ''
+    }
     const [written] = ruleToExcel(rule, i + 1).rules
     if (NEWER_ICONS.has(written.iconSet ?? '')) return ''
     const { type, priority, operator, rank, percent, bottom, aboveAverage, equalAverage, stopIfTrue } =

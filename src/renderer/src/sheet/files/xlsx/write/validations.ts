@@ -4,6 +4,7 @@ import { isAnchored } from '../../../model/anchoredRules'
 import type { ValidationRule } from '../../../model/records'
 import { withAllFixed } from '../../../model/references'
 import { readTyped } from '../../../model/text/entry'
+import { joinsSheets } from '../../formulaForms'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny, textTag } from '../../markup'
 import { OPERATORS, TYPES } from '../rules'
@@ -20,7 +21,7 @@ const nameIn = (table: Readonly<Record<string, string>>, value: string) =>
 function limitXml(text: string, rule: ValidationRule, { formulas }: BookContext): string | null {
   const { type } = rule
   if (text.startsWith('=') || type === 'custom')
-    return formulas.alone(isAnchored(rule) ? text : withAllFixed(text))
+    return joinsSheets(text) ? null : formulas.alone(isAnchored(rule) ? text : withAllFixed(text))
   if (type === 'list') {
     const items = text.split(/[,،;]/).flatMap(item => item.trim() || [])
     const list = items.join(',').replaceAll('"', '""')
