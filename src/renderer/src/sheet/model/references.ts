@@ -654,7 +654,7 @@ export function countedFrom(formula: string, dRow: number, dCol: number): string
   })
 }
 
-/** Where the rows or columns with $ are after the change; null when they are gone. */
+/** Where the rows or columns with $ are after the change; null when they are gone. Sheets that differ by then leave them as they were. */
 function followedLines(
   reference: FormulaReference,
   axis: Axis,
@@ -667,13 +667,13 @@ function followedLines(
   const whole = { top: null, left: null, bottom: null, right: null } as unknown as FormulaReference['range']
   const lines = { ...whole, [low]: range[fixed[0]], [high]: range[fixed.at(-1)!] }
   const all = { $top: true, $left: true, $bottom: true, $right: true }
-  let found: Partial<FormulaReference['range']> | null = null
+  const found: Partial<FormulaReference['range']>[] = []
   rewriteRefs(change(`=${stringifyA1Ref({ ...reference, range: { ...lines, ...all } })}`), moved => {
     const ends = [moved.range[low], moved.range[high]]
-    found = Object.fromEntries(fixed.map((name, i) => [name, ends[fixed.length > 1 ? i : 0]]))
+    found.push(Object.fromEntries(fixed.map((name, i) => [name, ends[fixed.length > 1 ? i : 0]])))
     return moved
   })
-  return found
+  return found.length > 1 ? {} : (found[0] ?? null)
 }
 
 /**

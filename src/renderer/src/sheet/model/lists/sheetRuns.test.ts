@@ -96,6 +96,17 @@ test('the largest of all sheets is found however rows come in', () => {
   expect(formula()).toBe('=LARGE(Jan:Feb!C2:C20,1)')
 })
 
+test('a name of which only the column is fixed stays as it is when that moves on one of its sheets', () => {
+  const { book, ydoc } = open(1)
+  const sheets = ydoc.transact(
+    () => ['Jan', 'Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!),
+    'seed',
+  )
+  book.setProp('names', { Same: { ref: '=Jan:Mar!$B5' } })
+  shiftCells(book, sheets[2], 'cols', 0, 1)
+  expect(book.prop('names')!.Same.ref).toBe('=Jan:Mar!$B5')
+})
+
 test('ranks among several sheets follow rows and columns that come and go on one sheet after the other', () => {
   const { book, ydoc } = open(1)
   const sheets = ydoc.transact(() => {
