@@ -703,7 +703,7 @@ export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): C
   }
 }
 
-/** The clip of a cut after others have written in its cells: it takes along what stands there. */
+/** The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. */
 export function renewClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[]): Clip {
   const cells = clip.cells.map(row => [...row])
   let isChanged = false

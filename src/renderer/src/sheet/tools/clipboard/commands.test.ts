@@ -3,6 +3,7 @@ import { rangesOf, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { bookOf, put, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
+import { followCutBlocks, followMoves } from '../entry'
 import { onCopyEvent } from './commands'
 
 /** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
@@ -218,6 +219,19 @@ test('what was cut reads its own cells in its new place, also where something el
   cmd.pasteData(ctl.state.clip!.text, '')
   const [first, , third, last] = typedIn(sheet)
   expect([first[0], third, last[1]]).toEqual([7, [5, '=A3*2', '=E1'], '=A1'])
+})
+
+test('cut cells go as an undo has left them', () => {
+  const { book, sheet } = bookOf([['Ann', 44]])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('B1')
+  cmd.pasteData('99', '')
+  select('A1:B1')
+  pressCopy(ctl, 'cut')
+  cmd.undo()
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual(['Ann', 44])
 })
 
 /** Selects the areas, the last one with the active cell. */

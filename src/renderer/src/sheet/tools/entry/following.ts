@@ -359,7 +359,9 @@ export const followCutBlocks: OpenListener = ctl => {
   })
   const renew = (change: Y.Transaction) => {
     const { clip } = ctl.state
-    const sheet = clip?.cut && !change.local && book.sheet(clip.sheetId)
+    // What is typed over cut cells stays there, and these go as they were.
+    const isTyped = change.local && change.origin !== book.undo
+    const sheet = clip?.cut && !isTyped && book.sheet(clip.sheetId)
     // Moved cells are written too: the clip has followed them.
     if (!sheet || change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)) return
     const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
