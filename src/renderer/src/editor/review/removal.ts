@@ -43,7 +43,7 @@ function nextTextBlock(doc: PmNode, end: number): number | null {
 
 /**
  * Takes out the paragraph mark of the text block at `pos`: it is joined with the next one, whose mark stands for both
- * from then on. A block with no text left goes whole, and one that is all new leaves its look to the text after it.
+ * from then on. A block with no text left goes whole where text follows; an empty or all new one leaves its look to what follows.
  * Gives false where nothing follows that it could join.
  */
 export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
@@ -56,7 +56,7 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   const isApart = next !== null && next !== end && !follower?.type.spec.code
   const isDeleted = readBlockRevision(block.attrs.trackBlock)?.kind === 'del'
   const endsItem = isApart && isDeleted && $block.index() > 0
-  const goesWhole = !block.content.size && !endsItem
+  const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
   if (goesWhole && (removeAbove(tr, pos) || removeWithWrappers(tr, pos))) return true
   if (next === null || !follower) return false
   tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)
@@ -65,7 +65,8 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   joinLists(tr, pos + 1)
   const index = $block.index()
   const fits = $block.parent.canReplaceWith(index, index + 1, follower.type)
-  if (isNew(block) && !isNew(follower) && fits && !follower.type.spec.code) {
+  const hasLook = block.content.size > 0 && (!isNew(block) || isNew(follower))
+  if (!hasLook && fits && !follower.type.spec.code) {
     tr.setNodeMarkup(pos, follower.type, follower.attrs)
   }
   return true
