@@ -216,6 +216,55 @@ test.each([
   expect(left).toEqual([isAccepted, isRejected])
 })
 
+test.each([
+  ['in its row, with the pages of that', 'kiwi', 'apple5 fig7 kiwiKiwis5 plum6'],
+  ['where its row was, once that would say something else', 'lime', 'apple6 kiwiKiwis4 fig8 lime6 plum7'],
+])('a tracked correction in a list stays until somebody decides on it: %s', (_, name, expected) => {
+  const editor = openPages([paragraph(entry('apple'), entry('kiwi')), paragraph(entry('plum'))])
+  const rowsNow = () =>
+    editor.state.doc.children.flatMap(row => (row.attrs.gen ? [row.textContent.replace(', ', '')] : []))
+  const track = (author: string) =>
+    Object.assign(editor.storage.trackChanges, { enabled: author !== '', author })
+  const update = () => {
+    for (let i = 0; i < 2; i++) updateTables(editor, ['index'])
+  }
+  editor.commands.insertContentAt(0, rowsFor(editor, spec({ kind: 'index', columns: 1 })))
+  update()
+  track('Mona')
+  const at = 1 + editor.state.doc.firstChild!.nodeSize
+  editor.commands.insertContentAt({ from: at, to: at + 4 }, 'Kiwis')
+  track('')
+  editor.state.doc.descendants(({ attrs }, pos) => {
+    if (attrs.main === 'kiwi') editor.view.dispatch(editor.state.tr.setNodeAttribute(pos, 'main', name))
+  })
+  editor.commands.insertContentAt(editor.state.doc.content.size, paragraph(entry('fig')))
+  track('Ali')
+  update()
+  expect(rowsNow().join(' ')).toBe(expected)
+  resolveAll(editor, false)
+  update()
+  expect(rowsNow().join(' ')).toBe(`apple5 fig7 ${name}5 plum6`)
+})
+
+test('a corrected entry of a list of figures has the number that its figure has by now', () => {
+  const caption = (name: string): NodeJson => ({
+    ...paragraph({ type: 'seqField', attrs: { label: 'Figure' } }, `: ${name}`),
+    attrs: { caption: 'Figure' },
+  })
+  const editor = openPages([paragraph('text'), caption('old view')])
+  editor.commands.insertContentAt(
+    0,
+    rowsFor(editor, spec({ kind: 'figures', label: 'Figure', showPages: false })),
+  )
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'Mona' })
+  const at = 1 + editor.state.doc.firstChild!.textContent.indexOf('old')
+  editor.commands.insertContentAt({ from: at, to: at + 3 }, 'new')
+  editor.commands.insertContentAt(editor.state.doc.firstChild!.nodeSize, caption('first'))
+  updateTables(editor, ['figures'])
+  const rows = editor.state.doc.children.filter(({ attrs }) => attrs.gen)
+  expect(rows.map(({ textContent }) => textContent)).toEqual(['1: first', '2: oldnew view'])
+})
+
 test('authorities stand by category, those found everywhere as passim', () => {
   const pages = [1, 2, 3, 4, 5].map(n =>
     paragraph(authority('b'), authority('a', { category: 0, long: `long ${n}` })),

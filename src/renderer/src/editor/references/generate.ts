@@ -3,9 +3,10 @@ import type { Editor } from '@tiptap/core'
 import { Fragment, type Mark, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
+import { sameEnds } from '../../../../common/matches'
 import { isFromSync } from '../positions'
 import { placesOf } from '../positions/objectPositions'
-import { isRevisedWhole, type NodeJson, readBlockRevision } from '../schema'
+import { isDeleted, isRevisedWhole, type NodeJson, REVISION_MARKS, readBlockRevision } from '../schema'
 import { contentsSide, ownSide, textOf as textOfNode } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { citationStyleOf, layoutOf, printedPageAt, sourcesOf } from './context'
@@ -62,8 +63,8 @@ export function updateTables(editor: Editor, kinds: readonly TableKind[]): numbe
   if (editor.isDestroyed) return 0
   const { doc, tr } = editor.state
   const wanted = stretchesOf(doc).filter(({ spec }) => spec.kind !== 'manualToc' && kinds.includes(spec.kind))
-  if (editor.storage.editProtection?.mode !== 'tracked') tr.setMeta(TRACK_SKIP, true)
-  return remake(editor, wanted, tr)
+  const isTracked = editor.storage.editProtection?.mode === 'tracked'
+  return remake(editor, wanted, isTracked ? tr : tr.setMeta(TRACK_SKIP, true), isTracked)
 }
 
 /** Whether there are tables that can tell when they are out of date. */
@@ -86,11 +87,12 @@ export function followTables(editor: Editor): number {
     const hasOtherPages = withPagesOf(shown.content, now.content).some((row, i) => row !== shown.child(i))
     return hasOtherPages ? [{ ...stretch, keepsWords: true }] : []
   }
-  return remake(
+  const count = remake(
     editor,
     stretchesOf(doc).flatMap(stale),
     tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false),
   )
+  return editor.state.doc === doc ? 0 : count // corrected rows may have stayed as they were
 }
 
 const textOf = (rows: Fragment): string => rows.textBetween(0, rows.size, '\n')
@@ -145,6 +147,7 @@ const textIn = (row: PmNode, from = 0, to = row.content.size): string =>
   row.textBetween(from, to, '', '\ufffc')
 
 const isComment = ({ type }: Mark) => type.name === 'comment'
+const isRevision = ({ type }: Mark) => (REVISION_MARKS as readonly string[]).includes(type.name)
 
 /** Of a row, without its pages. */
 const wordsOf = (row: PmNode): string => row.textBetween(0, pagesOf(row)?.words ?? row.content.size)
@@ -156,15 +159,21 @@ function withPagesOf(former: readonly PmNode[], rows: readonly PmNode[]): PmNode
     const now = rows.find(other => wordsOf(other) === wordsOf(row)) ?? inPlace
     const [shown, pages] = [pagesOf(row)?.from, now && pagesOf(now)?.from]
     if (!now || shown === undefined || pages === undefined) return row
-    if (!differInNumbers(textIn(row, shown), textIn(now, pages))) return row
+    const isCorrected = row.slice(shown).content.content.some(node => node.marks.some(isRevision))
+    if (isCorrected || !differInNumbers(textIn(row, shown), textIn(now, pages))) return row
     return row.copy(row.content.cut(0, shown).append(now.content.cut(pages)))
   })
 }
 
 /** Comments on rows stay at their letters, or on the words of the row that came for theirs. */
-function withCommentsOf(former: readonly PmNode[], rows: readonly PmNode[]): PmNode[] {
+function withCommentsOf(
+  former: readonly PmNode[],
+  rows: readonly PmNode[],
+  staying: ReadonlyMap<PmNode, number>,
+): PmNode[] {
   const marked = rows.map(row => new Transform(row))
   former.forEach((row, i) => {
+    if (staying.has(row)) return
     const texts: [from: number, to: number, comments: readonly Mark[]][] = []
     row.forEach((child, offset) => {
       const comments = child.isText ? child.marks.filter(isComment) : []
@@ -182,19 +191,67 @@ function withCommentsOf(former: readonly PmNode[], rows: readonly PmNode[]): PmN
   return marked.map(({ doc }) => doc)
 }
 
-/** A table that somebody has inserted as a tracked change stays one, whatever it says by now. */
-function insertedLike(former: readonly PmNode[], rows: readonly PmNode[]): readonly PmNode[] {
-  const { trackBlock } = former[0].attrs
-  const revision = readBlockRevision(trackBlock)
-  if (revision?.kind !== 'ins' || !former.every(row => isRevisedWhole(row, revision))) return rows
+/** Of a table that somebody has inserted as a tracked change, whatever others have corrected in it. */
+function insertionOf(rows: readonly PmNode[]): Mark | null {
+  const revision = readBlockRevision(rows[0].attrs.trackBlock)
+  if (revision?.kind !== 'ins') return null
   const { author, date } = revision
-  const mark = former[0].type.schema.marks.insertion.create({ author, date })
-  return rows.map(row =>
-    row.type.create(
-      { ...row.attrs, trackBlock },
-      row.children.map(node => node.mark(mark.addToSet(node.marks))),
-    ),
-  )
+  const isInserted = (row: PmNode) =>
+    isRevisedWhole(row.copy(), revision) &&
+    (!row.childCount || row.children.some(node => isRevisedWhole(node, revision)))
+  return rows.every(isInserted) ? rows[0].type.schema.marks.insertion.create({ author, date }) : null
+}
+
+/** Such a table stays one, whatever it says by now. */
+function insertedLike(former: readonly PmNode[], rows: readonly PmNode[]): readonly PmNode[] {
+  const mark = insertionOf(former)
+  if (!mark) return rows
+  const { trackBlock } = former[0].attrs
+  const inserted = (node: PmNode) =>
+    mark.type.isInSet(node.marks) ? node : node.mark(mark.addToSet(node.marks))
+  return rows.map(row => row.type.create({ ...row.attrs, trackBlock }, row.children.map(inserted)))
+}
+
+/** Those that somebody has corrected as a tracked change, each with its index. */
+function correctedRows(rows: readonly PmNode[]): ReadonlyMap<PmNode, number> {
+  const whole = insertionOf(rows)
+  const isCorrection = (mark: Mark) =>
+    isRevision(mark) && !(mark.type === whole?.type && mark.attrs.author === whole.attrs.author)
+  const isCorrected = (row: PmNode) => row.children.some(({ marks }) => marks.some(isCorrection))
+  return new Map(rows.flatMap((row, i) => (isCorrected(row) ? [[row, i]] : [])))
+}
+
+const isInserted = ({ marks }: PmNode) => marks.some(({ type }) => type.name === 'insertion')
+
+/** A corrected row with the number that its figure has by now, where that stands in front of the correction. */
+function withNumberOf(row: PmNode, was: string, now: PmNode): PmNode {
+  const is = wordsOf(now)
+  const { head, tail } = sameEnds(was, is)
+  const end = was.length - tail
+  const isInFront = !row.slice(0, end).content.content.some(node => node.marks.some(isRevision))
+  const number = now.content.cut(head, is.length - tail)
+  return isInFront ? row.copy(row.content.cut(0, head).append(number).append(row.content.cut(end))) : row
+}
+
+/** They stay until somebody decides on them: each in place of the row that says the same with the correction, or without it. */
+function withCorrected(corrected: ReadonlyMap<PmNode, number>, rows: readonly PmNode[]): readonly PmNode[] {
+  const now = [...rows]
+  const placed = new Set<PmNode>()
+  for (const [row, index] of corrected) {
+    const said = [isInserted, isDeleted].map(isOut =>
+      wordsOf(row.copy(Fragment.fromArray(row.children.filter(node => !isOut(node))))),
+    )
+    const find = (isLike: (words: string) => boolean) =>
+      now.findIndex(other => !placed.has(other) && isLike(wordsOf(other)))
+    const same = find(words => said.includes(words))
+    const at = same < 0 ? find(words => differInNumbers(said[0], words)) : same
+    const [paged] = at < 0 ? [row] : withPagesOf([row], [now[at]])
+    const { attrs, content } = same < 0 && at >= 0 ? withNumberOf(paged, said[0], now[at]) : paged
+    const own = row.type.create({ ...attrs, gen: rows[0].attrs.gen }, content)
+    now.splice(at < 0 ? index : at, at < 0 ? 0 : 1, own)
+    placed.add(own)
+  }
+  return now
 }
 
 /** After a change of the sources. It belongs to the same step of the history, and is not tracked. */
@@ -225,10 +282,10 @@ export const followNumbers = (editor: Editor): Plugin =>
     },
   })
 
-function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
+function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction, isTracked = false): number {
   if (!wanted.length) return 0
   const { state } = editor
-  const count = replaceRows(editor, wanted, tr)
+  const count = replaceRows(editor, wanted, tr, isTracked)
   if (tr.docChanged) {
     const cursor = Math.min(tr.mapping.map(state.selection.from), tr.doc.content.size)
     editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(cursor))))
@@ -237,21 +294,30 @@ function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): nu
   return count
 }
 
-/** Answers how many tables there are. */
-function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
+/** Answers how many tables there are. Where that is tracked, the old rows stay anyway, struck out. */
+function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction, isTracked = false): number {
   const { doc } = tr
   const { schema } = doc.type
   const made = new Map<string, Stretch>()
-  const changes = wanted.map(stretch => {
+  const rowsIn = ({ from, to }: Stretch) => doc.slice(from, to).content.content
+  const changes = wanted.map((stretch, i) => {
     const start = made.get(stretch.spec.id)
+    const isPart = ({ spec, first }: Stretch, { spec: { id }, first: other }: Stretch) =>
+      spec.id === id && !first.eq(other)
     // What someone typed between the rows stays where it is: the rows after it go, the table is made once.
-    if (start && !start.first.eq(stretch.first)) return { ...stretch, rows: Fragment.empty }
+    if (start && isPart(start, stretch)) return { ...stretch, rows: Fragment.empty }
     const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
     made.set(spec.id, stretch)
-    const former = doc.slice(stretch.from, stretch.to).content.content
+    const former = rowsIn(stretch)
     const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
-    const fitted = stretch.keepsWords ? withPagesOf(former, rows) : withCommentsOf(former, rows)
-    return { ...stretch, rows: Fragment.fromArray(insertedLike(former, fitted)) }
+    const parts = start ? [] : wanted.slice(i + 1).filter(other => isPart(stretch, other))
+    const corrected = isTracked
+      ? new Map<PmNode, number>()
+      : correctedRows([...former, ...parts.flatMap(rowsIn)])
+    const fitted = stretch.keepsWords
+      ? insertedLike(former, withPagesOf(former, rows))
+      : withCorrected(corrected, insertedLike(former, withCommentsOf(former, rows, corrected)))
+    return { ...stretch, rows: Fragment.fromArray([...fitted]) }
   })
 
   for (const { from, to, rows } of changes.reverse()) {
