@@ -30,6 +30,8 @@ export interface DocumentContent<Seed extends DocumentSeed = DocumentSeed> {
    * `OwnChanges` serves most apps.
    */
   watchChanges: (ydoc: Y.Doc, isSaved?: boolean) => Changes
+  /** Whether a change is only how somebody looks at the document, which saving writes down: no file is older for it. */
+  isLook?: (change: Y.Transaction) => boolean
 }
 
 /** "waiting": this computer never had the document, and the server has not brought it yet. */
@@ -354,10 +356,11 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#show()
   }
 
-  #noteEdit = (_update: Uint8Array, origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
+  #noteEdit = (_update: Uint8Array, origin: unknown, _ydoc: Y.Doc, change: Y.Transaction): void => {
     if (this.#making) this.#consider()
     if (this.#state.phase !== 'open') return
-    this.#heard ||= !local && origin !== this.changes
+    const isOthers = !change.local && origin !== this.changes
+    this.#heard ||= isOthers && !this.#request.content.isLook?.(change)
     if (this.#state.edited !== 'here') this.#look ??= setTimeout(() => this.noteEdited(), LOOK_MS)
   }
 

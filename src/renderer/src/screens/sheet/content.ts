@@ -55,4 +55,12 @@ export const CONTENT: DocumentContent<SheetSeed> = {
     if (seed) seed.book = seed.cells = undefined
   },
   watchChanges: ydoc => new WorkbookChanges(workbookOf(ydoc)),
+  isLook({ doc, changed }) {
+    const { props, sheetsMap } = workbookOf(doc)
+    const lookOf = (type: unknown, parent: unknown) =>
+      type === props ? 'front' : parent === sheetsMap ? 'zoom' : undefined
+    return [...changed].every(([type, keys]) =>
+      [...keys].every(key => key !== null && key === lookOf(type, type.parent)),
+    )
+  },
 }
