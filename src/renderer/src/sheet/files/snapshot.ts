@@ -108,8 +108,7 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       theme: book.prop('theme'),
       protectBook: book.prop('protectBook'),
       calc: book.prop('calc'),
-      // Else it is the first sheet, which may have been hidden.
-      front: book.prop('front') || book.sheets()[0].field('hidden') ? sheetInFront(book).id : undefined,
+      front: sheetInFront(book).id,
     },
   }
 }

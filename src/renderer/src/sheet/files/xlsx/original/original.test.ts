@@ -90,6 +90,12 @@ test('the sheet that was shown when the file was saved is the one that it shows,
   // A hidden one cannot be shown first.
   const hidden = await savedAfter(file, (book, sheet) => book.setSheet(sheet.id, { hidden: true }))
   expect(hidden.after.text('xl/workbook.xml')).toContain('activeTab="1"')
+  // The first one may be another by now.
+  const view = '<bookViews><workbookView activeTab="0"/></bookViews>'
+  const moved = await savedAfter(fileOf({ rows: '', book: view }), book =>
+    book.moveSheet(book.sheets()[1].id, 0),
+  )
+  expect((await readXlsx(moved.bytes)).book.props?.front).toBeUndefined()
 })
 
 test('cells that a formula fills keep their texts in the file', async () => {
