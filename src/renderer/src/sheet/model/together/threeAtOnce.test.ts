@@ -139,6 +139,23 @@ test('a word that is taken back and repeated stands once, though another has col
   }
 })
 
+test('a word can be repeated when another has taken back the look that stayed in its cell', () => {
+  const { people, settle } = open(0)
+  const [ann, , eve] = people
+  const acts = [
+    () => ann.book.setCell(ann.sheet, 3, 0, { v: ann.name }),
+    () => eve.book.styleCells(eve.sheet, { top: 3, bottom: 3, left: 0, right: 0 }, { b: true }),
+    () => ann.book.undo.undo(),
+    () => eve.book.undo.undo(),
+    () => ann.book.undo.redo(),
+  ]
+  for (const act of acts) {
+    act()
+    settle()
+  }
+  expect(eve.sheet.cell(3, 0)).toEqual({ v: ann.name })
+})
+
 test('a record stands once though two give a word of it the same look, when one writes in it and the other moves it', () => {
   for (let ticks = 0; ticks < 9; ticks++) {
     const { people, line, settle } = open(ticks, () => 2)

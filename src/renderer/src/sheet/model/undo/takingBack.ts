@@ -121,8 +121,11 @@ function cellWithoutChange(write: Write, now: CellRecord, isMoved: boolean): Wri
 /** What a record that others have changed since is without the change of the edit: their rules and names stay. */
 function withoutChange([, part]: readonly string[], write: Write, now: unknown, isMoved: boolean): Write[] {
   const { before, after } = write
-  if (!now || now instanceof Y.Map || after === MAP) return []
-  if (part === 'cells') return cellWithoutChange(write, now as CellRecord, isMoved)
+  if (now instanceof Y.Map || after === MAP) return []
+  // Where the edit had left only a look, others have taken no word away with that.
+  if (part === 'cells' && (now || (after && !isFilled(after as CellRecord))))
+    return cellWithoutChange(write, (now ?? {}) as CellRecord, isMoved)
+  if (!now) return []
   const empty = part === 'rows' || part === 'cols' ? {} : Array.isArray(now) ? [] : null
   const was = before ?? empty
   const left = was && withChanges(after, was, now)
