@@ -73,8 +73,8 @@ export function removeSlide(deck: Deck, slideId: string): void {
 }
 
 /**
- * The slide ends at that place of the order. Put before the first slide of a section, it begins that now. Among slides of another section,
- * it is one of them: its own goes with it only where none would come into that.
+ * The slide ends at that place of the order. Put before the first slide of a section, it begins that now. One that is all of its section
+ * takes that along: among slides of another one, the next of these begins theirs again, and both are one when it has gone.
  */
 export function moveSlide(deck: Deck, slideId: string, to: number): void {
   if (deck.ids()[to] === slideId) return
@@ -88,7 +88,8 @@ export function moveSlide(deck: Deck, slideId: string, to: number): void {
     const isBefore = to < from && !isFirst
     deck.move(slideId, to)
     const next = deck.all().at(deck.ids().indexOf(slideId) + 1)
-    if (isFirst && next && next.section === undefined) leaveSection(deck, slideId)
+    const parted = isFirst && next && next.section === undefined && sectionStart(slides, next.id)
+    if (parted) passSection(deck, parted, next.id)
     if (!isBefore || there?.section === undefined) return
     passSection(deck, there, slideId)
     leaveSection(deck, there.id)

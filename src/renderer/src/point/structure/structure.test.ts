@@ -522,7 +522,15 @@ test.each<[string, (deck: Deck) => void, string]>([
   ['followed by another that goes to its place', deck => moveSlide(deck, 'c', 0), 'c:A a b d:B'],
   ['deleted', deck => removeSlide(deck, 'a'), 'b:A c d:B'],
   ['moved with nothing else in the section', deck => moveSlide(deck, 'd', 0), 'd:B a:A b c'],
-  ['the last one to go among those of another', deck => moveSlide(deck, 'd', 1), 'a:A d b c'],
+  ['moved alone among those of another', deck => moveSlide(deck, 'd', 1), 'a:A d:B b:A c'],
+  [
+    'moved there and back',
+    deck =>
+      deck.transact(() => {
+        for (const to of [1, 2, 3]) moveSlide(deck, 'd', to)
+      }),
+    'a:A b c d:B',
+  ],
 ])('a section stays where its first slide is %s', (_name, change, expected) => {
   const deck = deckWith([slideOf('a', [], { section: 'A' }), slideOf('b'), slideOf('c')])
   deck.addSlide(slideOf('d', [], { section: 'B' }))
