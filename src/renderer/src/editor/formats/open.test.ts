@@ -104,7 +104,7 @@ test('what is refused is told by its reason, then by its kind', async () => {
   const manifest = '<manifest:manifest><manifest:encryption-data/></manifest:manifest>'
   const lockedOds = writeArchive([{ name: 'META-INF/manifest.xml', content: manifest }])
   expect([isLocked(lockedOds), isLocked(odt)]).toEqual([true, false])
-  expect(openErrorMessage('a.odp', new Error('unsupported'), odt.subarray(1))).toContain('من نوع لا يُفتح هنا')
+  expect(openErrorMessage('a.odp', new Error('unsupported'), odt.subarray(1))).toContain('قد يكون تالفًا')
   const later = writeArchive([{ name: 'manifest.json', content: '{"format":"quorvel-dodo","version":2}' }])
   const error = await parse('a.dodo', later).catch(reason => reason)
   expect(openErrorMessage('a.dodo', error, later)).toContain('بإصدار أحدث')

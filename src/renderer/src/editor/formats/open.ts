@@ -5,9 +5,8 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
-import { LOCKED } from '../../lib/fileWords'
+import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
-import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
 import { NEW_LAYOUT } from '../pageLayout/model'
@@ -140,10 +139,8 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
         ? LOCKED
         : Object.hasOwn(REFUSED, extension)
           ? REFUSED[extension]
-          : null
-  return message
-    ? trWith(message, isolate(nameOfPath(name)))
-    : openFault(error, nameOfPath(name), data, 'docx')
+          : DAMAGED
+  return trWith(message, isolate(nameOfPath(name)))
 }
 
 const DIFFERING = 'هذه العناصر لا تظهر هنا، أو تظهر بشكل مختلف، وتعود إلى ملف Word كما هي: {0}.'

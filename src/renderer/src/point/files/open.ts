@@ -70,7 +70,7 @@ export const openPresentationFile = (
         console.warn('[open presentation]', error)
         const refusal = REFUSALS.get((error as Error).message)
         const reason = refusal && trWith(refusal, isolate(file.name))
-        await notify(CANNOT_OPEN, reason ?? openFault(error, file.name, file.data, 'pptx'))
+        await notify(CANNOT_OPEN, reason ?? openFault(file.name, file.data))
         return null
       }
     },

@@ -86,7 +86,7 @@ export const openWorkbookFile = (
         console.error('[open workbook]', error)
         const refusal = refusalOf(error, file)
         const reason = refusal && trWith(refusal, isolate(file.name), rowsThatFit(error))
-        await notify('تعذّر فتح الملف', reason ?? openFault(error, file.name, file.data, 'xlsx'))
+        await notify('تعذّر فتح الملف', reason ?? openFault(file.name, file.data))
         return null
       }
     },
