@@ -618,6 +618,18 @@ test.each([
   },
 )
 
+test('two captions that came into one line are two again', () => {
+  const caption = (text: string) => [
+    { type: 'seqField', attrs: { label: 'Figure' } },
+    { type: 'text', text },
+  ]
+  const content = [...caption('a'), ...caption('b')]
+  const editor = open({ type: 'paragraph', attrs: { caption: 'Figure' }, content })
+  select(editor, 3)
+  press(editor, 'Enter')
+  expect(attrsOf(editor).map(attrs => attrs.caption)).toEqual(['Figure', 'Figure'])
+})
+
 test.each([true, false])('lines of a cell stand as close as one, in files of others alone: %s', fullPages => {
   const cell: NodeJson = { type: 'tableCell', content: [p('abc', { spaceAfter: 5 })] }
   const editor = open({ type: 'table', content: [{ type: 'tableRow', content: [cell] }] }, p('def'))
