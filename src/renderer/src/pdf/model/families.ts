@@ -29,6 +29,10 @@ export function familiesOf(runs: readonly TextRun[], own: string): Families {
 export const familyOf = (letter: string, families: Families | undefined, own: string) =>
   families?.[kindOf(letter)] ?? own
 
+/** Joined letters would be torn apart: a text that has some is set without space between its letters. */
+const joinedParts = (text: string, parts: readonly Part[] | undefined) =>
+  RTL_LETTER.test(text) ? parts?.map(({ spacing: _, ...part }) => part) : parts
+
 /** A blank stands in the family of its two neighbours, if they share one. */
 export function textRuns(line: {
   text: string
@@ -41,10 +45,11 @@ export function textRuns(line: {
   const families = chars.map(char => familyOf(char, line.families, line.family))
   const { pitch } = line
   if (pitch) return chars.map((text, i) => ({ text, family: families[i]!, pitch }))
+  const parts = joinedParts(line.text, line.parts)
   const runs: TextRun[] = []
   let at = 0
   for (const [i, char] of chars.entries()) {
-    const part = line.parts?.find(({ from, to }) => from <= at && at < to)
+    const part = parts?.find(({ from, to }) => from <= at && at < to)
     const family =
       part?.family ??
       ((char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!)

@@ -11,7 +11,7 @@ import { retyped } from '../model/parts'
 import { wordAt } from '../model/wordAt'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
-import { framed, widenedBlanks } from './framed'
+import { framed, spacingIn, widenedBlanks } from './framed'
 import type { FieldWay } from './PdfPage'
 
 /** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
@@ -156,7 +156,7 @@ export function TextEditor(props: TextEditorProps) {
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
           lineHeight: `${set.size * LINE_HEIGHT + 2 * marks}px`,
-          letterSpacing: `${now.parts?.[0]?.spacing ?? 0}em`,
+          letterSpacing: `${spacingIn(now)}em`,
           wordSpacing: text === edit.text ? widenedBlanks(set) : undefined,
           textAlign: growsLeftward(now) ? 'right' : 'left',
           color: edit.color,

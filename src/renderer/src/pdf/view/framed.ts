@@ -18,6 +18,15 @@ function widthOf(edit: TextEdit): number {
   }, 0)
 }
 
+/** Between all letters of a line, in font sizes. */
+export const spacingIn = (line: TextEdit): number => textRuns(line)[0]?.part?.spacing ?? 0
+
+/** A text as the field of a line sets it: all in one look. */
+function inField(line: TextEdit, text = line.text): TextEdit {
+  const spacing = spacingIn(line)
+  return { ...line, text, parts: spacing ? [{ from: 0, to: text.length, spacing }] : undefined }
+}
+
 const WIDEST = 0.98 // of the room: printed letters are not exactly as wide as measured ones
 const WIDEST_BLANKS = 0.9 // font sizes more than usual, where they were no wider before
 const WIDER = 1.3 // than before
@@ -55,7 +64,7 @@ const blanksIn = (text: string) => text.trim().split(/ +/).length - 1
 /** How much wider than usual the blanks of an open line are, whose words stand where the page has them. */
 export function widenedBlanks(line: TextEdit): number {
   const blanks = blanksIn(line.text)
-  return line.isFilled && blanks ? (line.w - widthOf({ ...line, parts: undefined })) / blanks : 0
+  return line.isFilled && blanks ? (line.w - widthOf(inField(line))) / blanks : 0
 }
 
 /** Nothing for a text that is too short for it. */
@@ -67,7 +76,7 @@ function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit 
   // Less than a dot is missing: the letters are that little larger.
   if (line !== typed && width <= room) return { ...scaled(line, (room * size) / width), x: from, w: room }
   const { before } = typed
-  const old = before ? widthOf({ ...line, text: before, parts: undefined }) : room
+  const old = before ? widthOf(inField(line, before)) : room
   const widened = (room - old) / Math.max(1, blanksIn(before ?? ''))
   if (width + blanks * Math.max(WIDEST_BLANKS * size, WIDER * widened) < room) return undefined
   const narrowest = width - blanks * NARROWEST_BLANKS * size
@@ -79,7 +88,7 @@ function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit 
 function withLeaders(line: TextEdit, room: number): TextEdit {
   const [leaders, dot] = LEADERS.exec(line.text) ?? []
   if (!leaders || !dot) return line
-  const more = Math.floor((room - widthOf(line)) / widthOf({ ...line, text: dot, parts: undefined }))
+  const more = Math.floor((room - widthOf(line)) / widthOf(inField(line, dot)))
   const dots = dot.repeat(Math.max(FEWEST_DOTS, leaders.length + more))
   return retyped(line, line.text.replace(LEADERS, dots))
 }

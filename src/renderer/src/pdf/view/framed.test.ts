@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TextEdit } from '../model/edits'
+import { framed, spacingIn, widenedBlanks } from './framed'
+
+/** Each letter is half as wide as the font is high. */
+beforeEach(() => {
+  class Canvas {
+    getContext = () => ({
+      font: '',
+      measureText(text: string) {
+        return { width: (text.length * Number(/([\d.]+)px/.exec(this.font)![1])) / 2 }
+      },
+    })
+  }
+  vi.stubGlobal('OffscreenCanvas', Canvas)
+})
+afterEach(() => vi.unstubAllGlobals())
+
+const lineOf = (text: string): TextEdit => ({
+  ...{ id: 'a', key: 'a', page: 0, kind: 'text', text, cover: null, pdfRect: null },
+  ...{ x: 10, y: 10, w: 100, h: 12, size: 10, family: 'Arial', bold: false, italic: false, rtl: false },
+  ...{ color: '#000000', bg: 'transparent', parts: [{ from: 0, to: text.length, spacing: 0.2 }] },
+})
+
+test('letters of a title stand apart, but not those that join', () => {
+  const widths = ['STATEMENT', 'كشف حساب'].map(text => [spacingIn(lineOf(text)), framed(lineOf(text), 600).w])
+  expect(widths).toEqual([
+    [0.2, 9 * 7],
+    [0, 8 * 5],
+  ])
+})
+
+test('the blanks of a line from end to end are only as much wider as the letters between them leave', () => {
+  expect(widenedBlanks({ ...lineOf('ab cd ef'), w: 8 * 7 + 6, isFilled: true })).toBe(3)
+})
