@@ -62,4 +62,7 @@ test('the letters of a title stand apart, those of a line that a browser has put
     undefined,
     undefined,
   ])
+  const { clusters, baseline } = line(`2.1 Budget${'.'.repeat(30)}5`, 0)
+  const leaders = clusters.map((letter, i) => ({ ...letter, x: letter.x + 5 * Math.max(0, i - 9) }))
+  expect(spacingOf({ clusters: leaders, baseline })).toBeUndefined()
 })

@@ -51,7 +51,8 @@ export function spacingOf({ clusters }: Line): number | undefined {
   if (letters.length < FEWEST_SPACED || clusters.some(({ text }) => RTL_LETTER.test(text))) return undefined
   const gaps = clusters.slice(1).flatMap((next, i) => {
     const last = clusters[i]!
-    if (isBlank(last) || isBlank(next)) return []
+    // The dots of a table of contents have their own way.
+    if (![last, next].every(({ text }) => /[\p{L}\p{N}]/u.test(text))) return []
     return (next.x - endOf(last) + (last.spacing ?? 0)) / last.size
   })
   const middle = median(gaps)
