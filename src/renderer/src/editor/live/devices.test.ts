@@ -278,6 +278,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     70051,
     // A redo begins a point again in which later ones delete words, or part it. Another has parted the line above it.
     ...[400017, 400042, 400122],
+    // A redo parts a line in which another has deleted a part of a word.
+    5600064,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

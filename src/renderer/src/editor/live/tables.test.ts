@@ -94,7 +94,7 @@ const isEven = ({ editor }: Client) =>
   editor.state.doc.children.every(node => node.type.name !== 'table' || !TableMap.get(node).problems?.length)
 
 /** A row or column that others were writing in comes back, and then the other one that went before it: so does the cell of both. */
-const ALSO = { once: [7700013, 5300116], merged: [5200245, 910048, 5000312] }
+const ALSO = { once: [7700013, 5300116], merged: [5200245, 910048, 5000312, 5500116] }
 
 test.each([
   ['come and go one after the other', { isAtOnce: false, merges: false, also: [] }],

@@ -23,6 +23,7 @@ export interface Wanted {
 
 interface Wish {
   id: Y.ID
+  name: string
   kind: Wanted['kind']
 }
 
@@ -66,7 +67,7 @@ export class Wishes {
           said.push({ from: Y.createID(client, clock), length, what })
       }
       if (kind === 'back') say(returns, { by: id.client, names: new Set(namedIn(entry).map(keyOf)) })
-      else say(wishes, { id, kind })
+      else say(wishes, { id, name: keyOf(id), kind })
     }
     const fromOf = ({ from }: Said<unknown>) => from
     this.#read = { wishes: new Index(wishes, fromOf), returns: new Index(returns, fromOf) }
@@ -99,7 +100,7 @@ export class Wishes {
     const returns = saidOf(this.#said.returns, copies)
     return wishes.filter(
       ({ id, what }) =>
-        !returns.some(({ what: { names } }) => names.has(keyOf(what.id))) && !this.#isPutBackAround(id, what),
+        !returns.some(({ what: { names } }) => names.has(what.name)) && !this.#isPutBackAround(id, what),
     )
   }
 
@@ -131,7 +132,7 @@ export class Wishes {
       ({ what }) => what.kind === 'cut' && this.#isOwn(what),
     )
     const pastes = saidOf(this.#said.returns, copies).filter(({ what: { names } }) =>
-      cuts.some(({ what }) => names.has(keyOf(what.id))),
+      cuts.some(({ what }) => names.has(what.name)),
     )
     const isPastedBy = (by: number, letter: Y.ID | undefined): boolean =>
       !!letter &&
@@ -172,7 +173,7 @@ export function tellBack(
   const taken = new Map<string, Y.ID>()
   const back = [...lettersIn(letters)].filter(letter => {
     const own = isAsked ? wishes.against(letter) : wishes.takenBackWith(letter, isBrought)
-    for (const { id } of own) taken.set(keyOf(id), id)
+    for (const { id, name } of own) taken.set(name, id)
     return own.length
   })
   if (!back.length) return

@@ -57,7 +57,7 @@ import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
 import { movedPairs, rivalPlaces } from './strayInMoved'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
-import { lastEditIn, noteEdits, writeTyped } from './typed'
+import { followsFromOthers, lastEditIn, noteEdits, writeTyped } from './typed'
 import { keepLineWrittenOn } from './writtenOn'
 
 /** A change that is still being made, as it will be told. */
@@ -113,7 +113,10 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
         else if (isMoving) logLines(made, binding.type, schema)
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
-      if (edit && !isDecision && !edit.isMending)
+      const isUsers = !!edit && !followsFromOthers(edit)
+      // No step of his: an undo of it would change nothing that he sees.
+      if (edit && !isUsers && change.origin === ySyncPluginKey) change.meta.set('addToHistory', false)
+      if (isUsers && !isDecision && !edit.isMending)
         noteGone(soFar(change), edit.event === 'cut' ? 'cut' : 'gone')
       if (edit && before) noteInLists(binding, before, doc, change, edit.event === ROWS_TAKEN_BACK)
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []

@@ -363,7 +363,7 @@ export class Mending {
     if (moved) this.followMoved(moved)
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (isUndo) this.takeBackInLists()
-    if (isUndo && manager instanceof UndoManager) returnWanted(change, manager)
+    if (isUndo && manager instanceof UndoManager && manager.undoing) returnWanted(change, manager)
     const told = isUndo ? decidedBy(manager!) : decided
     // Behind all that keeps words where they are needed: none is to stand twice.
     if (manager instanceof UndoManager) standAgain(told, binding, view, manager)

@@ -190,7 +190,7 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
   )
   const made = manager.bringBack(rangesOf([...found]))
   logReturned(ydoc, made)
-  const step = (manager.undoing ? manager.redoStack : manager.undoStack).at(-1)
+  const step = manager.redoStack.at(-1)
   if (step)
     claim(
       step,

@@ -44,6 +44,9 @@ export const lastEditIn = (state: Parameters<typeof key.getState>[0]) => key.get
 /** For an edit of this device that counts as one from elsewhere in all else. */
 export const writtenHere = (tr: Transaction): Transaction => tr.setMeta(key, true)
 
+/** Whether the editor alone has made it of what has arrived, such as merged cells that end with their table. */
+export const followsFromOthers = ({ root }: Edit): boolean => !isOwn(root)
+
 const isLettersOnly = ({ content, openStart, openEnd }: Slice): boolean =>
   !openStart && !openEnd && content.content.every(node => node.isText)
 
