@@ -247,7 +247,8 @@ function withCorrected(corrected: ReadonlyMap<PmNode, number>, rows: readonly Pm
     const at = same < 0 ? find(words => differInNumbers(said[0], words)) : same
     const [paged] = at < 0 ? [row] : withPagesOf([row], [now[at]])
     const { attrs, content } = same < 0 && at >= 0 ? withNumberOf(paged, said[0], now[at]) : paged
-    const own = row.type.create({ ...attrs, gen: rows[0].attrs.gen }, content)
+    const look = now[at]?.attrs ?? attrs
+    const own = row.type.create({ ...look, trackBlock: attrs.trackBlock, gen: rows[0].attrs.gen }, content)
     now.splice(at < 0 ? index : at, at < 0 ? 0 : 1, own)
     placed.add(own)
   }
