@@ -20,7 +20,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { type BlockMove, movesNamed, reachesOver, withoutOwnSheet } from './references'
+import { type BlockMove, movesNamed, reachesOver, rewriteRefs, withoutOwnSheet } from './references'
 import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
@@ -572,12 +572,17 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
   })
 }
 
-/** What was cut as it reads by now: a step elsewhere rewrites formulas, as a new record does with those that count it. */
+/**
+ * What was cut as it reads by now: a step elsewhere rewrites references, as a new record does with those that count it. A formula that
+ * says something else was typed there meanwhile.
+ */
 function withCurrentFormulas(clip: Clip, from: Sheet | null): Clip {
   const { range, rows } = clip
+  const withoutRefs = (formula: string) => rewriteRefs(formula, () => '_')
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
     const now = cell?.f ? from?.cell(rows[i], range.left + j) : undefined
-    return now?.f ? now : cell
+    if (!now?.f || !cell?.f) return cell
+    return now.f === cell.f || withoutRefs(now.f) === withoutRefs(cell.f) ? now : cell
   }
   return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
 }

@@ -221,6 +221,18 @@ test('what was cut reads its own cells in its new place, also where something el
   expect([first[0], third, last[1]]).toEqual([7, [5, '=A3*2', '=E1'], '=A1'])
 })
 
+test('a cut formula goes to its new place, and another one that was typed over it meanwhile stays', () => {
+  const { book, sheet } = bookOf([[5, 7, '=A1*2']])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('C1')
+  pressCopy(ctl, 'cut')
+  ctl.editing.start('=B1*3', 'enter')
+  ctl.editing.commit('enter')
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, 7, '=B1*3', '=A1*2'])
+})
+
 test('cut cells go as an undo has left them', () => {
   const { book, sheet } = bookOf([['Ann', 44]])
   const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
