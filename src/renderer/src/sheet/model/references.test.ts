@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { bookOf } from '../testing/books'
 import { findName, nameKey, setNames, validName } from './names'
 import {
+  followMove,
   formulaParams,
   formulaRefs,
   moveFormula,
@@ -101,4 +102,11 @@ test('a name of the sheet hides one of the workbook', () => {
 test('LET and LAMBDA bring in names', () => {
   expect(formulaParams('=LET(x,1,f,LAMBDA(y,x+y),f(2))')).toEqual(['x', 'f', 'y'])
   expect([formulaParams('=OUTLET(x)'), formulaParams('=LET(x')]).toEqual([[], []])
+})
+
+test('a range stays as long as it was when the last of its cells goes between the others', () => {
+  const block = { top: 1, left: 4, bottom: 1, right: 4 }
+  const moved = (cols: number) =>
+    followMove('=SUM(B2:E2)', 'S', 'S', { from: 'S', to: 'S', block, rows: 0, cols })
+  expect([-1, -4, 3].map(moved)).toEqual(['=SUM(B2:E2)', '=SUM(A2:E2)', '=SUM(B2:E2)'])
 })

@@ -520,12 +520,15 @@ export function followMove(
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     const sheet = context[0] ?? home
-    const isMoved = isSame(sheet, move.from) && !stays(reference) && goesAlong(reference, move, rule)
+    const isHere = isSame(sheet, move.from) && !stays(reference)
+    const isMoved = isHere && goesAlong(reference, move, rule)
+    const columnsNow = isHere && !isMoved && !rule ? movedWithin(reference, move) : null
     const target = isMoved ? move.to : sheet
-    if (context.length > 1 || (!isMoved && (context.length || isSame(target, here)))) return reference
+    const isKept = !isMoved && !columnsNow && (context.length || isSame(target, here))
+    if (context.length > 1 || isKept) return reference
     isChanged = true
     const { top, left, bottom, right } = reference.range
-    const range = { ...reference.range }
+    const range = { ...reference.range, ...columnsNow }
     if (isMoved) {
       if (typeof top === 'number') range.top = top + rows
       if (typeof bottom === 'number') range.bottom = bottom + rows
@@ -544,6 +547,23 @@ export function followMove(
     return { ...reference, isRun, context: context.length || !isSame(target, here) ? [target] : [], range }
   })
   return isChanged ? next : formula
+}
+
+/**
+ * The columns of a range after some of them went in front of the others or behind them: it still has them, and their old place. Null
+ * where nothing changes, or where they have left it. Rows are records, which join their list.
+ */
+function movedWithin({ range }: FormulaReference, { from, to, block, rows, cols }: BlockMove) {
+  const { top, left, bottom, right } = range
+  if (rows || !cols || !isSame(from, to)) return null
+  if ([top, left, bottom, right].some(at => typeof at !== 'number')) return null
+  if (block.top > top! || block.bottom < bottom!) return null
+  const [first, last] = [Math.max(block.left, left!), Math.min(block.right, right!)]
+  if (first > last || first !== block.left || last !== block.right) return null
+  const rest = { left: first === left ? last + 1 : left!, right: last === right ? first - 1 : right! }
+  if (first + cols > rest.right + 1 || last + cols < rest.left - 1) return null
+  const now = { left: Math.min(left!, first + cols), right: Math.max(right!, last + cols) }
+  return now.left === left && now.right === right ? null : now
 }
 
 function goesAlong({ range }: FormulaReference, { block, columns }: BlockMove, rule?: MovedRule): boolean {

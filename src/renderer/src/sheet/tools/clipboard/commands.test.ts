@@ -233,6 +233,29 @@ test('a cut formula goes to its new place, and another one that was typed over i
   expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, 7, '=B1*3', '=A1*2'])
 })
 
+test.each([
+  ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],
+  ['the first one behind the last', 'B:B', 'E:E', '=SUM(B2:E2)', 321],
+  ['one between them before the first', 'C:C', 'B:B', '=SUM(B2:E2)', 321],
+  ['one that goes elsewhere', 'C:C', 'I:I', '=SUM(B2:D2)', 301],
+])('a sum goes on with its columns when they change places: %s', (_name, cut, at, formula, sum) => {
+  const { book, sheet } = bookOf([
+    ['Name', 'Test 1', 'Test 2', 'Test 3', 'Sum'],
+    ['Ann', 1, 20, 300, '=SUM(B2:D2)'],
+  ])
+  const { ctl, cmd, select } = screenOf(book)
+  select(cut)
+  pressCopy(ctl, 'cut')
+  select(at)
+  cmd.insert('cols')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  const [c] = [4, 5].filter(each => sheet.cell(1, each)?.f)
+  expect([sheet.cell(1, c)?.f, ctl.calc.value(sheet, 1, c)]).toEqual([formula, sum])
+  cmd.undo()
+  cmd.undo()
+  expect(sheet.cell(1, 4)?.f).toBe('=SUM(B2:D2)')
+})
+
 test('cut cells go as an undo has left them', () => {
   const { book, sheet } = bookOf([['Ann', 44]])
   const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
