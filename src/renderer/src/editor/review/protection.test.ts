@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { NodeJson } from '../schema'
-import { openEditor } from '../testing/clients'
+import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import {
   cleanProtection,
@@ -253,4 +253,42 @@ test('in a form only the fields can be filled in', () => {
   expect(editor.state.doc.textContent).toBe('Amirafee')
   expect(editor.getHTML()).not.toContain('data-comment')
   editor.destroy()
+})
+
+test('fields that everybody may fill in stay open after an undo, and after what somebody else fills in', () => {
+  const field = (name: string) => ({
+    type: 'contentControl',
+    attrs: { kind: 'text', title: name },
+    marks: [{ type: 'editException' }],
+  })
+  const people = [openClient('A'), openClient('B')]
+  const [a, b] = people
+  a.editor.commands.setContent({
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [text('Name '), field('name'), text(', born '), field('born')] }],
+  })
+  merge(people)
+  const onBlocked = vi.fn()
+  for (const { editor } of people)
+    Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
+  const fill = ({ editor }: typeof a, pos: number, value: string) => {
+    const { attrs, marks } = editor.state.doc.nodeAt(pos)!
+    editor.view.dispatch(editor.state.tr.setNodeMarkup(pos, undefined, { ...attrs, value }, marks))
+  }
+  select(b.editor, 1)
+  fill(b, 6, 'Lena')
+  b.undo.manager.undo()
+  fill(b, 14, '2016')
+  merge(people)
+  fill(a, 6, 'Tim')
+  merge(people)
+  expect(people.map(({ editor }) => editor.state.doc.textContent)).toEqual(
+    Array(2).fill('Name Tim, born 2016'),
+  )
+  expect(onBlocked).not.toHaveBeenCalled()
+  select(b.editor, 1)
+  fill(b, 14, '2017')
+  type(b.editor, 'x') // the caret was only there while a field was filled in
+  expect(onBlocked).toHaveBeenCalledOnce()
+  for (const { close } of people) close()
 })

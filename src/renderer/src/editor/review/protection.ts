@@ -127,12 +127,23 @@ type Restriction = Pick<ProtectionSettings, 'mode' | 'formatting'>
  */
 const OPENINGS = new PluginKey<number[]>('editOpenings')
 
+/** Who fills in a field may have the cursor anywhere else. */
+function isWhereEdited({ steps, mapping }: Transaction, pos: number): boolean {
+  return steps.some((step, i) => {
+    const later = mapping.slice(i + 1)
+    let isThere = false
+    step.getMap().forEach((_from, _to, start, end) => {
+      isThere ||= later.map(start, -1) <= pos && pos <= later.map(end)
+    })
+    return isThere
+  })
+}
+
 function openingsAfter(tr: Transaction, before: number[], { mode }: Restriction): number[] {
   if (!tr.docChanged) return before
   const openings = new Set(before.flatMap(pos => [tr.mapping.map(pos, -1), tr.mapping.map(pos)]))
   const { empty, from } = tr.selection
-  const isEdit = !isFromSync(tr) && tr.steps.some(step => !markOf(step) && stepRange(step).length)
-  if (isEdit && forbidsEdits(mode) && empty) openings.add(from)
+  if (!isFromSync(tr) && forbidsEdits(mode) && empty && isWhereEdited(tr, from)) openings.add(from)
   return [...openings].filter(pos => !inException(tr.doc, pos, pos))
 }
 
@@ -295,7 +306,7 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
   name: 'editProtection',
   addStorage: () => ({ mode: '', formatting: false, onBlocked: () => undefined }),
   addProseMirrorPlugins() {
-    const { storage } = this
+    const { editor, storage } = this
     return [
       new Plugin({
         key: OPENINGS,
@@ -316,7 +327,8 @@ export const EditProtection = Extension.create<object, EditProtectionStorage>({
           return tr.docChanged || tr.storedMarksSet ? tr : null
         },
         filterTransaction(tr, state) {
-          if (tr.getMeta('appendedTransaction') || isFromSync(tr)) return true
+          // What the editor adds to a change that has passed is asked about on the state after it.
+          if (state !== editor.state || isFromSync(tr)) return true
           const refused = refusal(tr, state, storage)
           if (refused) storage.onBlocked(refused.isPart)
           return !refused
