@@ -13,7 +13,8 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, nameOf } from './births'
+import { type Birth, Births, beforeCuts } from './births'
+import { contestedCuts } from './cutWords'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
 import { isOwnContent, noteJoined, replacedBy } from './replaced'
@@ -54,8 +55,10 @@ export interface Contested {
   born: Birth
   /** It is for this device to put both together. */
   isToSettle: boolean
-  /** The other wrote it where the cell stood before this device cut it. */
+  /** One of both has cut it and pasted it here, and the other wrote where it had stood. */
   isAfterCut?: true
+  /** What was typed in this place before anybody there had heard of that. */
+  covered?: CellRecord | null
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -69,7 +72,7 @@ const isSame = (one: Birth, other: Birth) => one.client === other.client && one.
 export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Contested> {
   const { change } = arrival
   const { doc, deleteSet } = change
-  const contested = new Map<CellKey, Contested>()
+  const contested = contestedCuts(sheet, arrival)
   const delivery = deliveryOf(change)
   if (!delivery) return contested
   const isUnsent = unsentTest(delivery)
@@ -80,13 +83,13 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   const all = allMoves(doc)
   let births: Births | null = null
   let former: ((birth: Birth) => Birth) | null = null
-  let places: ReadonlyMap<string, CellKey> | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
     const { client, clock } = births.find(write)
     return { client, clock }
   }
   for (const k of changedIn(change, sheet.cells)) {
+    if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
     const newest = arrival.newest(last)
     let item = last
@@ -107,37 +110,9 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     if (!isLate && arrival.knew(item, newest)) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
-    const known = originsOf(newest, at => at !== item).map(bornAt)
-    // One was only pasted here, and the other's word was meant for what stood here before: it goes where that was pasted.
-    const isPasted = !isUnsent(written)
-    const isPastedThere = !arrival.isNew(former(bornAt(other)))
-    if (isLate && isPasted !== isPastedThere) {
-      const replaced = isPasted ? known : originsOf(item, ({ id }) => isUnsent(id)).map(bornAt)
-      const pastedAt = (item: Y.Item) => {
-        const pasted = isPasted ? arrival.before(item) : arrival.newest(item)
-        return pasted && !isDropped(pasted.lastId) ? pasted : null
-      }
-      places ??= placesByFormer(sheet, pastedAt, write => former!(bornAt(write)))
-      const place = replaced.flatMap(each => places!.get(nameOf(each)) ?? [])[0]
-      if (place && place !== k) {
-        const [here, there] = [arrival.before(last), newest].map(each => arrival.named(arrival.content(each)))
-        const [stays, goes] = isPasted ? [here, there] : [there, here]
-        const was = arrival.named(arrival.content(pastedAt(sheet.cells._map.get(place)!)))
-        const both = { isAlong: false, born: bornAt(other), isToSettle: true }
-        // Another word may have come here in its place.
-        if (!contested.get(k)?.isAfterCut)
-          contested.set(k, {
-            ...both,
-            before: stays,
-            mine: isPasted ? stays : null,
-            theirs: isPasted ? null : stays,
-            own,
-          })
-        const at = sheet.cells._map.get(place)!.lastId
-        contested.set(place, { ...both, before: was, mine: was, theirs: goes, own: at, isAfterCut: true })
-        continue
-      }
-    }
+    const known: Birth[] = []
+    for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
+      if (at.origin) known.push(bornAt(at.origin))
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
@@ -158,26 +133,6 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   return contested
 }
 
-/** What stood in a cell when its latest writes were made, as far back as `isMeant` says. */
-function originsOf(newest: Y.Item, isMeant: (item: Y.Item) => boolean): Y.ID[] {
-  const origins: Y.ID[] = []
-  for (let at: Y.Item | null = newest; at && isMeant(at); at = at.left) if (at.origin) origins.push(at.origin)
-  return origins
-}
-
-/** Where one of both sides has each cell, by what it was before anybody cut it and pasted it there. */
-const placesByFormer = (
-  { cells }: Sheet,
-  itemOf: (item: Y.Item) => Y.Item | null,
-  formerOf: (write: Y.ID) => Birth,
-): Map<string, CellKey> =>
-  new Map(
-    [...cells._map].flatMap(([k, last]) => {
-      const item = itemOf(last)
-      return item?.content instanceof Y.ContentAny ? [[nameOf(formerOf(item.lastId)), k]] : []
-    }),
-  )
-
 /** Called while the cells stand where both wrote. */
 export function settleContested(
   book: Workbook,
@@ -186,8 +141,9 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isAlong, born, isToSettle, isAfterCut }] of contested) {
+  for (const [k, { before, mine, theirs, isAlong, born, isToSettle, isAfterCut, covered }] of contested) {
     if (!isToSettle) continue
+    if (covered && hasContent(covered)) lost.push({ sheetId: sheet.id, k, record: covered })
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)

@@ -20,7 +20,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
-import { settleCell } from './contested'
+import { type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
 import {
   followAll,
@@ -32,6 +32,8 @@ import {
   ownClock,
   traceAll,
 } from './moves'
+import { replacedBy } from './replaced'
+import { Returned } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -182,13 +184,19 @@ function carryLate(
 ): void {
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
+  const returned = new Returned(ydoc, source.id)
   const stored: [CellKey, CellRecord][] = move
     ? storedIn(source, move.block).map(([r, c, record]) => [key(r, c), record])
     : [...source.cells.entries()]
   const late = stored.flatMap(([k, record]) => {
     const place = to(k)
-    const isHis = place !== null && place !== k && isLate(births.find(source.cells._map.get(k)!.lastId))
-    return isHis ? [{ k, record, place, pasted: pastedUnder(source, k, arrival) }] : []
+    const { client, clock } = births.find(source.cells._map.get(k)!.lastId)
+    const isHis = place !== null && place !== k && isLate({ client, clock })
+    if (!isHis) return []
+    // What had given way to a write of the other has been written anew.
+    const word = returned.known({ client, clock }, () => false)
+    const replaced = replacedBy(ydoc, word, record, each => !isLate(each))
+    return [{ k, record, place, before: replaced?.before, pasted: pastedUnder(source, k, arrival) }]
   })
   if (!late.length) return
   /** Its formula names cells of the record where these are now. */
@@ -198,16 +206,21 @@ function carryLate(
     const whole = move ?? { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
+  const lost: Overruled[] = []
   ydoc.transact(() => {
     for (const { k, pasted } of late)
       if (pasted) source.cells.set(k, pasted)
       else source.cells.delete(k)
-    for (const { k, record, place } of late) {
+    for (const { k, record, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
-      sheet.cells.set(place, there ? settleCell(there, own, there).both : own)
+      // A formula has followed its cells.
+      const settled = there && settleCell(before && !there.f ? before : there, own, there)
+      sheet.cells.set(place, settled?.both ?? own)
+      if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
     }
   }, MERGE)
+  if (lost.length) book.onOverruled?.(lost)
 }
 
 /**
@@ -477,9 +490,11 @@ export function watchCutBlocks(book: Workbook): void {
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
     const blocks = change.local ? [] : arrivedBlocks(book, change)
     if (!blocks.length) return
-    const isUnsent = unsentTest(deliveryOf(change))
-    // What was settled with this change stands where it belongs.
-    const [settledFrom, settledTo] = [change.afterState.get(ydoc.clientID) ?? 0, ownClock(ydoc)]
+    const delivery = deliveryOf(change)
+    const isUnsent = unsentTest(delivery)
+    // Whoever has just joined has put both copies together: what that wrote stands where it belongs.
+    const settledFrom = delivery?.stateVector ? (change.afterState.get(ydoc.clientID) ?? 0) : ownClock(ydoc)
+    const settledTo = ownClock(ydoc)
     const isOwn = ({ client, clock }: Birth) =>
       client === ydoc.clientID
         ? clock < settledFrom || clock >= settledTo

@@ -251,6 +251,59 @@ test.each([0, 1, null])(
   },
 )
 
+const [UPPER, LOWER, FREE] = [
+  [2, 1],
+  [3, 1],
+  [2, 3],
+].map(([r, c]): CellRange => ({ top: r, bottom: r, left: c, right: c }))
+const type =
+  ({ top, left }: CellRange, v: string): Act =>
+  book =>
+    book.setCell(book.sheets()[0], top, left, { ...book.sheets()[0].cell(top, left), v })
+const paint: Act = book => book.styleCells(book.sheets()[0], UPPER, { fill: '#ff0000' })
+
+test.each<[string, Act[], Act[], string[]]>([
+  ['colours a cell and cuts it', [paint, cut(UPPER, FREE)], [type(UPPER, 'word 1')], ['word 1']],
+  [
+    'corrects a cell and cuts it',
+    [type(UPPER, 'word 2'), cut(UPPER, FREE)],
+    [type(UPPER, 'word 1')],
+    ['word 1', 'word 2'],
+  ],
+  [
+    'moves two cells, one after the other',
+    [cut(UPPER, FREE), cut(LOWER, UPPER)],
+    [type(UPPER, 'word 1'), type(FREE, 'word 2')],
+    ['word 1', 'word 2'],
+  ],
+  [
+    'colours one of two cells and swaps them',
+    [paint, cut(UPPER, FREE), cut(LOWER, UPPER), cut(FREE, LOWER)],
+    [type(UPPER, 'word 1'), type(LOWER, 'word 2')],
+    ['word 1', 'word 2'],
+  ],
+])('one %s while another types: each word stands once, or its end is told', (_what, moves, words, typed) => {
+  for (const client of [1, 9])
+    for (const away of [0, 1, null]) {
+      const devices = openTwo(client)
+      const line = new Line(devices, () => (away === null ? 1 : 0))
+      const told: unknown[] = []
+      for (const { book } of devices)
+        book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+      if (away !== null) line.disconnect(devices[away])
+      for (const [i, acts] of [moves, words].entries()) for (const act of acts) step(devices[i].book, act)
+      if (away !== null) line.reconnect(devices[away])
+      line.settle()
+      const [cells, others] = devices.map(({ book }) => [...book.sheets()[0].cells.values()])
+      expect(others.length).toBe(cells.length)
+      const all = [...cells.map(({ v }) => v), ...told].filter(v => String(v).startsWith('word'))
+      expect(all.sort()).toEqual(typed)
+      // A look and a word go together.
+      if (moves[0] === paint && !told.length)
+        expect(cells.filter(({ s }) => s?.fill === '#ff0000').map(({ v }) => v)).toEqual(['word 1'])
+    }
+})
+
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
   const three = Object.assign(new Y.Doc(), { clientID: 7 })
