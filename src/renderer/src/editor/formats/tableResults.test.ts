@@ -59,6 +59,22 @@ test.each([
   expect(xml).toContain(fieldXml(code, result))
 })
 
+test.each([
+  ['Votes', '=SUM(ABOVE)||16'],
+  ['2026', undefined], // may be counted there, or not
+])('under %s, a result that another program has left behind its numbers', async (heading, formula) => {
+  const rows = [
+    cell(heading),
+    cell('9'),
+    cell('7'),
+    cell('100'),
+    `<w:tc>${line(fieldXml('=SUM(ABOVE)', '16'))}</w:tc>`,
+  ]
+  const table = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`
+  const { content } = await readDocx(wordFile(table, line(words('end'))))
+  expect(cellsOf(content).at(-1)!.attrs?.formula).toBe(formula)
+})
+
 test('a result that followed its numbers is written into the field of the opened file', async () => {
   const { xml } = await changed(file('=SUM(ABOVE)', '30'), doc => {
     const [first, , last] = cellsOf(doc)

@@ -39,6 +39,13 @@ export function withResultFields<Node extends NodeJson>(
 const INTEGER = /^\s*-?[0-9]+\s*$/
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
+/** How many of some cells every program counts: the first ones are whole numbers, and the others say none. */
+export function plainNumbers(texts: readonly string[]): number {
+  const end = texts.findIndex(text => !INTEGER.test(text))
+  const count = end < 0 ? texts.length : end
+  return texts.slice(count).every(text => leadingNumber(text) === null) ? count : 0
+}
+
 /**
  * The cells that are counted, as "B1:B3", where every program comes to the same result. LibreOffice does so on opening, and
  * knows neither Arabic digits nor units, forms of numbers, gaps or the decimals of other countries.
@@ -52,11 +59,11 @@ function plainRange({ formula, result }: CellFormula, cell: NodeJson, table: Nod
   const isMerged = cells.some(({ covered, columns }) => covered || columns > 1)
   if (!own || isMerged || grid.columns > LETTERS.length || (!isUpright && runsRtl(table))) return null
   const counted = cellsToward(cells, own, direction, false)
-  const texts = counted.map(({ cell }) => (cell?.content ?? []).map(textOf).join('\n'))
-  const end = texts.findIndex(text => !INTEGER.test(text))
-  const plain = end < 0 ? counted : counted.slice(0, end)
-  const isWhole = texts.slice(plain.length).every(text => leadingNumber(text) === null)
-  if (!plain.length || !isWhole || !INTEGER.test(result)) return null
+  const plain = counted.slice(
+    0,
+    plainNumbers(counted.map(({ cell }) => (cell?.content ?? []).map(textOf).join('\n'))),
+  )
+  if (!plain.length || !INTEGER.test(result)) return null
   const ends = [plain[0], plain.at(-1)!].map(({ row, column }) => `${LETTERS[column]}${row + 1}`)
   return (direction === 'ABOVE' || direction === 'LEFT' ? ends.reverse() : ends).join(':')
 }
