@@ -1,7 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: boxes keep their places, so that sorting only changes their values
 // The editor of a recipient list. It works on a copy: nothing reaches the document before Save.
 
-import { memo, useCallback, useMemo, useState } from 'react'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { tr, trWith } from '../../../i18n'
 import { ChoiceInput, Frame, Icon, type IconName, SearchBox } from '../../../ui'
 import { columnFor, RULE_OPS } from '../../mailings/model/conditions'
@@ -152,6 +153,7 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
   const [search, setSearch] = useState('')
   const [note, setNote] = useState('')
   const [topRow, setTopRow] = useState(0)
+  const table = useRef<HTMLTableElement>(null)
 
   const matching = useMemo(() => matchingRows(rows, search), [rows, search])
   const pages = Math.max(1, Math.ceil(matching.length / PAGE_SIZE))
@@ -175,10 +177,16 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
     setSearch(text)
     setPage(0)
   }
+  const showTop = () => setTopRow(Math.floor(table.current!.scrollTop / ROW_HEIGHT))
   const addRow = () => {
-    setRows([...rows, newRow(columns.map(() => ''))])
-    setSearch('') // no search finds an empty row
-    setPage(Math.floor(rows.length / PAGE_SIZE))
+    flushSync(() => {
+      setRows([...rows, newRow(columns.map(() => ''))])
+      setSearch('') // no search finds an empty row
+      setPage(Math.floor(rows.length / PAGE_SIZE))
+    })
+    table.current!.scrollTop = table.current!.scrollHeight
+    flushSync(showTop)
+    table.current!.querySelector<HTMLElement>('tbody tr:last-child td:nth-child(2) input')?.focus()
   }
   const addColumn = () => {
     setColumns([...columns, freeName('عمود جديد', columns)])
@@ -205,7 +213,7 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
         <span className="merge-grow">{trWith('{0} من {1} مستلم', ticked, rows.length)}</span>
         <Small icon="close" name={tr('إغلاق القائمة')} tip="إغلاق" onClick={onClose} />
       </header>
-      <table onScroll={({ currentTarget }) => setTopRow(Math.floor(currentTarget.scrollTop / ROW_HEIGHT))}>
+      <table ref={table} onScroll={showTop}>
         <thead>
           <tr>
             <th>
