@@ -477,3 +477,31 @@ test.each([false, true])(
     client.close()
   },
 )
+
+test.each([
+  [true, 'The price is twenty dollars.'],
+  [false, 'The price is ten dollars.'],
+])(
+  'what goes since somebody has decided on it stays away when another takes back what he had made of its line: accepted %s',
+  (accept, decided) => {
+    const { clients, line } = start([PRICE])
+    const [first, second, third] = clients
+    select(first.editor, behind(first, 'price'))
+    first.editor.commands.toggleHeading({ level: 2 })
+    line.settle()
+    resolveAll(second, accept)
+    line.settle()
+    // Nobody else is there to put it right.
+    for (const away of [second, third]) line.disconnect(away)
+    const { undo, redo } = first.editor.commands
+    for (const press of [undo, redo, undo]) {
+      press()
+      line.settle()
+      expect(shown([first])).toEqual([decided])
+    }
+    for (const away of [second, third]) line.reconnect(away)
+    second.editor.commands.undo()
+    line.settle()
+    expect(shown(clients)).toEqual([OPEN])
+  },
+)

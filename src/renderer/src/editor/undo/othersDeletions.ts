@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { holderOf, lineageOf, logOf } from './copies'
+import { Decisions } from './decisions'
 import { nodeOf, presentItems, typeOf } from './othersWords'
 import { Wishes } from './wishes'
 
@@ -15,17 +16,18 @@ interface Returning {
   words: Y.ID[]
 }
 
-/** Of what a step has deleted, what others want gone since. */
+/** Of what a step has deleted, what others want gone since, or what has gone by a decision on a tracked change. */
 export function deletedSince(step: Step, ydoc: Y.Doc): Step['deletions'] {
   const { insertions, deletions } = step
   if (!logOf(ydoc).length) return Y.createDeleteSet()
   const lineage = lineageOf(ydoc)
   const wishes = new Wishes(ydoc, lineage)
+  const decisions = new Decisions(ydoc, lineage)
   const isGone = (id: Y.ID) => {
     // What others have kept of it, and the step has taken over, goes with that.
     const heir = lineage.heirOf(id)
     if (heir && Y.isDeleted(insertions, heir)) return false
-    return lineage.isCopied(id, 1) && wishes.isTheirs(id)
+    return lineage.isCopied(id, 1) && (wishes.isTheirs(id) || decisions.goes(id))
   }
   const returns = (id: Y.ID) => Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)
   const blocks = new Map<Y.Item, Returning>()
