@@ -236,6 +236,37 @@ test.each(['صفحات متعددة', 'جنبًا إلى جنب'])(
   },
 )
 
+test('boxes stand alike in both languages of the interface, and a picture can be taken hold of at any zoom', async () => {
+  const box = (text: string) => ({
+    type: 'textBox',
+    attrs: { float: 'none', width: 200 },
+    content: [paragraph(text)],
+  })
+  const picture = { type: 'image', attrs: { src: DOT, width: 240, height: 160 } }
+  await open('ملصق', [box('Saturday'), box('السبت'), { type: 'paragraph', content: [picture] }])
+  const places = () =>
+    texts().evaluate(page => {
+      const { left } = page.getBoundingClientRect()
+      return [...page.querySelectorAll('.text-box')].map(box =>
+        Math.round(box.getBoundingClientRect().left - left),
+      )
+    })
+  const arabic = await places()
+  expect(arabic[1] - arabic[0]).toBeGreaterThan(300)
+  const handle = page.locator('[data-resize-handle="top-left"]')
+  const sizes: number[] = []
+  for (const zoom of ['100%', 'صفحة واحدة']) {
+    await tab('عرض')
+    await press(zoom)
+    await texts().locator('img[src^="data:"]').click()
+    sizes.push(Math.round((await handle.boundingBox())!.width))
+  }
+  expect(sizes).toEqual([13, 13])
+  await restart('en')
+  await show('ملصق')
+  await poll(places).toEqual(arabic)
+})
+
 test('in the lower half of a split typing is tracked, and refused under protection', async () => {
   const other = await open('تقسيم', [paragraph('بداية')])
   const settings = other.ydoc.getMap('settings')
