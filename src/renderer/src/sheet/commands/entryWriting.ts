@@ -11,7 +11,7 @@ import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
 import type { Overruled } from '../model/together/contested'
-import { tellBegunIn } from '../model/together/toldRecords'
+import { begunIn } from '../model/together/toldRecords'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
 import type { SheetController } from './controller'
@@ -102,6 +102,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
     if (lost) tellMet(ctl, [lost])
     return
   }
+  const tellRecord = edit.seen && begunIn(book, sheet, { r, c }, edit.seen.record)
   ctl.apply('cells', () => {
     book.transact(() => {
       if (edit.ownRow && !(text && shiftCells(book, sheet, 'rows', r, 1))) return
@@ -119,7 +120,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       if (text.startsWith('=')) rememberFunctions(text)
     })
   })
-  if (edit.seen) tellBegunIn(book, sheet, { r, c }, edit.seen.record)
+  tellRecord?.()
   tellDateOrder(ctl, sheet, r, c, text)
 }
 

@@ -6,12 +6,11 @@ import type { CellKey, CellPosition, CellRecord } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn, writtenPart } from '../model/regions'
 import { entryAt, typedAt } from '../model/text/entry'
-import type { Birth } from '../model/together/births'
 import { carried } from '../model/together/carried'
 import { hasContent, type Overruled, settleCell } from '../model/together/contested'
 import { listFinder, NEAR } from '../model/together/listRows'
 import { forward, type Move } from '../model/together/moves'
-import { markRecord } from '../model/together/recordMark'
+import { type MarkedCell, markRecord } from '../model/together/recordMark'
 import { isOwnContent } from '../model/together/replaced'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { CellEdit } from './editing'
@@ -23,7 +22,7 @@ export interface SeenCells {
   /** Of all that are selected: Ctrl+Enter writes there too. */
   around: ReadonlyMap<CellKey, CellRecord>
   /** The words of its record. */
-  record: readonly Birth[]
+  record: readonly MarkedCell[]
 }
 
 /** What stands in all selected areas; two of them may have cells in common. */

@@ -79,7 +79,7 @@ import { FormerNames } from './renamedSheets'
 import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
-import { tellEmptied } from './toldRecords'
+import { ownInEmptied, tellEmptied, tellRecords } from './toldRecords'
 import { shortened } from './transpose'
 import { recordsBefore } from './wholeRecords'
 
@@ -477,6 +477,7 @@ class Merge {
     const renamed = isMoved ? nameReturned(ownCells, serverCells) : new Set<Cell>()
     for (const cell of cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
     otherSheets.followBlocks(cut?.aside ?? [])
+    const told = ownInEmptied(ydoc, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
     this.stand(standing.map, cells, isGone, renamed)
     if (isMoved) {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
@@ -568,6 +569,7 @@ class Merge {
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
       })
     }
+    tellRecords(ydoc, told)
   }
 
   private place(news: Omit<News, 'emptied' | 'dropped'>): void {

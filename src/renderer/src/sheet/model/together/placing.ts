@@ -26,7 +26,7 @@ import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, t
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
-import { MOST_TOLD, type Pair, tellRecords, toldRecordTest } from './toldRecords'
+import { toldRecordTest } from './toldRecords'
 
 export interface News {
   /** Whether this device's copy stands, and takes over what is new on the server. */
@@ -106,8 +106,6 @@ class Plan {
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, CellRecord][] = []
-  /** What this device wrote beside words that others have removed meanwhile. */
-  readonly beside: Pair[] = []
   #places: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
@@ -168,7 +166,6 @@ class Plan {
 
   #addRecord(news: readonly NewCell[]): void {
     const { path } = this.news.made
-    if (!this.news.isOwnStanding && this.beside.length < MOST_TOLD) this.#noteBeside(news)
     const begun = this.#listsBegun(news)
     const own = new Map<CellKey, Placed>()
     let [at] = unkey(news[0].k)
@@ -283,18 +280,6 @@ class Plan {
       const to = followAll(moves, key(0, cell[1]))
       return to !== null && isListed(list, unkey(to)[1]) && !this.#isOfColumn(cell)
     })
-  }
-
-  /** Notes what others have removed of the record in which this device wrote. */
-  #noteBeside(news: readonly NewCell[]): void {
-    const { other, earlier } = this.news
-    for (const [r, c] of this.#knownIn(unkey(news[0].k)[0])) {
-      const k = key(r, c)
-      const gone = other.get(k)!
-      if (!earlier.isDropped(gone)) continue
-      for (const { k: own, cell } of news)
-        if (this.#recordOf(own) === this.#recordOf(k)) this.beside.push([cell.own ?? cell, gone.own ?? gone])
-    }
   }
 
   /** Whether new cells are of a record that the standing copy has, too. */
@@ -629,7 +614,6 @@ export function placeNews(
 ): { seen: Move[]; overruled: readonly Overruled[]; fallen: readonly Birth[]; met: readonly Birth[] } {
   const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
-  tellRecords(book.ydoc, plan.beside)
   writeCells(book, sheet, writes)
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []

@@ -625,6 +625,29 @@ describe('two in one list, each with a window:', () => {
     },
   )
 
+  test.each(['only that', 'a row put in, too', 'the list sorted, too'])(
+    'records that one empties come back whole, with what another had corrected in each meanwhile (%s)',
+    also => {
+      const columns = Array.from({ length: 8 }, (_, c) => c)
+      const records = Array.from({ length: 12 }, (_, r) => columns.map(c => (c ? `${r} ${c}` : r + 1)))
+      const { him, her, type, line, rowsOf } = open([columns.map(c => `head ${c}`), ...records])
+      line.disconnect(her)
+      him.select('A2:H13')
+      him.cmd.clear('contents')
+      for (const r of records.keys()) type(her, `C${r + 2}`, `hers ${r}`)
+      const { book, sheet } = her.ctl
+      if (also === 'a row put in, too') shiftCells(book, sheet, 'rows', 20, 1)
+      const list = { top: 1, left: 0, bottom: 12, right: 7 }
+      if (also === 'the list sorted, too')
+        sortRange(book, sheet, TYPED_VALUES, list, [{ col: 0, desc: true }], false)
+      line.reconnect(her)
+      line.settle()
+      him.cmd.undo()
+      const whole = records.map((record, r) => record.with(2, `hers ${r}`))
+      expect(rowsOf().slice(1)).toEqual(also === 'the list sorted, too' ? whole.toReversed() : whole)
+    },
+  )
+
   test('a word that is repeated below an empty row stands, though another has written in its cell', () => {
     const { him, her, type, line, rowsOf } = open()
     type(him, 'A6', 'his')
