@@ -95,6 +95,21 @@ test('a button that works through everything or opens something takes one press 
   }
 })
 
+test('a double click on an answer of a quiz neither turns the next slide nor answers the next question alike', () => {
+  const answer = '<section><div class="player-el clickable"><p>Yes</p></div></section>'
+  for (const next of [TEXT, answer]) {
+    pass(10_000)
+    at('main').innerHTML = answer
+    click(at('.clickable p'))
+    at('main').innerHTML = next
+    under = at('main p')
+    pass(100)
+    heard = []
+    click(shield() ?? under)
+    expect(heard).toEqual([])
+  }
+})
+
 test('quick presses that go on count again after a second', () => {
   document.body.insertAdjacentHTML('beforeend', DIALOG)
   click(at('button'))

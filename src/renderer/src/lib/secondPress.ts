@@ -2,7 +2,9 @@
 // would fall on whatever stands there now, and choose or change it unseen. While it may still come, an unseen shield lies
 // there. It is an element, so that programs that press for a user can tell that something covers what they look for.
 
-const CONTROLS = 'button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop'
+/** Leads from one slide of a show to another, where nothing is its like: not even the same answer to the next question. */
+const FOLLOWED = '.clickable, [role="link"]'
+const CONTROLS = `button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop, ${FOLLOWED}`
 const LAYERS = '#root, aside, .popover, .modal-backdrop'
 const FIELDS = 'input, textarea'
 /** Buttons that would work again on what they have just made, "all replaced" twice, or shut what they have just opened. */
@@ -52,6 +54,7 @@ const isOver = ({ time }: Press, now: number) => now - time > DOUBLE_MS
 /** Not where the control was drawn anew, became a field, or left its place to the next one. */
 function isOther({ control, layer, homes }: Press, target: Element): boolean {
   if (control.contains(target)) return control.matches(ONCE)
+  if (control.matches(FOLLOWED)) return true
   const now = target.closest(`${CONTROLS}, ${FIELDS}`)
   if (!now || now.closest(LAYERS) !== layer) return true
   const isNearby = homes.some(home => home.contains(now))
@@ -59,17 +62,19 @@ function isOther({ control, layer, homes }: Press, target: Element): boolean {
   return now.className !== control.className || !(isNearby || labelOf(now) === labelOf(control))
 }
 
-function shieldAt({ event: { clientX, clientY } }: Press): HTMLElement {
-  const shield = document.createElement('div')
+function shieldAt({ control, event: { clientX, clientY } }: Press): HTMLElement {
+  const page = control.ownerDocument
+  const shield = page.createElement('div')
   shield.className = 'press-shield'
   shield.ariaHidden = 'true'
   const [left, top, size] = [clientX - NEAR, clientY - NEAR, 2 * NEAR].map(px => `${px}px`)
   Object.assign(shield.style, { left, top, width: size, height: size })
-  document.body.append(shield)
+  page.body.append(shield)
   return shield
 }
 
-export function shieldSecondPresses(): void {
+/** Also for the window that a show's audience sees: a board that is touched. */
+export function shieldSecondPresses(view: Window = window): void {
   let first: Press | null = null
   let shield: HTMLElement | null = null
   let isTaken = false
@@ -84,10 +89,10 @@ export function shieldSecondPresses(): void {
     if (first && !shield && target && isOther(first, target)) shield = shieldAt(first)
   }
   const lookThere = ({ event: { clientX, clientY } }: Press) => {
-    if (!shield) look(document.elementFromPoint(clientX, clientY))
+    if (!shield) look(view.document.elementFromPoint(clientX, clientY))
   }
   const watch = (press: Press) => {
-    requestAnimationFrame(now => {
+    view.requestAnimationFrame(now => {
       if (first !== press) return
       if (isOver(press, now)) return end()
       lookThere(press)
@@ -96,7 +101,7 @@ export function shieldSecondPresses(): void {
   }
   // Where the control is gone, at once: who presses for a user, as tests do, may look there before the next frame.
   const changes = new MutationObserver(() => {
-    changedAt = performance.now()
+    changedAt = view.performance.now()
     if (first && !first.control.isConnected) lookThere(first)
   })
 
@@ -117,7 +122,7 @@ export function shieldSecondPresses(): void {
   const onRelease = (event: PointerEvent) => {
     if (isTaken) event.stopImmediatePropagation()
     else if (first) {
-      changes.observe(document.body, { childList: true, subtree: true })
+      changes.observe(view.document.body, { childList: true, subtree: true })
       watch(first)
     }
   }
@@ -126,9 +131,9 @@ export function shieldSecondPresses(): void {
     event.preventDefault() // the keyboard stays where it is
     event.stopImmediatePropagation()
   }
-  window.addEventListener('pointerdown', onPress, true)
-  window.addEventListener('pointermove', onMove, true)
-  window.addEventListener('pointerup', onRelease, true)
+  view.addEventListener('pointerdown', onPress, true)
+  view.addEventListener('pointermove', onMove, true)
+  view.addEventListener('pointerup', onRelease, true)
   for (const type of ['mousedown', 'mouseup', 'click', 'dblclick', 'contextmenu'] as const)
-    window.addEventListener(type, onRest, true)
+    view.addEventListener(type, onRest, true)
 }

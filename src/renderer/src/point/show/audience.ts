@@ -2,6 +2,7 @@
 
 import { bridge } from '../../../../bridge'
 import { hearEscape } from '../../lib/drag'
+import { shieldSecondPresses } from '../../lib/secondPress'
 
 const ROOT_ATTRIBUTES = ['dir', 'lang', 'data-app']
 const STYLES_MS = 2000
@@ -31,6 +32,7 @@ export async function openAudience(display?: number | null): Promise<Window | nu
   page.write('<!doctype html><title>Slidmere</title><body style="margin: 0; background: black">')
   page.close()
   hearEscape(audience)
+  shieldSecondPresses(audience)
   for (const name of ROOT_ATTRIBUTES) {
     const value = document.documentElement.getAttribute(name)
     if (value !== null) page.documentElement.setAttribute(name, value)
