@@ -29,19 +29,22 @@ const fontsIn = ({ marks = [], content = [] }: RichText): string[] => [
   ...content.flatMap(fontsIn),
 ]
 
-/** Of a real link the browser would show the address in a corner of the screen, also before an audience. */
-const linksOfShow = (html: string) => html.replaceAll('<a href=', '<a role="link" data-address=')
+/** Of a real link the browser would show the address in a corner of the screen, also before an audience. A PDF needs it. */
+function useWords(text?: RichText): string {
+  const { printing } = use(SlideContext)
+  const html = text ? textHtml(text) : ''
+  return printing ? html : html.replaceAll('<a href=', '<a role="link" data-address=')
+}
 
 export const RichWords = ({ text }: { text: RichText }) => (
-  <div dangerouslySetInnerHTML={{ __html: linksOfShow(textHtml(text)) }} />
+  <div dangerouslySetInnerHTML={{ __html: useWords(text) }} />
 )
 
 function SlideNumber({ text }: Pick<SlideElement, 'text'>) {
   const number = String(use(SlideContext).number ?? NUMBER_SIGN)
+  const words = useWords(text)
   if (!text || isEmptyText(text)) return <p>{number}</p>
-  return (
-    <div dangerouslySetInnerHTML={{ __html: linksOfShow(textHtml(text)).replaceAll(NUMBER_SIGN, number) }} />
-  )
+  return <div dangerouslySetInnerHTML={{ __html: words.replaceAll(NUMBER_SIGN, number) }} />
 }
 
 function wordsOf({ field, fmt, text, ph }: SlideElement, prompts?: boolean): ReactNode {
