@@ -90,6 +90,17 @@ function withColumn(path: readonly Move[], k: CellKey, besides: CellKey): Move[]
   })
 }
 
+/** Whether a new formula came with the one above: then its column was given it, and not a record. */
+function cameWithAbove(
+  k: CellKey,
+  formulaAt: (k: CellKey) => string | undefined,
+  isNew: (above: CellKey) => boolean,
+): boolean {
+  const [r, c] = unkey(k)
+  const f = formulaAt(k)
+  return !!f && r > 0 && formulaAt(key(r - 1, c)) === moveFormula(f, -1, 0) && isNew(key(r - 1, c))
+}
+
 class Plan {
   /** Into free cells, and into those that both wrote. */
   readonly writes: Writes = new Map()
@@ -320,12 +331,11 @@ class Plan {
     }
   }
 
-  /** Whether a new formula came with the one above: then its column was given it, and not a record. */
+  /** Whether a new formula was given to its column, and not to a record. */
   #isGiven({ k, cell: { record } }: NewCell): boolean {
-    const [r, c] = unkey(k)
-    const above = r > 0 && this.news.other.get(key(r - 1, c))
-    if (!above || !record?.f || !this.news.isFresh(above)) return false
-    return above.record?.f === moveFormula(record.f, -1, 0) && this.#isOfColumn([r, c, record])
+    const { other, isFresh } = this.news
+    const isNew = (above: CellKey) => isFresh(other.get(above)!)
+    return cameWithAbove(k, at => other.get(at)?.record?.f, isNew) && this.#isOfColumn([...unkey(k), record!])
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
@@ -505,16 +515,16 @@ class Plan {
     return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && earlier.standsThere(cell)) }
   }
 
-  /**
-   * Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record.
-   * What came with the one above was given to the column.
-   */
+  /** Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record. */
   isContinued(k: CellKey): boolean {
-    const f = this.sheet.cells.get(k)?.f
+    const { cells } = this.sheet
+    const f = cells.get(k)?.f
     if (!f || moveFormula(f, 1, 0) !== f || this.#thereAt(k)?.isNew === false) return !!f
-    const [r, c] = unkey(k)
-    const above = r > 0 ? key(r - 1, c) : null
-    return !!above && this.sheet.cells.get(above)?.f === f && !!this.#thereAt(above)?.isNew
+    return cameWithAbove(
+      k,
+      at => cells.get(at)?.f,
+      above => !!this.#thereAt(above)?.isNew,
+    )
   }
 
   /** For what is new: other new contents may stand there. */
