@@ -330,6 +330,15 @@ test('a show browsed in a window plays the slides that were chosen', async () =>
   expect(await played(() => cmd.playCustom('short'))).toEqual(['three', 'one'])
 })
 
+test('a show that ends on a slide deleted meanwhile leads back to its neighbour', async () => {
+  editor.goTo('two')
+  await editor.cmd.showFromCurrent()
+  elsewhere(deck => deck.remove(['two']))
+  editor.slice(showSlice).running!.end()
+  await vi.waitFor(() => expect(editor.slice(showSlice).running).toBeNull())
+  expect(editor.slide?.id).toBe('three')
+})
+
 test('a box of a file that is turned round goes to its other side', () => {
   editor.deck.updateEl(editor.slide!.id, 'a', { dir: 'rtl', align: 'right', text: textOf(['Tea']) })
   editor.select(['a'])

@@ -159,8 +159,7 @@ class Presenting {
     const last = this.running?.lastSlide
     this.running = null
     // What was just seen is what there may be to correct.
-    const { view, currentId } = controller.state
-    if (last && last.id !== currentId && view !== 'master') controller.goTo(last.id)
+    if (last && controller.deck.ids().includes(last.id)) controller.setCurrent(last.id)
     controller.redraw()
     // When the editor is drawn again: what is hidden takes no focus.
     await new Promise(resolve => setTimeout(resolve))
