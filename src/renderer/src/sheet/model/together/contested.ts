@@ -5,7 +5,6 @@
 
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
-import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { rewriteRefs } from '../references'
@@ -15,9 +14,10 @@ import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { contestedCuts } from './cutWords'
+import { heardTest } from './heard'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, replacedBy } from './replaced'
+import { isOfDevice, isOwnContent, noteJoined, replacedBy } from './replaced'
 import { ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
@@ -78,7 +78,6 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   const isUnsent = unsentTest(delivery)
   const isDropped = (id: Y.ID) => deletedThere(delivery)(id)
   const isNew = (id: Y.ID) => arrival.isNew(id)
-  const unconfirmed = unconfirmedOf(doc)
   const moves = movesOf(doc, sheet.id)
   const all = allMoves(doc)
   let births: Births | null = null
@@ -88,6 +87,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const { client, clock } = births.find(write)
     return { client, clock }
   }
+  const wasHeard = heardTest(arrival)
   for (const k of changedIn(change, sheet.cells)) {
     if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
@@ -98,16 +98,16 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const { lastId: own } = item
     const { lastId: other } = newest
     const isLate = isUnsent(own)
-    if (!isLate && !unconfirmed.has(own)) continue
+    if (!isLate && !isOfDevice(doc, own)) continue
     // What this device has only moved is none of its own.
     former ??= beforeCuts(doc, sheet.id)
     const written = former(bornAt(own))
-    if (!isLate && !unconfirmed.has(written)) continue
+    if (!isLate && !isOfDevice(doc, written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
       continue
-    if (!isLate && arrival.knew(item, newest)) continue
+    if (!isLate && (arrival.knew(item, newest) || wasHeard(own))) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
     const known: Birth[] = []
@@ -116,7 +116,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
     // A formula that only followed moves on other sheets is nobody's entry.
-    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
+    const isOwn = isLate ? isUnsent : (id: Y.ID) => isOfDevice(doc, id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const replaced = replacedBy(doc, written, mine, isKnown)

@@ -49,6 +49,7 @@ import {
 import { followIntoReturned, noteMadeSheets } from './deletedSheets'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
+import { tellHeard } from './heard'
 import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineAlong, lineIn, linesOf } from './lines'
 import { isOfColumn } from './listRows'
@@ -105,6 +106,7 @@ export function watchMoves(book: Workbook): void {
     const delivery = deliveryOf(change)
     if (delivery?.stateVector)
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
+    tellHeard(change)
     const merges = delivery?.stateVector && delivery.updates.length ? mergesIn(book, change, delivery) : []
     const isMerged = (sheet: Sheet) => merges.some(merge => merge.sheet === sheet)
     const others = targetsFirst(book, book.sheets(), change).filter(sheet => !isMerged(sheet))

@@ -287,9 +287,11 @@ test.each<[string, Act[], Act[], string[]]>([
     for (const away of [0, 1, null]) {
       const devices = openTwo(client)
       const line = new Line(devices, () => (away === null ? 1 : 0))
-      const told: unknown[] = []
+      const told = new Set<unknown>()
       for (const { book } of devices)
-        book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+        book.onOverruled = cells => {
+          for (const { record } of cells) told.add(record.v)
+        }
       if (away !== null) line.disconnect(devices[away])
       for (const [i, acts] of [moves, words].entries()) for (const act of acts) step(devices[i].book, act)
       if (away !== null) line.reconnect(devices[away])
@@ -299,7 +301,7 @@ test.each<[string, Act[], Act[], string[]]>([
       const all = [...cells.map(({ v }) => v), ...told].filter(v => String(v).startsWith('word'))
       expect(all.sort()).toEqual(typed)
       // A look and a word go together.
-      if (moves[0] === paint && !told.length)
+      if (moves[0] === paint && !told.size)
         expect(cells.filter(({ s }) => s?.fill === '#ff0000').map(({ v }) => v)).toEqual(['word 1'])
     }
 })

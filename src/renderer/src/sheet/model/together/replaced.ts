@@ -83,24 +83,34 @@ const emptyNotes = (client: number): Replaced => ({
   since: [],
 })
 
-/** So many writes of this window are known as mere looks for good. */
-const MOST_LOOKS = 10_000
+/** So many writes of this window are remembered for good. */
+const MOST_OWN = 10_000
 
 /**
- * Writes that gave a cell no contents, by their clocks, with those that had put it there. They are asked for when a change comes in
- * so late that the notes are gone.
+ * What the latest writes of this window replaced, by their clocks. Nothing tells when all others have heard of them, and a change
+ * whose writer had not may come in long after the server has confirmed them.
  */
-const looks = new WeakMap<Y.Doc, Map<number, Birth>>()
+const remembered = new WeakMap<Y.Doc, Map<number, Note>>()
 
-function rememberLooks(doc: Y.Doc, { clocks, isLook, isAlong, clients, since }: Replaced): void {
-  const known = looks.get(doc) ?? new Map<number, Birth>()
-  looks.set(doc, known)
-  for (let i = Math.max(0, clocks.length - MOST_LOOKS); i < clocks.length; i++)
-    if (isLook[i] || isAlong?.[i]) known.set(clocks[i], { client: clients[i], clock: since[i] })
+function remember(doc: Y.Doc, notes: Replaced): void {
+  const known = remembered.get(doc) ?? new Map<number, Note>()
+  remembered.set(doc, known)
+  for (let i = Math.max(0, notes.clocks.length - MOST_OWN); i < notes.clocks.length; i++)
+    known.set(notes.clocks[i], noteIn(notes, i))
   for (const clock of known.keys()) {
-    if (known.size <= MOST_LOOKS) break
+    if (known.size <= MOST_OWN) break
     known.delete(clock)
   }
+}
+
+const noteIn = ({ before, isLook, isAlong, clients, since }: Replaced, i: number): Note => ({
+  ...{ before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i] },
+  by: { client: clients[i], clock: since[i] },
+})
+
+const addNotes = (doc: Y.Doc, notes: Replaced): void => {
+  unconfirmedOf(doc).add([notes])
+  remember(doc, notes)
 }
 
 export function watchReplaced(book: Workbook): void {
@@ -162,8 +172,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (emptied.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), emptied } satisfies Replaced])
   }
   if (!notes.clocks.length) return
-  unconfirmedOf(doc).add([notes])
-  rememberLooks(doc, notes)
+  addNotes(doc, notes)
 }
 
 /** What was put together here stands on what the other device had written. */
@@ -176,7 +185,7 @@ export function noteJoined(
 ): void {
   const isLook = [!isOwnContent(theirs, now)]
   const notes = { client, clocks: [clock], before: [theirs], isLook, clients: [by.client], since: [by.clock] }
-  unconfirmedOf(doc).add([notes satisfies Replaced])
+  addNotes(doc, notes)
 }
 
 /** Made when it is first asked, and again when there are more notes. */
@@ -199,39 +208,44 @@ function indexOf(doc: Y.Doc): Index {
   if (known && known.size === all.length && known.last === all.at(-1)) return known
   const notes: Index['notes'] = new Map()
   const gone: Index['gone'] = new Map()
-  for (const { client, clocks, before, isLook, isAlong, clients, since, ...lost } of all.filter(isReplaced)) {
-    for (const { records, ...by } of [lost.gone ?? [], lost.emptied ?? []].flat())
+  for (const replaced of all.filter(isReplaced)) {
+    const { client, clocks } = replaced
+    for (const { records, ...by } of [replaced.gone ?? [], replaced.emptied ?? []].flat())
       records.forEach((record, i) => {
         const own = gone.get(by.clients[i]) ?? new Map<number, CellRecord>()
         gone.set(by.clients[i], own.set(by.clocks[i], record))
       })
     const own = notes.get(client) ?? new Map<number, Note>()
     notes.set(client, own)
-    clocks.forEach((clock, i) => {
-      const by = { client: clients[i], clock: since[i] }
-      own.set(clock, { before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i], by })
-    })
+    for (const [i, clock] of clocks.entries()) own.set(clock, noteIn(replaced, i))
   }
   const index = { size: all.length, last: all.at(-1), notes, gone }
   indexes.set(doc, index)
   return index
 }
 
+function noteFinder(doc: Y.Doc): (write: Birth) => Note | undefined {
+  const { notes } = indexOf(doc)
+  const own = remembered.get(doc)
+  return ({ client, clock }) =>
+    notes.get(client)?.get(clock) ?? (client === doc.clientID ? own?.get(clock) : undefined)
+}
+
+/** Whether this device has made a write, as far as others may not have heard of it: also before the program was started again. */
+export const isOfDevice = (doc: Y.Doc, write: Birth): boolean =>
+  write.client === doc.clientID || unconfirmedOf(doc).has(write)
+
 /**
  * From a write of a cell back to the one that gave it its contents: a look, or a move, gives it none. `isOwn` tells whether that is
  * one of this device's user, which the server may lack.
  */
 export function backToContents(doc: Y.Doc, write: Birth): { writes: Birth[]; isOwn: boolean } {
-  const { notes } = indexOf(doc)
-  const unconfirmed = unconfirmedOf(doc)
+  const noteOf = noteFinder(doc)
   const writes = [write]
-  // A change that has crossed it may come in after all was confirmed.
-  for (let at = write; at.client === doc.clientID || unconfirmed.has(at); writes.push(at)) {
-    const note = notes.get(at.client)?.get(at.clock)
-    const look = at.client === doc.clientID ? looks.get(doc)?.get(at.clock) : undefined
-    const by = note ? (note.isLook || note.isAlong) && note.by : look
-    if (!by) return { writes, isOwn: true }
-    at = by
+  for (let at = write; isOfDevice(doc, at); writes.push(at)) {
+    const note = noteOf(at)
+    if (!note?.isLook && !note?.isAlong) return { writes, isOwn: true }
+    at = note.by
   }
   return { writes, isOwn: false }
 }
@@ -274,8 +288,7 @@ export function replacedBy(
   now: CellRecord | null,
   isKnown: (earlier: Birth, next: Birth) => boolean,
 ): Pick<Note, 'before' | 'by' | 'isAlong'> | null {
-  const { notes } = indexOf(doc)
-  const noteOf = ({ client, clock }: Birth) => notes.get(client)?.get(clock)
+  const noteOf = noteFinder(doc)
   let isLook = true
   let isAlong = true
   let next = write

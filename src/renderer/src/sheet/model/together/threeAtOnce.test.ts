@@ -168,3 +168,19 @@ test('a record stands once though two give a word of it the same look, when one 
     expect([ticks, ...settle()]).toEqual([ticks, '1', '4', '5', 'salt', 'soap', 'tea'])
   }
 })
+
+test('whoever wrote in a cell is told when a word takes its place that was long on its way, and whoever coloured it is not', () => {
+  for (const seed of [0, 1, 2])
+    for (const isWord of [true, false]) {
+      const delays = [0, 60]
+      const { people, told, settle } = open(seed, () => delays.shift() ?? 0)
+      const [ann, bob] = people
+      if (isWord) ann.book.setCell(ann.sheet, 1, 0, { v: ann.name })
+      else ann.book.styleCells(ann.sheet, { top: 1, left: 0, bottom: 1, right: 0 }, { b: true })
+      bob.book.setCell(bob.sheet, 1, 0, { v: bob.name })
+      const left = settle()
+      const lost = [ann, bob].map(({ name }) => name).filter(name => !left.includes(name))
+      expect([seed, ...told]).toEqual([seed, ...(isWord ? lost : []).map(name => `${name}: ${name}`)])
+      if (!isWord) expect(ann.sheet.cell(1, 0)).toEqual({ v: bob.name, s: { b: true } })
+    }
+})
