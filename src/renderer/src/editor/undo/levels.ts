@@ -2,7 +2,7 @@
 // copy of a line can go back to where that stood: then the lines become what they would be without the step, wherever they stand by now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
-import type { Step } from '../../lib/undo'
+import type { Step, UndoManager } from '../../lib/undo'
 import { lineageOf } from './copies'
 
 /** How a line stands in a list, if it does. */
@@ -127,15 +127,13 @@ export function keepListChange(
  * that is to be known by the letters alone.
  */
 export function turnListChanges(
-  { doc, undoing, undoStack, redoStack, currStackItem }: Y.UndoManager,
+  { doc, currStackItem, turned: next }: UndoManager,
   changes: readonly ListChange[],
   returning: ListChange['returning'],
 ): void {
-  const next = (undoing ? redoStack : undoStack).at(-1)
   const written = listChangesIn(made.get(doc) ?? [])
   made.delete(doc)
-  // Where nothing was left to take back, the next one is older.
-  if (next && !changes.length && !next.meta.has(CHANGES)) {
+  if (next && !changes.length) {
     const [other = OTHER, ...more] = changesOf(currStackItem)
     const former = isOther(other) && !more.length ? other.former : undefined
     next.meta.set(CHANGES, former ?? [OTHER])

@@ -65,6 +65,25 @@ export function* lettersIn(ranges: readonly IdRange[]): Generator<Y.ID> {
 export const rangesIn = ({ clients }: Ranges): IdRange[] =>
   [...clients].flatMap(([client, ranges]) => ranges.map(({ clock, len }): IdRange => [client, clock, len]))
 
+/** The letters of the first that are not among the others, both in order. */
+export const lettersBut = ({ clients }: Ranges, others: Ranges): IdRange[] =>
+  [...clients].flatMap(([client, ranges]) => {
+    const taken = others.clients.get(client) ?? []
+    const left: IdRange[] = []
+    let next = 0
+    for (const { clock, len } of ranges) {
+      const end = clock + len
+      let from = clock
+      while (next < taken.length && taken[next].clock + taken[next].len <= from) next++
+      for (let i = next; i < taken.length && taken[i].clock < end; i++) {
+        if (taken[i].clock > from) left.push([client, from, taken[i].clock - from])
+        from = taken[i].clock + taken[i].len
+      }
+      if (from < end) left.push([client, from, end - from])
+    }
+    return left
+  })
+
 /** Letters that follow each other are one stretch. */
 export function asStretches(letters: Iterable<Y.ID>): IdRange[] {
   const found: IdRange[] = []

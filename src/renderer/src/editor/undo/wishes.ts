@@ -5,7 +5,7 @@
 // joining, moving or restyling lines is none, nor is what a device puts right.
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
-import { rangesOf, type Step } from '../../lib/undo'
+import { rangesOf, type Step, type UndoManager } from '../../lib/undo'
 import { bringsCopies, copiedWith, holderOf, Index, keyOf, type Lineage, lineageOf } from './copies'
 import type { IdRange } from './looks'
 import { asRanges, asStretches, entriesIn, lettersIn, namedIn, rootsOf, stretchesOf, tellEntry } from './told'
@@ -250,10 +250,9 @@ export function keepWanted(ydoc: Y.Doc, step: Step | undefined): void {
 }
 
 /** Those of a step that was taken back belong to the one that does it again. */
-export function turnWanted(manager: Y.UndoManager): void {
-  const wanted = wantedBy(manager.currStackItem)
-  const step = (manager.undoing ? manager.redoStack : manager.undoStack).at(-1)
-  if (wanted.length && step) step.meta.set(WISHES, wanted)
+export function turnWanted({ currStackItem, turned }: UndoManager): void {
+  const wanted = wantedBy(currStackItem)
+  if (wanted.length) turned?.meta.set(WISHES, wanted)
 }
 
 /**

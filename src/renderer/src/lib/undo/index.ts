@@ -160,6 +160,8 @@ export class UndoManager extends Y.UndoManager {
   /** The step that the present change belongs to. */
   #current: Step | undefined
   readonly #marks = new Marks()
+  /** How many steps the other stack had before the last undo or redo. */
+  #depth = 0
   /** Whether the last undo or redo has led back to just what was there before its step. */
   isExact = false
   /** Whether the text is to follow from what was noted of the step, as `isTold` of the rules says. */
@@ -352,7 +354,6 @@ export class UndoManager extends Y.UndoManager {
       // What others have brought back may still go with something that they have not heard of.
       const still = allOf(this.#rules.dependent!(waiting, true))
       if (lengthOf(still) === lengthOf(waiting)) continue
-      this.taken = []
       const { doc } = this
       const from = Y.getState(doc.store, doc.clientID)
       const bring = (change: Y.Transaction) => {
@@ -363,15 +364,16 @@ export class UndoManager extends Y.UndoManager {
         if (still.clients.size) this.#waiting.set(step, still)
         else this.#waiting.delete(step)
       }
-      const { currStackItem, isExact } = this
+      const { currStackItem, isExact, taken } = this
       this.#isBringing = true
       this.isExact = false
+      this.taken = []
       // What comes back may stand elsewhere by now: the app tells by this which letters are the same.
       this.currStackItem = { ...joined([]), deletions: waiting, meta: new Map() }
       try {
         Y.transact(doc, bring, this)
       } finally {
-        Object.assign(this, { currStackItem, isExact })
+        Object.assign(this, { currStackItem, isExact, taken })
         this.#isBringing = false
       }
       const length = Y.getState(doc.store, doc.clientID) - from
@@ -429,6 +431,12 @@ export class UndoManager extends Y.UndoManager {
         })
     }
     this.doc.transact(note, BRINGING)
+  }
+
+  /** The step that takes back the present undo or redo in turn, once that has changed something. */
+  get turned(): Step | undefined {
+    if (!this.undoing && !this.redoing) return undefined
+    return this.#stepsOf(this.undoing ? 'redo' : 'undo')[this.#depth]
   }
 
   #stepsOf(way: Way): Step[] {
@@ -506,6 +514,7 @@ export class UndoManager extends Y.UndoManager {
       return null
     }
     const depth = this.#stepsOf(OTHER[way]).length
+    this.#depth = depth
     this.undoing = way === 'undo'
     this.redoing = way === 'redo'
     // Yjs and the editor tidy up what came back: that belongs to it.

@@ -16,7 +16,7 @@ import { decidedIn, touchedIn } from '../../undo/decisions'
 import { notedIn, noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
 import type { IdRange } from '../../undo/looks'
-import { asRanges, rangesIn } from '../../undo/told'
+import { asRanges, lettersBut } from '../../undo/told'
 import { tellBack, tellWanted, turnWanted, type Wanted, wantedWith } from '../../undo/wishes'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
@@ -253,7 +253,8 @@ export class Mending {
    */
   private tellReturned({ lineage, restored }: Arrival): void {
     const taken = this.manager instanceof UndoManager ? this.manager.taken : []
-    const deleted = taken.flatMap(({ deletions }) => rangesIn(deletions))
+    // What a step had written itself, and deleted, stays away.
+    const deleted = taken.flatMap(({ deletions, insertions }) => lettersBut(deletions, insertions))
     const brought = restored.map(({ to, length }): IdRange => [to.client, to.clock, length])
     tellBack(this.ydoc, lineage, deleted, brought, taken.some(isOthersStep))
   }
@@ -345,7 +346,7 @@ export class Mending {
         tellSeen(ydoc, seen ?? null)
       }
       ydoc.transact(tell, TELLING)
-      if (isUndo) turnWanted(manager!)
+      if (isUndo) turnWanted(manager as UndoManager)
     }
     if (arrival && plan)
       noteGivenWay(ydoc, [
@@ -364,7 +365,7 @@ export class Mending {
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (isUndo) this.takeBackInLists()
     if (isUndo && manager instanceof UndoManager && manager.undoing) returnWanted(change, manager)
-    const told = isUndo ? decidedBy(manager!) : decided
+    const told = isUndo ? decidedBy(manager as UndoManager) : decided
     // Behind all that keeps words where they are needed: none is to stand twice.
     if (manager instanceof UndoManager) standAgain(told, binding, view, manager)
     partAgain(told, binding, view)
@@ -372,7 +373,7 @@ export class Mending {
     if (breaks?.length) returnBreaks(breaks, binding, view)
     if (arrival && !change.local && manager instanceof UndoManager)
       settleReturned(arrival, binding, view, manager)
-    if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
+    if (undoneLooks) settleLooks(undoneLooks, binding, view, manager as UndoManager)
     if (isUndo) undoInMoved(arrival?.restored ?? [], binding, view, manager!)
     else if (moved || (arrival && remakesOldLines(arrival))) strikeOldLines(binding, view, false)
     settleDecisions([...told, ...touched], binding, view, manager)

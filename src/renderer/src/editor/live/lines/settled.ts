@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import type { UndoManager } from '../../../lib/undo'
 import { keepMarks, resolveInto } from '../../review'
 import { SETTLED, TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, lineageOf, RANKS } from '../../undo/copies'
@@ -143,8 +144,8 @@ export const broughtAgain = (arrival: Arrival | null, ydoc: Y.Doc): IdRange[] =>
     : []
 
 /** To be called while a step is taken back, or done again. Answers the letters that it had decided on. */
-export function decidedBy({ undoing, undoStack, redoStack, currStackItem }: Y.UndoManager): IdRange[] {
+export function decidedBy({ currStackItem, turned }: UndoManager): IdRange[] {
   const made = decisionsBy(currStackItem)
-  if (made.length) keepDecisions((undoing ? redoStack : undoStack).at(-1)!, made)
+  if (made.length && turned) keepDecisions(turned, made)
   return made.flatMap(lettersDecided)
 }

@@ -190,10 +190,9 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
   )
   const made = manager.bringBack(rangesOf([...found]))
   logReturned(ydoc, made)
-  const step = manager.redoStack.at(-1)
-  if (step)
+  if (manager.turned)
     claim(
-      step,
+      manager.turned,
       made.map(([, id]) => ({ id, length: 1 })),
     )
 }

@@ -167,7 +167,7 @@ export function settleLooks(
   { marks, lines, own, gone }: LooksAfter,
   binding: ProsemirrorBinding,
   view: EditorView,
-  manager: Y.UndoManager,
+  manager: UndoManager,
 ): void {
   const notes = looksOf(manager.currStackItem)
   noteUndone(binding.doc, manager.undoing ? notes.map(note => ({ ...note, is: note.was })) : notes)
@@ -181,14 +181,12 @@ export function settleLooks(
     : null
   for (const { look, names } of own) giveLineLooks(tr, look, placesAmong(places!, names).values())
   if (tr.docChanged) send(view, tr, true)
-  const stack = manager.undoing ? manager.redoStack : manager.undoStack
-  keepGone(stack.at(-1), [...goneIn(manager.currStackItem), ...gone])
+  keepGone(manager.turned, [...goneIn(manager.currStackItem), ...gone])
   if (!notes.length) return
   keepUndone(manager.undoing ? notes : notes.map(note => ({ ...note, is: note.was })), binding, view)
   for (const note of notes) note.isPast = manager.undoing
   unconfirmedOf(binding.doc).onChange?.()
-  const step = stack.at(-1)
-  if (step) keepLooks(step, notes)
+  if (manager.turned) keepLooks(manager.turned, notes)
 }
 
 /**

@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+// Words that somebody wants gone stay away, and those that he wants again stay, whatever others do to their lines meanwhile.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { joined, keptChange } from '../../lib/undo'
+import { documentSchema, type NodeJson } from '../schema'
+import { deleteColumns, deleteRows } from '../table'
+import { behind, type Client, openClient } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+import { endStep, historyOf } from '../undo/history'
+
+const p = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+
+function open(...content: NodeJson[]) {
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B', 'C'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const line = new Line(clients, () => 1)
+  const shown = () => {
+    line.settle()
+    return [
+      ...new Set(clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }).replace(/\|+/g, '|'))),
+    ]
+  }
+  return { clients, line, shown }
+}
+
+function makeHeading({ editor, undoManager }: Client, word: string): void {
+  select(editor, behind({ editor } as Client, word))
+  editor.commands.toggleHeading({ level: 2 })
+  endStep(undoManager)
+}
+
+function deleteWord({ editor, undoManager }: Client, word: string): void {
+  const end = behind({ editor } as Client, word)
+  select(editor, end - word.length, end)
+  press(editor, 'Backspace')
+  endStep(undoManager)
+}
+
+/** Answers how somebody takes back at a press what others do meanwhile. */
+function hearing({ ydoc }: Client, line: Line, act: () => void): () => void {
+  const parts: ReturnType<typeof keptChange>[] = []
+  const hear = (change: Y.Transaction) => void (change.local || parts.push(keptChange(change)))
+  ydoc.on('afterTransaction', hear)
+  act()
+  line.settle()
+  ydoc.off('afterTransaction', hear)
+  const manager = historyOf(ydoc)!
+  return () => manager.takeBackOthers(manager.othersStep(joined(parts))!)
+}
+
+test('what somebody has typed and deleted in one step stays away when he takes that back, and another without connection makes its line a heading', () => {
+  const { clients, line, shown } = open(p('ONE THREE'), p('LAST'))
+  const [first, second] = clients
+  const { editor } = first
+  first.undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  select(editor, behind(first, 'ONE'))
+  type(editor, ' TWO')
+  line.disconnect(second)
+  select(editor, behind(first, 'TWO') - 4, behind(first, 'TWO'))
+  press(editor, 'Backspace')
+  type(editor, ' AND')
+  editor.commands.undo()
+  makeHeading(second, 'ONE')
+  line.reconnect(second)
+  expect(shown()).toEqual(['ONE THREE|LAST'])
+})
+
+test('a deleted word goes again with its redo for everybody, though an undo before has found another one back', () => {
+  const { clients, line, shown } = open(p('ONE TWO THREE FOUR FIVE'), p('LAST'))
+  const [first, second, third] = clients
+  const bringBack = hearing(second, line, () => deleteWord(first, ' TWO'))
+  deleteWord(first, ' FOUR')
+  first.editor.commands.undo()
+  line.settle()
+  bringBack()
+  expect(shown()).toEqual(['ONE TWO THREE FOUR FIVE|LAST'])
+  first.editor.commands.undo()
+  line.disconnect(third)
+  for (let i = 0; i < 2; i++) first.editor.commands.redo()
+  makeHeading(third, 'ONE')
+  line.reconnect(third)
+  expect(shown()).toEqual(['ONE TWO THREE FIVE|LAST'])
+})
+
+test('a column that somebody had deleted comes back for another at a press, also where a cell of his has waited for that', () => {
+  const rows = ['a1,b1,c1', 'a2,b2,c2', 'a3,b3,c3'].map(row => ({
+    type: 'tableRow',
+    content: row.split(',').map(each => ({ type: 'tableCell', content: [p(each)] })),
+  }))
+  const { clients, line, shown } = open({ type: 'table', content: rows }, p('LAST'))
+  const [first, second, third] = clients
+  for (const { editor } of [first, second]) select(editor, behind({ editor } as Client, 'b2'))
+  const bringBack = hearing(first, line, () => {
+    deleteRows(first.editor)
+    deleteColumns(second.editor)
+  })
+  first.editor.commands.undo()
+  line.settle()
+  bringBack()
+  line.settle()
+  makeHeading(third, 'b1')
+  expect(shown()).toEqual([expect.stringMatching(/a1\|b1\|c1.*a3\|b3\|c3/)])
+})
