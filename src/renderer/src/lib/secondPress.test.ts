@@ -110,6 +110,21 @@ test('a double click on an answer of a quiz neither turns the next slide nor ans
   }
 })
 
+test.each([
+  ['turn slides', '.show-floor', '<p>Two</p>', true],
+  ['answer no question that has just come', '.show-floor', '<p class="clickable">Yes</p>', false],
+  ['press nothing behind the show', 'main', '<button>Delete</button>', false],
+])('quick presses on a show %s', (_name, place, next, expected) => {
+  at('main').innerHTML = '<div class="show-floor"><p>One</p></div>'
+  click(at('main p'))
+  at(place).innerHTML = next
+  under = at('main p, main button')
+  pass(100)
+  heard = []
+  click(shield() ?? under)
+  expect(heard.includes('click')).toBe(expected)
+})
+
 test('quick presses that go on count again after a second', () => {
   document.body.insertAdjacentHTML('beforeend', DIALOG)
   click(at('button'))

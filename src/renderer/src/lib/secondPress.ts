@@ -4,7 +4,9 @@
 
 /** Leads from one slide of a show to another, where nothing is its like: not even the same answer to the next question. */
 const FOLLOWED = '.clickable, [role="link"]'
-const CONTROLS = `button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop, ${FOLLOWED}`
+/** Each press on it turns a slide, until the show ends or what is followed comes under the pointer. */
+const FLOOR = '.show-floor'
+const CONTROLS = `button, a[href], label, [role^="menuitem"], [role="option"], .popover, .modal-backdrop, ${FOLLOWED}, ${FLOOR}`
 const LAYERS = '#root, aside, .popover, .modal-backdrop'
 const FIELDS = 'input, textarea'
 /** Buttons that would work again on what they have just made, "all replaced" twice, or shut what they have just opened. */
@@ -53,7 +55,8 @@ const isOver = ({ time }: Press, now: number) => now - time > DOUBLE_MS
 
 /** Not where the control was drawn anew, became a field, or left its place to the next one. */
 function isOther({ control, layer, homes }: Press, target: Element): boolean {
-  if (control.contains(target)) return control.matches(ONCE)
+  if (control.contains(target))
+    return control.matches(ONCE) || (control.matches(FLOOR) && !!target.closest(FOLLOWED))
   if (control.matches(FOLLOWED)) return true
   const now = target.closest(`${CONTROLS}, ${FIELDS}`)
   if (!now || now.closest(LAYERS) !== layer) return true
