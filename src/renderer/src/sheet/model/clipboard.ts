@@ -29,7 +29,7 @@ import { storedOrderOf } from './text/storedOrder'
 import { orderOf, secondsCode } from './text/typedDates'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
-import { type Birth, Births } from './together/births'
+import { type Birth, Births, nameOf } from './together/births'
 import { blockMoved, carried, copied, turned } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
 import { forward, type Move } from './together/moves'
@@ -61,6 +61,8 @@ export interface Clip {
   /** Merged areas that lie in it whole, counted from its first cell. */
   merges: CellRange[]
   cut: boolean
+  /** Writes with which its user typed formulas over cells of a cut. */
+  typedOver?: ReadonlySet<string>
   /** The forms on the system clipboard, by which a paste knows its own copy. */
   text: string
   html: string
@@ -443,7 +445,7 @@ export function* pasteSteps(
   selected: CellRange,
   mode: PasteMode = 'all',
 ): Steps<() => CellRange | null> {
-  const clip = copy.cut && !copy.isGone ? withCurrentFormulas(copy, book.sheet(copy.sheetId)) : copy
+  const clip = copy.cut && !copy.isGone ? withCurrentFormulas(book, copy, book.sheet(copy.sheetId)) : copy
   const source = yield* part(sourceOf(book, calc, clip, mode === 'transpose'), 0, 0.3)
   const { height, width } = source
   if (!height || !width) return () => null
@@ -573,16 +575,19 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
 }
 
 /**
- * What was cut as it reads by now: a step elsewhere rewrites references, as a new record does with those that count it. A formula that
- * says something else was typed there meanwhile.
+ * What was cut as it reads by now: a step elsewhere rewrites references, as a new record does with those that count it. A formula
+ * that was typed there meanwhile is another one.
  */
-function withCurrentFormulas(clip: Clip, from: Sheet | null): Clip {
-  const { range, rows } = clip
+function withCurrentFormulas({ ydoc }: Workbook, clip: Clip, from: Sheet | null): Clip {
+  const { range, rows, typedOver } = clip
+  const births = from && typedOver ? new Births(ydoc, from.id) : null
   const withoutRefs = (formula: string) => rewriteRefs(formula, () => '_')
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
-    const now = cell?.f ? from?.cell(rows[i], range.left + j) : undefined
-    if (!now?.f || !cell?.f) return cell
-    return now.f === cell.f || withoutRefs(now.f) === withoutRefs(cell.f) ? now : cell
+    const k = key(rows[i], range.left + j)
+    const now = cell?.f ? from?.cells.get(k) : undefined
+    if (!now?.f || now.f === cell!.f) return now?.f ? now : cell
+    const isTyped = births && typedOver!.has(nameOf(births.find(from!.cells._map.get(k)!.lastId)))
+    return !isTyped && withoutRefs(now.f) === withoutRefs(cell!.f!) ? now : cell
   }
   return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
 }
@@ -706,6 +711,17 @@ export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): C
     ...(blocks && { blocks }),
     ...(isApart && { isApart }),
   }
+}
+
+/** The clip of a cut after its user has written in these cells and nowhere else: they go as they were, and this stays. */
+export function typeOverClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[]): Clip {
+  const { range, typedOver = [] } = clip
+  const rows = new Set(clip.rows)
+  const isCut = ([r, c]: readonly [number, number]) => rows.has(r) && c >= range.left && c <= range.right
+  const formulas = changed.filter(k => sheet.cells.get(k)?.f)
+  if (!formulas.length || !changed.every(k => isCut(unkey(k)))) return clip
+  const writes = formulas.map(k => nameOf(sheet.cells._map.get(k)!.lastId))
+  return { ...clip, typedOver: new Set([...typedOver, ...writes]) }
 }
 
 /** The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. */

@@ -221,17 +221,20 @@ test('what was cut reads its own cells in its new place, also where something el
   expect([first[0], third, last[1]]).toEqual([7, [5, '=A3*2', '=E1'], '=A1'])
 })
 
-test('a cut formula goes to its new place, and another one that was typed over it meanwhile stays', () => {
-  const { book, sheet } = bookOf([[5, 7, '=A1*2']])
-  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
-  select('C1')
-  pressCopy(ctl, 'cut')
-  ctl.editing.start('=B1*3', 'enter')
-  ctl.editing.commit('enter')
-  select('A3')
-  cmd.pasteData(ctl.state.clip!.text, '')
-  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, 7, '=B1*3', '=A1*2'])
-})
+test.each(['=B1*3', '=B1*2'])(
+  'a cut formula goes to its new place, and another one that was typed over it stays: %s',
+  typed => {
+    const { book, sheet } = bookOf([[5, 7, '=A1*2']])
+    const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+    select('C1')
+    pressCopy(ctl, 'cut')
+    ctl.editing.start(typed, 'enter')
+    ctl.editing.commit('enter')
+    select('A3')
+    cmd.pasteData(ctl.state.clip!.text, '')
+    expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, 7, typed, '=A1*2'])
+  },
+)
 
 test.each([
   ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],

@@ -17,7 +17,7 @@ import {
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, overlaps, unkey } from '../../model/address'
-import { followClip, renewClip } from '../../model/clipboard'
+import { followClip, renewClip, typeOverClip } from '../../model/clipboard'
 import { shiftedFormula } from '../../model/positions'
 import type { CellPosition, CellRange } from '../../model/records'
 import { renameSheetIn } from '../../model/references'
@@ -359,12 +359,17 @@ export const followCutBlocks: OpenListener = ctl => {
   })
   const renew = (change: Y.Transaction) => {
     const { clip } = ctl.state
-    // What is typed over cut cells stays there, and these go as they were.
-    const isTyped = change.local && change.origin !== book.undo
-    const sheet = clip?.cut && !isTyped && book.sheet(clip.sheetId)
+    const sheet = clip?.cut && book.sheet(clip.sheetId)
     // Moved cells are written too: the clip has followed them.
     if (!sheet || change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)) return
-    const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
+    const isTyped = change.local && change.origin !== book.undo
+    const changed = changedIn(change, sheet.cells)
+    if (isTyped) {
+      // Whatever else it has changed may have rewritten formulas.
+      if (change.changed.size === 1) ctl.set({ clip: typeOverClip(clip, sheet, changed) })
+      return
+    }
+    const renewed = renewClip(clip, sheet, changed)
     if (renewed === clip) return
     // Nothing is left to be moved where they were all pasted in another window, or deleted.
     ctl.set({ clip: renewed.cells.some(row => row.some(isFilled)) ? renewed : null })
