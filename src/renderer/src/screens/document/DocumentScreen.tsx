@@ -75,7 +75,7 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       const { edited } = opened.getState()
       const file = store.fileOf(docId)
       if (file && furtherBehind(file.behind, edited) !== file.behind)
-        void store.noteBehind(docId, behind => furtherBehind(behind, edited))
+        void store.noteBehind(docId, behind => furtherBehind(behind, opened.getState().edited)) // may be written by then
     })
     // A document that the list has not learned of yet, such as one from a link, is not lost.
     let listed = !!store.get(docId)

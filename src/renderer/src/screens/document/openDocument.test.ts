@@ -43,7 +43,13 @@ async function open(seed?: { fresh: true }) {
     content: {
       isEmpty: doc => !linesOf(doc).length,
       plant: doc => linesOf(doc).push(['new']),
-      watchChanges: () => ({ happened: () => false, close: () => undefined }) as never,
+      watchChanges: doc => {
+        let happened = false
+        doc.on('update', (_update, _origin, _doc, { local }) => {
+          happened ||= local
+        })
+        return { happened: () => happened, close: () => undefined } as never
+      },
     },
   })
   await vi.advanceTimersByTimeAsync(0)
@@ -75,4 +81,39 @@ test('one that nobody brings is begun anew, but not while its maker has it open'
   const made = await open({ fresh: true })
   expect(made.lines()).toEqual(['new'])
   made.opened.close()
+})
+
+test('a file that one window has written is behind in none, until somebody changes something', async () => {
+  const [one, other] = [await open({ fresh: true }), await open()]
+  Y.applyUpdate(other.ydoc, Y.encodeStateAsUpdate(one.opened.ydoc))
+  const windows = [one.opened, other.opened]
+  const late: (() => void)[] = []
+  const join = (from: Y.Doc, to: Y.Doc) =>
+    from.on('update', (update, origin) => origin !== to && late.push(() => Y.applyUpdate(to, update, from)))
+  join(one.opened.ydoc, other.opened.ydoc)
+  join(other.opened.ydoc, one.opened.ydoc)
+  const come = () => {
+    for (const bring of late.splice(0)) bring()
+  }
+  const edited = async () => {
+    await vi.advanceTimersByTimeAsync(1000)
+    vi.useRealTimers()
+    await new Promise(resolve => setTimeout(resolve, 20)) // the channel between windows
+    vi.useFakeTimers()
+    return windows.map(window => window.getState().edited)
+  }
+  linesOf(other.opened.ydoc).push(['typed there'])
+  come()
+  expect(await edited()).toEqual(['others', 'here'])
+  linesOf(one.opened.ydoc).push(['typed here'])
+  one.opened.beginSaving()(true)
+  expect(await edited()).toEqual([undefined, undefined])
+  come() // what the file has already
+  expect(await edited()).toEqual([undefined, undefined])
+  linesOf(other.opened.ydoc).push(['not in the file'])
+  one.opened.beginSaving()(true)
+  expect(await edited()).toEqual([undefined, 'here'])
+  come()
+  expect(await edited()).toEqual(['others', 'here'])
+  for (const window of windows) window.close()
 })

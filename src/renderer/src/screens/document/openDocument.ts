@@ -12,6 +12,7 @@ import type { SaveState, SyncClient } from '../../lib/syncClient'
 import type { Watch } from '../../lib/warmWorker'
 import { isCommon } from '../../lib/yjs'
 import { plantCarried } from '../../office'
+import { FileNews } from './fileNews'
 import { LocalWriter } from './localWriter'
 import type { Changes } from './ownChanges'
 
@@ -92,6 +93,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   hasSaved = false
   readonly #request: OpenRequest<Seed>
   readonly #local: LocalWriter
+  readonly #file: FileNews
   readonly #listeners = new Set<() => void>()
   #patience: ReturnType<typeof setTimeout> | undefined
   #state: OpenState = { phase: 'opening', saveState: 'offline', autoSave: true }
@@ -117,6 +119,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
       this.#set({ copyFails }),
     )
+    this.#file = new FileNews(localDbName(userId, docId), () => this.#takeAsSaved())
     this.drafts = new Drafts(accountDb(userId), docId, () => this.stored())
     window.addEventListener('pagehide', this.#onWindowEnd)
     this.ydoc.on('update', this.#noteEdit)
@@ -218,6 +221,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   beginSaving = (): ((isWritten: boolean) => void) => {
     const { watchChanges } = this.#request.content
     const next = watchChanges(this.ydoc, true)
+    const held = Y.decodeStateVector(Y.encodeStateVector(this.ydoc))
     const heard = this.#heard
     this.#heard = false
     this.#set({ isWriting: ++this.#writers > 0 })
@@ -230,12 +234,24 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
         this.#heard ||= heard
         return next.close()
       }
-      this.changes?.close()
-      this.changes = next
-      this.hasSaved = true
-      this.#set({ edited: undefined }) // whoever noted the file as lacking changes hears of those made meanwhile
-      this.noteEdited()
+      this.#goOnFrom(next)
+      if (this.#state.autoSave) this.#file.tell(held)
     }
+  }
+
+  #goOnFrom(changes: Changes): void {
+    this.changes?.close()
+    this.changes = changes
+    this.hasSaved = true
+    this.#set({ edited: undefined }) // whoever noted the file as lacking changes hears of those made meanwhile
+    this.noteEdited()
+  }
+
+  /** Another window has written the file, with all that was changed here. */
+  #takeAsSaved(): void {
+    if (this.#closed || !this.changes || !this.#state.autoSave) return // deletions may not have come there
+    this.#heard = false
+    this.#goOnFrom(this.#request.content.watchChanges(this.ydoc, true))
   }
 
   close(): void {
@@ -248,6 +264,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.changes?.close()
     window.removeEventListener('pagehide', this.#onWindowEnd)
     this.awareness.destroy()
+    this.#file.close()
     void this.#local.close().then(() => this.ydoc.destroy())
   }
 
@@ -360,7 +377,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     if (this.#making) this.#consider()
     if (this.#state.phase !== 'open') return
     const isOthers = !change.local && origin !== this.changes
-    this.#heard ||= isOthers && !this.#request.content.isLook?.(change)
+    const isLook = isOthers && this.#request.content.isLook?.(change)
+    if (!isLook && this.#file.lacks(change)) this.#heard ||= isOthers
     if (this.#state.edited !== 'here') this.#look ??= setTimeout(() => this.noteEdited(), LOOK_MS)
   }
 
