@@ -1,8 +1,9 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cleanFileName, JsonFile, openWhole, standingFolder, writeWhole } from './files'
+import { cleanFileName, JsonFile, openWhole, standingFolder, writeOver, writeWhole } from './files'
 
 let folder = ''
 beforeEach(() => {
@@ -27,6 +28,27 @@ test('a write-protected file stays as it is', async () => {
   await expect(writeWhole(path, 'new')).rejects.toThrow('EACCES')
   expect(readFileSync(path, 'utf8')).toBe('old')
   expect(readdirSync(folder)).toEqual(['a.docx'])
+})
+
+test('a file that can only be written over stays whole when the disk is full', async () => {
+  const path = join(folder, 'a.docx')
+  writeFileSync(path, 'the old one')
+  const roomFor = async (length: number) => {
+    const file = await open(path, 'r+')
+    const write = file.write.bind(file)
+    const limited = async (data: Uint8Array, at: number, size: number, position: number) => {
+      if (position >= length) throw new Error('ENOSPC')
+      return write(data, at, Math.min(size, length - position), position)
+    }
+    vi.spyOn(file, 'write').mockImplementation(limited as never)
+    return file
+  }
+  await expect(writeOver(await roomFor(16), 'a new and longer one')).rejects.toThrow('ENOSPC')
+  expect(readFileSync(path, 'utf8')).toBe('the old one')
+  await writeOver(await roomFor(20), 'a new and longer one')
+  expect(readFileSync(path, 'utf8')).toBe('a new and longer one')
+  await writeOver(await roomFor(20), 'short')
+  expect(readFileSync(path, 'utf8')).toBe('short')
 })
 
 test('only regular files within the limit are opened', async () => {

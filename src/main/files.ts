@@ -11,7 +11,6 @@ import {
   rename,
   rm,
   stat,
-  writeFile,
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -23,8 +22,9 @@ const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV'])
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
 // Node's own `writeFile` goes in 400 small steps for a large file, and waits for its turn at each.
-async function writeAll(file: FileHandle, data: Uint8Array) {
-  for (let at = 0; at < data.length; ) at += (await file.write(data, at)).bytesWritten
+async function writeAll(file: FileHandle, data: Uint8Array, from = 0) {
+  for (let at = from; at < data.length; )
+    at += (await file.write(data, at, data.length - at, at)).bytesWritten
 }
 
 /** Renaming would replace a protected file all the same. Its mode counts for an administrator too, who may write anything. */
@@ -56,7 +56,28 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
     await rm(beside, { force: true })
     // A folder that takes no new files may still hold one that can be written.
     if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
-    await writeFile(target, data)
+    await writeOver(await open(target, 'r+'), data)
+  }
+}
+
+/** Where nothing can be written beside the target. What makes it longer comes first: a full disk then leaves the old file. */
+export async function writeOver(file: FileHandle, text: Uint8Array | string): Promise<void> {
+  const data = typeof text === 'string' ? Buffer.from(text) : text
+  try {
+    const before = await file.readFile()
+    try {
+      await writeAll(file, data, before.length)
+      await file.sync()
+      await writeAll(file, data.subarray(0, before.length))
+      await file.truncate(data.length)
+      await file.sync()
+    } catch (error) {
+      await writeAll(file, before)
+      await file.truncate(before.length)
+      throw error
+    }
+  } finally {
+    await file.close()
   }
 }
 
