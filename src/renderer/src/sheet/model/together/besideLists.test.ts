@@ -380,3 +380,40 @@ test('two who delete a row each, one of them in the sorted list, leave no empty 
       expect(partsOf(lee)).toEqual(partsOf(ann))
     }
 })
+
+test.each<[string, number | null, boolean]>([
+  ['nothing stands beside the list', null, false],
+  ['a note went with the row of one', 1, true],
+  ['a note went with the row of the other', 3, false],
+])('a record that two delete, one of them behind his sort, comes back once: %s', (_what, noted, isTwo) => {
+  for (const client of [1, 9]) {
+    const first = new Workbook(new Y.Doc())
+    first.ensureSheet('List')
+    const rows = Array.from({ length: 5 }, (_, i) => [`name ${i}`, null, i === noted ? 'note' : null])
+    first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
+    const devices = [client, 5].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+      return { ydoc, book: new Workbook(ydoc) }
+    })
+    const line = new Line(devices, () => 1)
+    const [ann, lee] = devices.map(({ book }) => book)
+    const list = { top: 0, left: 0, bottom: 4, right: 0 }
+    sortRange(ann, ann.sheets()[0], TYPED_VALUES, list, [{ col: 0, desc: true }], false)
+    shiftCells(lee, lee.sheets()[0], 'rows', 1, -1)
+    ann.undo.stopCapturing()
+    shiftCells(ann, ann.sheets()[0], 'rows', 3, -1)
+    line.settle()
+    for (const book of [lee, ann]) {
+      book.undo.undo()
+      line.settle()
+    }
+    for (const book of [ann, lee]) {
+      const cells = typedIn(book.sheets()[0])
+      // A note that stood beside another record keeps the row that it had.
+      const names = ['name 4', 'name 3', 'name 2', ...(isTwo ? [null] : []), 'name 1', 'name 0']
+      expect(cells.map(([name]) => name)).toEqual(names)
+      expect(cells.flat().filter(v => v === 'note').length).toBe(noted === null ? 0 : 1)
+    }
+  }
+})

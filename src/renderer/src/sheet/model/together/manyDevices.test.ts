@@ -46,7 +46,7 @@ test.each<[string, Acts, Conditions, number[]?]>([
     {},
     [
       // Several delete the same row, sort around it, and bring it back.
-      ...[20, 343, 475, 1464, 10257, 2026258, 51000324, 61000307],
+      ...[20, 343, 475, 1464, 10257, 2026258, 51000324, 61000307, 840000161, 950000061],
       // Two give cells the same look, and one takes that back; one colours what another has just moved.
       ...[2000186, 61000281, 61001196],
       // The same, while a third one moves them.

@@ -1,9 +1,14 @@
 // One deletion: two people deleted the same row or column, and neither knew of the other. It bears the name of the deletion that
 // the server heard of first; the other device calls it so from then on. So it comes back once, whoever undoes that.
 
+import { unkey } from '../address'
+import { type CellKey, MAX_COLS, MAX_ROWS } from '../records'
+import { filledIn } from '../regions'
 import { besideOf, placeAfter, type Shift } from '../shift'
+import type { Sheet } from '../workbook'
 import { linesOf, numbersOf, placed, withBeside } from './lines'
 import { inverse, type Move, type ShiftMove } from './moves'
+import { goneWith } from './replaced'
 
 /** By this device's deletion and the number in it: the same row or column in that of the others. */
 export type SharedLines = Map<string, { deletion: string; n: number }>
@@ -17,19 +22,36 @@ const placesBeside = (deletion: ShiftMove): Map<number, number> => {
   return new Map(numbersOf(beside).map((n, i) => [n, lines[i]]))
 }
 
+/** Whether something stands beside a list, or went with a deletion of this device. */
+function isBesideFilled(sheet: Sheet, own: ShiftMove, theirs: ShiftMove): boolean {
+  const list = own.beside ?? theirs.beside
+  if (!list) return false
+  const beside = [
+    { left: 0, right: list.left - 1 },
+    { left: list.right + 1, right: MAX_COLS - 1 },
+  ].filter(({ left, right }) => left <= right)
+  const isBeside = (k: CellKey) => unkey(k)[1] < list.left || unkey(k)[1] > list.right
+  return (
+    goneWith(sheet.map.doc!, sheet, own.deletion!).some(({ k }) => isBeside(k)) ||
+    beside.some(columns => filledIn(sheet, { top: 0, bottom: MAX_ROWS - 1, ...columns }).length > 0)
+  )
+}
+
 /**
  * Notes what two deletions have in common that were made in the same state of a sheet. Rows that are one in a sorted list, and two
- * beside it, are two.
+ * beside it, are two if anything stands there.
  */
-export function noteShared(shared: SharedLines, own: Move, theirs: Move): void {
+export function noteShared(sheet: Sheet, shared: SharedLines, own: Move, theirs: Move): void {
   if (own.kind !== 'shift' || theirs.kind !== 'shift' || own.axis !== theirs.axis) return
   if (own.count >= 0 || theirs.count >= 0 || !own.deletion || !theirs.deletion) return
   const [numbers, others] = [numbersOf(own), numbersOf(theirs)]
   const places = new Map(linesOf(theirs).map((line, i) => [line, others[i]]))
   const [beside, othersBeside] = [own, theirs].map(placesBeside)
+  let areApart: boolean | undefined
   for (const [i, line] of linesOf(own).entries()) {
     const n = places.get(line)
-    if (n !== undefined && beside.get(numbers[i]) === othersBeside.get(n))
+    if (n === undefined) continue
+    if (beside.get(numbers[i]) === othersBeside.get(n) || !(areApart ??= isBesideFilled(sheet, own, theirs)))
       shared.set(nameOf(own, numbers[i]), { deletion: theirs.deletion, n })
   }
 }

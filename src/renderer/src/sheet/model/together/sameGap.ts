@@ -90,7 +90,7 @@ export function crossAll(
       isReturn(move, own) ||
       (isNewRows(move) && isNewRows(own) && isLeft()) ||
       (own.kind === 'shift' && own.count > 0 && isAheadOfGone(next, path.slice(0, i)))
-    noteShared(shared, own, next)
+    noteShared(sheet, shared, own, next)
     if (own.kind === 'shift' && own.count < 0 && own.deletion) met.set(own.deletion, next)
     const both = isAbove ? crossed(next, own) : crossed(own, next)
     if (!both) return null
