@@ -104,9 +104,27 @@ test('LET and LAMBDA bring in names', () => {
   expect([formulaParams('=OUTLET(x)'), formulaParams('=LET(x')]).toEqual([[], []])
 })
 
-test('a range stays as long as it was when the last of its cells goes between the others', () => {
-  const block = { top: 1, left: 4, bottom: 1, right: 4 }
-  const moved = (cols: number) =>
-    followMove('=SUM(B2:E2)', 'S', 'S', { from: 'S', to: 'S', block, rows: 0, cols })
-  expect([-1, -4, 3].map(moved)).toEqual(['=SUM(B2:E2)', '=SUM(A2:E2)', '=SUM(B2:E2)'])
+describe('a range after the last of its columns went between the others, in front of them, or away', () => {
+  const move = { from: 'S', to: 'S', block: { top: 0, left: 4, bottom: 8, right: 4 }, rows: 0 }
+  const moved = (formula: string, columns?: 'whole') =>
+    [-1, -4, 3].map(cols => followMove(formula, 'S', 'S', { ...move, cols, columns }))
+
+  test.each([
+    ['=SUM(B2:E2)', '=SUM(A2:E2)'],
+    ['=MAX(1,B2:E1000)', '=MAX(1,A2:E1000)'],
+    ['=SUM(B:E)', '=SUM(A:E)'],
+  ])('%s has it as long as it is beside them', (formula, wider) => {
+    expect(moved(formula, 'whole')).toEqual([formula, wider, formula])
+  })
+
+  test.each(['=VLOOKUP(H2,B2:E9,2,0)', '=SUM(INDEX(B2:E9,1,2))', '=SUMPRODUCT((B2:E2),$B$1:$E$1)'])(
+    '%s counts its columns, and stays',
+    formula => {
+      expect(moved(formula, 'whole')).toEqual([formula, formula, formula])
+    },
+  )
+
+  test('a figure that leaves its column by itself is no longer summed', () => {
+    expect(moved('=SUM(B2:E2)')).toEqual(['=SUM(B2:E2)', '=SUM(B2:E2)', '=SUM(B2:E2)'])
+  })
 })

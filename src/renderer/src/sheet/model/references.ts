@@ -154,6 +154,26 @@ const isSign = ({ type }: Piece) => type === 'operator'
 const LISTED =
   /^(?:_xlfn\.)?(?:SUM|SUMSQ|PRODUCT|(?:AVERAGE|COUNT|MAX|MIN|STDEVP?|VARP?)A?|(?:STDEV|VAR)\.[PS]|MEDIAN|GEOMEAN|HARMEAN|AVEDEV|DEVSQ|KURT|SKEW|AND|OR|XOR|CONCAT|VSTACK)$/i
 
+/** The references that such functions take as they are: to these, more cells are more values, and none counts its columns. */
+function valuesIn(formula: string): ReadonlySet<FormulaReference> {
+  const found = new Set<FormulaReference>()
+  const signs = piecesOf(formula)?.filter(({ type }) => type !== 'whitespace') ?? []
+  const brackets: boolean[] = []
+  for (const [i, { value, reference }] of signs.entries()) {
+    const [before, after] = [signs[i - 1], signs[i + 1]]
+    if (value === '(') brackets.push(before?.type === 'func' && LISTED.test(before.value))
+    else if (value === ')') brackets.pop()
+    else if (
+      reference &&
+      brackets.at(-1) &&
+      '(,'.includes(before.value) &&
+      ',)'.includes(after?.value ?? ')')
+    )
+      found.add(reference)
+  }
+  return found
+}
+
 /**
  * Passes the references that such a function takes, or that stand in a union, through `part`, which may give others for one, or null
  * where it stays. Then `join` may make one of two that follow each other. Any other reference is passed as one alone: others for it
@@ -516,13 +536,14 @@ export function followMove(
   const namesRow = () =>
     formula.match(/\d+/g)?.some(n => Number(n) > block.top && Number(n) <= block.bottom + 1)
   if (isSame(home, here) && !columns && !namesRow()) return formula
+  const growing = columns === 'whole' && !rule ? valuesIn(formula) : null
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     const sheet = context[0] ?? home
     const isHere = isSame(sheet, move.from) && !stays(reference)
     const isMoved = isHere && goesAlong(reference, move, rule)
-    const columnsNow = isHere && !isMoved && !rule ? movedWithin(reference, move) : null
+    const columnsNow = isHere && !isMoved && growing?.has(reference) ? movedWithin(reference, move) : null
     const target = isMoved ? move.to : sheet
     const isKept = !isMoved && !columnsNow && (context.length || isSame(target, here))
     if (context.length > 1 || isKept) return reference
@@ -550,19 +571,17 @@ export function followMove(
 }
 
 /**
- * The columns of a range after some of them went in front of the others or behind them: it still has them, and their old place. Null
- * where nothing changes, or where they have left it. Rows are records, which join their list.
+ * The columns of a range after some of them went whole in front of the others or behind them: it still has them, and their old place.
+ * Null where nothing changes, or where they have left it. Rows are records, which join their list.
  */
 function movedWithin({ range }: FormulaReference, { from, to, block, rows, cols }: BlockMove) {
-  const { top, left, bottom, right } = range
-  if (rows || !cols || !isSame(from, to)) return null
-  if ([top, left, bottom, right].some(at => typeof at !== 'number')) return null
-  if (block.top > top! || block.bottom < bottom!) return null
-  const [first, last] = [Math.max(block.left, left!), Math.min(block.right, right!)]
+  const { left, right } = range
+  if (rows || !cols || !isSame(from, to) || typeof left !== 'number' || typeof right !== 'number') return null
+  const [first, last] = [Math.max(block.left, left), Math.min(block.right, right)]
   if (first > last || first !== block.left || last !== block.right) return null
-  const rest = { left: first === left ? last + 1 : left!, right: last === right ? first - 1 : right! }
+  const rest = { left: first === left ? last + 1 : left, right: last === right ? first - 1 : right }
   if (first + cols > rest.right + 1 || last + cols < rest.left - 1) return null
-  const now = { left: Math.min(left!, first + cols), right: Math.max(right!, last + cols) }
+  const now = { left: Math.min(left, first + cols), right: Math.max(right, last + cols) }
   return now.left === left && now.right === right ? null : now
 }
 
