@@ -27,6 +27,15 @@ export function decodeText(bytes: Uint8Array, declared: (start: string) => strin
   }
 }
 
+/** What a text file says. One of another kind, whatever its name, is full of signs that no text has. */
+export function readText(bytes: Uint8Array): string {
+  const text = decodeText(bytes)
+  const start = text.slice(0, 4096)
+  const strange = start.match(/[\x01-\x08\x0e-\x1a]/g)?.length ?? 0 // nulls fill up what a crash left unwritten
+  if (strange > 8 && strange * 50 > start.length) throw new Error('not a text file')
+  return text
+}
+
 /** In UTF-16 every blank, digit and Latin letter has a zero byte: before it or behind it, never both. */
 function unmarkedWide(bytes: Uint8Array): string | null {
   const start = bytes.subarray(0, 4096)

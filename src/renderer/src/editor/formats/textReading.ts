@@ -1,9 +1,9 @@
 // Plain text files, read whatever program wrote them: a paragraph for each line.
-import { decodeText } from '../../office'
+import { readText } from '../../office'
 import type { DocumentJson } from '../schema/json'
 
 export function readTxt(bytes: Uint8Array): DocumentJson {
-  const lines = decodeText(bytes)
+  const lines = readText(bytes)
     .replace(/^\ufeff/, '')
     .replaceAll('\0', '')
     .split(/\r\n|\r|\n/)

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import type { DecimalSign } from '../../../../common/writtenNumbers'
-import { decodeText } from '../../office'
+import { readText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
 import {
@@ -65,7 +65,7 @@ export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes
 const ARABIC_FIRST = /^\P{L}*(?=\p{L})\p{Script=Arabic}/u
 
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
-  const text = decodeText(bytes).replace(/\r?\n$/, '')
+  const text = readText(bytes).replace(/\r?\n$/, '')
   const separator = separatorOf(text, separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
   const rows = parseDelimited(text, separator)

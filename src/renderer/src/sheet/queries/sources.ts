@@ -2,7 +2,7 @@
 
 import type { FetchedText } from '../../../../bridge'
 import { tr } from '../../i18n/words'
-import { decodeText } from '../../office'
+import { decodeText, readText } from '../../office'
 import { parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { BookData, CellRange, QueryDef } from '../model/records'
@@ -93,7 +93,7 @@ const READERS: Record<QueryDef['kind'], (context: SourceContext, query: Source) 
   picture: async (_, { rows = [] }) => [rows],
   range: async (context, query) => [readRange(context, query)],
   web: readWeb,
-  csv: async (context, query) => [readDelimited(decodeText(await readFile(context, query)))],
+  csv: async (context, query) => [readDelimited(readText(await readFile(context, query)))],
   json: async (context, query) => [readJson(decodeText(await readFile(context, query)))],
   xlsx: async (context, query) => [await readSheet(context, query)],
 }
