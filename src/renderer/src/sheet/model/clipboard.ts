@@ -581,13 +581,12 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
 function withCurrentFormulas({ ydoc }: Workbook, clip: Clip, from: Sheet | null): Clip {
   const { range, rows, typedOver } = clip
   const births = from && typedOver ? new Births(ydoc, from.id) : null
-  const withoutRefs = (formula: string) => rewriteRefs(formula, () => '_')
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
     const k = key(rows[i], range.left + j)
     const now = cell?.f ? from?.cells.get(k) : undefined
     if (!now?.f || now.f === cell!.f) return now?.f ? now : cell
     const isTyped = births && typedOver!.has(nameOf(births.find(from!.cells._map.get(k)!.lastId)))
-    return !isTyped && withoutRefs(now.f) === withoutRefs(cell!.f!) ? now : cell
+    return isTyped ? cell : now
   }
   return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
 }
@@ -713,14 +712,31 @@ export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): C
   }
 }
 
-/** The clip of a cut after its user has written in these cells and nowhere else: they go as they were, and this stays. */
-export function typeOverClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[]): Clip {
+/**
+ * The clip of a cut after its user has written in cells: what he typed over it stays there, and it goes as it was. A step that has
+ * written elsewhere, too, may have rewritten references of the cut formulas.
+ */
+export function typeOverClip(
+  clip: Clip,
+  sheet: Sheet,
+  changed: readonly CellKey[],
+  isElsewhere: boolean,
+): Clip {
   const { range, typedOver = [] } = clip
-  const rows = new Set(clip.rows)
-  const isCut = ([r, c]: readonly [number, number]) => rows.has(r) && c >= range.left && c <= range.right
-  const formulas = changed.filter(k => sheet.cells.get(k)?.f)
-  if (!formulas.length || !changed.every(k => isCut(unkey(k)))) return clip
-  const writes = formulas.map(k => nameOf(sheet.cells._map.get(k)!.lastId))
+  const rows = new Map(clip.rows.map((r, i) => [r, i]))
+  const isCut = (k: CellKey) => {
+    const [r, c] = unkey(k)
+    return rows.has(r) && c >= range.left && c <= range.right
+  }
+  const isAll = !isElsewhere && changed.every(isCut)
+  const withoutRefs = (formula = '') => rewriteRefs(formula, () => '_')
+  const typed = changed.filter(k => {
+    const f = isCut(k) && sheet.cells.get(k)?.f
+    const [r, c] = unkey(k)
+    return f && (isAll || withoutRefs(f) !== withoutRefs(clip.cells[rows.get(r)!][c - range.left]?.f))
+  })
+  if (!typed.length) return clip
+  const writes = typed.map(k => nameOf(sheet.cells._map.get(k)!.lastId))
   return { ...clip, typedOver: new Set([...typedOver, ...writes]) }
 }
 

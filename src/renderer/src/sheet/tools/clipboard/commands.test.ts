@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { rangesOf, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
+import { nameKey, renameName, setNames } from '../../model/names'
 import { bookOf, put, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { followCutBlocks, followMoves } from '../entry'
@@ -257,6 +258,19 @@ test.each([
   cmd.undo()
   cmd.undo()
   expect(sheet.cell(1, 4)?.f).toBe('=SUM(B2:D2)')
+})
+
+test('a cut formula goes with a name that is called otherwise by then', () => {
+  const { book, sheet } = bookOf([[5, 7, '=A1*Rate']])
+  const names = (name: string) => ({ [nameKey(name)]: { name, ref: 'Sheet1!$B$1' } })
+  setNames(book, names('Rate'))
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('C1')
+  pressCopy(ctl, 'cut')
+  renameName(book, nameKey('Rate'), 'Tax', names('Tax'))
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, 7, '=A1*Tax'])
 })
 
 test('cut cells go as an undo has left them', () => {

@@ -365,8 +365,10 @@ export const followCutBlocks: OpenListener = ctl => {
     const isTyped = change.local && change.origin !== book.undo
     const changed = changedIn(change, sheet.cells)
     if (isTyped) {
-      // Whatever else it has changed may have rewritten formulas.
-      if (change.changed.size === 1) ctl.set({ clip: typeOverClip(clip, sheet, changed) })
+      // Names and tables that are called otherwise by now have rewritten formulas.
+      const { size } = change.changed
+      const isWriting = [...change.changed.keys()].every(({ _item }) => _item?.parentSub === 'cells')
+      if (isWriting) ctl.set({ clip: typeOverClip(clip, sheet, changed, size > 1) })
       return
     }
     const renewed = renewClip(clip, sheet, changed)
