@@ -106,3 +106,18 @@ test('a column that somebody had deleted comes back for another at a press, also
   makeHeading(third, 'b1')
   expect(shown()).toEqual([expect.stringMatching(/a1\|b1\|c1.*a3\|b3\|c3/)])
 })
+
+test.each([false, true])(
+  'a word that an earlier version has deleted stays away where another made its line a heading meanwhile: the one who deleted it without connection %s',
+  isAway => {
+    const { clients, line, shown } = open(p('ONE TWO THREE'), p('LAST'))
+    const [first, second] = clients
+    line.disconnect(isAway ? first : second)
+    const { ydoc } = first
+    const text = (ydoc.getXmlFragment('default').get(0) as Y.XmlElement).get(0) as Y.XmlText
+    ydoc.transact(() => text.delete(4, 4)) // without a word of it
+    makeHeading(second, 'ONE')
+    line.reconnect(isAway ? first : second)
+    expect(shown()).toEqual(['ONE THREE|LAST'])
+  },
+)

@@ -603,10 +603,17 @@ export class Lineage {
     return this.#standing(this.rootOf(id))[0]
   }
 
-  /** What stands of the letters that some edits have copied. */
-  *copiedBy(isAsked: (told: Y.ID) => boolean): Generator<Y.ID> {
-    for (const { told, to, length } of this.#spans)
-      if (told && isAsked(told)) for (let i = 0; i < length; i++) yield* this.#copiesOf(shifted(to, i))
+  /** What stands of the letters that some edits have copied, as far as `isMeant` is true of them. `isBack`: they were gone by then. */
+  *copiedBy(
+    isAsked: (told: Y.ID) => boolean,
+    isMeant: (letter: Y.ID, isBack: boolean) => boolean,
+  ): Generator<Y.ID> {
+    for (const span of this.#spans) {
+      const { told, from, to, length, rank } = span
+      const isBack = rank === RANKS.restored || rank > RANKS.moved || isReturn(span)
+      for (let i = 0; told && isAsked(told) && i < length; i++)
+        if (isMeant(shifted(from, i), isBack)) yield* this.#copiesOf(shifted(to, i))
+    }
   }
 
   /** A letter with all that was ever made of it. */

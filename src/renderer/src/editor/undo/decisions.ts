@@ -148,6 +148,11 @@ export class Decisions {
     return !this.#entries.length
   }
 
+  /** The letters of which some entries tell. */
+  toldBy(isAsked: (entry: Y.ID) => boolean): IdRange[] {
+    return this.#entries.flatMap(({ entry }) => (isAsked(entry.id) ? lettersOf(entry) : []))
+  }
+
   /** Those that nobody has taken back, on the change that a letter belongs to. */
   on(letter: Y.ID): Entry[] {
     const root = this.lineage.rootOf(letter)

@@ -46,6 +46,9 @@ function rangesIn(ydoc: Y.Doc, since?: Y.Transaction['beforeState']): Ranges {
 export const notedIn = ({ doc, beforeState, changed }: Y.Transaction): Ranges =>
   changed.has(notesOf(doc) as Y.AbstractType<any>) ? rangesIn(doc, beforeState) : Y.createDeleteSet()
 
+/** The letters that gave way, as far as that is still known. */
+export const allGivenWay = (ydoc: Y.Doc): Ranges => rangesIn(ydoc)
+
 /** Tells of the letters that a change takes away whether they gave way; null where none did. */
 export function givenWayIn({ doc, deleteSet }: Y.Transaction): ((id: Y.ID) => boolean) | null {
   if (!deleteSet.clients.size || !notesOf(doc).length) return null

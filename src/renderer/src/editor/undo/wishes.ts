@@ -112,6 +112,13 @@ export class Wishes {
     return this.#against(this.#copiesOf(letter)).map(({ what }) => what)
   }
 
+  /** The letters of which some entries tell. */
+  toldBy(isAsked: (entry: Y.ID) => boolean): IdRange[] {
+    return [...entriesIn(wishesOf(this.ydoc), KINDS)].flatMap(({ id, letters }) =>
+      isAsked(id) ? stretchesOf(letters) : [],
+    )
+  }
+
   /** Whether this user wants a letter gone. */
   isUnwanted = (letter: Y.ID): boolean => this.against(letter).some(wish => this.#isOwn(wish))
 

@@ -2,10 +2,12 @@
 // wrote in it. They arrive in a line that is gone, and go where its letters have gone. So do deletions, also of somebody who has
 // closed the document since.
 import * as Y from 'yjs'
-import { deliveryOf, unsentTest } from '../../../../../common/sync'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
 import { type GivingWay, keyOf, type Lineage, logOf } from '../../undo/copies'
-import { Decisions, decisionsOf } from '../../undo/decisions'
-import { type Wishes, wishesOf } from '../../undo/wishes'
+import { Decisions } from '../../undo/decisions'
+import { allGivenWay } from '../../undo/givenWay'
+import { asRanges, rootsOf } from '../../undo/told'
+import type { Wishes } from '../../undo/wishes'
 
 export interface LateWords {
   text: string
@@ -59,24 +61,45 @@ function copiedAlone(ydoc: Y.Doc, isUnsent: (id: Y.ID) => boolean): boolean {
 }
 
 /**
- * The copies that one side has made of what the other wants gone, or has decided on, while one of them had no connection. Ask in
+ * The copies that one side has made of what the other wants gone, or has decided on, while one of them had no connection. Earlier versions
+ * tell nobody what they delete: so that goes as well which one side has no more, if nobody has ever said anything of it. Ask in
  * `afterTransaction`.
  */
 export function lateDeletions(change: Y.Transaction, lineage: Lineage, wishes: Wishes): GivingWay[] {
-  const { beforeState, doc } = change
+  const { beforeState, deleteSet, doc } = change
   const delivery = deliveryOf(change)
-  if (!delivery?.stateVector || !(wishesOf(doc).length || decisionsOf(doc).length)) return []
+  if (!delivery?.stateVector || !logOf(doc).length) return []
   const isUnsent = unsentTest(delivery)
   const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
+  const isDeletedThere = deletedThere(delivery)
+  const isDeletedHere = (id: Y.ID) => Y.getItem(doc.store, id).deleted && !Y.isDeleted(deleteSet, id)
   const decisions = new Decisions(doc, lineage)
-  const unwantedOf = (isCopied: typeof isNew, isTold: typeof isNew) =>
-    [...lineage.copiedBy(isCopied)].filter(
-      letter =>
-        wishes.against(letter).some(({ id }) => isTold(id)) ||
-        (decisions.goes(letter) && decisions.on(letter).some(({ id }) => isTold(id))),
-    )
+  const rootsToldBy = (isAsked: typeof isNew) =>
+    asRanges(rootsOf([...wishes.toldBy(isAsked), ...decisions.toldBy(isAsked)], lineage))
+  const named = rootsToldBy(() => true)
+  const gaveWay = allGivenWay(doc)
+  /** `isUnheard` tells what the other side had not heard of, and `isDeleted` what it had deleted. */
+  const unwantedOf = (isUnheard: typeof isNew, isTold: typeof isNew, isDeleted: typeof isNew) => {
+    const told = rootsToldBy(isTold)
+    const isGone = (root: Y.ID) => {
+      const had = [...lineage.familyOf(root)].filter(
+        id => id.clock < Y.getState(doc.store, id.client) && !isUnheard(id),
+      )
+      return had.every(id => isDeleted(id) && !Y.isDeleted(gaveWay, id))
+    }
+    const isUnwanted = (letter: Y.ID, isBack: boolean) => {
+      const root = lineage.rootOf(letter)
+      if (!Y.isDeleted(named, root)) return !isBack && !isUnheard(letter) && isDeleted(letter) && isGone(root)
+      return (
+        Y.isDeleted(told, root) &&
+        (wishes.against(letter).some(({ id }) => isTold(id)) ||
+          (decisions.goes(letter) && decisions.on(letter).some(({ id }) => isTold(id))))
+      )
+    }
+    return [...lineage.copiedBy(isUnheard, isUnwanted)]
+  }
   return [
-    ...unwantedOf(isUnsent, isNew).map(id => ({ id, isTheirs: !wishes.isUnwanted(id) })),
-    ...unwantedOf(isNew, isUnsent).map(id => ({ id })),
+    ...unwantedOf(isUnsent, isNew, isDeletedThere).map(id => ({ id, isTheirs: !wishes.isUnwanted(id) })),
+    ...unwantedOf(isNew, isUnsent, isDeletedHere).map(id => ({ id })),
   ]
 }
