@@ -20,7 +20,11 @@ const cellsOf = (doc: NodeJson): NodeJson[] =>
 
 test.each([
   ['alone', '=SUM(ABOVE)|#,##0.00|1,313.50', [text('1,313.50')]],
-  ['among words', '=SUM(ABOVE)||٣١٣', [text('المجموع: '), text('٣١٣', mark('bold')), text(' ريال')]],
+  [
+    'among words, written over',
+    '=SUM(ABOVE)||٣١٣|1313.5',
+    [text('المجموع: '), text('٣١٣', mark('bold')), text(' ريال')],
+  ],
 ])('a result that stands %s comes back from a Word file with its formula', async (_name, formula, own) => {
   const last = ownCell(formula, ...own)
   const rows = [node('tableCell', {}, p('1,313.5')), last].map(one => node('tableRow', {}, one))
@@ -60,20 +64,27 @@ test.each([
 })
 
 test.each([
-  ['Votes', '=SUM(ABOVE)||16'],
+  ['Votes', '=SUM(ABOVE)||120|116'],
   ['2026', undefined], // may be counted there, or not
-])('under %s, a result that another program has left behind its numbers', async (heading, formula) => {
-  const rows = [
-    cell(heading),
-    cell('9'),
-    cell('7'),
-    cell('100'),
-    `<w:tc>${line(fieldXml('=SUM(ABOVE)', '16'))}</w:tc>`,
-  ]
-  const table = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`
-  const { content } = await readDocx(wordFile(table, line(words('end'))))
-  expect(cellsOf(content).at(-1)!.attrs?.formula).toBe(formula)
-})
+  ['Votes 2026', undefined],
+])(
+  'under %s, a result that another program has left behind its numbers, or that was written over',
+  async (heading, formula) => {
+    const rows = [
+      cell(heading),
+      cell('9'),
+      cell('7'),
+      cell('100'),
+      `<w:tc>${line(fieldXml('=SUM(ABOVE)', '120'))}</w:tc>`,
+    ]
+    const table = `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="3000"/></w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`
+    const file = wordFile(table, line(words('end')))
+    const { content } = await readDocx(file)
+    expect(cellsOf(content).at(-1)!.attrs?.formula).toBe(formula)
+    const { xml } = await changed(file, doc => replace(doc, 'end', 'finis'))
+    expect(xml).toContain(fieldXml('=SUM(ABOVE)', '120'))
+  },
+)
 
 test('a result that followed its numbers is written into the field of the opened file', async () => {
   const { xml } = await changed(file('=SUM(ABOVE)', '30'), doc => {
@@ -111,6 +122,7 @@ test.each([
   [['٧', '٨'], '=SUM(ABOVE)||١٥', null],
   [['7', '8 EUR'], '=SUM(ABOVE)||15', null],
   [['7', '8'], '=SUM(ABOVE)|0.00|15.00', null],
+  [['7', '8'], '=SUM(ABOVE)||20|15', null],
 ])('other programs count %j as %s in %s', (above, formula, range) => {
   const cells = [...above.map(words => node('tableCell', {}, p(words))), ownCell(formula)]
   const table = node('table', {}, ...cells.map(one => node('tableRow', {}, one)))

@@ -50,7 +50,8 @@ export function plainNumbers(texts: readonly string[]): number {
  * The cells that are counted, as "B1:B3", where every program comes to the same result. LibreOffice does so on opening, and
  * knows neither Arabic digits nor units, forms of numbers, gaps or the decimals of other countries.
  */
-function plainRange({ formula, result }: CellFormula, cell: NodeJson, table: NodeJson): string | null {
+function plainRange(stored: CellFormula, cell: NodeJson, table: NodeJson): string | null {
+  const { formula, result } = stored
   const { direction = 'ABOVE' } = readFormula(formula) ?? {}
   const isUpright = direction === 'ABOVE' || direction === 'BELOW'
   const grid = tableGrid(table)
@@ -63,14 +64,14 @@ function plainRange({ formula, result }: CellFormula, cell: NodeJson, table: Nod
     0,
     plainNumbers(counted.map(({ cell }) => (cell?.content ?? []).map(textOf).join('\n'))),
   )
-  if (!plain.length || !INTEGER.test(result)) return null
+  if (!plain.length || !INTEGER.test(result) || stored.counted !== undefined) return null
   const ends = [plain[0], plain.at(-1)!].map(({ row, column }) => `${LETTERS[column]}${row + 1}`)
   return (direction === 'ABOVE' || direction === 'LEFT' ? ends.reverse() : ends).join(':')
 }
 
 /** Null where the result is not found. */
 function withField(node: NodeJson, stored: CellFormula, range: string | null): NodeJson | null {
-  const { formula, format, result } = stored
+  const { formula, format, result, counted } = stored
   for (const [i, child] of (node.content ?? []).entries()) {
     const { text, marks } = child
     const at = text === undefined || isStruck(child) ? -1 : placeOfResult(text, result)
@@ -78,7 +79,7 @@ function withField(node: NodeJson, stored: CellFormula, range: string | null): N
     const part = (words = '') => (words ? [{ ...child, text: words }] : [])
     const field = {
       type: TABLE_RESULT,
-      attrs: { formula, format, cached: result, range },
+      attrs: { formula, format, cached: result, range, counted },
       ...(marks && { marks }),
     }
     const found =
@@ -103,7 +104,10 @@ export function withResultTexts<Node extends NodeJson>(node: Node): Node {
 }
 
 const storedOf = ({ attrs = {} }: NodeJson) =>
-  storedFormula({ formula: attrs.formula, format: attrs.format, result: attrs.cached })
+  storedFormula({
+    ...{ formula: attrs.formula, format: attrs.format },
+    ...{ result: attrs.cached, counted: attrs.counted },
+  })
 
 const asText = ({ attrs, marks }: NodeJson): NodeJson => ({
   type: 'text',

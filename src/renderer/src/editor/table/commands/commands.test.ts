@@ -444,6 +444,19 @@ test('a sum follows its amounts, in their digits, until someone writes over it',
   expect(last()).toBe('none')
 })
 
+test('a total that came written over in a file stays until its numbers change, and follows from then on', () => {
+  const total = cell('120', { formula: '=SUM(ABOVE)||120|116' })
+  const editor = open(tableOf([['Votes'], ['9'], ['107'], [total]]))
+  const after = (from: string, to: string) => {
+    caretAt(editor, from)
+    const { $from } = editor.state.selection
+    editor.view.dispatch(editor.state.tr.insertText(to, $from.start(), $from.end()))
+    table.followFormulas(editor)
+    return first(editor).lastChild!.textContent
+  }
+  expect([after('Votes', 'All'), after('9', '13'), after('13', '9')]).toEqual(['120', '120', '116'])
+})
+
 test('rows come and go beside cells that are merged both ways', () => {
   const [wide, tall] = [cell('a', { colspan: 2, rowspan: 2 }), cell('c', { rowspan: 2 })]
   const editor = open(tableOf([[wide, 'b', tall], ['d']]))

@@ -185,10 +185,10 @@ export function followFormulas(editor: Editor): void {
     const $cell = tr.doc.resolve(pos)
     const grid = wholeGrid($cell.node(-1), $cell.start(-1))
     const cell = $cell.nodeAfter!
-    const { formula, format, result: before } = cellFormula(cell.attrs.formula)
+    const { formula, format, result: before, counted = before } = cellFormula(cell.attrs.formula)
     const place = findResult(cell, before)
     const result = resultOf(tr.doc, { ...grid, ...grid.map.findCell(pos - grid.tableStart) }, formula, format)
-    if (!place || result === null || result === before) continue
+    if (!place || result === null || result === counted) continue
     const from = pos + 1 + place.from
     tr.replaceWith(from, from + before.length, schema.text(result, place.node.marks))
     tr.setNodeAttribute(pos, 'formula', storedFormula({ formula, format, result }))

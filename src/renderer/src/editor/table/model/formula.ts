@@ -21,21 +21,23 @@ const FUNCTIONS: Record<string, Compute> = {
 
 const FORMULA = /^=\s*([A-Z]+)\s*\(\s*(ABOVE|BELOW|LEFT|RIGHT)\s*\)\s*$/
 
-/** What a cell keeps of its formula, as "=SUM(ABOVE)|0.00|12.50". */
+/** What a cell keeps of its formula, as "=SUM(ABOVE)|0.00|12.50", or "=SUM(ABOVE)||120|116" where somebody wrote 120 over it. */
 export interface CellFormula {
   formula: string
   format: string
   /** As it was written. */
   result: string
+  /** What the cells came to when another result was found in a file: that stays until they come to something else. */
+  counted?: string
 }
 
 export function cellFormula(stored: unknown): CellFormula {
-  const [formula = '', format = '', result = ''] = String(stored ?? '').split('|')
-  return { formula, format, result }
+  const [formula = '', format = '', result = '', counted] = String(stored ?? '').split('|')
+  return { formula, format, result, counted }
 }
 
-export const storedFormula = ({ formula, format, result }: CellFormula): string =>
-  [formula, format, result].join('|')
+export const storedFormula = ({ formula, format, result, counted }: CellFormula): string =>
+  [formula, format, result, ...(counted === undefined ? [] : [counted])].join('|')
 
 /** Where a result stands in a text as a number of its own; -1 where it doesn't. */
 export function placeOfResult(text: string, result: string): number {

@@ -14,7 +14,7 @@ type Attrs = Record<string, any>
 const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
   docField: ['cached'],
-  [TABLE_RESULT]: ['range'],
+  [TABLE_RESULT]: ['range', 'counted'],
   orderedList: ['type'],
   tableOfContents: ['boldFirst'],
   paragraph: ['prompt'],

@@ -6,6 +6,7 @@ import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../cssTerms'
 import { resultOfCode, TABLE_RESULT } from '../../tableResults'
 import { lookUp } from './elements'
+import type { FileFormula } from './formulas'
 import { symbolOf } from './symbols'
 
 /** The table of contents is a node of its own; the other tables are paragraphs that carry their description. */
@@ -161,9 +162,9 @@ export function headField(instruction: string, levelOf: (style: string) => numbe
 }
 
 /** The result of a formula in a table. */
-export function tableResult(instruction: string): NodeJson | null {
-  const attrs = resultOfCode(instruction)
-  return attrs && { type: TABLE_RESULT, attrs }
+export function tableResult({ code, counted }: FileFormula): NodeJson | null {
+  const attrs = resultOfCode(code)
+  return attrs && { type: TABLE_RESULT, attrs: { ...attrs, counted } }
 }
 
 /** Fields that show words of their own. */

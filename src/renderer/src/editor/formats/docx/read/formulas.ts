@@ -14,17 +14,23 @@ export interface FileCell extends CellPlace {
   element: XmlElement
 }
 
+export interface FileFormula {
+  code: string
+  /** What its cells come to, where the file says something else. */
+  counted?: string
+}
+
 /**
- * The codes of those that are worked out here too, by their cells. Word counts other cells in some tables: where its result
- * is another one (`isSure` tells that it isn't), the field stays as it is, unless it has only fallen behind its numbers.
+ * Those that are worked out here too, by their cells. Word counts other cells in some tables: where its result
+ * is another one (`isSure` tells that it isn't), the field stays as it is, unless it has only fallen behind its numbers or was written over.
  */
 export function formulasIn(
   table: XmlElement,
   cells: readonly FileCell[],
   isRtl: boolean,
   isSure: boolean,
-): ReadonlyMap<XmlElement, string> {
-  const found = new Map<XmlElement, string>()
+): ReadonlyMap<XmlElement, FileFormula> {
+  const found = new Map<XmlElement, FileFormula>()
   if (!allNamed(table, 'instrText', 'fldSimple').some(code => codeOf(code).trim().startsWith('=')))
     return found
   for (const cell of cells) {
@@ -32,19 +38,21 @@ export function formulasIn(
     const formula = resultOfCode(code)
     const result = formula && workedOut(formula, cells, cell, { isRtl: () => isRtl, textOf })
     if (!result) continue
-    const isSame = isSure || placeOfResult(textOf(cell), result) >= 0
-    if (isSame || isCountedAlike(formula.formula, cells, cell, isRtl)) found.set(cell.element, code)
+    if (placeOfResult(textOf(cell), result) >= 0) found.set(cell.element, { code })
+    else if (isSure || isCountedAlike(formula.formula, cells, cell, isRtl))
+      found.set(cell.element, { code, counted: result })
   }
   return found
 }
 
-/** Whether it counts whole numbers up to a heading. A number at the table's edge may be a heading itself, such as a year. */
+/** Whether it counts whole numbers up to a heading without digits: a year, alone or among words, may be counted elsewhere. */
 function isCountedAlike(formula: string, cells: readonly FileCell[], own: FileCell, isRtl: boolean): boolean {
   const { direction } = readFormula(formula)!
   const isUpright = direction === 'ABOVE' || direction === 'BELOW'
-  const texts = cellsToward(cells, own, direction, !isUpright && isRtl).map(textOf)
+  if (!isUpright && isRtl) return false // programs differ in which side that is
+  const texts = cellsToward(cells, own, direction, false).map(textOf)
   const count = plainNumbers(texts)
-  return count > 0 && count < texts.length
+  return count > 0 && count < texts.length && !texts.slice(count).some(text => /\p{Nd}/u.test(text))
 }
 
 /** Without the forms of the text for other programs. */

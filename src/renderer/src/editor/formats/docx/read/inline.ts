@@ -442,7 +442,7 @@ class InlineReader {
     if (name) return { type: 'mergeField', attrs: { name, ...(switches && { switches }) } }
     const { table, formula, inNote } = this.reading.place
     if (table || !code.trim()) return null
-    if (formula === code && !inNote) return tableResult(code)
+    if (formula?.code === code && !inNote) return tableResult(formula)
     if (this.reading.inBand)
       return pageField(code) ?? headField(code, style => this.reading.headings.levelNamed(style))
     // Elsewhere than in a merge, what somebody answered is part of the text.

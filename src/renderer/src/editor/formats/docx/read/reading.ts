@@ -7,6 +7,7 @@ import type { ReadEquation } from '../equations'
 import type { Dialect } from './dialects'
 import type { PartPicture } from './drawings'
 import type { TableField } from './fields'
+import type { FileFormula } from './formulas'
 import type { Headings } from './headings'
 import type { Limit } from './limits'
 import { ListCounter, type NumberingLevels } from './numbering'
@@ -131,7 +132,7 @@ export interface Place {
   /** What the table's style gives the text of the cell. */
   cell: Pick<CellStyle, 'para' | 'run'> | null
   /** What the one field of the cell works out, where that can be done here too. */
-  formula?: string
+  formula?: FileFormula
   /** Of the cell, for the tables in it. */
   cellWidth: number | null
   /** The ground is so dark that text without a colour is white. */

@@ -16,7 +16,7 @@ import {
   shadeOf,
   valueIn,
 } from './elements'
-import { type FileCell, formulasIn } from './formulas'
+import { type FileCell, type FileFormula, formulasIn } from './formulas'
 import type { Reading } from './reading'
 import { blockRevision } from './revisions'
 import { withOwnLook } from './tableLooks'
@@ -248,7 +248,7 @@ interface Around {
   borders?: CellBorders
   rtl: boolean
   style?: TableStyle
-  formulas: ReadonlyMap<XmlElement, string>
+  formulas: ReadonlyMap<XmlElement, FileFormula>
 }
 
 function cellNode(
