@@ -122,6 +122,25 @@ test.each([
   expect(rename.mock.calls.map(([, name]) => name)).toEqual(given ? [given] : [])
 })
 
+test.each([
+  ['keeps the number while the list has another one of this name', ['Plan'], []],
+  ['is called as its file again once that one is gone', ['Other'], ['Plan']],
+])('a document that bears a number beside its file %s', async (_name, others, given) => {
+  const rename = vi.fn()
+  const link = { id: ID, modified: 5, noted: true }
+  const store = {
+    links: () => ({ [PATH]: link }),
+    fileOf: () => ({ path: PATH, ...link }),
+    linkFile: async () => undefined,
+    list: () => others.map(title => ({ title })),
+    rename,
+  }
+  const file = fileOf(store, {}, { title: () => 'Plan (2)' })
+  const write = async () => ({ bytes: SEVEN })
+  await file.saveTo(PATH, { filters: [], name: '', extension: 'pptx', write, stays: '' })
+  expect(rename.mock.calls.map(([, name]) => name)).toEqual(given)
+})
+
 // "+" is a change; whatever else is saved.
 test.each<[DocKind, string | null, string, string, boolean]>([
   ['sheet', null, '+ a.xlsx', 'a.xlsx', false],

@@ -284,7 +284,11 @@ export class DocumentFile {
     const title = this.owner.title()
     const own = store.fileOf(docId)?.path
     const follows = own && isOwn && isCalledAs(title, own)
-    return isUntitled(title.replace(/ \([^()]+\)$/, '')) || follows ? titleOfFile(path) : title
+    const name = titleOfFile(path)
+    // Its number tells it from an earlier one of this file.
+    if (follows && own === path && title !== name && store.list().some(doc => doc.title === name))
+      return title
+    return isUntitled(title.replace(/ \([^()]+\)$/, '')) || follows ? name : title
   }
 
   /** What writing over the file would take from it; null when there is nothing. */
