@@ -375,3 +375,19 @@ test('a column that comes back stays when somebody takes back a row that he had 
   for (const client of people) expect(rowsOf(client)).toEqual(WORDS.map(row => row.join()))
   for (const { close } of people) close()
 })
+
+test('a cell that comes back stands under its heading, also beside a new column that parts merged cells elsewhere', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  const [one, other] = people
+  merge('a3', 'b3')(one, line)
+  line.settle()
+  addInMidst(other, line)
+  undo(one, line)
+  merge('b1', 'b2')(one, line)
+  line.settle()
+  undo(one, line)
+  line.settle()
+  for (const client of people) expect(rowsOf(client).slice(0, 2)).toEqual(['a1,,b1,c1', 'a2,,b2,c2'])
+  for (const { close } of people) close()
+})

@@ -99,6 +99,8 @@ export function nameColumns(undo: UndoManager): () => void {
           Array.from({ length: cols }, (_, i) => `${keyOf(lineage.rootOf(holder.id))}/${at + i}`),
         )
     const first = new Map(told)
+    // A merged cell also has the name of a new column in its midst from here on.
+    const had = [...new Set(before.flat().flatMap(known))]
     const stands = (item: Y.Item) => !item.deleted
     const rows = childrenOf(holder, stands)
     const { slots, widths } = slotsOf(
@@ -119,7 +121,6 @@ export function nameColumns(undo: UndoManager): () => void {
       if (own !== current && own.join() !== current.join()) told.set(cell, [...own])
       for (const columns of after.slice(row, row + span.rows)) for (const name of own) columns.add(name)
     }
-    const had = [...new Set(before.flat().flatMap(known))]
     // Rows have lost their cell there, and no others. Somebody may have written rows since that have one. Where only a few have lost it,
     // as by an undo that had brought it back in one row alone, the column stands.
     const lost = new Map<string, number>()
