@@ -22,9 +22,15 @@ export function startSection(deck: Deck, slideId: string, name: string): void {
   const [first] = slides
   deck.transact(() => {
     settleSections(deck)
-    if (first.id !== slideId && first.section === undefined) beginSection(deck, first, tr('المقطع الافتراضي'))
+    if (first.id !== slideId && first.section === undefined) beginDefault(deck, first)
     beginSection(deck, slides.find(({ id }) => id === slideId)!, name)
   })
+}
+
+/** For slides without a section, which can stand only before all others. */
+function beginDefault(deck: Deck, first: SlideData): SlideData {
+  beginSection(deck, first, tr('المقطع الافتراضي'))
+  return deck.slide(first.id)!
 }
 
 function beginSection(deck: Deck, { id, section }: SlideData, name: string): void {
@@ -88,8 +94,8 @@ export function moveSlide(deck: Deck, slideId: string, to: number): void {
     const isBefore = to < from && !isFirst
     deck.move(slideId, to)
     const next = deck.all().at(deck.ids().indexOf(slideId) + 1)
-    const parted = isFirst && next && next.section === undefined && sectionStart(slides, next.id)
-    if (parted) passSection(deck, parted, next.id)
+    if (isFirst && next && next.section === undefined)
+      passSection(deck, sectionStart(slides, next.id) ?? beginDefault(deck, slides[0]), next.id)
     if (!isBefore || there?.section === undefined) return
     passSection(deck, there, slideId)
     leaveSection(deck, there.id)

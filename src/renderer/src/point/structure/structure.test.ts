@@ -542,6 +542,18 @@ test.each<[string, (deck: Deck) => void, string]>([
   expect(deck.toData()).toEqual(before)
 })
 
+test('slides without a section stay out of one that is dragged among them, or before them, and back', () => {
+  const deck = deckWith([slideOf('a'), slideOf('b'), slideOf('c', [], { section: 'B' })])
+  const after = (to: number) => {
+    moveSlide(deck, 'c', to)
+    const slides = deck.all().map(({ id, section }) => (section ? `${id}:${section}` : id))
+    return slides.join(' ').replaceAll('المقطع الافتراضي', 'Default')
+  }
+  expect([after(0), after(2)]).toEqual(['c:B a:Default b', 'a:Default b c:B'])
+  while (deck.undo.undoStack.length) deck.undo.undo()
+  expect([after(1), after(2)]).toEqual(['a:Default c:B b:Default', 'a:Default b c:B'])
+})
+
 test('slides of another width stand in the middle of this one, and never beyond it', () => {
   const box = { ...el('box'), x: 0, y: 0, w: 960, h: 720 }
   expect(restaged([box], 960, 1280)).toEqual([{ ...box, x: 160 }])
