@@ -167,11 +167,14 @@ async function start(): Promise<void> {
   }
 
   let hasShown = false
+  let isToldToEnd = false // by a signal
   async function browserGone(exit: number | string) {
     if (!hasShown) {
       console.error(`${browser.program} did not start (${exit}). ${NO_DISPLAY}`)
       await end(1)
-    } else if (await crashes.browserDied(exit)) await announce()
+    } else if (isToldToEnd)
+      await end(0) // with all its processes, as when the person logs out: nobody can be asked
+    else if (await crashes.browserDied(exit)) await announce()
     else await end(1)
   }
 
@@ -201,6 +204,7 @@ async function start(): Promise<void> {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     let asked = false
     process.on(signal, () => {
+      isToldToEnd = true
       // The second time nobody is asked any more.
       void (asked ? end(1) : host.quit().catch(report))
       asked = true
