@@ -248,6 +248,9 @@ test('in a form only the fields can be filled in', () => {
   Object.assign(editor.storage.editProtection, { mode: 'forms' })
   editor.view.dispatch(editor.state.tr.setNodeMarkup(1, undefined, { kind: 'text', value: 'Amira' }))
   typeAt(3)(editor)
+  select(editor, 2)
+  editor.view.dispatch(editor.state.tr.setNodeMarkup(1, undefined, { kind: 'text', value: 'Amira' }))
+  type(editor, 'x') // the caret is right behind the field
   markAt(2, 4, 'comment')(editor)
   editor.view.dispatch(editor.state.tr.delete(1, 2))
   expect(editor.state.doc.textContent).toBe('Amirafee')

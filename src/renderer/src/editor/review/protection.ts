@@ -127,9 +127,10 @@ type Restriction = Pick<ProtectionSettings, 'mode' | 'formatting'>
  */
 const OPENINGS = new PluginKey<number[]>('editOpenings')
 
-/** Who fills in a field may have the cursor anywhere else. */
-function isWhereEdited({ steps, mapping }: Transaction, pos: number): boolean {
+/** Who fills in a field may have the cursor anywhere, also right beside it. */
+function isWhereEdited({ steps, mapping, docs, doc }: Transaction, pos: number): boolean {
   return steps.some((step, i) => {
+    if (answersField(step, docs[i], docs[i + 1] ?? doc)) return false
     const later = mapping.slice(i + 1)
     let isThere = false
     step.getMap().forEach((_from, _to, start, end) => {
