@@ -116,6 +116,12 @@ export class Index<Stretch extends Pick<Span, 'length'>> {
     return !!last && last.reach > id.clock
   }
 
+  /** Whether the same ones hold all these letters. */
+  isEven(id: Y.ID, length: number): boolean {
+    if (this.#upTo(id) !== this.#upTo(shifted(id, length - 1))) return false
+    return this.at(id).every(({ span, offset }) => offset + length <= span.length)
+  }
+
   /** Each with the place of the letter in it. */
   at(id: Y.ID): { span: Stretch; offset: number }[] {
     const { client, clock } = id
@@ -620,6 +626,21 @@ export class Lineage {
   *familyOf(id: Y.ID): Generator<Y.ID> {
     yield id
     for (const { span, offset } of this.#copies.at(id)) yield* this.familyOf(shifted(span.to, offset))
+  }
+
+  /** Whether letters that follow each other have the same copies, as far as `isAlike` is true of these and them. */
+  isFamilyAlike(id: Y.ID, length: number, isAlike: (id: Y.ID, length: number) => boolean): boolean {
+    const areCopiesAlike = (id: Y.ID): boolean =>
+      isAlike(id, length) &&
+      this.#copies.isEven(id, length) &&
+      this.#copies.at(id).every(({ span, offset }) => areCopiesAlike(shifted(span.to, offset)))
+    let root = id
+    for (;;) {
+      if (!this.#sources.isEven(root, length)) return false
+      const source = this.sourceOf(root)
+      if (!source) return areCopiesAlike(root)
+      root = source
+    }
   }
 
   /** Whether anybody has put something back at a press. */

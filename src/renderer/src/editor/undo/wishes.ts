@@ -8,7 +8,17 @@ import { append } from '../../../../common/longLists'
 import { rangesOf, type Step, type UndoManager } from '../../lib/undo'
 import { bringsCopies, copiedWith, holderOf, Index, keyOf, type Lineage, lineageOf } from './copies'
 import type { IdRange } from './looks'
-import { asRanges, asStretches, entriesIn, lettersIn, namedIn, rootsOf, stretchesOf, tellEntry } from './told'
+import {
+  asRanges,
+  asStretches,
+  entriesIn,
+  lettersIn,
+  namedIn,
+  rangesIn,
+  rootsOf,
+  stretchesOf,
+  tellEntry,
+} from './told'
 
 /** The latest last. Of what takes wishes back, the first numbers name these, and the letters are those for which it does so. */
 const LOG = 'wishes'
@@ -112,6 +122,27 @@ export class Wishes {
     return this.#against(this.#copiesOf(letter)).map(({ what }) => what)
   }
 
+  /** Cuts letters into stretches of which the same is said, and `isAlike` is true. */
+  *stretchesIn(
+    [client, clock, length]: IdRange,
+    isAlike: (id: Y.ID, length: number) => boolean,
+  ): Generator<IdRange> {
+    const { wishes, returns } = this.#said
+    const isSame = (id: Y.ID, length: number) =>
+      wishes.isEven(id, length) && returns.isEven(id, length) && isAlike(id, length)
+    // What somebody has put back may be around some of them.
+    const isWhole =
+      length === 1 ||
+      (!this.lineage.hasPutBack && this.lineage.isFamilyAlike(Y.createID(client, clock), length, isSame))
+    if (isWhole) {
+      yield [client, clock, length]
+      return
+    }
+    const half = length >> 1
+    yield* this.stretchesIn([client, clock, half], isAlike)
+    yield* this.stretchesIn([client, clock + half, length - half], isAlike)
+  }
+
   /** The letters of which some entries tell. */
   toldBy(isAsked: (entry: Y.ID) => boolean): IdRange[] {
     return [...entriesIn(wishesOf(this.ydoc), KINDS)].flatMap(({ id, letters }) =>
@@ -175,17 +206,24 @@ export function tellBack(
 ): void {
   if (!letters.length || !wishesOf(ydoc).length) return
   const wishes = new Wishes(ydoc, lineage)
-  const standing = asRanges(brought)
-  const isBrought = (id: Y.ID) => Y.isDeleted(standing, id)
+  const standing = new Index(
+    brought.map(([client, clock, length]) => ({ from: Y.createID(client, clock), length })),
+    ({ from }) => from,
+  )
+  const isBrought = (id: Y.ID) => standing.touches(id, 1)
+  const isAlike = (id: Y.ID, length: number) => standing.isEven(id, length)
   const taken = new Map<string, Y.ID>()
-  const back = [...lettersIn(letters)].filter(letter => {
-    const own = isAsked ? wishes.against(letter) : wishes.takenBackWith(letter, isBrought)
-    for (const { id, name } of own) taken.set(name, id)
-    return own.length
-  })
+  const back: IdRange[] = []
+  for (const range of letters)
+    for (const [client, clock, length] of wishes.stretchesIn(range, isAlike)) {
+      const letter = Y.createID(client, clock)
+      const own = isAsked ? wishes.against(letter) : wishes.takenBackWith(letter, isBrought)
+      for (const { id, name } of own) taken.set(name, id)
+      if (own.length) back.push([client, clock, length])
+    }
   if (!back.length) return
   const names = [...taken.values()].flatMap(({ client, clock }) => [client, clock])
-  tell(ydoc, 'back', names, asStretches(back))
+  tell(ydoc, 'back', names, rangesIn(asRanges(back)))
 }
 
 const lineages = new WeakMap<Y.Doc, Lineage>()
