@@ -1,6 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
+import type * as Y from 'yjs'
 import { cellName, holds, inRange, key, overlaps, sameRange, unkey } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
@@ -20,7 +21,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { type BlockMove, movesNamed, reachesOver, rewriteRefs, withoutOwnSheet } from './references'
+import { type BlockMove, movesNamed, reachesOver, withoutOwnSheet } from './references'
 import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
@@ -33,8 +34,9 @@ import { type Birth, Births, nameOf } from './together/births'
 import { blockMoved, carried, copied, turned } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
 import { forward, type Move } from './together/moves'
+import { changedIn, valueBefore } from './undo/edits'
 import { isError, toText } from './values'
-import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
+import { type CellWrites, clean, enteredIn, type Sheet, type Workbook } from './workbook'
 
 export type MaybeCell = CellRecord | undefined
 
@@ -712,32 +714,25 @@ export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): C
   }
 }
 
-/**
- * The clip of a cut after its user has written in cells: what he typed over it stays there, and it goes as it was. A step that has
- * written elsewhere, too, may have rewritten references of the cut formulas.
- */
-export function typeOverClip(
-  clip: Clip,
-  sheet: Sheet,
-  changed: readonly CellKey[],
-  isElsewhere: boolean,
-): Clip {
-  const { range, typedOver = [] } = clip
-  const rows = new Map(clip.rows.map((r, i) => [r, i]))
-  const isCut = (k: CellKey) => {
-    const [r, c] = unkey(k)
-    return rows.has(r) && c >= range.left && c <= range.right
+/** The clip of a cut after a step of its user, or moved cells: where he has typed other formulas over its cells, they go as they were, and these stay. */
+export function typeOverClip(clip: Clip, { ydoc }: Workbook, sheet: Sheet, change: Y.Transaction): Clip {
+  const { range, typedOver } = clip
+  const { cells } = sheet
+  const rows = new Set(clip.rows)
+  const isCut = ([r, c]: readonly [number, number]) => rows.has(r) && c >= range.left && c <= range.right
+  const written = changedIn(change, cells).filter(k => isCut(unkey(k)) && cells.get(k)?.f)
+  if (!written.length) return clip
+  const entered = enteredIn(change, sheet)
+  const births = typedOver && new Births(ydoc, sheet.id)
+  const isTyped = (k: CellKey) => {
+    if (entered.has(k) && valueBefore(cells, k, change)?.f !== cells.get(k)!.f) return true
+    const { left, lastId } = cells._map.get(k)!
+    if (!left || !births || nameOf(births.find(lastId)) !== nameOf(lastId)) return false
+    // It has not moved here: one that was typed before may have changed its looks or its references.
+    return typedOver!.has(nameOf(births.find(left.lastId)))
   }
-  const isAll = !isElsewhere && changed.every(isCut)
-  const withoutRefs = (formula = '') => rewriteRefs(formula, () => '_')
-  const typed = changed.filter(k => {
-    const f = isCut(k) && sheet.cells.get(k)?.f
-    const [r, c] = unkey(k)
-    return f && (isAll || withoutRefs(f) !== withoutRefs(clip.cells[rows.get(r)!][c - range.left]?.f))
-  })
-  if (!typed.length) return clip
-  const writes = typed.map(k => nameOf(sheet.cells._map.get(k)!.lastId))
-  return { ...clip, typedOver: new Set([...typedOver, ...writes]) }
+  const writes = written.filter(isTyped).map(k => nameOf(cells._map.get(k)!.lastId))
+  return writes.length ? { ...clip, typedOver: new Set([...(typedOver ?? []), ...writes]) } : clip
 }
 
 /** The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. */

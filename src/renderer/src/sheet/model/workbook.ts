@@ -668,6 +668,16 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
 
 const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
 
+const ENTERED = Symbol('entered')
+
+/** The cells of a sheet that somebody has written in this change. Others follow what they name. */
+export const enteredIn = ({ meta }: Y.Transaction, sheet: Sheet): ReadonlySet<CellKey> =>
+  new Set(
+    ((meta.get(ENTERED) ?? []) as CellWrites[]).flatMap(writes =>
+      writes.sheet === sheet ? writes.keys : [],
+    ),
+  )
+
 function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
   const { sheet, keys, records, cut, cutFrom } = writes
   const { cells } = sheet
@@ -679,14 +689,19 @@ function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
   const ydoc = cells.doc!
   const list = cut && new BirthList()
   const start = ownClock(ydoc)
-  for (let i = 0; i < keys.length; i++) {
-    const record = records[i]
-    // A cell that stays as it is has not been written: of others who change it meanwhile, nobody stands against it.
-    if (!list && record && sameValue(cells.get(keys[i]), record)) continue
-    if (record) list?.add(cut![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
-    if (record) cells.set(keys[i], record)
-    else if (cells.has(keys[i])) cells.delete(keys[i])
-  }
+  ydoc.transact(({ meta }) => {
+    const entered: CellWrites[] = meta.get(ENTERED) ?? []
+    entered.push(writes)
+    meta.set(ENTERED, entered)
+    for (let i = 0; i < keys.length; i++) {
+      const record = records[i]
+      // A cell that stays as it is has not been written: of others who change it meanwhile, nobody stands against it.
+      if (!list && record && sameValue(cells.get(keys[i]), record)) continue
+      if (record) list?.add(cut![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
+      if (record) cells.set(keys[i], record)
+      else if (cells.has(keys[i])) cells.delete(keys[i])
+    }
+  })
   if (list?.length) writeCut(ydoc, cutFrom ? leaving(cutFrom.id) : sheet.id, list, start)
 }
 

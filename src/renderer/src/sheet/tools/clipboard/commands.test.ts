@@ -237,6 +237,51 @@ test.each(['=B1*3', '=B1*2'])(
   },
 )
 
+test('a cut total goes to its new place after all totals were typed anew, of which one has grown since', () => {
+  const { book, sheet } = bookOf([[1, 2e12], ['=COUNTIF(B1:B1,">2")']])
+  const marks = book.sheet(book.addSheet('Marks'))!
+  put(book, marks, [
+    ['A', 'B'],
+    [1, 2],
+    [3, 4],
+  ])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('A2')
+  pressCopy(ctl, 'cut')
+  cmd.pasteData('=COUNTIF(Marks!B2:B3,">2")\t=SUM(B1:B1)', '')
+  ctl.showSheet(marks.id)
+  select('A4')
+  cmd.pasteData('5\t6', '')
+  ctl.showSheet(sheet.id)
+  select('A5')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect([1, 4].map(r => typedIn(sheet)[r][0])).toEqual([
+    '=COUNTIF(Marks!B2:B4,">2")',
+    '=COUNTIF(B1:B1,">2")',
+  ])
+})
+
+test.each([
+  ['2:2', '=A1*2', '=SUM(A1:A4)', 0],
+  ['2:2', '=A1*2', '=SUM(A1:A3)', 1],
+  ['1:1', '=A2*2', '=SUM(A2:A4)', 0],
+])(
+  'a cut formula is pasted as it was after rows came in at %s, with another one typed over it',
+  (at, cut, typed, undone) => {
+    const { book, sheet } = bookOf([[5, null, '=A1*2'], [6], [7]])
+    const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+    select('C1')
+    pressCopy(ctl, 'cut')
+    cmd.pasteData('=SUM(A1:A3)', '')
+    select(at)
+    cmd.insert('rows')
+    if (undone) cmd.undo()
+    select('E9')
+    cmd.pasteData(ctl.state.clip!.text, '')
+    expect([sheet.cell(at === '1:1' ? 1 : 0, 2)?.f, sheet.cell(8, 4)?.f]).toEqual([typed, cut])
+  },
+)
+
 test.each([
   ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],
   ['the first one behind the last', 'B:B', 'E:E', '=SUM(B2:E2)', 321],

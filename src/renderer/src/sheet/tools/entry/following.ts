@@ -360,18 +360,15 @@ export const followCutBlocks: OpenListener = ctl => {
   const renew = (change: Y.Transaction) => {
     const { clip } = ctl.state
     const sheet = clip?.cut && book.sheet(clip.sheetId)
+    if (!sheet) return
     // Moved cells are written too: the clip has followed them.
-    if (!sheet || change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)) return
-    const isTyped = change.local && change.origin !== book.undo
-    const changed = changedIn(change, sheet.cells)
-    if (isTyped) {
-      // Names and tables that are called otherwise by now have rewritten formulas.
-      const { size } = change.changed
-      const isWriting = [...change.changed.keys()].every(({ _item }) => _item?.parentSub === 'cells')
-      if (isWriting) ctl.set({ clip: typeOverClip(clip, sheet, changed, size > 1) })
+    const isMoved = change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)
+    if (isMoved || (change.local && change.origin !== book.undo)) {
+      const typed = typeOverClip(clip, book, sheet, change)
+      if (typed !== clip) ctl.set({ clip: typed })
       return
     }
-    const renewed = renewClip(clip, sheet, changed)
+    const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
     if (renewed === clip) return
     // Nothing is left to be moved where they were all pasted in another window, or deleted.
     ctl.set({ clip: renewed.cells.some(row => row.some(isFilled)) ? renewed : null })
