@@ -265,6 +265,31 @@ test('a corrected entry of a list of figures has the number that its figure has 
   expect(rows.map(({ textContent }) => textContent)).toEqual(['1: first', '2: oldnew view'])
 })
 
+test('a corrected entry takes the place of its row also once its caption says something else', () => {
+  const caption = (name: string): NodeJson => ({
+    ...paragraph({ type: 'seqField', attrs: { label: 'Figure' } }, `: ${name}`),
+    attrs: { caption: 'Figure' },
+  })
+  const editor = openPages([paragraph('text'), caption('old view'), caption('harbour')])
+  editor.commands.insertContentAt(
+    0,
+    rowsFor(editor, spec({ kind: 'figures', label: 'Figure', showPages: false })),
+  )
+  const reword = (from: string, to: string, index: number) => {
+    const block = editor.state.doc.child(index)
+    const start = editor.state.doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 1)
+    const at = start + block.textBetween(0, block.content.size, '', '\ufffc').indexOf(from)
+    editor.commands.insertContentAt({ from: at, to: at + from.length }, to)
+  }
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'Mona' })
+  reword('old', 'new', 0)
+  Object.assign(editor.storage.trackChanges, { enabled: false })
+  reword('old view', 'the town', 3)
+  for (let i = 0; i < 2; i++) updateTables(editor, ['figures'])
+  const rows = editor.state.doc.children.filter(({ attrs }) => attrs.gen)
+  expect(rows.map(({ textContent }) => textContent)).toEqual(['1: oldnew view', '2: harbour'])
+})
+
 test('authorities stand by category, those found everywhere as passim', () => {
   const pages = [1, 2, 3, 4, 5].map(n =>
     paragraph(authority('b'), authority('a', { category: 0, long: `long ${n}` })),

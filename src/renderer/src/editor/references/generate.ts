@@ -233,9 +233,20 @@ function withNumberOf(row: PmNode, was: string, now: PmNode): PmNode {
   return isInFront ? row.copy(row.content.cut(0, head).append(number).append(row.content.cut(end))) : row
 }
 
-/** They stay until somebody decides on them: each in place of the row that says the same with the correction, or without it. */
-function withCorrected(corrected: ReadonlyMap<PmNode, number>, rows: readonly PmNode[]): readonly PmNode[] {
+/**
+ * They stay until somebody decides on them: each in place of the row that says the same with the correction, or without it,
+ * else of a new one that stands where it did.
+ */
+function withCorrected(
+  former: readonly PmNode[],
+  corrected: ReadonlyMap<PmNode, number>,
+  rows: readonly PmNode[],
+): readonly PmNode[] {
   const now = [...rows]
+  const isReworded = (index: number) =>
+    former.length === rows.length &&
+    now[index] === rows[index] &&
+    !former.some(row => wordsOf(row) === wordsOf(rows[index]))
   const placed = new Set<PmNode>()
   for (const [row, index] of corrected) {
     const said = [isInserted, isDeleted].map(isOut =>
@@ -244,7 +255,8 @@ function withCorrected(corrected: ReadonlyMap<PmNode, number>, rows: readonly Pm
     const find = (isLike: (words: string) => boolean) =>
       now.findIndex(other => !placed.has(other) && isLike(wordsOf(other)))
     const same = find(words => said.includes(words))
-    const at = same < 0 ? find(words => differInNumbers(said[0], words)) : same
+    const like = same < 0 ? find(words => differInNumbers(said[0], words)) : same
+    const at = like < 0 && isReworded(index) ? index : like
     const [paged] = at < 0 ? [row] : withPagesOf([row], [now[at]])
     const { attrs, content } = same < 0 && at >= 0 ? withNumberOf(paged, said[0], now[at]) : paged
     const look = now[at]?.attrs ?? attrs
@@ -312,12 +324,11 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
     const former = rowsIn(stretch)
     const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
     const parts = start ? [] : wanted.slice(i + 1).filter(other => isPart(stretch, other))
-    const corrected = isTracked
-      ? new Map<PmNode, number>()
-      : correctedRows([...former, ...parts.flatMap(rowsIn)])
+    const all = [...former, ...parts.flatMap(rowsIn)]
+    const corrected = isTracked ? new Map<PmNode, number>() : correctedRows(all)
     const fitted = stretch.keepsWords
       ? insertedLike(former, withPagesOf(former, rows))
-      : withCorrected(corrected, insertedLike(former, withCommentsOf(former, rows, corrected)))
+      : withCorrected(all, corrected, insertedLike(former, withCommentsOf(former, rows, corrected)))
     return { ...stretch, rows: Fragment.fromArray([...fitted]) }
   })
 
