@@ -648,6 +648,8 @@ export const withAllFixed = (formula: string): string =>
  */
 export function changeNamed(formula: string, change: (formula: string) => string): string {
   if (!countsFromCell(formula)) return changeList(formula, change)
+  const listed = changeLines(formula, change)
+  if (listed !== null) return listed
   const counted: FormulaReference[] = []
   // In the place of each stands a name, which no change of cells concerns.
   const masked = rewriteRefs(formula, reference => {
@@ -667,12 +669,47 @@ export function changeNamed(formula: string, change: (formula: string) => string
   return next === rewriteRefs(formula, reference => reference) ? formula : next
 }
 
-/** A run of sheets that is a name, or stands in a list of cells, may part as among the arguments of a sum. */
-function changeList(formula: string, change: (formula: string) => string): string {
+/** The references of a formula that is a list of cells, if only of one run of sheets. */
+function runsListed(formula: string): FormulaReference[] | null {
   const listed = piecesOf(formula)?.filter(({ type }) => type !== 'whitespace' && type !== 'fx_prefix') ?? []
   const isList = listed.every(({ value, reference }, i) => (i % 2 ? value === ',' : reference))
-  if (!isList || !listed.some(({ reference }) => reference?.isRun)) return change(formula)
-  return `=${change(`=SUM(${formula.slice(1)})`).slice('=SUM('.length, -1)}`
+  const references = listed.flatMap(({ reference }) => reference ?? [])
+  return isList && references.some(({ isRun }) => isRun) ? references : null
+}
+
+/** A run of sheets that is a name, or stands in a list of cells, may part as among the arguments of a sum. */
+const changeList = (formula: string, change: (formula: string) => string): string =>
+  runsListed(formula) ? `=${change(`=SUM(${formula.slice(1)})`).slice('=SUM('.length, -1)}` : change(formula)
+
+/** The same where only columns, or only rows, have a $: whole ones follow, and all have the same cells of them. Null for any other. */
+function changeLines(formula: string, change: (formula: string) => string): string | null {
+  const references = runsListed(formula)
+  if (!references) return null
+  const [{ range, isArea }] = references
+  for (const axis of ['rows', 'cols'] as const) {
+    const [low, high, $low, $high] = BOUNDS[axis]
+    const [, , $first, $last] = BOUNDS[axis === 'rows' ? 'cols' : 'rows']
+    const counted = { [low]: range[low], [high]: range[high], [$low]: false, [$high]: false }
+    const isAlike = references.every(
+      ({ range: own }) =>
+        own[$first] &&
+        own[$last] &&
+        !own[$low] &&
+        !own[$high] &&
+        own[low] === range[low] &&
+        own[high] === range[high],
+    )
+    if (!isAlike || typeof range[low] !== 'number' || typeof range[high] !== 'number') continue
+    const whole = rewriteRefs(formula, each => ({
+      ...each,
+      range: { ...each.range, [low]: null, [high]: null },
+    }))
+    const changed = changeList(whole, change)
+    return changed === whole
+      ? formula
+      : rewriteRefs(changed, each => ({ ...each, isArea, range: { ...each.range, ...counted } }))
+  }
+  return null
 }
 
 /**

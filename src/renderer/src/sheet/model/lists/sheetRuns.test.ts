@@ -96,15 +96,19 @@ test('the largest of all sheets is found however rows come in', () => {
   expect(formula()).toBe('=LARGE(Jan:Feb!C2:C20,1)')
 })
 
-test('a name of which only the column is fixed stays as it is when that moves on one of its sheets', () => {
+test('a name of which only the column is fixed has it on each of its sheets, wherever that moves', () => {
   const { book, ydoc } = open(1)
   const sheets = ydoc.transact(
     () => ['Jan', 'Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!),
     'seed',
   )
   book.setProp('names', { Same: { ref: '=Jan:Mar!$B5' } })
-  shiftCells(book, sheets[2], 'cols', 0, 1)
-  expect(book.prop('names')!.Same.ref).toBe('=Jan:Mar!$B5')
+  const refs = [2, 0, 1].map(at => {
+    shiftCells(book, sheets[at], 'cols', 0, 1)
+    shiftCells(book, sheets[at], 'rows', 0, 1)
+    return book.prop('names')!.Same.ref
+  })
+  expect(refs).toEqual(['=Jan:Feb!$B5,Mar:Mar!$C5', '=Jan:Jan!$C5,Feb:Feb!$B5,Mar:Mar!$C5', '=Jan:Mar!$C5'])
 })
 
 test('ranks among several sheets follow rows and columns that come and go on one sheet after the other', () => {
