@@ -43,8 +43,8 @@ function nextTextBlock(doc: PmNode, end: number): number | null {
 
 /**
  * Takes out the paragraph mark of the text block at `pos`: it is joined with the next one, whose mark stands for both
- * from then on. A block with no text left goes whole where text follows; an empty or all new one leaves its look to what follows.
- * Gives false where nothing follows that it could join.
+ * from then on. A block with no text left goes whole unless an empty one follows beside it; an empty or all new one leaves
+ * its look to what follows. Gives false where nothing follows that it could join.
  */
 export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   const block = tr.doc.nodeAt(pos)!
@@ -55,8 +55,9 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   // A deleted line that ended a list item joins the items; an inserted one just goes.
   const isApart = next !== null && next !== end && !follower?.type.spec.code
   const isDeleted = readBlockRevision(block.attrs.trackBlock)?.kind === 'del'
-  const endsItem = isApart && isDeleted && $block.index() > 0
-  const goesWhole = !block.content.size && !endsItem && (!follower || follower.content.size > 0)
+  const endsItem = isApart && isDeleted && $block.index() > 0 && /Item$/.test($block.parent.type.name)
+  const joinsEmpty = next === end && !follower?.content.size
+  const goesWhole = !block.content.size && !endsItem && !joinsEmpty
   if (goesWhole && (removeAbove(tr, pos) || removeWithWrappers(tr, pos))) return true
   if (next === null || !follower) return false
   tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)

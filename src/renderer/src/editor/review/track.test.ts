@@ -227,6 +227,19 @@ test('the points of an accepted deletion count on below those of the item above'
   expect(others).toEqual([])
 })
 
+test.each(['', 'x'])(
+  'the first item of a list, %j, stays when the deletion of an empty line above it is accepted',
+  text => {
+    const editor = openTracked(p('a'), marked(p(), 'del'), list([text ? p(text) : p()], [p('b')]), p('c'))
+    resolveAll(editor, true)
+    expect(editor.state.doc.children.map(({ type, childCount }) => `${type.name} ${childCount}`)).toEqual([
+      'paragraph 1',
+      'bulletList 2',
+      'paragraph 1',
+    ])
+  },
+)
+
 const look = { formatChange: { author: 'A', date: '', before: '[{"type":"italic"}]' }, bold: true as const }
 const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
 
