@@ -1,4 +1,14 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  chownSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -20,6 +30,17 @@ test('a file is replaced whole, keeps its rights and its links, and leaves nothi
   expect(statSync(path).mode & 0o777).toBe(0o600)
   expect(readdirSync(folder).sort()).toEqual(['link.docx', 'كتاب.docx'])
   await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
+})
+
+test('a file that is shared with a group stays shared with it', async () => {
+  const path = join(folder, 'plan.docx')
+  writeFileSync(path, 'old')
+  if (process.getuid?.() === 0) chownSync(path, 1, 2)
+  chmodSync(path, 0o664)
+  const { uid, gid, mode } = statSync(path)
+  await writeWhole(path, 'new')
+  expect(readFileSync(path, 'utf8')).toBe('new')
+  expect(statSync(path)).toMatchObject({ uid, gid, mode })
 })
 
 test('a write-protected file stays as it is', async () => {

@@ -1,6 +1,6 @@
 // Files on disk: written whole or not at all.
 import { randomUUID } from 'node:crypto'
-import { close, fstat, open as openFd } from 'node:fs'
+import { close, fstat, open as openFd, type Stats } from 'node:fs'
 import {
   access,
   constants,
@@ -17,7 +17,8 @@ import { promisify } from 'node:util'
 import { type OpenedFile, Stored } from '../bridge'
 
 const MISSING = 'ENOENT'
-const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV'])
+/** No file can take the old one's place: the folder allows none, or none with the same owner, group and rights. */
+const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV', 'EINVAL', 'ENOSYS', 'ENOTSUP'])
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
@@ -34,6 +35,13 @@ async function mustBeWritable(path: string, mode: number): Promise<void> {
   await access(path, constants.W_OK)
 }
 
+/** Whoever could read or write the old file can do so with the new one. */
+async function shareLike(before: Stats, file: FileHandle): Promise<void> {
+  const made = await file.stat()
+  if (made.uid !== before.uid || made.gid !== before.gid) await file.chown(before.uid, before.gid)
+  if (made.mode !== before.mode) await file.chmod(before.mode & 0o7777)
+}
+
 /** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
 export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
   const target = await realpath(path).catch(() => path) // a link stays a link
@@ -45,8 +53,9 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
     file = await open(
       beside,
       constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY,
-      before?.mode ?? 0o666,
+      before ? 0o600 : 0o666,
     )
+    if (before) await shareLike(before, file)
     await writeAll(file, typeof data === 'string' ? Buffer.from(data) : data)
     await file.sync()
     await file.close()
@@ -54,7 +63,7 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
   } catch (error) {
     await file?.close().catch(() => undefined) // closed already when the rename failed
     await rm(beside, { force: true })
-    // A folder that takes no new files may still hold one that can be written.
+    // The file itself may still be one that can be written.
     if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
     await writeOver(await open(target, 'r+'), data)
   }
