@@ -649,11 +649,15 @@ export class Lineage {
     return this.#hasPutBack
   }
 
-  /** Whether somebody has put a letter back like this, or one that it was made of. */
-  isPutBack(id: Y.ID): boolean {
-    return this.#sources
+  /** How often somebody has put a letter back like this, or one that it was made of. */
+  timesPutBack(id: Y.ID): number {
+    const times = this.#sources
       .at(id)
-      .some(({ span, offset }) => span.rank === RANKS.returned || this.isPutBack(shifted(span.from, offset)))
+      .map(
+        ({ span, offset }) =>
+          Number(span.rank === RANKS.returned) + this.timesPutBack(shifted(span.from, offset)),
+      )
+    return Math.max(0, ...times)
   }
 
   /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */

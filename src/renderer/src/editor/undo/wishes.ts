@@ -97,8 +97,8 @@ export class Wishes {
     const item = Y.getItem(this.ydoc.store, letter)
     for (let at = item instanceof Y.Item ? item : null; at; at = holderOf(at)) {
       if (!saidOf(this.#said.wishes, [at.id]).some(({ what }) => Y.compareIDs(what.id, wish))) return false
-      if (!this.lineage.isPutBack(at.id) && this.#copiesOf(at.id).some(id => this.lineage.isPutBack(id)))
-        return true
+      const known = this.lineage.timesPutBack(at.id)
+      if (this.#copiesOf(at.id).some(id => this.lineage.timesPutBack(id) > known)) return true
     }
     return false
   }

@@ -141,7 +141,7 @@ export function followReturned(
   /** By the names of what was returned: what it was before. */
   const returned = new Map<string, [Y.ID, Y.ID]>()
   const note = (id: Y.ID | undefined) => {
-    const old = id?.client === clientID && lineage.isPutBack(id) && lineage.sourceOf(id)
+    const old = id?.client === clientID && lineage.timesPutBack(id) > 0 && lineage.sourceOf(id)
     if (old) returned.set(keyOf(id), [old, id])
   }
   for (const [client, ranges] of noted.clients)

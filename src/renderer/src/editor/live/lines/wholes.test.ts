@@ -124,6 +124,29 @@ test.each([
   },
 )
 
+test.each([
+  ['a line', p('two'), 'first', 'two'],
+  ['an item', LIST, 'one', 'two'],
+  ['a table', table, 'first', 'b2'],
+])('%s comes back as often as somebody deletes it', (_name, block, from, to) => {
+  const { clients, line, close } = openAll('AB', [p('first'), block, p('last')])
+  const [typist, other] = clients
+  const endOf = (client: Client, word: string) => client.editor.state.doc.resolve(placeOf(client, word)).end()
+  for (const time of [1, 2, 3]) {
+    select(typist.editor, endOf(typist, to))
+    type(typist.editor, '!')
+    const whole = shapeOf(typist)
+    other.editor.commands.deleteRange({ from: endOf(other, from), to: endOf(other, to) })
+    line.settle()
+    const [{ id }] = orphansOf(typist.ydoc).get()
+    putBack(typist)
+    orphansOf(typist.ydoc).remove(id)
+    line.settle()
+    for (const client of clients) expect([time, shapeOf(client)]).toEqual([time, whole])
+  }
+  close()
+})
+
 const TASKS = ['one', 'two', 'three', 'four', 'five']
 
 test.each([
