@@ -1,6 +1,7 @@
 import {
   chmodSync,
   chownSync,
+  lstatSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -30,6 +31,13 @@ test('a file is replaced whole, keeps its rights and its links, and leaves nothi
   expect(statSync(path).mode & 0o777).toBe(0o600)
   expect(readdirSync(folder).sort()).toEqual(['link.docx', 'كتاب.docx'])
   await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
+})
+
+test('a link to a file that is away stays a link, and nothing counts as saved', async () => {
+  const link = join(folder, 'plan.docx')
+  symlinkSync(join(folder, 'share', 'plan.docx'), link)
+  await expect(writeWhole(link, 'new')).rejects.toThrow('ENOENT')
+  expect(lstatSync(link).isSymbolicLink()).toBe(true)
 })
 
 test('a file that is shared with a group stays shared with it', async () => {
@@ -70,6 +78,18 @@ test('a file that can only be written over stays whole when the disk is full', a
   expect(readFileSync(path, 'utf8')).toBe('a new and longer one')
   await writeOver(await roomFor(20), 'short')
   expect(readFileSync(path, 'utf8')).toBe('short')
+})
+
+test.each([
+  ['EINVAL', 'new'], // a share that knows no flush
+  ['EIO', 'old'],
+])('where flushing fails with %s, the file is the %s one', async (code, left) => {
+  const path = join(folder, 'a.docx')
+  writeFileSync(path, 'old')
+  const file = await open(path, 'r+')
+  vi.spyOn(file, 'sync').mockRejectedValue(Object.assign(new Error(code), { code }))
+  await writeOver(file, 'new').catch(error => expect(error.code).toBe('EIO'))
+  expect(readFileSync(path, 'utf8')).toBe(left)
 })
 
 test('only regular files within the limit are opened', async () => {

@@ -5,6 +5,7 @@ import {
   access,
   constants,
   type FileHandle,
+  lstat,
   open,
   readFile,
   realpath,
@@ -17,8 +18,10 @@ import { promisify } from 'node:util'
 import { type OpenedFile, Stored } from '../bridge'
 
 const MISSING = 'ENOENT'
+/** What some shares do not know at all. Windows has a name of its own for it. */
+const UNKNOWN_THERE = ['EINVAL', 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EPERM']
 /** No file can take the old one's place: the folder allows none, or none with the same owner, group and rights. */
-const NO_NEW_FILE = new Set(['EACCES', 'EPERM', 'EROFS', 'EXDEV', 'EINVAL', 'ENOSYS', 'ENOTSUP'])
+const NO_NEW_FILE = new Set([...UNKNOWN_THERE, 'EACCES', 'EROFS', 'EXDEV'])
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 
@@ -26,6 +29,23 @@ const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
 async function writeAll(file: FileHandle, data: Uint8Array, from = 0) {
   for (let at = from; at < data.length; )
     at += (await file.write(data, at, data.length - at, at)).bytesWritten
+}
+
+/** Waits for the disk to have it, where there is such a thing. */
+async function flush(file: FileHandle): Promise<void> {
+  await file.sync().catch(error => {
+    if (!UNKNOWN_THERE.includes(codeOf(error))) throw error
+  })
+}
+
+/** A link stays a link. One that leads nowhere now may do so again: a file in its place would be another one. */
+async function targetOf(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    if ((await lstat(path).catch(() => null))?.isSymbolicLink()) throw error
+    return path
+  }
 }
 
 /** Renaming would replace a protected file all the same. Its mode counts for an administrator too, who may write anything. */
@@ -44,7 +64,7 @@ async function shareLike(before: Stats, file: FileHandle): Promise<void> {
 
 /** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
 export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
-  const target = await realpath(path).catch(() => path) // a link stays a link
+  const target = await targetOf(path)
   const before = await stat(target).catch(() => null)
   if (before) await mustBeWritable(target, before.mode)
   const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomUUID().slice(0, 8)}.part`)
@@ -57,7 +77,7 @@ export async function writeWhole(path: string, data: Uint8Array | string): Promi
     )
     if (before) await shareLike(before, file)
     await writeAll(file, typeof data === 'string' ? Buffer.from(data) : data)
-    await file.sync()
+    await flush(file)
     await file.close()
     await rename(beside, target)
   } catch (error) {
@@ -76,10 +96,10 @@ export async function writeOver(file: FileHandle, text: Uint8Array | string): Pr
     const before = await file.readFile()
     try {
       await writeAll(file, data, before.length)
-      await file.sync()
+      await flush(file)
       await writeAll(file, data.subarray(0, before.length))
       await file.truncate(data.length)
-      await file.sync()
+      await flush(file)
     } catch (error) {
       await writeAll(file, before)
       await file.truncate(before.length)
