@@ -602,7 +602,7 @@ export function shiftMerged(book: Workbook, sheet: Sheet, lines: Shift, plan?: S
   const shift = plan?.shift ?? named(lines)
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
     moveLines(book, sheet, shift, plan)
-    if (shift.axis === 'rows') refreshTotals(book, sheet)
+    if (shift.axis === 'rows') refreshTotals(sheet)
   })
   return true
 }

@@ -243,7 +243,7 @@ function fitTable(book: Workbook, output: Output): boolean {
     const rules = filter.rules && { rules: within(filter.rules) }
     book.setSheet(sheet.id, { filter: { range: records, criteria: within(filter.criteria), ...rules } })
   }
-  refreshTotals(book, sheet)
+  refreshTotals(sheet)
   return true
 }
 

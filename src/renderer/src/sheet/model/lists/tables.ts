@@ -1,7 +1,7 @@
 // Tables: named blocks of a sheet, how their cells look and which cells a structured reference names.
 
 import { parseStructRef } from '@borgar/fx'
-import { inRange, rangeName } from '../address'
+import { inRange, key, rangeName } from '../address'
 import type { CellRange, CellStyle, Color, TableDef } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 
@@ -185,7 +185,7 @@ export function columnData(def: TableDef, c: number): string {
 }
 
 /** Points the totals of every table of the sheet at all of its data rows again. */
-export function refreshTotals(book: Workbook, sheet: Sheet): void {
+export function refreshTotals(sheet: Sheet): void {
   sheet.peek('tables')?.forEach(def => {
     if (!def.totals) return
     const r = def.range.bottom
@@ -194,7 +194,8 @@ export function refreshTotals(book: Workbook, sheet: Sheet): void {
       const fn = /^=SUBTOTAL\(\s*(\d+)\s*,/i.exec(cell?.f ?? '')
       if (!fn) continue
       const f = `=SUBTOTAL(${fn[1]},${columnData(def, c)})`
-      if (f !== cell!.f) book.setCell(sheet, r, c, { ...cell, f })
+      // It follows its records: nobody has typed it.
+      if (f !== cell!.f) sheet.cells.set(key(r, c), { ...cell, f })
     }
   })
 }

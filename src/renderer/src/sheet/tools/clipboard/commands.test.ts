@@ -282,6 +282,25 @@ test.each([
   },
 )
 
+test("a table's total that was cut goes to its new place with the record that came in above it since", () => {
+  const { book, sheet } = bookOf([
+    ['Name', 'Price'],
+    ['a', 1],
+    ['b', 2],
+    ['Total', '=SUBTOTAL(109,B2:B3)'],
+  ])
+  const range = parseRange('A1:B4')!
+  sheet.tables.set('t', { name: 'T', range, style: 'green', header: true, totals: true, banded: true })
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('B4')
+  pressCopy(ctl, 'cut')
+  select('4:4')
+  cmd.insert('rows')
+  select('E1')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect([sheet.cell(4, 1)?.f, sheet.cell(0, 4)?.f]).toEqual([undefined, '=SUBTOTAL(109,B2:B4)'])
+})
+
 test.each([
   ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],
   ['the first one behind the last', 'B:B', 'E:E', '=SUM(B2:E2)', 321],

@@ -145,7 +145,7 @@ export class RecordCursor {
       void ctl.dialogs.info('نموذج البيانات', 'لا يوجد في الورقة مكان لسجل آخر.')
       return false
     }
-    refreshTotals(ctl.book, sheet)
+    refreshTotals(sheet)
     const grown = sheet.tableAt(row, range.left)
     if (isTaken && grown) followInserted(ctl.book, sheet, grown, 1)
     return true
