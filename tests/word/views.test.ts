@@ -237,13 +237,18 @@ test.each(['صفحات متعددة', 'جنبًا إلى جنب'])(
 )
 
 test('boxes stand alike in both languages of the interface, and a picture can be taken hold of at any zoom', async () => {
-  const box = (text: string) => ({
+  const box = (...lines: string[]) => ({
     type: 'textBox',
     attrs: { float: 'none', width: 200 },
-    content: [paragraph(text)],
+    content: lines.map(line => paragraph(line)),
   })
   const picture = { type: 'image', attrs: { src: DOT, width: 240, height: 160 } }
-  await open('ملصق', [box('Saturday'), box('السبت'), { type: 'paragraph', content: [picture] }])
+  await open('ملصق', [
+    box('Saturday'),
+    box('السبت'),
+    box('2026', 'الأحد'),
+    { type: 'paragraph', content: [picture] },
+  ])
   const places = () =>
     texts().evaluate(page => {
       const { left } = page.getBoundingClientRect()
@@ -253,6 +258,7 @@ test('boxes stand alike in both languages of the interface, and a picture can be
     })
   const arabic = await places()
   expect(arabic[1] - arabic[0]).toBeGreaterThan(300)
+  expect(arabic[2]).toBe(arabic[1])
   const handle = page.locator('[data-resize-handle="top-left"]')
   const sizes: number[] = []
   for (const zoom of ['100%', 'صفحة واحدة']) {

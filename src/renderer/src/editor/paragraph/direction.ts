@@ -24,7 +24,7 @@ import { ARABIC, lettersOf } from './paragraphView'
 interface Look {
   at: number
   size: number
-  name: 'container' | 'row' | 'follows' | 'empty'
+  name: 'container' | 'row' | 'box' | 'follows' | 'empty'
   /** None for what has no letters and runs like the last paragraph before this block. */
   side: Side | null
   /**
@@ -72,6 +72,8 @@ function looksOf(block: PmNode): BlockLooks {
         looks.push({ at, size, name: 'container', side: inside, holdsArabic })
       } else if (type.spec.tableRole === 'row' && around === 'ltr' && ARABIC.test(lettersOf(node)))
         looks.push({ at, size, name: 'row', side: around, holdsArabic: true })
+      else if (type.name === 'textBox' && attrs.float === 'none')
+        looks.push({ at, size, name: 'box', side: ownSide(null, lettersOf(node)) ?? near })
       node.forEach((child, offset) => {
         visit(child, at + 1 + offset, inside, type.name)
       })
