@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Several people add rows at the end of one table at once, by Tab from its last cell, on slow lines: nobody goes on in a row of another.
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
@@ -22,6 +22,9 @@ function rowsOf({ editor }: Client): string[] {
   })
   return rows
 }
+
+const waitSeconds = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000)
+afterEach(() => void vi.useRealTimers())
 
 const Tab = ({ editor }: Client) => press(editor, 'Tab')
 
@@ -52,6 +55,7 @@ test.each([1, 2, 3])('rows that three people add at the end of a table, %i', see
   // Whoever comes back to a row goes on in the next one.
   const [person] = people
   const rows = rowsOf(person)
+  waitSeconds(5)
   select(person.editor, behind(person, 'today'))
   Tab(person)
   type(person.editor, 'new')
@@ -76,5 +80,31 @@ test('whoever corrects a row that others have added theirs below goes on in the 
   line.settle()
   expect(rowsOf(writer)).toEqual([START[0], `${START[1]}!`, 'Huda,,'])
   expect(reader.editor.state.selection.$head.parent.textContent).toBe('Huda')
+  for (const { close } of people) close()
+})
+
+test.each([
+  ['just', 0, [...START, 'Omar,,', 'Huda,,']],
+  ['long', 5, [...START, 'Omar,,']],
+])('whoever comes into a row that others have %s added theirs below', (_name, seconds, rows) => {
+  const doc = { type: 'doc', content: [{ type: 'table', content: START.map(row) }, { type: 'paragraph' }] }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default'))
+  const people = ['a', 'b'].map((name, i) => openClient(name, state, undefined, 100 + i))
+  const line = new Line(people, () => 1)
+  const [late, first] = people
+  select(first.editor, behind(first, 'today'))
+  Tab(first)
+  type(first.editor, 'Huda')
+  line.settle()
+  waitSeconds(seconds)
+  select(late.editor, behind(late, 'today'))
+  Tab(late)
+  type(late.editor, 'Ali')
+  // Back to the row above, and on to his own again.
+  select(late.editor, behind(late, 'today'))
+  Tab(late)
+  type(late.editor, 'Omar')
+  line.settle()
+  for (const person of people) expect(rowsOf(person)).toEqual(rows)
   for (const { close } of people) close()
 })

@@ -50,38 +50,71 @@ function rowAround($pos: ResolvedPos): Row | null {
   return null
 }
 
-const lastRow = new PluginKey<InLastRow>('lastRow')
+/** In milliseconds: whoever comes into a row has aimed at it for so long, and has not seen what others added below it since. */
+const GLANCE = 2000
 
-function followLastRow(
+interface LastRow {
+  does: InLastRow
+  /** The changes of that time, the latest last. */
+  recent: readonly Transaction[]
+}
+
+const lastRow = new PluginKey<LastRow>('lastRow')
+
+const isOthers = (tr: Transaction): boolean => {
+  const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr
+  return isFromSync(cause) && !isUndo(cause)
+}
+
+/** Whether others have just added rows below one that was the last. */
+function wasLast({ pos }: Row, recent: readonly Transaction[]): boolean {
+  for (const tr of recent.toReversed()) {
+    pos = mappingOf(tr).invert().map(pos)
+    const $pos = tr.before.resolve(pos)
+    if ($pos.nodeAfter?.type.spec.tableRole !== 'row') return false
+    if ($pos.index() === $pos.parent.childCount - 1) return isOthers(tr)
+  }
+  return false
+}
+
+function followLastRow(tr: Transaction, was: LastRow, before: EditorState, state: EditorState): LastRow {
+  // Whoever has just added a row himself sees what is there.
+  const recent = tr.getMeta(lastRow) ? [] : was.recent.filter(({ time }) => tr.time - time < GLANCE)
+  if (tr.docChanged && !tr.getMeta(lastRow)) recent.push(tr)
+  return { does: inRow(tr, was.does, before, state, recent), recent }
+}
+
+function inRow(
   tr: Transaction,
   was: InLastRow,
   before: EditorState,
   { selection }: EditorState,
+  recent: readonly Transaction[],
 ): InLastRow {
   if (tr.getMeta(lastRow)) return 'writes'
-  const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr
-  if (isFromSync(cause) && !isUndo(cause)) return was
+  if (isOthers(tr)) return was
   const row = rowAround(selection.$head)
   const old = rowAround(before.selection.$head)
   if (!row) return null
   const isSame = !!old && mappingOf(tr).map(old.pos) === row.pos
   const isWritten = isSame && old.node !== row.node
-  return inLastRow(was, { isSame, isLast: row.isLast, isWritten })
+  const isLast = row.isLast || (!isSame && wasLast(row, recent))
+  return inLastRow(was, { isSame, isLast, isWritten })
 }
 
 export const TableGrowth = Extension.create({
   name: 'tableGrowth',
   addProseMirrorPlugins: () => [
-    new Plugin<InLastRow>({
+    new Plugin<LastRow>({
       key: lastRow,
-      state: { init: () => null, apply: followLastRow },
+      state: { init: () => ({ does: null, recent: [] }), apply: followLastRow },
     }),
   ],
   addKeyboardShortcuts() {
     return {
       Tab: () => {
         const { state } = this.editor
-        if (!lastRow.getState(state) || !rowAround(state.selection.$head)?.isAtEnd) return false
+        if (!lastRow.getState(state)?.does || !rowAround(state.selection.$head)?.isAtEnd) return false
         return this.editor.chain().addRowAfter().goToNextCell().setMeta(lastRow, true).run()
       },
     }
