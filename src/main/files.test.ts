@@ -14,7 +14,15 @@ import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { cleanFileName, JsonFile, openWhole, standingFolder, writeOver, writeWhole } from './files'
+import {
+  cleanFileName,
+  filesWritten,
+  JsonFile,
+  openWhole,
+  standingFolder,
+  writeOver,
+  writeWhole,
+} from './files'
 
 let folder = ''
 beforeEach(() => {
@@ -62,6 +70,7 @@ test('a write-protected file stays as it is', async () => {
 test('a file that can only be written over stays whole when the disk is full', async () => {
   const path = join(folder, 'a.docx')
   writeFileSync(path, 'the old one')
+  const kept = join(folder, 'kept')
   const roomFor = async (length: number) => {
     const file = await open(path, 'r+')
     const write = file.write.bind(file)
@@ -72,12 +81,31 @@ test('a file that can only be written over stays whole when the disk is full', a
     vi.spyOn(file, 'write').mockImplementation(limited as never)
     return file
   }
-  await expect(writeOver(await roomFor(16), 'a new and longer one')).rejects.toThrow('ENOSPC')
+  await expect(writeOver(await roomFor(16), Buffer.from('a new and longer one'), kept)).rejects.toThrow(
+    'ENOSPC',
+  )
   expect(readFileSync(path, 'utf8')).toBe('the old one')
-  await writeOver(await roomFor(20), 'a new and longer one')
+  await writeOver(await roomFor(20), Buffer.from('a new and longer one'), kept)
   expect(readFileSync(path, 'utf8')).toBe('a new and longer one')
-  await writeOver(await roomFor(20), 'short')
+  await writeOver(await roomFor(20), Buffer.from('short'), kept)
   expect(readFileSync(path, 'utf8')).toBe('short')
+  expect(readdirSync(folder)).toEqual(['a.docx'])
+  await expect(writeOver(await roomFor(0), Buffer.from('new'), kept)).rejects.toThrow(`EKEPT: '${kept}'`)
+  expect(readFileSync(kept, 'utf8')).toBe('short')
+})
+
+test('two writes to one file follow each other, and the end waits for both', async () => {
+  const path = join(folder, 'a.docx')
+  writeFileSync(path, 'old')
+  symlinkSync(path, join(folder, 'link.docx'))
+  const long = 'x'.repeat(20_000_000)
+  const first = writeWhole(path, long)
+  await vi.waitUntil(() => readdirSync(folder).length > 2 || statSync(path).size > 3, { interval: 1 })
+  void writeWhole(join(folder, 'link.docx'), 'new')
+  await first
+  expect(statSync(path).size).toBe(long.length)
+  await filesWritten()
+  expect(readFileSync(path, 'utf8')).toBe('new')
 })
 
 test.each([
@@ -87,8 +115,10 @@ test.each([
   const path = join(folder, 'a.docx')
   writeFileSync(path, 'old')
   const file = await open(path, 'r+')
-  vi.spyOn(file, 'sync').mockRejectedValue(Object.assign(new Error(code), { code }))
-  await writeOver(file, 'new').catch(error => expect(error.code).toBe('EIO'))
+  vi.spyOn(file, 'sync').mockRejectedValueOnce(Object.assign(new Error(code), { code }))
+  await writeOver(file, Buffer.from('new'), join(folder, 'kept')).catch(error =>
+    expect(error.code).toBe('EIO'),
+  )
   expect(readFileSync(path, 'utf8')).toBe(left)
 })
 

@@ -16,6 +16,7 @@ import {
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { type OpenedFile, Stored } from '../bridge'
+import { dataFolder } from './settings'
 
 const MISSING = 'ENOENT'
 /** What some shares do not know at all. Windows has a name of its own for it. */
@@ -62,51 +63,87 @@ async function shareLike(before: Stats, file: FileHandle): Promise<void> {
   if (made.mode !== before.mode) await file.chmod(before.mode & 0o7777)
 }
 
-/** Writes beside the target, flushes, then renames: a crash leaves the old file or the new one. */
-export async function writeWhole(path: string, data: Uint8Array | string): Promise<void> {
-  const target = await targetOf(path)
-  const before = await stat(target).catch(() => null)
-  if (before) await mustBeWritable(target, before.mode)
-  const beside = join(dirname(target), `.${basename(target).slice(0, 60)}.${randomUUID().slice(0, 8)}.part`)
-  let file: FileHandle | undefined
+/** Settled when the disk has it. */
+async function writeNew(path: string, data: Uint8Array, before: Stats | null, mode: number): Promise<void> {
+  const file = await open(path, constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY, mode)
   try {
-    file = await open(
-      beside,
-      constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY,
-      before ? 0o600 : 0o666,
-    )
     if (before) await shareLike(before, file)
-    await writeAll(file, typeof data === 'string' ? Buffer.from(data) : data)
+    await writeAll(file, data)
     await flush(file)
+  } finally {
     await file.close()
-    await rename(beside, target)
-  } catch (error) {
-    await file?.close().catch(() => undefined) // closed already when the rename failed
-    await rm(beside, { force: true })
-    // The file itself may still be one that can be written.
-    if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
-    await writeOver(await open(target, 'r+'), data)
   }
 }
 
-/** Where nothing can be written beside the target. What makes it longer comes first: a full disk then leaves the old file. */
-export async function writeOver(file: FileHandle, text: Uint8Array | string): Promise<void> {
+/** The last write to each file, while it is under way: two windows may save to the same one. */
+const writes = new Map<string, Promise<void>>()
+
+/** Settled when no file is being written. */
+export async function filesWritten(): Promise<void> {
+  while (writes.size) await Promise.all(writes.values())
+}
+
+/** A crash leaves the old file or the new one. One write to a file follows another. */
+export async function writeWhole(path: string, text: Uint8Array | string): Promise<void> {
   const data = typeof text === 'string' ? Buffer.from(text) : text
+  const target = await targetOf(path)
+  const write = (writes.get(target) ?? Promise.resolve()).then(() => replace(target, data))
+  const end = write
+    .catch(() => undefined) // told to the one who wrote
+    .then(() => {
+      if (writes.get(target) === end) writes.delete(target)
+    })
+  writes.set(target, end)
+  await write
+}
+
+/** Writes beside the target, flushes, then renames. */
+async function replace(target: string, data: Uint8Array): Promise<void> {
+  const before = await stat(target).catch(() => null)
+  if (before) await mustBeWritable(target, before.mode)
+  const id = randomUUID().slice(0, 8)
+  const name = basename(target)
+  const beside = join(dirname(target), `.${name.slice(0, 60)}.${id}.part`)
+  try {
+    await writeNew(beside, data, before, before ? 0o600 : 0o666)
+    await rename(beside, target)
+  } catch (error) {
+    await rm(beside, { force: true })
+    // The file itself may still be one that can be written.
+    if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
+    const kept = join(dataFolder(), `${id}-${name.slice(-60)}`)
+    await writeOver(await open(target, 'r+'), data, kept)
+  }
+}
+
+/** What makes it longer than `from` comes first: a full disk then leaves the rest as it was. */
+async function refill(file: FileHandle, data: Uint8Array, from = 0): Promise<void> {
+  await writeAll(file, data, from)
+  await flush(file)
+  await writeAll(file, data.subarray(0, from))
+  await file.truncate(data.length)
+  await flush(file)
+}
+
+/** Where no file can take its place. Its old bytes are in `kept` until it has the new ones, or the old ones again. */
+export async function writeOver(file: FileHandle, data: Uint8Array, kept: string): Promise<void> {
+  let isWhole = true
   try {
     const before = await file.readFile()
-    try {
-      await writeAll(file, data, before.length)
-      await flush(file)
-      await writeAll(file, data.subarray(0, before.length))
-      await file.truncate(data.length)
-      await flush(file)
-    } catch (error) {
-      await writeAll(file, before)
-      await file.truncate(before.length)
-      throw error
-    }
-  } finally {
+    await writeNew(kept, before, null, 0o600)
+    isWhole = false
+    const refusal = await refill(file, data, before.length).catch(async error => {
+      await refill(file, before)
+      return error
+    })
     await file.close()
+    isWhole = true
+    if (refusal) throw refusal
+  } catch (error) {
+    await file.close().catch(() => undefined)
+    throw isWhole ? error : new Error(`EKEPT: '${kept}'`, { cause: error })
+  } finally {
+    if (isWhole) await rm(kept, { force: true })
   }
 }
 

@@ -19,6 +19,7 @@ import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
 import { OwnDialogs } from './dialogs/ownDialogs'
 import { Door, type Guest, PAGE_ORIGIN } from './door'
+import { filesWritten } from './files'
 import { FONT_SETTINGS } from './fonts'
 import { Fullscreen } from './fullscreen'
 import type { Host } from './host'
@@ -186,6 +187,7 @@ async function start(): Promise<void> {
     const { handle } = await host.server // which saves every open document first
     const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit(), storage.write()])
     for (const end of ends) if (end.status === 'rejected') report(end.reason)
+    await filesWritten()
     process.exit(ends[0].status === 'rejected' ? 1 : code)
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, friendlyDate, midnightOf, shortFolder } from './fileWords'
+import { DAY_MS, friendlyDate, isWrongPlace, midnightOf, saveFault, shortFolder } from './fileWords'
 
 test.each([
   ['C:\\Users\\user1\\Documents\\Reports', 'Documents » Reports'],
@@ -10,6 +10,12 @@ test.each([
   ['/', '/'],
 ])('shortFolder %s', (path, expected) => {
   expect(shortFolder(path)).toBe(expected)
+})
+
+test('who saved over a file that is half written now reads where its former content is', () => {
+  const error = new Error("EKEPT: '/home/sara/.config/Quorvel/1f-plan's.docx'")
+  expect(isWrongPlace(error)).toBe(true)
+  expect(saveFault(error, 'plan.docx')).toContain("/home/sara/.config/Quorvel/1f-plan's.docx")
 })
 
 const NOW = new Date(2026, 11, 26, 15, 0).getTime()

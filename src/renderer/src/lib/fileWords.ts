@@ -71,10 +71,15 @@ const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آ
 
 const NOT_MADE = 'حدث خطأ أثناء تجهيز "{0}"، فلم يُكتب.'
 const PROTECTED = 'لم يُحفظ الملف، فلا يُسمح لك بتغيير "{0}". احفظ باسم آخر أو في مكان آخر.'
+const HALF =
+  'انقطعت كتابة "{0}"، فقد يكون الملف تالفًا الآن. محتواه السابق محفوظ في {1}. احفظ باسم آخر أو في مكان آخر.'
 
-/** The folder is gone, the disk full, or the file or its folder write-protected. */
+/** The host could not put the old bytes back, and tells where it has them. */
+const KEPT = /\bEKEPT: '(.+)'/
+
+/** The folder is gone, the disk full, the file or its folder write-protected, or the way there cut off. */
 export const isWrongPlace = (error: unknown): boolean =>
-  /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS)\b/.test(String(error))
+  /\b(ENOENT|ENOSPC|EDQUOT|EACCES|EROFS|EKEPT)\b/.test(String(error))
 
 /** The computer refused it. All other errors come from making the file. */
 export const isRefused = (error: unknown): boolean => /\bE[A-Z]{3,}\b/.test(String(error))
@@ -83,6 +88,8 @@ export const isRefused = (error: unknown): boolean => /\bE[A-Z]{3,}\b/.test(Stri
 export function saveFault(error: unknown, name: string): string {
   const reason = String(error)
   if (!isRefused(error)) return trWith(NOT_MADE, isolate(name))
+  const kept = KEPT.exec(reason)?.[1]
+  if (kept) return trWith(HALF, isolate(name), isolate(kept))
   if (/\b(ENOSPC|EDQUOT)\b/.test(reason)) return trWith(NO_ROOM, isolate(name))
   return /\b(EACCES|EROFS)\b/.test(reason) ? trWith(PROTECTED, isolate(name)) : NOT_SAVED
 }
