@@ -447,7 +447,7 @@ export function* pasteSteps(
   selected: CellRange,
   mode: PasteMode = 'all',
 ): Steps<() => CellRange | null> {
-  const clip = copy.cut && !copy.isGone ? withCurrentFormulas(book, copy, book.sheet(copy.sheetId)) : copy
+  const clip = copy.cut && !copy.isGone ? withCurrentCells(book, copy, book.sheet(copy.sheetId)) : copy
   const source = yield* part(sourceOf(book, calc, clip, mode === 'transpose'), 0, 0.3)
   const { height, width } = source
   if (!height || !width) return () => null
@@ -577,16 +577,17 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
 }
 
 /**
- * What was cut as it reads by now: a step elsewhere rewrites references, as a new record does with those that count it. A formula
- * that was typed there meanwhile is another one.
+ * What was cut as it stands by now: with other looks, and with references that a step elsewhere has rewritten, as a new record does
+ * with those that count it. What was typed there meanwhile is something else.
  */
-function withCurrentFormulas({ ydoc }: Workbook, clip: Clip, from: Sheet | null): Clip {
+function withCurrentCells({ ydoc }: Workbook, clip: Clip, from: Sheet | null): Clip {
   const { range, rows, typedOver } = clip
   const births = from && typedOver ? new Births(ydoc, from.id) : null
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
     const k = key(rows[i], range.left + j)
-    const now = cell?.f ? from?.cells.get(k) : undefined
-    if (!now?.f || now.f === cell!.f) return now?.f ? now : cell
+    const now = cell && from?.cells.get(k)
+    if (!now || !now.f !== !cell.f || (!now.f && !sameValue(now.v, cell.v))) return cell
+    if (now.f === cell.f) return now
     const isTyped = births && typedOver!.has(nameOf(births.find(from!.cells._map.get(k)!.lastId)))
     return isTyped ? cell : now
   }

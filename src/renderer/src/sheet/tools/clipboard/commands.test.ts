@@ -301,6 +301,18 @@ test("a table's total that was cut goes to its new place with the record that ca
   expect([sheet.cell(4, 1)?.f, sheet.cell(0, 4)?.f]).toEqual([undefined, '=SUBTOTAL(109,B2:B4)'])
 })
 
+test('cut cells go with the looks that they were given meanwhile, and none of them stays', () => {
+  const { book, sheet } = bookOf([[5, '=A1*2', 'Ann']])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('A1:C1')
+  pressCopy(ctl, 'cut')
+  book.styleCells(sheet, ctl.sel.range, { b: true })
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([5, '=A3*2', 'Ann'])
+  expect([0, 1, 2].map(c => sheet.cell(2, c)?.s?.b)).toEqual([true, true, true])
+})
+
 test.each([
   ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],
   ['the first one behind the last', 'B:B', 'E:E', '=SUM(B2:E2)', 321],
