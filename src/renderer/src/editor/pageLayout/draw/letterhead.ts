@@ -3,7 +3,7 @@
 import { DOMSerializer, Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
-import { showsLetters } from '../../paragraph'
+import { ownSide, showsLetters } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema/json'
 import type { TabStop } from '../../schema/tabStops'
@@ -126,6 +126,10 @@ function drawn(
       showsLetters(element)(PmNode.fromJSON(schema, node))
       if (stretches) addStretches(element, stretches, append)
     })
+    for (const box of root.querySelectorAll('.text-box[data-float="none"]')) {
+      const side = ownSide(box.firstElementChild?.getAttribute('dir'), box.textContent)
+      if (side) box.classList.add(`box-${side}`)
+    }
     for (const picture of root.querySelectorAll<HTMLElement>('img[data-pos-x]')) {
       picture.style.position = 'absolute'
       picture.style.left = `${Number(picture.dataset.posX) - left}px`
