@@ -168,7 +168,7 @@ async function start(): Promise<void> {
   }
 
   let hasShown = false
-  let isToldToEnd = false // by a signal
+  let isToldToEnd = false // by a signal, until a user chooses to stay
   async function browserGone(exit: number | string) {
     if (!hasShown) {
       console.error(`${browser.program} did not start (${exit}). ${NO_DISPLAY}`)
@@ -203,12 +203,16 @@ async function start(): Promise<void> {
 
   const announce = async () => seam?.listening(await desktop.address)
 
+  async function askToEnd() {
+    isToldToEnd = true
+    isToldToEnd = await host.quit()
+  }
+
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     let asked = false
     process.on(signal, () => {
-      isToldToEnd = true
       // The second time nobody is asked any more.
-      void (asked ? end(1) : host.quit().catch(report))
+      void (asked ? end(1) : askToEnd().catch(report))
       asked = true
     })
   }
