@@ -115,5 +115,17 @@ test('a file that one window has written is behind in none, until somebody chang
   expect(await edited()).toEqual([undefined, 'here'])
   come()
   expect(await edited()).toEqual(['others', 'here'])
+  one.opened.beginSaving()(true)
+  expect(await edited()).toEqual([undefined, undefined])
+  linesOf(other.opened.ydoc).delete(0) // no writer's clock tells of it
+  one.opened.beginSaving()(true)
+  expect(await edited()).toEqual([undefined, 'here'])
+  come()
+  expect(await edited()).toEqual(['others', 'here'])
+  linesOf(one.opened.ydoc).delete(0)
+  one.opened.beginSaving()(true)
+  expect(await edited()).toEqual([undefined, undefined])
+  come() // the file lacks it already
+  expect(await edited()).toEqual([undefined, undefined])
   for (const window of windows) window.close()
 })

@@ -221,7 +221,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   beginSaving = (): ((isWritten: boolean) => void) => {
     const { watchChanges } = this.#request.content
     const next = watchChanges(this.ydoc, true)
-    const held = Y.decodeStateVector(Y.encodeStateVector(this.ydoc))
+    const held = Y.encodeSnapshot(Y.snapshot(this.ydoc))
     const heard = this.#heard
     this.#heard = false
     this.#set({ isWriting: ++this.#writers > 0 })
@@ -249,7 +249,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   /** Another window has written the file, with all that was changed here. */
   #takeAsSaved(): void {
-    if (this.#closed || !this.changes || !this.#state.autoSave) return // deletions may not have come there
+    if (this.#closed || !this.changes || !this.#state.autoSave) return // the file has what never came here
     this.#heard = false
     this.#goOnFrom(this.#request.content.watchChanges(this.ydoc, true))
   }
