@@ -73,7 +73,12 @@ function looksOf(block: PmNode): BlockLooks {
       } else if (type.spec.tableRole === 'row' && around === 'ltr' && ARABIC.test(lettersOf(node)))
         looks.push({ at, size, name: 'row', side: around, holdsArabic: true })
       else if (type.name === 'textBox' && attrs.float === 'none')
-        looks.push({ at, size, name: 'box', side: ownSide(null, lettersOf(node)) ?? near })
+        looks.push({
+          at,
+          size,
+          name: 'box',
+          side: ownSide(node.firstChild?.attrs.dir, lettersOf(node)) ?? near,
+        })
       node.forEach((child, offset) => {
         visit(child, at + 1 + offset, inside, type.name)
       })

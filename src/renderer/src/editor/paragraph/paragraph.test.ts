@@ -57,6 +57,15 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('a box on a line of its own stands where its text begins', () => {
+  const box = (...content: NodeJson[]): NodeJson => ({ type: 'textBox', attrs: { float: 'none' }, content })
+  const editor = open(box(p('PDF ملف', { dir: 'rtl' })), box(p('PDF ملف')), box(p('2026'), p('الأحد')))
+  const sides = [...editor.view.dom.querySelectorAll('.text-box')].map(
+    ({ className }) => /box-(rtl|ltr)/.exec(className)?.[1],
+  )
+  expect(sides).toEqual(['rtl', 'ltr', 'rtl'])
+})
+
 /** A paragraph with a picture around which the text runs. */
 const beside = (height: number): NodeJson => ({
   type: 'paragraph',
