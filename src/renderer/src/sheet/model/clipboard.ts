@@ -585,10 +585,11 @@ function withCurrentCells({ ydoc }: Workbook, clip: Clip, from: Sheet | null): C
   const births = from && typedOver ? new Births(ydoc, from.id) : null
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
     const k = key(rows[i], range.left + j)
-    const now = cell && from?.cells.get(k)
-    if (!now || !now.f !== !cell.f || (!now.f && !sameValue(now.v, cell.v))) return cell
-    if (now.f === cell.f) return now
-    const isTyped = births && typedOver!.has(nameOf(births.find(from!.cells._map.get(k)!.lastId)))
+    const now = from?.cells.get(k)
+    const isSame = (['v', 'pic', 'dt'] as const).every(part => sameValue(now?.[part], cell?.[part]))
+    if (!from || !now?.f !== !cell?.f || (!now?.f && !isSame)) return cell
+    if (now?.f === cell?.f) return now
+    const isTyped = births && typedOver!.has(nameOf(births.find(from.cells._map.get(k)!.lastId)))
     return isTyped ? cell : now
   }
   return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }

@@ -314,6 +314,38 @@ test('cut cells go with the looks that they were given meanwhile, and none of th
 })
 
 test.each([
+  ['given', {}, { b: true }],
+  ['taken from', { b: true }, { b: undefined }],
+])('totals follow a cut block when a look is %s an empty cell in it meanwhile', (_, before, after) => {
+  const { book, sheet } = bookOf([[5, null, 7, null, null, '=SUM(A1:C1)']])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('A1:C1')
+  book.styleCells(sheet, ctl.sel.range, before)
+  pressCopy(ctl, 'cut')
+  book.styleCells(sheet, ctl.sel.range, after)
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(sheet.cell(0, 5)?.f).toBe('=SUM(A3:C3)')
+  expect([sheet.cell(0, 1), sheet.cell(2, 1)?.s?.b]).toEqual([undefined, after.b])
+})
+
+test.each([undefined, 'data:image/png;base64,Mg=='])(
+  'a cut picture is pasted after its cell was emptied or got another one',
+  later => {
+    const { book, sheet } = bookOf([[null]])
+    const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+    const pic = 'data:image/png;base64,MQ=='
+    book.setCell(sheet, 0, 0, { s: { ha: 'center' }, pic })
+    select('A1')
+    pressCopy(ctl, 'cut')
+    book.setCell(sheet, 0, 0, { s: { ha: 'center' }, pic: later })
+    select('A3')
+    cmd.pasteData(ctl.state.clip!.text, '')
+    expect([sheet.cell(0, 0)?.pic, sheet.cell(2, 0)?.pic]).toEqual([later, pic])
+  },
+)
+
+test.each([
   ['the last one before the first', 'D:D', 'B:B', '=SUM(B2:E2)', 321],
   ['the first one behind the last', 'B:B', 'E:E', '=SUM(B2:E2)', 321],
   ['one between them before the first', 'C:C', 'B:B', '=SUM(B2:E2)', 321],
