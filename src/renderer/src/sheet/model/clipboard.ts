@@ -576,6 +576,11 @@ function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], mo
   })
 }
 
+/** Whatever their looks, links and notes. */
+const holdsSame = (one: MaybeCell, other: MaybeCell): boolean =>
+  one?.f === other?.f &&
+  (!!one?.f || (['v', 'pic', 'dt'] as const).every(part => sameValue(one?.[part], other?.[part])))
+
 /**
  * What was cut as it stands by now: with other looks, and with references that a step elsewhere has rewritten, as a new record does
  * with those that count it. What was typed there meanwhile is something else.
@@ -586,9 +591,8 @@ function withCurrentCells({ ydoc }: Workbook, clip: Clip, from: Sheet | null): C
   const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
     const k = key(rows[i], range.left + j)
     const now = from?.cells.get(k)
-    const isSame = (['v', 'pic', 'dt'] as const).every(part => sameValue(now?.[part], cell?.[part]))
-    if (!from || !now?.f !== !cell?.f || (!now?.f && !isSame)) return cell
-    if (now?.f === cell?.f) return now
+    if (from && holdsSame(now, cell)) return now
+    if (!from || !now?.f || !cell?.f) return cell
     const isTyped = births && typedOver!.has(nameOf(births.find(from.cells._map.get(k)!.lastId)))
     return isTyped ? cell : now
   }
@@ -717,12 +721,18 @@ export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): C
 }
 
 /** The clip of a cut after a step of its user, or moved cells: where he has typed other formulas over its cells, they go as they were, and these stay. */
-export function typeOverClip(clip: Clip, { ydoc }: Workbook, sheet: Sheet, change: Y.Transaction): Clip {
+export function typeOverClip(
+  clip: Clip,
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  change: Y.Transaction,
+  changed: readonly CellKey[] = changedIn(change, sheet.cells),
+): Clip {
   const { range, typedOver } = clip
   const { cells } = sheet
   const rows = new Set(clip.rows)
   const isCut = ([r, c]: readonly [number, number]) => rows.has(r) && c >= range.left && c <= range.right
-  const written = changedIn(change, cells).filter(k => isCut(unkey(k)) && cells.get(k)?.f)
+  const written = changed.filter(k => isCut(unkey(k)) && cells.get(k)?.f)
   if (!written.length) return clip
   const entered = enteredIn(change, sheet)
   const births = typedOver && new Births(ydoc, sheet.id)
@@ -737,18 +747,27 @@ export function typeOverClip(clip: Clip, { ydoc }: Workbook, sheet: Sheet, chang
   return writes.length ? { ...clip, typedOver: new Set([...(typedOver ?? []), ...writes]) } : clip
 }
 
-/** The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. */
-export function renewClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[]): Clip {
+/**
+ * The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. Where they changed
+ * looks alone, it stays, also with something else typed over it.
+ */
+export function renewClip(clip: Clip, book: Workbook, sheet: Sheet, change: Y.Transaction): Clip {
   const cells = clip.cells.map(row => [...row])
+  const looks: CellKey[] = []
   let isChanged = false
-  for (const k of changed) {
+  for (const k of changedIn(change, sheet.cells)) {
     const [r, c] = unkey(k)
     const row = clip.rows.indexOf(r)
     if (row < 0 || c < clip.range.left || c > clip.range.right) continue
+    if (holdsSame(valueBefore(sheet.cells, k, change) ?? undefined, sheet.cells.get(k))) {
+      // Of two formulas alone, only a mark tells which was typed.
+      if (cells[row][c - clip.range.left]?.f) looks.push(k)
+      continue
+    }
     cells[row][c - clip.range.left] = sheet.cell(r, c)
     isChanged = true
   }
-  return isChanged ? { ...clip, cells } : clip
+  return typeOverClip(isChanged ? { ...clip, cells } : clip, book, sheet, change, looks)
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */

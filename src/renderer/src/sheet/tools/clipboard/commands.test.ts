@@ -301,6 +301,27 @@ test("a table's total that was cut goes to its new place with the record that ca
   expect([sheet.cell(4, 1)?.f, sheet.cell(0, 4)?.f]).toEqual([undefined, '=SUBTOTAL(109,B2:B4)'])
 })
 
+test.each([
+  [5, 7],
+  ['=B1*2', '=B1*3'],
+])('%s that was cut is pasted after %s was typed over it, and made bold, and that undone', (cut, typed) => {
+  const { book, sheet } = bookOf([[cut, 1]])
+  const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })
+  select('A1')
+  pressCopy(ctl, 'cut')
+  cmd.pasteData(String(typed), '')
+  book.undo.stopCapturing()
+  book.styleCells(sheet, ctl.sel.range, { b: true })
+  cmd.undo()
+  select('A3')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect([sheet.cell(0, 0)?.s?.b, typedIn(sheet)[0][0], typedIn(sheet)[2]?.[0]]).toEqual([
+    undefined,
+    typed,
+    cut,
+  ])
+})
+
 test('cut cells go with the looks that they were given meanwhile, and none of them stays', () => {
   const { book, sheet } = bookOf([[5, '=A1*2', 'Ann']])
   const { ctl, cmd, select } = screenOf(book, { onOpen: [followMoves, followCutBlocks] })

@@ -368,7 +368,7 @@ export const followCutBlocks: OpenListener = ctl => {
       if (typed !== clip) ctl.set({ clip: typed })
       return
     }
-    const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
+    const renewed = renewClip(clip, book, sheet, change)
     if (renewed === clip) return
     // Nothing is left to be moved where they were all pasted in another window, or deleted.
     ctl.set({ clip: renewed.cells.some(row => row.some(isFilled)) ? renewed : null })
