@@ -488,6 +488,35 @@ test('a line that one moves and another moves on stands once, with all words, wh
   }
 })
 
+test.each(['headings', 'numbered points'])(
+  'a moved line goes back to its old place though another has made %s of all lines since',
+  kind => {
+    const { clients, settle, text, cutLine, take, close } = openThree()
+    const [first, second] = clients
+    const all = ({ editor }: Client) => {
+      select(editor, 1, behind(second, 'SIX'))
+      return editor.commands
+    }
+    if (kind !== 'headings') all(second).toggleBulletList()
+    settle()
+    cutLine(first, 'FIVE', 'SIX')('TWO')
+    settle()
+    if (kind === 'headings') all(second).toggleHeading({ level: 2 })
+    else all(second).toggleOrderedList()
+    settle()
+    const lines = () => text().match(/\w+/g)?.join(' ')
+    for (let i = 0; i < 2; i++) {
+      take(first, 'undo')
+      expect(lines()).toBe('ONE TWO THREE FOUR SIX')
+      take(first, 'undo')
+      expect(lines()).toBe('ONE TWO THREE FOUR FIVE SIX')
+      take(first, 'redo', 'redo')
+      expect(lines()).toBe('ONE FIVE TWO THREE FOUR SIX')
+    }
+    close()
+  },
+)
+
 test('what is cut and pasted goes back and forth with what others write in it', () => {
   const { clients, settle, text, cutLine, take, close } = openThree()
   const [first, second] = clients

@@ -537,9 +537,14 @@ export class Lineage {
     return this.#sources.at(id).some(({ span }) => isTogether(span))
   }
 
-  /** Whether this user has pasted a letter that he had cut, or has brought it back at a press. */
+  /**
+   * Whether this user has pasted a letter that he had cut, or has brought it back at a press, whatever others have made of its line since.
+   */
   isOwnReturn(id: Y.ID): boolean {
-    return id.client === this.#own && this.#sources.at(id).some(({ span }) => isReturn(span))
+    const [source] = this.#sources.at(id)
+    if (!source) return false
+    if (id.client === this.#own) return this.#sources.at(id).some(({ span }) => isReturn(span))
+    return source.span.rank === RANKS.remade && this.isOwnReturn(shifted(source.span.from, source.offset))
   }
 
   /**
