@@ -1,12 +1,26 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
-import { claim, disclaim, joined, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
-import { holderOf, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
+import { claim, disclaim, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
+import { holderOf, Index, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
 import { nodeOf, presentItems } from '../../undo/othersWords'
+import { rangesIn } from '../../undo/told'
 import { type Letter, LINE, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
 const stepsOf = (manager?: Y.UndoManager) => (manager ? [...manager.undoStack, ...manager.redoStack] : [])
+
+/** Tells which steps have written a letter, or deleted it: there may be hundreds of them, and a long text to ask about. */
+function stepsWith(steps: readonly Step[], part: 'insertions' | 'deletions'): (id: Y.ID) => Step[] {
+  const stretches = steps.flatMap(step =>
+    rangesIn(step[part]).map(([client, clock, length]) => ({
+      from: Y.createID(client, clock),
+      length,
+      step,
+    })),
+  )
+  const index = new Index(stretches, ({ from }) => from)
+  return id => index.at(id).map(({ span }) => span.step)
+}
 
 /** The point of a list that begins with a line. */
 function pointOf(line: Y.Item): Y.Item | null {
@@ -88,7 +102,8 @@ export function followCopies(
 ): void {
   const steps = stepsOf(manager)
   if (!steps.length || !arrived.length) return
-  const { insertions, deletions } = joined(steps)
+  const writersOf = stepsWith(steps, 'insertions')
+  const takersOf = stepsWith(steps, 'deletions')
   const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
   for (const { from, length, to, rank } of arrived)
     for (let i = 0; i < length; i++) {
@@ -96,14 +111,9 @@ export function followCopies(
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
       for (let at = lineage.sourceOf(old); at; at = lineage.sourceOf(at)) former.push(at)
       // What a step has taken away, and others have kept elsewhere: that comes back with the step, and this copy goes.
-      const isLedTo = (rank === RANKS.followed || rank === RANKS.kept) && Y.isDeleted(deletions, old)
-      if (!isLedTo && !former.some(id => Y.isDeleted(insertions, id))) continue
-      for (const [step, letters] of own)
-        if (
-          (isLedTo && Y.isDeleted(step.deletions, old)) ||
-          former.some(id => Y.isDeleted(step.insertions, id))
-        )
-          letters.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i)))
+      const takers = rank === RANKS.followed || rank === RANKS.kept ? takersOf(old) : []
+      for (const step of new Set([...takers, ...former.flatMap(writersOf)]))
+        own.get(step)!.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i)))
     }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }
