@@ -4,6 +4,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
+import { collectRevisions, resolveRevisions } from '../review'
 import { documentSchema, type NodeJson } from '../schema'
 import { watchCards } from '../testing/cards'
 import { behind, type Client, openClient } from '../testing/clients'
@@ -512,6 +513,37 @@ test.each(['headings', 'numbered points'])(
       expect(lines()).toBe('ONE TWO THREE FOUR FIVE SIX')
       take(first, 'redo', 'redo')
       expect(lines()).toBe('ONE FIVE TWO THREE FOUR SIX')
+    }
+    close()
+  },
+)
+
+test.each([
+  ['stands', 'ONE|TWO|THREE|FOUR|FIVE|SIX'],
+  ['is deleted by then', 'ONE|TWO|THREE|FOUR|SIX'],
+])(
+  'a line moved while changes are tracked, which another has accepted, goes back where it %s',
+  (how, old) => {
+    const { clients, settle, text, cutLine, take, close } = openThree()
+    const [first, second] = clients
+    Object.assign(first.editor.storage.trackChanges, { enabled: true, author: 'A' })
+    cutLine(first, 'FIVE', 'SIX')('TWO')
+    settle()
+    resolveRevisions(second.editor, collectRevisions(second.editor.state.doc), true)
+    settle()
+    const moved = 'ONE|FIVE|TWO|THREE|FOUR|SIX'
+    expect(text()).toBe(moved)
+    if (how !== 'stands') {
+      select(second.editor, behind(second, 'ONE'), behind(second, 'FIVE'))
+      press(second.editor, 'Backspace')
+      settle()
+    }
+    for (let i = 0; i < 2; i++) {
+      take(first, 'undo', 'undo')
+      expect(text()).toBe(old)
+      for (const { editor } of clients) expect(collectRevisions(editor.state.doc)).toEqual([])
+      take(first, 'redo', 'redo')
+      if (how === 'stands') expect(text()).toBe(moved)
     }
     close()
   },

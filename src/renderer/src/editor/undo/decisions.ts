@@ -418,6 +418,15 @@ export function noteWanted(ydoc: Y.Doc, letters: readonly Y.ID[]): void {
   )
 }
 
+/** The same where a change is no longer meant at all: these are struck out no more, be they letters or what holds them. */
+export function noteUnstruck(ydoc: Y.Doc, items: readonly Y.Item[]): void {
+  const letters = items.flatMap(({ id, length, countable, parentSub }): IdRange[] =>
+    countable && parentSub === null ? [[id.client, id.clock, length]] : [],
+  )
+  noteWanted(ydoc, [...lettersIn(letters)])
+  tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters }])
+}
+
 function tellReopened(ydoc: Y.Doc, entries: readonly Entry[], letters: readonly IdRange[]): void {
   const ids = new Map(entries.map(({ id }) => [keyOf(id), [id.client, id.clock]]))
   if (ids.size) tell(ydoc, 'reopened', [...ids.values()].flat(), letters)

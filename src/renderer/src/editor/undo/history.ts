@@ -2,6 +2,7 @@
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { type Step, UndoManager } from '../../lib/undo'
+import { takeOverAccepted } from './acceptedMoves'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { areDecisionsKept, replayDecisions } from './decisions'
@@ -60,7 +61,10 @@ export function openUndo(
     {
       trackedOrigins: new Set([ySyncPluginKey, SETTINGS_ORIGIN]),
       captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
-      tell: step => replayDecisions(step, ydoc, manager.undoing),
+      tell: step => {
+        replayDecisions(step, ydoc, manager.undoing)
+        if (manager.undoing) takeOverAccepted(step, ydoc)
+      },
       // Somebody else may have given up his own copy for one that goes: he has to know at once that nobody wanted it gone.
       tellGone: change => noteGivenWay(ydoc, returnsTakenBack(change, lineageOf(ydoc))),
       // The text follows what was decided (`editor/live/lines/settled.ts`).

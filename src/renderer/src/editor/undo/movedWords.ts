@@ -8,7 +8,7 @@ import { looksOf } from './looks'
 import { isCell, nodeOf, presentItems, typeOf } from './othersWords'
 
 /** Tells of a step whether it has struck out a letter, while changes were tracked. */
-const hasStruck = (step: Step, { client, clock }: Y.ID): boolean =>
+export const hasStruck = (step: Step, { client, clock }: Y.ID): boolean =>
   looksOf(step).some(
     ({ mark, is, letters }) =>
       mark === 'deletion' &&

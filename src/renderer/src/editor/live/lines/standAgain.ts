@@ -15,8 +15,9 @@ import { holderOf, keyOf, type Lineage, lineageOf, logReturned } from '../../und
 import { Decisions, decisionsOf } from '../../undo/decisions'
 import { noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
-import { nodeOf, typeOf } from '../../undo/othersWords'
+import { nodeOf } from '../../undo/othersWords'
 import { lettersIn } from '../../undo/told'
+import { childrenOf, isKept, isPart, livesOn, withHolders } from '../../undo/wholes'
 import { Wishes } from '../../undo/wishes'
 import { PARTED_AGAIN } from './copied'
 import { dropLetters } from './emptied'
@@ -25,27 +26,6 @@ import { followInHistory, lineSince } from './history'
 
 /** The origin of what this device does for that. */
 const BACK = 'back'
-
-/** Whether an item is gone, and can come back. */
-const isKept = ({ deleted, content }: Y.Item): boolean => deleted && !(content instanceof Y.ContentDeleted)
-
-function* childrenOf({ content }: Y.Item): Generator<Y.Item> {
-  const type = content instanceof Y.ContentType ? content.type : null
-  for (const value of type?._map.values() ?? []) yield value
-  for (let child = type?._start; child; child = child.right) yield child
-}
-
-/** Looks and attributes, and the text of a line, go with what holds them. */
-const isPart = (item: Y.Item): boolean =>
-  !item.countable || item.parentSub !== null || typeOf(item) instanceof Y.XmlText
-
-/** Whether a letter, or a line, that was in something stands elsewhere. */
-function livesOn(item: Y.Item, lineage: Lineage): boolean {
-  const { id, length, countable } = item
-  for (let i = 0; countable && i < length && lineage.hasKin(id, length); i++)
-    if (lineage.heirOf(Y.createID(id.client, id.clock + i))) return true
-  return [...childrenOf(item)].some(child => child.parentSub === null && livesOn(child, lineage))
-}
 
 const MOST_WHOLES = 200
 
@@ -176,19 +156,7 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
     letter => !Y.isDeleted(inHand, letter) && !wishes.against(letter).length && !decisions.goes(letter),
   )
   if (!missing.length) return
-  const found = new Set<Y.Item>()
-  const add = (item: Y.Item) => {
-    if (found.has(item)) return
-    found.add(item)
-    for (const child of childrenOf(item)) if (isKept(child) && isPart(child)) add(child)
-  }
-  ydoc.transact(each =>
-    Y.iterateDeletedStructs(each, rangesOf(missing.map(id => ({ id, length: 1 }))), item => {
-      let at = item instanceof Y.Item ? item : null
-      for (; at && isKept(at) && (at === item || !livesOn(at, lineage)); at = holderOf(at)) add(at)
-    }),
-  )
-  const made = manager.bringBack(rangesOf([...found]))
+  const made = manager.bringBack(rangesOf(withHolders(missing, ydoc, lineage)))
   logReturned(ydoc, made)
   if (manager.turned)
     claim(
