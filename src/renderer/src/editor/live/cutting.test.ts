@@ -549,6 +549,30 @@ test.each([
   },
 )
 
+test('a line moved while changes are tracked stays away once another has deleted it, and accepted that too', () => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  for (const [i, { editor }] of [first, second].entries())
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: 'AB'[i] })
+  const accept = () => {
+    resolveRevisions(second.editor, collectRevisions(second.editor.state.doc), true)
+    settle()
+  }
+  cutLine(first, 'FIVE', 'SIX')('TWO')
+  settle()
+  accept()
+  select(second.editor, behind(second, 'ONE'), behind(second, 'FIVE'))
+  press(second.editor, 'Backspace')
+  settle()
+  accept()
+  expect(text()).toBe('ONE|TWO|THREE|FOUR|SIX')
+  for (const way of ['undo', 'redo'] as const) {
+    take(first, way, way)
+    expect(text()).toBe('ONE|TWO|THREE|FOUR|SIX')
+  }
+  close()
+})
+
 test('what is cut and pasted goes back and forth with what others write in it', () => {
   const { clients, settle, text, cutLine, take, close } = openThree()
   const [first, second] = clients

@@ -19,8 +19,9 @@ function goneWithPaste(step: Step, ydoc: Y.Doc, lineage: Lineage): Y.ID[] {
   if (!moved.length) return []
   const decisions = new Decisions(ydoc, lineage)
   const wishes = new Wishes(ydoc, lineage)
+  const isTheirs = (copy: Y.ID) => wishes.isTheirs(copy) || decisions.goes(copy)
   return moved.flatMap(({ old, copy }) =>
-    decisions.verdictOn(old) === 'accepted' && decisions.goes(old) && !wishes.isTheirs(copy) ? [old] : [],
+    decisions.verdictOn(old) === 'accepted' && decisions.goes(old) && !isTheirs(copy) ? [old] : [],
   )
 }
 
