@@ -573,6 +573,46 @@ test('a line moved while changes are tracked stays away once another has deleted
   close()
 })
 
+test.each([
+  ['dragged', 'accepted'],
+  ['dragged', 'accepted and written in'],
+  ['cut and pasted', 'accepted and written in'],
+])(
+  'a line %s while changes are tracked, which another has %s, goes back and forth, and stands once',
+  (move, since) => {
+    const { clients, settle, text, cutLine, take, close } = openThree()
+    const [first, second] = clients
+    Object.assign(first.editor.storage.trackChanges, { enabled: true, author: 'A' })
+    const isDragged = move === 'dragged'
+    if (isDragged) {
+      const { doc, tr } = first.editor.state
+      const [from, to] = [behind(first, 'FOUR') + 1, behind(first, 'FIVE') + 1]
+      const place = behind(first, 'ONE') + 1
+      tr.delete(from, to).replaceRange(place, place, doc.slice(from, to))
+      first.editor.view.dispatch(tr.setMeta('uiEvent', 'drop'))
+    } else cutLine(first, 'FIVE', 'SIX')('TWO')
+    settle()
+    resolveRevisions(second.editor, collectRevisions(second.editor.state.doc), true)
+    settle()
+    const isWritten = since !== 'accepted'
+    if (isWritten) {
+      select(second.editor, behind(second, 'FIVE'))
+      type(second.editor, ' MORE')
+      settle()
+    }
+    const moved = text()
+    expect(moved).toBe(`ONE|FIVE${isWritten ? ' MORE' : ''}|TWO|THREE|FOUR|SIX`)
+    for (let i = 0; i < 2; i++) {
+      take(first, ...Array<'undo'>(isDragged ? 1 : 2).fill('undo'))
+      expect(text().replace(/\|? MORE/, '')).toBe('ONE|TWO|THREE|FOUR|FIVE|SIX')
+      expect(text().includes('MORE')).toBe(isWritten)
+      take(first, ...Array<'redo'>(isDragged ? 1 : 2).fill('redo'))
+      expect(text()).toBe(moved)
+    }
+    close()
+  },
+)
+
 test('what is cut and pasted goes back and forth with what others write in it', () => {
   const { clients, settle, text, cutLine, take, close } = openThree()
   const [first, second] = clients

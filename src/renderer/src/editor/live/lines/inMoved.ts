@@ -106,19 +106,26 @@ function giveLooks(
   if (tr.docChanged) send(view, tr, false)
 }
 
-/** Somebody else's device had taken away the copies of what an undo has brought back: they come back as well. Answers whether any has. */
+/**
+ * Somebody else's device had taken away the copies of what an undo has brought back: they come back as well, unless the step that is taken
+ * back had written them. Answers whether any has.
+ */
 function copyAgain(
   back: Step['deletions'],
   moved: Moved,
   halves: Halves,
   binding: ProsemirrorBinding,
   view: EditorView,
+  step: Step | null,
 ): boolean {
   const { doc: ydoc } = binding
+  const { lineage } = halves
+  const isTakenBack = (copy: Y.ID) =>
+    !!step && [...lineage.familyOf(copy)].some(id => lineage.isWrittenBy(step, id))
   const copies = new Map(
     halves.rows.flatMap((row): [string, Y.ID][] => {
       const copy = Y.isDeleted(back, row.id) && !halves.copyOf(row) && halves.firstCopyOf(row)
-      return copy && row.char !== undefined ? [[keyOf(row.id), copy]] : []
+      return copy && row.char !== undefined && !isTakenBack(copy) ? [[keyOf(row.id), copy]] : []
     }),
   )
   const strays = copies.size && strayInMoved(moved, id => copies.has(keyOf(id)), binding, view.state, false)
@@ -159,7 +166,8 @@ export function undoInMoved(
   const notes = all.filter(({ mark }) => mark)
   const back = rangesOf(restored.map(({ to, length }) => ({ id: to, length })))
   const before = new Halves(moved, binding)
-  const halves = copyAgain(back, moved, before, binding, view) ? new Halves(moved, binding) : before
+  const isCopied = copyAgain(back, moved, before, binding, view, manager.currStackItem)
+  const halves = isCopied ? new Halves(moved, binding) : before
   const looks = (manager.undoing ? notes.toReversed() : notes).map(note => ({
     look: manager.undoing ? { ...note, was: note.is, is: note.was } : note,
     isOn: sameChangeTest(note.letters, halves.lineage),
