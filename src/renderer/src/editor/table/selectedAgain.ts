@@ -20,6 +20,8 @@ function selectionOf(state: EditorState, corners: Corners): Selection | null {
   const isCell = (pos: number | null) =>
     pos !== null && /^table(Cell|Header)$/.test(state.doc.nodeAt(pos)?.type.name ?? '')
   if (!isCell(anchor) || !isCell(head)) return null
+  const tableOf = (pos: number) => state.doc.resolve(pos).start(-1)
+  if (tableOf(anchor!) !== tableOf(head!)) return null // somebody has parted the table since
   return CellSelection.create(state.doc, anchor!, head!) as unknown as Selection
 }
 
