@@ -19,6 +19,18 @@ export const recentRow = (page: Page, title: string) =>
     .getByRole('button')
     .first()
 
+/** Back to the start screen, from wherever the window stands. */
+export async function toStartScreen(page: Page): Promise<void> {
+  const back = page.getByRole('button', { name: /^(الرجوع إلى المستندات|Back to documents)$/i }).first()
+  const blank = page.getByRole('button', { name: /^(مستند فارغ|Blank document)$/i }).first()
+  const save = page.getByRole('dialog').getByRole('button', { name: /^(حفظ|Save)$/ })
+  await back.or(blank).first().waitFor()
+  if (await back.isVisible()) await back.click()
+  await save.or(blank).first().waitFor()
+  if (await save.isVisible()) await save.click()
+  await blank.waitFor()
+}
+
 export const sessionOf = (page: Page): Promise<Session> =>
   page.evaluate(async () => (await globalThis.quorvel!.localSession())!)
 

@@ -9,7 +9,7 @@ import { paragraph, table } from '../../src/renderer/src/editor/testing/pages/sa
 import { openOffice } from '../files/office'
 import { runSync } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, device, recentRow, sessionOf } from '../wordDocuments'
+import { addDocument, device, recentRow, sessionOf, toStartScreen } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterEach(async () => {
   await program.reload(page)
-  await leave()
+  await toStartScreen(page)
 })
 afterAll(() => program?.stop())
 
@@ -32,17 +32,6 @@ const poll = <T>(look: () => T | Promise<T>) => expect.poll(look, { timeout: 60_
 
 async function press(...names: string[]): Promise<void> {
   for (const name of names) await button(name).click()
-}
-
-/** Back to the start screen, from wherever the window stands. */
-async function leave(): Promise<void> {
-  const [back, blank] = [button('الرجوع إلى المستندات'), button('مستند فارغ')]
-  await back.or(blank).first().waitFor()
-  if (await back.isVisible()) await back.click()
-  const answer = page.getByRole('dialog').getByRole('button', { name: 'حفظ', exact: true })
-  await answer.or(blank).first().waitFor()
-  if (await answer.isVisible()) await answer.click()
-  await blank.waitFor()
 }
 
 /** Answers the same document on another device. */
@@ -161,7 +150,7 @@ test('a theme changes text and drawings as one step, travels in a file and start
   await poll(drawing).toBe(redrawn)
   await poll(() => other.settings.get('fontScheme')).toMatchObject({ id: 'custom', body: fonts.body })
 
-  await leave()
+  await toStartScreen(page)
   await press('مستند فارغ')
   await poll(() => text().evaluate(element => getComputedStyle(element).fontFamily)).toContain(fonts.body)
 })

@@ -8,7 +8,7 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pages/samples'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, recentRow, sessionOf } from '../wordDocuments'
+import { addDocument, recentRow, sessionOf, toStartScreen } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -19,8 +19,7 @@ beforeAll(async () => {
 })
 afterEach(async () => {
   await program.reload(page)
-  await page.locator('.doc-content.ProseMirror, li button').first().waitFor()
-  if (await surface().count()) await page.getByRole('button', { name: 'الرجوع إلى المستندات' }).click()
+  await toStartScreen(page)
 })
 afterAll(() => program?.stop())
 

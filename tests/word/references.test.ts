@@ -12,7 +12,7 @@ import { note, paragraph, text } from '../../src/renderer/src/editor/testing/pag
 import { openOffice } from '../files/office'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, recentRow, sessionOf } from '../wordDocuments'
+import { addDocument, recentRow, sessionOf, toStartScreen } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -23,9 +23,7 @@ beforeAll(async () => {
 })
 afterEach(async () => {
   await program.reload(page)
-  await page.locator('.doc-content.ProseMirror, li button').first().waitFor()
-  if (!(await surface().count())) return
-  await page.getByRole('button', { name: /^(الرجوع إلى المستندات|Back to documents)$/i }).click()
+  await toStartScreen(page)
 })
 afterAll(() => program?.stop())
 

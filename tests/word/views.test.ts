@@ -8,7 +8,7 @@ import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { DOT, paragraph, sampleDocument } from '../../src/renderer/src/editor/testing/pages/samples'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
-import { addDocument, device, recentRow, sessionOf } from '../wordDocuments'
+import { addDocument, device, recentRow, sessionOf, toStartScreen } from '../wordDocuments'
 
 let program: Program
 let page: Page
@@ -36,12 +36,7 @@ async function press(...labels: string[]): Promise<void> {
 async function restart(language: 'ar' | 'en'): Promise<void> {
   await page.evaluate(language => localStorage.setItem('quorvel.lang', language), language)
   await program.reload(page)
-  const words =
-    language === 'ar' ? ['الرجوع إلى المستندات', 'مستند فارغ'] : ['Back to documents', 'Blank document']
-  const [back, blank] = words.map(name => page.getByRole('button', { name }).first())
-  await back.or(blank).first().waitFor()
-  if (await back.isVisible()) await back.click()
-  await blank.waitFor()
+  await toStartScreen(page)
 }
 
 async function show(title: string): Promise<void> {
