@@ -84,6 +84,8 @@ export function App() {
     })
   }, [waitsFor, enter])
 
+  const resume = useCallback((account: KnownAccount) => enter({ ...account, token: '' }), [enter])
+
   const leave = () => {
     setReturnTo(null)
     enter(null)
@@ -138,7 +140,7 @@ export function App() {
           session={session}
           isNew={isNew}
           known={known}
-          onResume={account => enter({ ...account, token: '' })}
+          onResume={resume}
           onSignIn={account => signInAgain(session, account)}
           onSignOut={() => logOut(session)}
           onSwitch={() => (session.local && known ? signInAgain(session, known) : switchAccount(session))}

@@ -152,3 +152,20 @@ test('a file leads back to the document that lives in it, not to one that was sa
   expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBeNull()
   expect(store.linkedDoc('/a/Newer.pptx', 3, 'point')).toBe(other.id)
 })
+
+test('a file leads to the account that was signed in to last, where its last changes are', async () => {
+  const last = new DocStore({ ...(await account()), token: '' }, refused)
+  const { id } = last.create('Offer')
+  await last.linkFile('/a/Offer.docx', { id, modified: 1, behind: 'here' })
+  const store = new DocStore(await account(), refused, last)
+  const own = store.create('Offer')
+  await store.linkFile('/a/Offer.docx', { id: own.id, modified: 1 })
+  expect(store.linkedDoc('/a/Offer.docx', 1, 'word')).toBe(id)
+  expect([store.isOfLast(id), store.isOfLast(own.id)]).toEqual([true, false])
+  expect(store.linkedDoc('/a/Offer.docx', 2, 'word')).toBeNull() // changed by another program since
+  await store.noteBehind(own.id, () => 'here')
+  expect(store.linkedDoc('/a/Offer.docx', 1, 'word')).toBe(own.id)
+  await store.noteBehind(own.id, () => undefined)
+  await last.noteBehind(id, () => undefined)
+  expect(store.linkedDoc('/a/Offer.docx', 1, 'word')).toBe(own.id)
+})

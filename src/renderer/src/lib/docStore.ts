@@ -131,9 +131,14 @@ export class DocStore {
   /** Documents with words from here that no server had when it was found to lack them. */
   #written: ReadonlySet<string> = new Set()
 
+  /** Of the account that was signed in to last, where this is the computer's own one and may open them. */
+  readonly #last: DocStore | null
+  #leaveLast?: () => void
+
   /** `onUnauthorized`: the server refuses the session. The sync client has an event for the same. */
-  constructor(session: Session, onUnauthorized: () => void) {
+  constructor(session: Session, onUnauthorized: () => void, last: DocStore | null = null) {
     this.session = session
+    this.#last = last
     this.#onUnauthorized = onUnauthorized
     const userId = session.user.id
     this.#docsKey = `quorvel:docs:${userId}`
@@ -152,11 +157,16 @@ export class DocStore {
   }
 
   subscribe = (listener: () => void): (() => void) => {
-    if (!this.#listeners.size) globalThis.addEventListener?.('storage', this.#onStorage)
+    if (!this.#listeners.size) {
+      globalThis.addEventListener?.('storage', this.#onStorage)
+      this.#leaveLast = this.#last?.subscribe(() => this.#show(this.#account))
+    }
     this.#listeners.add(listener)
     return () => {
       this.#listeners.delete(listener)
-      if (!this.#listeners.size) globalThis.removeEventListener?.('storage', this.#onStorage)
+      if (this.#listeners.size) return
+      globalThis.removeEventListener?.('storage', this.#onStorage)
+      this.#leaveLast?.()
     }
   }
 
@@ -220,8 +230,8 @@ export class DocStore {
   links = (): FileLinks => this.#account.links
 
   /** Takes over what other windows have noted up to now. */
-  catchUp(): Promise<void> {
-    return this.#commit(account => account)
+  async catchUp(): Promise<void> {
+    await Promise.all([this.#commit(account => account), this.#last?.catchUp()])
   }
 
   /** Whether this computer has noted all changes of this window, which are tried once more. False on a full disk. */
@@ -265,8 +275,24 @@ export class DocStore {
     })
   }
 
-  /** The document that lives in the file, if neither has gone nor changed since. Saved elsewhere, it has left the file. */
+  /**
+   * The document that lives in the file, if neither has gone nor changed since. Saved elsewhere, it has left the file. It
+   * may be one of the account that was signed in to last.
+   */
   linkedDoc(path: string, modified: number, kind: DocKind): string | null {
+    return this.leftBehind(path, modified, kind) ?? this.#ownDoc(path, modified, kind)
+  }
+
+  /** Whoever is no longer signed in, as after a power cut, finds what he wrote last in that account, and not in the file. */
+  leftBehind(path: string, modified: number, kind: DocKind): string | null {
+    const isNewer = this.#last?.links()[path]?.behind && !this.links()[path]?.behind
+    return isNewer ? this.#last!.#ownDoc(path, modified, kind) : null
+  }
+
+  /** Whether the document is one of the account that was signed in to last. */
+  isOfLast = (id: string): boolean => !this.get(id) && !!this.#last?.get(id)
+
+  #ownDoc(path: string, modified: number, kind: DocKind): string | null {
     const link = this.links()[path]
     const isThere = link?.modified === modified && this.get(link.id) && fileKind(link.id) === kind
     return isThere && this.fileOf(link.id)?.path === path ? link.id : null

@@ -53,10 +53,12 @@ export function OpenPage(props: OpenPageProps) {
   const rows = useMemo(
     () =>
       withFirstWords(
-        place === 'recent' ? buildRows(store, docs, files, accountLabel) : accountRows(docs, accountLabel),
+        place === 'recent'
+          ? buildRows(store, docs, files, accountLabel, app)
+          : accountRows(docs, accountLabel),
         firstWords,
       ),
-    [place, store, docs, files, accountLabel, firstWords],
+    [place, store, docs, files, accountLabel, app, firstWords],
   )
   const folders = useMemo(() => recentFolders(files), [files])
   const words = wordsOf(topQuery, query)

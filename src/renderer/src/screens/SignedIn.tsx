@@ -44,8 +44,9 @@ function firstDoc(userId: string): OpenDoc | null {
   return id ? { id } : null
 }
 
-function keepOpenDoc(id: string | undefined): void {
+function keepOpenDoc(userId: string, id: string | undefined): void {
   try {
+    sessionStorage.setItem(OPEN_DOC_USER, userId)
     sessionStorage.setItem(OPEN_DOC, id ?? '')
   } catch (error) {
     console.error('[storage]', error)
@@ -91,7 +92,11 @@ export function SignedIn(props: SignedInProps) {
   const { info } = useDialogs()
 
   const expired = useRef(() => onExpired())
-  const store = useMemo(() => new DocStore(session, () => expired.current()), [session])
+  const last = session.local && props.known && !props.known.isEnded ? props.known : null
+  const store = useMemo(() => {
+    const ofLast = last && new DocStore({ ...last, token: '' }, () => undefined)
+    return new DocStore(session, () => expired.current(), ofLast)
+  }, [session, last])
   useEffect(() => {
     expired.current = () => onExpired(doc ? store.get(doc.id)?.title : undefined)
   })
@@ -132,13 +137,19 @@ export function SignedIn(props: SignedInProps) {
     })
   }, [session, info])
 
-  useEffect(() => keepOpenDoc(doc?.id), [doc])
+  useEffect(() => keepOpenDoc(session.user.id, doc?.id), [session, doc])
 
-  const onOpen = useCallback(async (id: string, seed?: DocumentSeed) => {
-    await makeRoom().catch(error => console.error('[leaving]', error))
-    leaveField()
-    setDoc({ id, seed })
-  }, [])
+  const { onResume } = props
+  const onOpen = useCallback(
+    async (id: string, seed?: DocumentSeed) => {
+      await makeRoom().catch(error => console.error('[leaving]', error))
+      leaveField()
+      if (!last || !store.isOfLast(id)) return setDoc({ id, seed })
+      keepOpenDoc(last.user.id, id)
+      onResume(last)
+    },
+    [store, last, onResume],
+  )
   const onOpenPdf = useCallback(
     (file: PdfFile) => {
       showPdf(file)

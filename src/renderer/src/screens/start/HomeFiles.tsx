@@ -3,7 +3,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { RecentFile, Session } from '../../../../bridge'
 import { tr } from '../../i18n'
-import { type AppKind, FILE_WORDS } from '../../lib/apps'
+import { type DocKind, FILE_WORDS } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
 import { useRecentFiles } from '../../lib/recentFiles'
 import { tabKeys } from '../../ui'
@@ -17,7 +17,7 @@ export interface FileListProps {
   store: DocStore
   docs: readonly DocEntry[] // this app's
   topQuery: string
-  app: AppKind
+  app: DocKind
   accountLabel: string
   onOpenDoc: (id: string) => void
   onOpenFile: (file: RecentFile) => void
@@ -43,8 +43,8 @@ export function HomeFiles(props: FileListProps) {
 
   const firstWords = useFirstWords(session.user.id, docs)
   const rows = useMemo(
-    () => withFirstWords(buildRows(store, docs, files, accountLabel), firstWords),
-    [store, docs, files, accountLabel, firstWords],
+    () => withFirstWords(buildRows(store, docs, files, accountLabel, app), firstWords),
+    [store, docs, files, accountLabel, app, firstWords],
   )
   const words = wordsOf(topQuery, query)
   const shown = rows.filter(row => matches(row, words) && (tab === 'recent' || favorites.includes(row.key)))

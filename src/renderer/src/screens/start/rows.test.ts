@@ -32,6 +32,7 @@ test('a document and its file are one row, named by the file as long as that has
     get: (id: string) => all.find(entry => entry.id === id),
     links: () => links,
     fileOf: (id: string) => fileOf(links, id),
+    leftBehind: (path: string) => (path.endsWith('old.docx') ? 'of the last account' : null),
   }
   const files = [
     file('left.docx', 40),
@@ -43,7 +44,7 @@ test('a document and its file are one row, named by the file as long as that has
     file('book.xlsx', 50),
     file('old.docx', 2),
   ]
-  const rows = buildRows(store, docs, files, 'here')
+  const rows = buildRows(store, docs, files, 'here', 'word')
   expect(rows.map(row => [row.key, row.title, row.where, row.modified, !!row.note])).toEqual([
     ['late', 'late', 'D: » Work » late.docx', 60, true],
     ['file:D:\\Work\\left.docx', 'left.docx', 'D: » Work', 40, false],
@@ -53,7 +54,7 @@ test('a document and its file are one row, named by the file as long as that has
     ['file:D:\\Work\\other.docx', 'other.docx', 'D: » Work', 9, false],
     ['other', 'other', 'here', 5, false],
     ['file:D:\\Work\\other.txt', 'other.txt', 'D: » Work', 4, false],
-    ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 2, false],
+    ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 2, true],
   ])
 })
 

@@ -2,7 +2,7 @@
 
 import type { RecentFile } from '../../../../bridge'
 import { tr } from '../../i18n'
-import { isUntitled } from '../../lib/apps'
+import { type DocKind, isUntitled } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
 import { titleOfFile } from '../../lib/fileLinks'
 import { DAY_MS, midnightOf, shortFolder, shownTitle } from '../../lib/fileWords'
@@ -38,11 +38,14 @@ const docRow = (doc: DocEntry, accountLabel: string): FileListRow => ({
   doc,
 })
 
-const fileRow = (file: RecentFile): FileListRow => ({
+const BEHIND = 'ليست فيه آخر تغييراتك'
+
+const fileRow = (file: RecentFile, isBehind: boolean): FileListRow => ({
   key: `file:${file.path}`,
   title: file.name,
   where: shortFolder(file.folder),
   modified: file.modified,
+  note: isBehind ? tr(BEHIND) : undefined,
   file,
 })
 
@@ -55,18 +58,20 @@ function linkedRow(doc: DocEntry, file: RecentFile, isBehind: boolean): FileList
     title: isNamesake && !isBehind ? file.name : shownTitle(doc),
     where: isNamesake && !isBehind ? folder : `${folder} » ${file.name}`,
     modified: isBehind ? doc.updatedAt : file.modified,
-    note: isBehind ? tr('ليست فيه آخر تغييراتك') : undefined,
+    note: isBehind ? tr(BEHIND) : undefined,
     doc,
     file,
   }
 }
 
 export function buildRows(
-  store: Pick<DocStore, 'links' | 'get' | 'fileOf'>,
+  store: Pick<DocStore, 'links' | 'get' | 'fileOf' | 'leftBehind'>,
   docs: readonly DocEntry[],
   files: readonly RecentFile[],
   accountLabel: string,
+  kind: DocKind,
 ): FileListRow[] {
+  const isLeftBehind = ({ path, modified }: RecentFile) => !!store.leftBehind(path, modified, kind)
   const links = store.links()
   const ours = new Set(docs.map(doc => doc.id))
   const fileOf = new Map<string, RecentFile>()
@@ -83,11 +88,12 @@ export function buildRows(
   }
   const rows = docs.map(doc => {
     const file = fileOf.get(doc.id)
-    return file ? linkedRow(doc, file, !!links[file.path].behind) : docRow(doc, accountLabel)
+    if (!file) return docRow(doc, accountLabel)
+    return isLeftBehind(file) ? fileRow(file, true) : linkedRow(doc, file, !!links[file.path].behind)
   })
   // What was worked on last stands first, also where its file is older.
   const used = ({ doc, modified }: FileListRow) => Math.max(doc?.updatedAt ?? 0, modified)
-  return [...rows, ...alone.map(fileRow)].sort((a, b) => used(b) - used(a))
+  return [...rows, ...alone.map(file => fileRow(file, isLeftBehind(file)))].sort((a, b) => used(b) - used(a))
 }
 
 export const accountRows = (docs: readonly DocEntry[], accountLabel: string): FileListRow[] =>
