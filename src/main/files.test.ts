@@ -16,10 +16,12 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   cleanFileName,
+  cutOffWrites,
   filesWritten,
   JsonFile,
   openWhole,
   standingFolder,
+  undoCutOff,
   writeOver,
   writeWhole,
 } from './files'
@@ -28,7 +30,10 @@ let folder = ''
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'files-'))
 })
-afterEach(() => rmSync(folder, { recursive: true }))
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
 
 test('a file is replaced whole, keeps its rights and its links, and leaves nothing beside it', async () => {
   const path = join(folder, 'كتاب.docx')
@@ -67,10 +72,10 @@ test('a write-protected file stays as it is', async () => {
   expect(readdirSync(folder)).toEqual(['a.docx'])
 })
 
-test('a file that can only be written over stays whole when the disk is full', async () => {
+test('a file that can only be written over stays whole when the disk is full, or comes back after it', async () => {
+  vi.stubEnv('QUORVEL_USER_DATA', join(folder, 'data'))
   const path = join(folder, 'a.docx')
   writeFileSync(path, 'the old one')
-  const kept = join(folder, 'kept')
   const roomFor = async (length: number) => {
     const file = await open(path, 'r+')
     const write = file.write.bind(file)
@@ -81,17 +86,25 @@ test('a file that can only be written over stays whole when the disk is full', a
     vi.spyOn(file, 'write').mockImplementation(limited as never)
     return file
   }
-  await expect(writeOver(await roomFor(16), Buffer.from('a new and longer one'), kept)).rejects.toThrow(
-    'ENOSPC',
-  )
+  const save = async (room: number, text: string) => writeOver(await roomFor(room), Buffer.from(text), path)
+  await expect(save(16, 'a new and longer one')).rejects.toThrow('ENOSPC')
   expect(readFileSync(path, 'utf8')).toBe('the old one')
-  await writeOver(await roomFor(20), Buffer.from('a new and longer one'), kept)
+  await save(20, 'a new and longer one')
   expect(readFileSync(path, 'utf8')).toBe('a new and longer one')
-  await writeOver(await roomFor(20), Buffer.from('short'), kept)
+  await save(20, 'short')
   expect(readFileSync(path, 'utf8')).toBe('short')
-  expect(readdirSync(folder)).toEqual(['a.docx'])
-  await expect(writeOver(await roomFor(0), Buffer.from('new'), kept)).rejects.toThrow(`EKEPT: '${kept}'`)
-  expect(readFileSync(kept, 'utf8')).toBe('short')
+  expect(await cutOffWrites()).toEqual([])
+
+  const { mtimeMs } = statSync(path)
+  await expect(save(0, 'new')).rejects.toThrow(/^EKEPT: '.*a\.docx'/)
+  writeFileSync(path, 'newrt') // half of each: no content to go back to, also where the next try fails
+  await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
+  const [write] = await cutOffWrites()
+  expect(write).toMatchObject({ path })
+  await undoCutOff(write)
+  expect(readFileSync(path, 'utf8')).toBe('short')
+  expect(Math.round(statSync(path).mtimeMs)).toBe(Math.round(mtimeMs))
+  expect(readdirSync(join(folder, 'data', 'written-over'))).toEqual([])
 })
 
 test('two writes to one file follow each other, and the end waits for both', async () => {
@@ -116,9 +129,8 @@ test.each([
   writeFileSync(path, 'old')
   const file = await open(path, 'r+')
   vi.spyOn(file, 'sync').mockRejectedValueOnce(Object.assign(new Error(code), { code }))
-  await writeOver(file, Buffer.from('new'), join(folder, 'kept')).catch(error =>
-    expect(error.code).toBe('EIO'),
-  )
+  vi.stubEnv('QUORVEL_USER_DATA', folder)
+  await writeOver(file, Buffer.from('new'), path).catch(error => expect(error.code).toBe('EIO'))
   expect(readFileSync(path, 'utf8')).toBe(left)
 })
 

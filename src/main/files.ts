@@ -1,17 +1,20 @@
 // Files on disk: written whole or not at all.
-import { randomUUID } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { close, fstat, open as openFd, type Stats } from 'node:fs'
 import {
   access,
   constants,
   type FileHandle,
   lstat,
+  mkdir,
   open,
+  readdir,
   readFile,
   realpath,
   rename,
   rm,
   stat,
+  utimes,
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
@@ -25,6 +28,12 @@ const UNKNOWN_THERE = ['EINVAL', 'ENOSYS', 'ENOTSUP', 'EISDIR', 'EPERM']
 const NO_NEW_FILE = new Set([...UNKNOWN_THERE, 'EACCES', 'EROFS', 'EXDEV'])
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? ''
+
+const isThere = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
 
 // Node's own `writeFile` goes in 400 small steps for a large file, and waits for its turn at each.
 async function writeAll(file: FileHandle, data: Uint8Array, from = 0) {
@@ -111,9 +120,48 @@ async function replace(target: string, data: Uint8Array): Promise<void> {
     await rm(beside, { force: true })
     // The file itself may still be one that can be written.
     if (!before || !NO_NEW_FILE.has(codeOf(error))) throw error
-    const kept = join(dataFolder(), `${id}-${name.slice(-60)}`)
-    await writeOver(await open(target, 'r+'), data, kept)
+    await writeOver(await open(target, 'r+'), data, target)
   }
+  await forgetWrite(target) // also an earlier one that was cut off
+}
+
+const writtenOver = () => join(dataFolder(), 'written-over')
+const noteFor = (path: string) =>
+  join(writtenOver(), createHash('sha256').update(path).digest('hex').slice(0, 16))
+/** Where the old bytes of a file are while it is written over. */
+const keptFor = (path: string) => `${noteFor(path)}-${basename(path).slice(-60)}`
+
+/** With the time of the file. Either all of it is there or none. */
+async function keep(path: string, data: Uint8Array, { atime, mtime }: Stats): Promise<void> {
+  const part = `${keptFor(path)}.part`
+  await mkdir(writtenOver(), { recursive: true, mode: 0o700 })
+  for (const left of [part, noteFor(path)]) await rm(left, { force: true })
+  await writeNew(noteFor(path), Buffer.from(path), null, 0o600)
+  await writeNew(part, data, null, 0o600)
+  await utimes(part, atime, mtime)
+  await rename(part, keptFor(path))
+}
+
+async function forgetWrite(path: string): Promise<void> {
+  for (const left of [keptFor(path), noteFor(path)]) await rm(left, { force: true })
+}
+
+/** The files that were being written over when the program or the way there was cut off, and where their old bytes are. */
+export async function cutOffWrites(): Promise<{ path: string; kept: string }[]> {
+  const names = await readdir(writtenOver()).catch((): string[] => []) // no file was ever written over
+  const writes: { path: string; kept: string }[] = []
+  for (const name of names.filter(name => !name.includes('-'))) {
+    const path = await readFile(join(writtenOver(), name), 'utf8')
+    if (await isThere(keptFor(path))) writes.push({ path, kept: keptFor(path) })
+  }
+  return writes
+}
+
+/** Puts the old bytes back, with their time: by that, the document that lives in the file knows it again. */
+export async function undoCutOff({ path, kept }: { path: string; kept: string }): Promise<void> {
+  const { atime, mtime } = await stat(kept)
+  await writeWhole(path, await readFile(kept))
+  await utimes(path, atime, mtime).catch(() => undefined) // another user's: only its owner may
 }
 
 /** What makes it longer than `from` comes first: a full disk then leaves the rest as it was. */
@@ -125,25 +173,27 @@ async function refill(file: FileHandle, data: Uint8Array, from = 0): Promise<voi
   await flush(file)
 }
 
-/** Where no file can take its place. Its old bytes are in `kept` until it has the new ones, or the old ones again. */
-export async function writeOver(file: FileHandle, data: Uint8Array, kept: string): Promise<void> {
-  let isWhole = true
+/** Where no file can take its place. The data folder has its old bytes until it has the new ones, or the old ones again. */
+export async function writeOver(file: FileHandle, data: Uint8Array, path: string): Promise<void> {
+  // Left by an earlier write that was cut off: then the file itself may have only half of them.
+  const isLeft = await isThere(keptFor(path))
+  let isWhole = !isLeft
   try {
     const before = await file.readFile()
-    await writeNew(kept, before, null, 0o600)
+    if (!isLeft) await keep(path, before, await file.stat())
     isWhole = false
     const refusal = await refill(file, data, before.length).catch(async error => {
       await refill(file, before)
       return error
     })
     await file.close()
-    isWhole = true
+    isWhole = !refusal || !isLeft
     if (refusal) throw refusal
   } catch (error) {
     await file.close().catch(() => undefined)
-    throw isWhole ? error : new Error(`EKEPT: '${kept}'`, { cause: error })
+    throw isWhole ? error : new Error(`EKEPT: '${keptFor(path)}'`, { cause: error })
   } finally {
-    if (isWhole) await rm(kept, { force: true })
+    if (isWhole) await forgetWrite(path)
   }
 }
 

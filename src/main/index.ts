@@ -17,6 +17,7 @@ import { type AppWindow, AppWindows } from './appWindows'
 import { Closing, mayLeave } from './closing'
 import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
+import { tellCutOff } from './cutOff'
 import { OwnDialogs } from './dialogs/ownDialogs'
 import { Door, type Guest, PAGE_ORIGIN } from './door'
 import { filesWritten } from './files'
@@ -220,6 +221,7 @@ async function start(): Promise<void> {
   await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
   await announce()
   if (isFull) tellFullDisk(host).catch(report)
+  else tellCutOff(host).catch(report)
   receive = later => void startedAgain(later).catch(report)
   early.forEach(receive)
 }

@@ -71,8 +71,8 @@ const NO_ROOM = 'لم نتمكن من كتابة "{0}". اختر مكانًا آ
 
 const NOT_MADE = 'حدث خطأ أثناء تجهيز "{0}"، فلم يُكتب.'
 const PROTECTED = 'لم يُحفظ الملف، فلا يُسمح لك بتغيير "{0}". احفظ باسم آخر أو في مكان آخر.'
-const HALF =
-  'انقطعت كتابة "{0}"، فقد يكون الملف تالفًا الآن. محتواه السابق محفوظ في {1}. احفظ باسم آخر أو في مكان آخر.'
+const HALF = 'انقطعت كتابة "{0}"، فقد يكون الملف تالفًا الآن. محتواه السابق محفوظ في {1}.'
+const ELSEWHERE = 'احفظ باسم آخر أو في مكان آخر.'
 
 /** The host could not put the old bytes back, and tells where it has them. */
 const KEPT = /\bEKEPT: '(.+)'/
@@ -89,7 +89,7 @@ export function saveFault(error: unknown, name: string): string {
   const reason = String(error)
   if (!isRefused(error)) return trWith(NOT_MADE, isolate(name))
   const kept = KEPT.exec(reason)?.[1]
-  if (kept) return trWith(HALF, isolate(name), isolate(kept))
+  if (kept) return `${trWith(HALF, isolate(name), isolate(kept))} ${tr(ELSEWHERE)}`
   if (/\b(ENOSPC|EDQUOT)\b/.test(reason)) return trWith(NO_ROOM, isolate(name))
   return /\b(EACCES|EROFS)\b/.test(reason) ? trWith(PROTECTED, isolate(name)) : NOT_SAVED
 }
