@@ -863,6 +863,32 @@ test.each([
   expect(await drawn()).toEqual(dragged)
 })
 
+test('a column of a received file that is as wide as its numbers keeps them whole beside thick lines', async () => {
+  const line = { s: 'double', w: 0.25, c: '#808080' }
+  const borders = { top: line, bottom: line, left: line, right: line }
+  const prices = (width: number) => {
+    const price = table(3, 2, () => '1,258.85')
+    for (const { content: cells = [] } of price.content!)
+      for (const cell of cells) cell.attrs = { colwidth: [width], borders }
+    return [price, paragraph(words(9))]
+  }
+  await openContent(prices(200))
+  const width = await book.source.page
+    .locator('.doc-content td p')
+    .first()
+    .evaluate(line => {
+      const range = document.createRange()
+      range.selectNodeContents(line)
+      return Math.ceil(range.getBoundingClientRect().width)
+    })
+  const margins = 14
+  await openContent(prices(width + margins))
+  expect(await book.call('brokenWords', 'td p')).not.toEqual([])
+  await openContent(prices(width + margins), { cellLines: true })
+  expect(await book.call('brokenWords', 'td p')).toEqual([])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a pasted table that is wider than the page keeps its numbers whole', async () => {
   await openContent([paragraph('')])
   const cells = [words(2), ...Array(5).fill('1,258.85')]

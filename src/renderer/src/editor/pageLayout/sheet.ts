@@ -15,6 +15,7 @@ export function sheetCss(layout: DocLayout, sheet = '.page-sheet', content = '.d
       ` --text-height: ${contentH}px; --text-width: ${textW}; --sheet-height: ${h}px;` +
       ` --page-color: ${color}; background: var(--page-color) }`,
     `${sheet} ${content} { position: relative; padding: 0 ${right}px 0 ${left}px }`,
+    ...(layout.cellLines ? [`${content} :is(td, th) { --line-room: var(--half-line) }`] : []),
     // Whatever reaches over the paper's edge would make the browser print everything smaller.
     `@media print { ${sheet} { --page-step: ${h - 0.44}px; overflow-x: clip }` +
       ` html:has(${sheet}) { background: ${color} } }`, // the last sheet ends some px above the paper's edge

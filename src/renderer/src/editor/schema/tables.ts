@@ -37,11 +37,20 @@ function readPadding(value: string | null): CellPadding | null {
 
 const PX_PER_POINT = 1.333
 
-export function borderCss({ s, w = 1, c = '#000' }: CellBorder): string {
-  if (!s || s === 'none') return 'none'
+const isDrawn = ({ s }: CellBorder) => Boolean(s) && s !== 'none'
+
+function lineWidth({ s, w = 1 }: CellBorder): number {
   const width = w * PX_PER_POINT
-  return `${s === 'double' ? Math.max(3, width) : Number(width.toFixed(3))}px ${s} ${c}`
+  return s === 'double' ? Math.max(3, width) : Number(width.toFixed(3))
 }
+
+export const borderCss = (border: CellBorder): string =>
+  isDrawn(border) ? `${lineWidth(border)}px ${border.s} ${border.c ?? '#000'}` : 'none'
+
+/** The browser draws whole px, and gives each of two cells half of the line between them. */
+const halfOf = (border: CellBorder) => (isDrawn(border) ? Math.max(1, Math.floor(lineWidth(border))) / 2 : 0)
+const halfLine = ({ left, right }: CellBorders) =>
+  left && right ? `--half-line: ${(halfOf(left) + halfOf(right)) / 2}px` : ''
 
 function readBorders(value: string | null): CellBorders | null {
   if (!value) return null
@@ -105,7 +114,10 @@ export const cellAttributes = {
     parseHTML: (element: HTMLElement) => readBorders(element.getAttribute('data-borders')),
     renderHTML: (attrs: Record<string, any>) =>
       attrs.borders
-        ? { 'data-borders': JSON.stringify(attrs.borders), style: bordersStyle(attrs.borders) }
+        ? {
+            'data-borders': JSON.stringify(attrs.borders),
+            style: [bordersStyle(attrs.borders), halfLine(attrs.borders)].filter(Boolean).join('; '),
+          }
         : {},
   },
 }

@@ -85,7 +85,7 @@ export const NO_AUTHOR = OWN_PROGRAM
 export const BASE_LAYER = 1000
 
 /** What only a file itself says of how its pages are laid out, by its own names. Other programs pass over them. */
-export const PAGE_WAYS = ['fullPages', 'spaceAtTops'] as const
+export const PAGE_WAYS = ['fullPages', 'spaceAtTops', 'cellLines'] as const
 
 /** How the names of bookmarks begin that cross-references have for themselves. */
 export const HIDDEN_MARK = '_Ref'

@@ -1,5 +1,6 @@
 // Tables that are wider than the column of the page in which they stand.
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { leveled, sum } from './leveled'
 import { MOST_TABLE_COLUMNS, styleOfTable } from './rowsApart'
 
 /** How they stand there: with such columns, or with their own in proportion, in which long words break. */
@@ -16,8 +17,6 @@ export const fitLook = (fit: TableFit): { class: string; style: string } =>
 
 const LEAST_COLUMN = 25 // px, of a table's column without a width
 const ROUNDING = 1 // px by which a table of whole px may be wider than its column
-
-const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
 const hasTable = ({ type, isTextblock, children }: PmNode): boolean =>
   type.name === 'table' || (!isTextblock && children.some(hasTable))
@@ -69,17 +68,4 @@ export function fittedColumns(own: readonly number[], least: readonly number[], 
     if (!narrow.length) return widths
     for (const i of narrow) held.add(i)
   }
-}
-
-/** Takes from the widest until all fit. */
-function leveled(widths: readonly number[], room: number): number[] {
-  if (sum(widths) <= room) return [...widths]
-  const narrower = [...widths]
-  const byWidth = widths.map((_width, i) => i).sort((a, b) => widths[a] - widths[b])
-  let rest = room
-  for (const [done, i] of byWidth.entries()) {
-    narrower[i] = Math.min(widths[i], Math.floor(rest / (widths.length - done)))
-    rest -= narrower[i]
-  }
-  return narrower
 }

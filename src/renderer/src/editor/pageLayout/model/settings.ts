@@ -109,6 +109,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   fullPages?: boolean
   /** Where the text or a break begins a page, the space above a line counts, as in other word processors. */
   spaceAtTops?: boolean
+  /** The lines of a table take no room from the words between them, as in other word processors. */
+  cellLines?: boolean
   namedStyles?: NamedStyle[]
   headingNumbers?: HeadingNumber[]
   numberLevels?: NumberLevel[]
@@ -274,6 +276,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   arabicFontLines: flag,
   fullPages: flag,
   spaceAtTops: flag,
+  cellLines: flag,
   headingNumbers: cleanHeadingNumbers,
   numberLevels: cleanNumberLevels,
   fileLooks: cleanFileLooks,

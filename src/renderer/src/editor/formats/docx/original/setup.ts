@@ -72,6 +72,7 @@ const ELSEWHERE: readonly string[] = [
     'arabicFontLines',
     'fullPages',
     'spaceAtTops',
+    'cellLines',
     'fileLooks',
   ],
   ...DESIGN_FIELDS,

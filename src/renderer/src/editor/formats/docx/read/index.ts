@@ -312,7 +312,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
     ...(dialect.fillsPages && { fullPages: true }),
-    ...(!dialect.closesTops && { spaceAtTops: true }),
+    ...(!dialect.closesTops && { spaceAtTops: true, cellLines: true }),
     ...designSettings(partText(archive, nameOf('theme')) ?? '', reading),
   }
   const numbers = headingNumbers(reading)

@@ -523,6 +523,20 @@ test('a row may have other lines than its table, and a table in a cell has no mo
   expect(width).toBeGreaterThan(150)
 })
 
+test('the widest columns of a table make room where it is wider than the text', async () => {
+  const widths = [900, 9000, 600, 6000]
+  const cells = widths.map(width => `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${p(r('26.00'))}</w:tc>`)
+  const grid = widths.map(width => `<w:gridCol w:w="${width}"/>`).join('')
+  const { content } = await read(
+    `<w:tbl><w:tblGrid>${grid}</w:tblGrid><w:tr>${cells.join('')}</w:tr></w:tbl>`,
+  )
+  const [first, second, third, last] = content.content[0].content![0].content!.map(
+    ({ attrs }) => attrs!.colwidth[0],
+  )
+  expect([first, third]).toEqual([60, 40])
+  expect(last - second).toBeLessThan(2)
+})
+
 test('a note and a box in a dark cell have the looks of their own text alone', async () => {
   const box = `<w:r><w:pict><v:shape fillcolor="#ffffff"><v:textbox><w:txbxContent>${p(r('boxed'))}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
   const cell = `<w:tc><w:tcPr><w:shd w:fill="1F3864"/></w:tcPr>${p(`${r('Total')}<w:r><w:footnoteReference w:id="2"/></w:r>${box}`)}</w:tc>`

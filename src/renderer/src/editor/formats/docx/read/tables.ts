@@ -1,5 +1,6 @@
 // Tables of Word files: their grid with merged cells, and the look of each cell.
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
+import { leveled, sum } from '../../../pageLayout/model/leveled'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders, CellPadding } from '../../../schema/tables'
 import { isDark } from '../../cssTerms'
@@ -135,16 +136,12 @@ function withAttrs(attrs: Attrs): { attrs?: Attrs } {
   return set.length ? { attrs: Object.fromEntries(set) } : {}
 }
 
-const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
-
-/** In px, drawn together where they are wider than the text. */
+/** In px. Where they are wider than the text, the widest make room: in the others single words and numbers may just fit. */
 function gridWidths(table: XmlElement, textWidth: number): number[] {
   const widths = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
-    Math.max(0, pixels(attribute(column, 'w')) ?? 0),
+    Math.max(0, Math.round(pixels(attribute(column, 'w')) ?? 0)),
   )
-  const total = sumOf(widths)
-  const scale = total > textWidth ? textWidth / total : 1
-  return widths.map(width => Math.round(width * scale))
+  return leveled(widths, textWidth)
 }
 
 function readRow(element: XmlElement): Row {
@@ -195,7 +192,7 @@ function withoutOpenSides(rows: Row[], widths: number[]): Grid {
  * one to see, and part what is merged.
  */
 function withoutHairlines(grid: Grid): Grid {
-  if (!sumOf(grid.widths)) return grid
+  if (!sum(grid.widths)) return grid
   return grid.widths.reduceRight(({ rows, widths }: Grid, width, at) => {
     const isAlone = ({ element, column, span }: Cell) => element && column === at && span === 1
     if (width >= HAIRLINE || rows.some(({ cells }) => cells.some(isAlone))) return { rows, widths }
@@ -273,7 +270,7 @@ function cellNode(
     cell: look ?? null,
     formula: element && formulas.get(element),
     ...(fill && { isOnDark: isDark(fill) }),
-    ...(isMeasured && { cellWidth: Math.max(0, sumOf(covered) - l - r) }),
+    ...(isMeasured && { cellWidth: Math.max(0, sum(covered) - l - r) }),
   }
   const blocks = element ? readInner(element, reading, place) : []
   settleSpace(blocks, reading)
