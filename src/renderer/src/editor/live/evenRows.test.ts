@@ -347,15 +347,16 @@ test.each<[string, Step[]]>([
   },
 )
 
-test('a row that somebody deletes while another brings back a column of it has its words in their columns again', () => {
+test('a row that somebody deletes while another brings back a column of it and writes there has its words in their columns again', () => {
   const people = openMerging([0, 1])
   const line = new Line(people, () => 1)
   deleteColumnOf('c1')(people[0], line)
   undo(people[0], line)
+  beside('c3', ({ editor }) => type(editor, '!'))(people[0], line)
   deleteThird(people[1], line)
   addInMidst(people[1], line)
   line.settle()
-  for (const client of people) expect(rowsOf(client)).toEqual(['a1,,b1,c1', 'a2,,b2,c2', 'a3,,b3,c3'])
+  for (const client of people) expect(rowsOf(client)).toEqual(['a1,,b1,c1', 'a2,,b2,c2', 'a3,,b3,c3!'])
   for (const { close } of people) close()
 })
 
@@ -391,3 +392,28 @@ test('a cell that comes back stands under its heading, also beside a new column 
   for (const client of people) expect(rowsOf(client).slice(0, 2)).toEqual(['a1,,b1,c1', 'a2,,b2,c2'])
   for (const { close } of people) close()
 })
+
+test.each<[string, before: Act[]]>([
+  ['was brought back meanwhile', [deleteColumnOf('b1'), undo]],
+  [
+    'comes back later',
+    [deleteColumnOf('b1'), addInMidst, undo, beside('a1', ({ editor }) => addRow(editor, 'below'))],
+  ],
+])(
+  'a row that somebody deletes goes as a whole, and comes back with its cell in a column that %s',
+  (_name, before) => {
+    const people = openMerging([0, 1])
+    const line = new Line(people, () => 1)
+    const [one, other] = people
+    for (const act of before) act(one, line)
+    deleteThird(other, line)
+    line.settle()
+    for (const client of people) expect(rowsOf(client).join()).not.toContain('3')
+    while (one.undoManager.undoStack.length) undo(one, line)
+    line.settle()
+    undo(other, line)
+    line.settle()
+    for (const client of people) expect(rowsOf(client)).toEqual(WORDS.map(row => row.join()))
+    for (const { close } of people) close()
+  },
+)

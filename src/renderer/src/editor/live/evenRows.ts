@@ -5,7 +5,7 @@ import { Fragment } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { highest, lowest } from '../../../../common/longLists'
 import { type ColumnNames, columnNames, slotsOf } from '../../lib/columns'
-import { rangesOf, UndoManager } from '../../lib/undo'
+import { keep, rangesOf, UndoManager } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
 import { FILLING, GIVING_WAY, tablesChanged } from '../undo/columns'
@@ -53,8 +53,8 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
     // What others had written in a column goes with it again, and comes back with it. What goes with a column of others waits for that.
     for (const cell of local ? [] : surplus) {
       if (cell._item!.id.client !== doc.clientID) continue
-      const own = allIn(cell._item!)
-      for (const item of own) item.keep = true
+      const own = allIn(cell._item!).filter(({ deleted }) => !deleted)
+      for (const item of own) keep(item)
       if (undo instanceof UndoManager) undo.wait(rangesOf(own)) // each with the step that has written it
     }
     if (surplus.length) doc.transact(drop, local ? null : FILLING)

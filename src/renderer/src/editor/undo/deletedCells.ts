@@ -4,18 +4,8 @@ import * as Y from 'yjs'
 import { columnNames } from '../../lib/columns'
 import { type Dependent, rangesOf, type Step } from '../../lib/undo'
 import { holderOf, lineageOf } from './copies'
+import { deletedItems } from './othersDeletions'
 import { isCell } from './othersWords'
-
-function* deletedCells({ store }: Y.Doc, { clients }: Step['deletions']): Generator<Y.Item> {
-  for (const [client, ranges] of clients) {
-    const structs = store.clients.get(client) ?? []
-    for (const { clock, len } of ranges)
-      for (let i = Y.findIndexSS(structs, clock); structs[i]?.id.clock < clock + len; i++) {
-        const item = structs[i]
-        if (item instanceof Y.Item && isCell(item)) yield item
-      }
-  }
-}
 
 const childrenOf = ({ content }: Y.Item): Y.Item[] => {
   const children: Y.Item[] = []
@@ -34,9 +24,16 @@ export function allIn(item: Y.Item): Y.Item[] {
   return items
 }
 
+/** What a step has deleted of some cells. What had gone from them before stays away. */
+function partsOf(cells: ReadonlySet<Y.Item>, ydoc: Y.Doc, deletions: Step['deletions']): Step['deletions'] {
+  const isIn = (item: Y.Item | null): boolean => !!item && (cells.has(item) || isIn(holderOf(item)))
+  const parts = cells.size ? [...deletedItems(ydoc, deletions)] : []
+  return rangesOf(parts.flatMap(([item, id, length]) => (isIn(item) ? [{ id, length }] : [])))
+}
+
 /** Of what a step has deleted, cells whose row or column is not there. */
 export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest = false): Dependent {
-  const cells = [...deletedCells(ydoc, deletions)]
+  const cells = [...deletedItems(ydoc, deletions)].flatMap(([item]) => (isCell(item) ? [item] : []))
   const names = columnNames(ydoc)
   const lineage = cells.length ? lineageOf(ydoc) : null
   /** Whether it is true of an element, or of what that has become. */
@@ -74,7 +71,7 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
     const own = names.of(cell.id)
     const hasColumn =
       !own.length || own.some(name => columns.has(name) || !(names.isGone(name) || isEmptied(cell, name)))
-    return !hasColumn || !stands(holderOf(cell)!.id)
+    return !hasColumn || !stands(holderOf(cell)!.id) || (isRest && !!lineage!.heirOf(cell.id))
   })
-  return { waiting: rangesOf(waiting.flatMap(allIn)), back: Y.createDeleteSet() }
+  return { waiting: partsOf(new Set(waiting), ydoc, deletions), back: Y.createDeleteSet() }
 }

@@ -72,7 +72,11 @@ function newHolders({ insertions }: Step, { store }: Y.Doc) {
   })
 }
 
-function* deletedItems({ store }: Y.Doc, { clients }: Step['deletions']): Generator<[Y.Item, Y.ID, number]> {
+/** All that a step has deleted, each with where that begins in it, and how long it is. */
+export function* deletedItems(
+  { store }: Y.Doc,
+  { clients }: Step['deletions'],
+): Generator<[Y.Item, Y.ID, number]> {
   for (const [client, ranges] of clients) {
     const structs = store.clients.get(client) ?? []
     for (const { clock, len } of ranges)

@@ -11,9 +11,11 @@ import {
   type Changes,
   claim,
   disclaim,
+  holdersLeft,
   isOthersStep,
   joined,
   joinInto,
+  keep,
   othersStepOf,
   rangesOf,
   type Step,
@@ -30,6 +32,7 @@ export {
   isOthersStep,
   joined,
   joinInto,
+  keep,
   keepDeleted,
   keptChange,
   noteReturned,
@@ -219,7 +222,10 @@ export class UndoManager extends Y.UndoManager {
     this.#marks.clearing(this, isUndo, isRedo)
     if (isUndo) this.#over = []
     else if (isRedo) this.#over.push(...this.redoStack)
+    // Yjs lets go of what holds them as well, and so of all that other steps have deleted in it.
+    const left = isUndo ? [] : this.redoStack.flatMap(step => holdersLeft(this.doc, step))
     super.clear(isUndo, isRedo)
+    for (const holder of left) keep(holder)
     if (isUndo && isRedo) this.#waiting.clear()
     if (this.undoStack.length + this.redoStack.length) return
     this.#deleted = Y.createDeleteSet()
@@ -547,8 +553,11 @@ export class UndoManager extends Y.UndoManager {
       if (more.length) joinInto(made[depth], more)
       const waited = step && this.#waiting.get(step)
       if (step) this.#waiting.delete(step)
-      if (step && made.length === depth) this.#pass(way, step)
-      else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
+      if (step && made.length === depth) {
+        this.#pass(way, step)
+        // Others have taken away what it waits for, and may bring that back.
+        if (waited) this.#waiting.set({ ...joined([]), meta: new Map() }, waited)
+      } else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
       // The line that they are in stays, so they do.
       if (next && unheard?.clients.size)

@@ -38,12 +38,30 @@ export function rangesOf(items: readonly Range[]): Step['insertions'] {
   return Y.mergeDeleteSets([ranges])
 }
 
+const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
+
+/** Its content and all that holds it is to stay, so that it can be taken back again. */
+export function keep(item: Y.Item): void {
+  for (let each: Y.Item | null = item; each && !each.keep; each = holderOf(each)) each.keep = true
+}
+
 /** Keeps what a change has deleted, so that it can come back. To be called in `afterTransaction`: Yjs forgets it then. */
 export const keepDeleted = (change: Y.Transaction): void =>
-  Y.iterateDeletedStructs(change, change.deleteSet, deleted => {
-    let item = deleted instanceof Y.Item ? deleted : null
-    for (; item && !item.keep; item = (item.parent as Y.AbstractType<unknown>)._item) item.keep = true
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    if (item instanceof Y.Item) keep(item)
   })
+
+/** What holds that which a step has deleted, and still stood then: other steps may have deleted more of it. */
+export function holdersLeft(ydoc: Y.Doc, { deletions }: Changes): Y.Item[] {
+  const holders = new Set<Y.Item>()
+  const note = (change: Y.Transaction) =>
+    Y.iterateDeletedStructs(change, deletions, item => {
+      const holder = item instanceof Y.Item ? holderOf(item) : null
+      if (holder?.keep && !Y.isDeleted(deletions, holder.id)) holders.add(holder)
+    })
+  ydoc.transact(note)
+  return [...holders]
+}
 
 /** What a change has done, kept so that it can be taken back. Ask in `afterTransaction`. */
 export function keptChange(change: Y.Transaction): Changes {

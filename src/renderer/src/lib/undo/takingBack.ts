@@ -4,7 +4,7 @@
 // a letter is followed from copy to copy, and a value of a key is known by what it replaced: its `origin`.
 import * as Y from 'yjs'
 import type { Neighbours } from './lines'
-import { rangesOf, type Step } from './steps'
+import { keep, rangesOf, type Step } from './steps'
 
 type Holder = Y.AbstractType<unknown>
 
@@ -627,11 +627,6 @@ export class TakingBack {
     const item = Y.getItem(this.#store, id)
     return id.clock > item.id.clock ? shifted(id, -1) : item.origin
   }
-}
-
-/** Its content and all that holds it is to stay, so that it can be taken back again. */
-function keep(item: Y.Item): void {
-  for (let each: Y.Item | null = item; each && !each.keep; each = holderOf(each)._item) each.keep = true
 }
 
 function* lettersBeside(item: Y.Item, side: 'left' | 'right'): Generator<[number, number, number]> {

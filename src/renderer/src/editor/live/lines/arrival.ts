@@ -35,6 +35,8 @@ export interface Here {
   othersDeletions: Deletions
   /** Letters of which a copy was taken away here because another one stood. */
   keptFor: ReadonlyMap<string, unknown>
+  /** Cells that have gone with their row, and come back with it. */
+  waiting: ReadonlySet<Y.Item>
 }
 
 export interface Arrival extends Here {

@@ -25,6 +25,7 @@ import { type Levels, levelsWanted, settleLevels } from './bothLevels'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
+import { goneWithRow } from './goneWithRow'
 import { followCopies, followInHistory, followRemade, followReturned, keepBegun } from './history'
 import { doInMoved, undoInMoved } from './inMoved'
 import { LatelyWritten } from './lately'
@@ -192,11 +193,11 @@ export class Mending {
     } else if (this.isActing) this.tasks.push(isUndo ? this.readUndo(change) : this.readDelivery(change))
   }
 
-  private arrivalOf(change: Y.Transaction): Arrival | null {
+  private arrivalOf(change: Y.Transaction, waiting: Arrival['waiting'] = new Set()): Arrival | null {
     const { binding, before, hadKeyboard: hasKeyboard, othersDeletions, keptFor } = this
     const { doc } = this.view.state
     const isRecent = this.written.has
-    const here = { binding, before, doc, hasKeyboard, isRecent, othersDeletions, keptFor }
+    const here = { binding, before, doc, hasKeyboard, isRecent, othersDeletions, keptFor, waiting }
     return readArrival(change, here)
   }
 
@@ -205,7 +206,8 @@ export class Mending {
     const looks = lostLooks(change, this.deletions)
     const breaks = lostBreaks(change)
     const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
-    const arrival = this.arrivalOf(change)
+    const waiting = this.manager instanceof UndoManager ? goneWithRow(change, this.manager) : undefined
+    const arrival = this.arrivalOf(change, waiting)
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
       followRemade(this.manager, lineage)

@@ -30,7 +30,7 @@ import { findWholes } from './wholes'
 
 function markDelivered(
   letters: readonly Letter[],
-  { change, givingWay, lineage, late, isKeeper, isCutOff }: Arrival,
+  { change, givingWay, lineage, late, waiting, isKeeper, isCutOff }: Arrival,
   { isNew, isMet, isUntold }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
@@ -43,6 +43,8 @@ function markDelivered(
     // A cell that was merged with others has gone as well, and its column stands.
     return names.of(cell.id).every(name => names.isGone(name))
   }
+  const waits = (id: Y.ID) =>
+    waiting.size > 0 && partsAround(id, change.doc.store).some(part => waiting.has(part))
   /** An undo has brought it back in a table that gives way to one without it. */
   const isBackAlone = (id: Y.ID) =>
     lineage.isBroughtBack(id) && !lineage.hasRivals(id) && !!lineage.wholeGivingWay(id)
@@ -66,7 +68,7 @@ function markDelivered(
   }
   const isKnown = ({ id, after }: Letter) =>
     after < 0
-      ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || wasDeleted(id)
+      ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || waits(id) || wasDeleted(id)
       : (wasKnown(id) || isPlacedHere(id)) && !isBackAlone(id) && !isNewCopy(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
