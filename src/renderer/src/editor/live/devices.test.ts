@@ -253,12 +253,17 @@ function play(seed: number, acts: Acts) {
 
 /** What went wrong, seed by seed. In between, timers run: closed editors would stay in memory until these are over. */
 async function faultsIn(acts: Acts, also: number[] = []) {
-  const faults: ReturnType<typeof play>[] = []
+  const faults: (ReturnType<typeof play> & { errors: unknown[] })[] = []
+  // What fails in an undo or in putting lines right is only told there.
+  const told = vi.spyOn(console, 'error')
+  onTestFinished(() => told.mockRestore())
   for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
+    told.mockClear()
     const played = play(seed, acts)
+    const errors = told.mock.calls.flat()
     const { isEqual, lost, doubled, taken, moreRows, strayed } = played
-    if (!isEqual || [lost, doubled, taken, strayed].some(found => found.length) || moreRows)
-      faults.push(played)
+    if (!isEqual || [lost, doubled, taken, strayed, errors].some(found => found.length) || moreRows)
+      faults.push({ ...played, errors })
     const over = new Promise(done => setTimeout(done))
     runTimers()
     await over
@@ -280,6 +285,10 @@ test('three devices that write, delete, restyle and undo end with the same docum
     ...[400017, 400042, 400122],
     // A redo parts a line in which another has deleted a part of a word.
     5600064,
+    // An undo asks where a letter is that another undo has made of one which this step takes away.
+    9100020,
+    // A redo deletes again what an undo has brought back in a line that somebody else had put back without it.
+    ...[82, 5500053],
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

@@ -10,7 +10,6 @@ import { type Mark, Marks } from './marks'
 import {
   type Changes,
   claim,
-  disclaim,
   holdersLeft,
   isOthersStep,
   joined,
@@ -527,10 +526,8 @@ export class UndoManager extends Y.UndoManager {
     const isTracked = this.trackedOrigins.has(null)
     this.trackedOrigins.add(null)
     let step: Step | undefined
-    let unheard: Step['insertions'] | undefined
     try {
       const taken = Y.transact(this.doc, change => this.#takeLast(way, change), this)
-      unheard = taken.unheard
       const { changedParentTypes } = taken.change
       step = taken.step
       isTold = taken.isTold
@@ -559,9 +556,6 @@ export class UndoManager extends Y.UndoManager {
         if (waited) this.#waiting.set({ ...joined([]), meta: new Map() }, waited)
       } else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
-      // The line that they are in stays, so they do.
-      if (next && unheard?.clients.size)
-        this.doc.transact(change => disclaim(next, change, ({ id }) => Y.isDeleted(unheard!, id)), this)
       if (next) this.#pressed.add(next)
       const waiting = dependent && !isTold ? allOf(dependent) : undefined
       if (next && step === last && waiting?.clients.size) this.#waiting.set(next, waiting)
@@ -621,7 +615,6 @@ export class UndoManager extends Y.UndoManager {
     this.taken = taken
     let isSkipped = false
     let isTold = false
-    let unheard: Step['insertions'] | undefined
     const steps = this.#stepsOf(way)
     const next = () => (way === 'undo' && steps.length <= this.#first ? undefined : steps.pop())
     for (step = next(); step; step = next()) {
@@ -664,7 +657,6 @@ export class UndoManager extends Y.UndoManager {
       past.neighboursOf = neighboursIn(step)
       const taking = new TakingBack(change, rest, past, isOpen)
       const isDone = taking.run(mayGo)
-      unheard = rangesOf(taking.unheard)
       // What is out of sight goes with what is seen of the step.
       if (isDone && isAway) new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
@@ -677,7 +669,7 @@ export class UndoManager extends Y.UndoManager {
     forgetPlaces(change)
     const deleteSet = { value: Y.mergeDeleteSets([change.deleteSet]) }
     if (this.currStackItem) this.#rules.tellGone?.(Object.create(change, { deleteSet }))
-    return { change, step, isSkipped, isTold, unheard }
+    return { change, step, isSkipped, isTold }
   }
 
   /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */

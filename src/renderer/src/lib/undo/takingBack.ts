@@ -72,8 +72,6 @@ export class TakingBack {
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
   readonly #amongLater = new Map<Holder, Places | null>()
-  /** What others had written in lines that somebody else has brought back without having heard of it. */
-  readonly unheard: { id: Y.ID; length: number }[] = []
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -198,7 +196,6 @@ export class TakingBack {
     item.redone = id
     keep(copy)
     copy.integrate(this.transaction, 0)
-    if (!this.past.heirOf(item.id) && this.#isLineBack(item)) this.unheard.push({ id, length: copy.length })
     return copy
   }
 
@@ -355,23 +352,24 @@ export class TakingBack {
     return [text._item, line].some(each => !!each && Y.isDeleted(this.step.insertions, each.id))
   }
 
-  /** Where a letter stands once the step is taken back. */
-  #whereabouts(id: Y.ID): Y.ID | undefined {
+  /** Where a letter stands once the step is taken back. `passed` were asked about already: an undo may have made it of one of them. */
+  #whereabouts(id: Y.ID, passed: readonly Y.ID[] = []): Y.ID | undefined {
     const item = id.clock < Y.getState(this.#store, id.client) && Y.getItem(this.#store, id)
     if (!(item instanceof Y.Item)) return undefined // nothing is kept of it
     const text = holderOf(item)._item
     if (!item.deleted && !this.#leaves(id) && !(text && this.#leaves(text.id))) return id
-    const copy = item.redone && this.#whereabouts(shifted(item.redone, id.clock - item.id.clock))
-    return copy || this.#heirOf(id) || this.#whereaboutsOfSource(id)
+    const copy = item.redone && this.#whereabouts(shifted(item.redone, id.clock - item.id.clock), passed)
+    return copy || this.#heirOf(id) || this.#whereaboutsOfSource(id, passed)
   }
 
   /** The step may have copied it with its line: then that comes back. */
-  #whereaboutsOfSource(id: Y.ID): Y.ID | undefined {
+  #whereaboutsOfSource(id: Y.ID, passed: readonly Y.ID[]): Y.ID | undefined {
     const source = Y.isDeleted(this.step.insertions, id) && this.past.sourceOf(id)
     const item = source && Y.getItem(this.#store, source)
     if (!source || !(item instanceof Y.Item)) return undefined
+    if (passed.some(each => Y.compareIDs(each, source))) return undefined
     if (this.#returning.has(item)) this.#restored(item)
-    return this.#whereabouts(source)
+    return this.#whereabouts(source, [...passed, source])
   }
 
   #successorOf(item: Y.Item): Y.Item | undefined {

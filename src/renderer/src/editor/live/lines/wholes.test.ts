@@ -253,7 +253,8 @@ test.each([
     line.settle()
     for (const [{ editor }, step, shape] of [
       [other, 'undo', back],
-      [other, 'redo', back],
+      // As it was before his undo: the others had brought back all but that letter.
+      [other, 'redo', back.replace('!', '')],
       [other, 'undo', back],
       [away, 'undo', back.replace('?', '')],
       [away, 'redo', back],
