@@ -1,5 +1,9 @@
 // @vitest-environment happy-dom
+import { generateJSON } from '@tiptap/core'
 import { expect, test } from 'vitest'
+import { type DocumentJson, schemaExtensions } from '../schema'
+import { openEditor as openTracked } from '../testing/clients'
+import { type } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import { copiedWords } from './acrossTables'
 import { Deletion } from './deletion'
@@ -39,6 +43,27 @@ test.each<[string, string, string, string]>([
   editor.commands.deleteSelection()
   expect(shown(editor)).toBe(left)
   editor.state.doc.check()
+})
+
+test.each([
+  ['of its last row', 'b2', 'above one / above two / {a1|a2}{b1|new} / nder two / {d1} / '],
+  ['of rows that go', 'b1', 'above one / above two / {a1|a2} / newnder two / {d1} / '],
+])('words typed over a selection from a cell %s stand in no other cell', (_name, from, left) => {
+  const editor = openEditor(html, [Deletion])
+  editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, 'under two') + 1 })
+  type(editor, 'new')
+  expect(shown(editor)).toBe(left)
+})
+
+test('a cell that is emptied while changes are tracked gets no other line', () => {
+  const editor = openTracked(generateJSON(html, schemaExtensions()) as DocumentJson, [Deletion])
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  editor.commands.setTextSelection({ from: placeOf(editor, 'two'), to: placeOf(editor, 'b2') + 1 })
+  editor.commands.deleteSelection()
+  const [line] = editor.state.doc.child(2).child(1).child(0).children
+  expect(editor.state.doc.child(2).child(1).child(0).childCount).toBe(1)
+  expect(line.firstChild!.marks.map(({ type }) => type.name)).toEqual(['deletion'])
+  expect(line.attrs.trackBlock).toBeNull()
 })
 
 test.each<[string, string, string, string]>([

@@ -102,7 +102,8 @@ export function deleteAcrossTables(tr: Transaction): boolean {
   else if (start < end) tr.replaceWith(start, end, tr.doc.type.schema.nodes.paragraph.create())
   if (first !== null) clearBlock(tr, $from.before(first), $from.pos, start)
   const caret = tr.mapping.slice(earlier).map($from.pos, -1)
-  tr.setSelection(Selection.near(tr.doc.resolve(caret), -1))
+  // Where the row that it stood in is gone, it goes on below, and not into the cell before.
+  tr.setSelection(Selection.near(tr.doc.resolve(caret), first === null ? -1 : 1))
   return true
 }
 

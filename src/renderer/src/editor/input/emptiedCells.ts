@@ -17,8 +17,10 @@ function firstOf(node: PmNode, test: (node: PmNode) => boolean): PmNode | undefi
 
 export function emptyCell(tr: Transaction, cell: PmNode, pos: number): void {
   const line = firstOf(cell, node => node.isTextblock)
-  if (line && (cell.childCount > 1 || cell.firstChild!.content.size))
-    tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line.type.create(line.attrs))
+  const end = pos + cell.nodeSize - 1
+  // The line stays the same one: while changes are tracked, another would stand below the deleted words.
+  if (cell.children.every(node => node.isTextblock)) tr.delete(pos + 2, end - 1)
+  else if (line) tr.replaceWith(pos + 1, end, line.type.create(line.attrs))
 }
 
 /** Null for any other selection. `forText`: the caret goes into the first of them. */
