@@ -3,7 +3,7 @@
 import { type Comparable, pairing } from '../../../../../common/pairing'
 import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
 import type { Stamp } from '../record'
-import { compareInline, hasMark, objectSignature, withMark } from './inline'
+import { compareInline, hasMark, objectSignature, withMark, withoutTurns } from './inline'
 import { depthOf, type Line, linesOf } from './lines'
 import { MergedText } from './merged'
 import { soundPairs } from './soundPairs'
@@ -19,7 +19,8 @@ const cellsOf = (row: NodeJson) => spansOf(row).join()
 
 function signature(node: NodeJson): string {
   const { type, content } = node
-  if (isTextBlock(node)) return `${type}|${content?.map(({ text }) => text ?? '').join('') ?? ''}`
+  if (isTextBlock(node))
+    return `${type}|${content?.map(({ text }) => withoutTurns(text ?? '')).join('') ?? ''}`
   return content ? `${type}|[${content.map(signature).join('\0')}]` : objectSignature(node)
 }
 

@@ -65,12 +65,19 @@ test('a list of figures is taken over, whatever page numbers it had', () => {
   expect(linesOf(result).slice(0, 3)).toEqual(['a', 'Figure 1: New 4', 'Figure 2: Map 7'])
 })
 
+test('signs that files have at the ends of turned lines are no change, on either side', () => {
+  const [own, returned] = [doc(p('see (a)', ' b.')), doc(p('\u200fsee (a)', '\u200f', ' b.\u200f'))]
+  expect(listed(compareDocuments(own, returned, 'A'))).toEqual([])
+  expect(listed(compareDocuments(returned, own, 'A'))).toEqual([])
+})
+
 test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
   ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],
   ['a look', [p('one two')], [p('one ', text('two', BOLD))], ['format two']],
   ['the look of a blank', [p('one two')], [p('one', text(' ', BOLD), 'two')], []],
   ['a line under a blank', [p('one two')], [p('one', text(' ', { type: 'underline' }), 'two')], ['format  ']],
+  ['a sign in a word', [p('(et al.)')], [p('(et al.\u200e)')], ['del al.)', 'ins al.\u200e)']],
   [
     'a word in other runs',
     [p('at (DXB-1) now')],

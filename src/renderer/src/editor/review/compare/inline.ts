@@ -10,7 +10,7 @@ import { targetOf } from './referenceTargets'
 interface Token {
   sig: string // what it is compared by
   pieces: NodeJson[] // an object, or the runs of a word
-  /** Bookmarks before it, which nobody sees. */
+  /** What stands before it and nobody sees: bookmarks, and signs that only turn the line. */
   places: NodeJson[]
   deleted: boolean
 }
@@ -64,7 +64,14 @@ function wordsOfNote(content: unknown): string {
   }
 }
 
-/** Words are cut from the whole text: where a run ends inside one says nothing. `rest` are the bookmarks at its end. */
+/** Files have them at the ends of lines that run otherwise than their letters. */
+const TURNS = /[\u200e\u200f]+/g
+/** Inside a word they belong to it, as they turn its signs. */
+const WORDS = /\s+|[\u200e\u200f]+|\S+?(?=[\u200e\u200f]*(?:\s|$))/g
+
+export const withoutTurns = (text: string): string => text.replace(TURNS, '')
+
+/** Words are cut from the whole text: where a run ends inside one says nothing. `rest` is what nobody sees at its end. */
 function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJson[] } {
   const tokens: Token[] = []
   let places: NodeJson[] = []
@@ -79,8 +86,12 @@ function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJs
       places = []
       continue
     }
-    for (const text of node.text.match(/\s+|\S+/g)!) {
+    for (const text of node.text.match(WORDS)!) {
       const piece = { ...node, text }
+      if (!withoutTurns(text)) {
+        places.push(piece)
+        continue
+      }
       const last = tokens.at(-1)
       const isText = last?.deleted === deleted && !!last.pieces[0].text
       if (isText && /^\s/.test(last.sig) === /^\s/.test(text)) {
@@ -162,7 +173,8 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   const live = all.filter(({ deleted }) => !deleted)
   const { tokens: next, rest } = tokensOf(b.content ?? [])
   const names = new Set(b.content?.map(nameOf))
-  const lacking = (places: readonly NodeJson[]) => places.filter(place => !names.has(nameOf(place)))
+  const lacking = (places: readonly NodeJson[]) =>
+    places.filter(place => place.type === 'bookmark' && !names.has(nameOf(place)))
   const hasLooks = b.type !== 'codeBlock'
   const out: NodeJson[] = []
   let [i, j, read] = [0, 0, 0]
