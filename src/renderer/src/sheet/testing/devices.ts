@@ -98,10 +98,9 @@ export function play(
   const untrue = new Set<string>()
   const listen = ({ name, book }: Device) => {
     book.onOverruled = cells => {
-      for (const word of cells.map(({ record }) => String(record.v))) {
-        told.add(word)
-        if (!acts.undo && !word.startsWith(`${name} `)) untrue.add(`${name} is told of ${word}`)
-      }
+      for (const word of cells.map(({ record }) => String(record.v)))
+        if (acts.undo || word.startsWith(`${name} `)) told.add(word)
+        else untrue.add(`${name} is told of ${word}`)
     }
   }
   devices.forEach(listen)

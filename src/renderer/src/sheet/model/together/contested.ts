@@ -14,10 +14,11 @@ import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { contestedCuts } from './cutWords'
+import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOfDevice, isOwnContent, noteJoined, replacedBy } from './replaced'
+import { backToContents, isOfDevice, isOwnContent, noteJoined, replacedBy } from './replaced'
 import { ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
@@ -44,8 +45,9 @@ export interface RecordThen {
 
 /** A cell that this device and another have changed, neither knowing of the other. Null stands for an empty cell. */
 export interface Contested {
-  /** What stood in it before both. */
+  /** What stood in it before both, and since which write. */
   before: CellRecord | null
+  since: Birth | null
   mine: CellRecord | null
   theirs: CellRecord | null
   /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
@@ -58,7 +60,7 @@ export interface Contested {
   /** One of both has cut it and pasted it here, and the other wrote where it had stood. */
   isAfterCut?: true
   /** What was typed in this place before anybody there had heard of that. */
-  covered?: CellRecord | null
+  covered?: { record: CellRecord; by: Birth } | null
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -107,7 +109,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
       continue
-    if (!isLate && (arrival.knew(item, newest) || wasHeard(own))) continue
+    if (!isLate && (arrival.knew(item, newest) || wasHeard(own, other))) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
     const known: Birth[] = []
@@ -122,6 +124,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const replaced = replacedBy(doc, written, mine, isKnown)
     contested.set(k, {
       before: arrival.named(replaced?.before ?? null),
+      since: replaced?.by ?? null,
       isAlong: !!replaced?.isAlong,
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
@@ -139,24 +142,34 @@ export function settleContested(
   sheet: Sheet,
   contested: ReadonlyMap<CellKey, Contested>,
 ): void {
+  const { ydoc } = book
+  const births = new Births(ydoc, sheet.id)
+  const former = beforeCuts(ydoc, sheet.id)
   const writes: Writes = new Map()
-  const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isAlong, born, isToSettle, isAfterCut, covered }] of contested) {
+  const lost: GaveWay[] = []
+  const lose = (k: CellKey, record: CellRecord, write: Birth) => {
+    const { client, clock } = births.find(write)
+    lost.push({
+      sheetId: sheet.id,
+      k,
+      record,
+      writes: backToContents(ydoc, former({ client, clock })).writes,
+    })
+  }
+  for (const [k, contest] of contested) {
+    const { before, mine, theirs, isAlong, own, born, isToSettle, isAfterCut, covered } = contest
     if (!isToSettle) continue
-    if (covered && hasContent(covered)) lost.push({ sheetId: sheet.id, k, record: covered })
+    if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      // Also of a word that this device has only coloured: its writer may have gone, and would not hear of it.
-      if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost && !isAlong) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) && !isAfterCut ? born : null
     if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth })
   }
-  const { ydoc } = book
-  const births = new Births(ydoc, sheet.id)
   ydoc.transact(() => {
     const start = ownClock(ydoc)
     // What is put together here is still the word that it has: its writer, and others who put it together, know it by that.
@@ -176,11 +189,11 @@ export function settleContested(
   for (const [k, placed] of writes) {
     if (placed?.birth) continue
     const item = sheet.cells._map.get(k)!
-    const { theirs, born } = contested.get(k)!
+    const { theirs, born, before, since } = contested.get(k)!
     const now = sheet.cells.get(k)
-    if (now && theirs) noteJoined(book.ydoc, item.lastId, now, theirs, born)
+    if (now && theirs) noteJoined(ydoc, item.lastId, now, { theirs, born, before, since })
   }
-  if (lost.length) book.onOverruled?.(lost)
+  if (lost.length) tellGivenWay(book, lost)
 }
 
 /** The formula without the ends of its ranges, and those. */

@@ -85,23 +85,31 @@ export function contestedCuts(sheet: Sheet, arrival: Arrival): Map<CellKey, Cont
     const [cutAt, wordAt] = mine.isCut ? [ownAt, theirsAt] : [theirsAt, ownAt]
     const both = { isAlong: false, own: mine.item.lastId, born: other.word, isToSettle: true }
     const record = contentOf(mine.item)
-    const replaced = isNews(mine.word) && replacedBy(doc, mine.word, record, each => !isNews(each))
+    const replaced = isNews(mine.word) ? replacedBy(doc, mine.word, record, each => !isNews(each)) : null
     // What was typed in its new place gives way to it, unless that belongs elsewhere as well.
     const there = left.has(cut.k) ? null : wordAt(cut.k)
+    const typed = there && isNews(there.lastId) ? contentOf(there) : null
     contested.set(cut.k, {
       ...{
         ...both,
         before: replaced ? replaced.before : record,
+        since: replaced?.by ?? null,
         mine: record,
         theirs: contentOf(other.item),
       },
-      ...{ isAfterCut: true, covered: there && isNews(there.lastId) ? contentOf(there) : null },
+      ...{ isAfterCut: true, covered: typed && { record: typed, by: there!.lastId } },
     })
     if (contested.get(word.k)?.isAfterCut) continue
     const last = cutAt(word.k)
     const stays = contentOf(last)
     contested.set(word.k, {
-      ...{ ...both, before: stays, mine: mine.isCut ? stays : null, theirs: mine.isCut ? null : stays },
+      ...{
+        ...both,
+        before: stays,
+        since: null,
+        mine: mine.isCut ? stays : null,
+        theirs: mine.isCut ? null : stays,
+      },
       ...(last && { [mine.isCut ? 'own' : 'born']: last.lastId }),
     })
   }

@@ -8,12 +8,12 @@ import type { Sheet } from '../workbook'
 import type { Birth, BirthSet } from './births'
 import type { Cell, Copy } from './copies'
 import {
+  backToContents,
   deletedHere,
   type GoneCell,
   goneWith,
   isOwnContent,
   isRestyled,
-  othersContents,
   replacedBy,
 } from './replaced'
 
@@ -62,14 +62,9 @@ export class Earlier {
     return !earlier.isAlong && isOwnContent(earlier.before, cell.record!)
   }
 
-  /** Whether the user of this device is to be told when the contents of a cell give way. */
-  isTyped(cell: Cell): boolean {
-    return !this.othersContents(cell)
-  }
-
-  /** The writes from a cell back to the one of somebody else that gave it its contents; null where that was done here. */
-  othersContents(cell: Cell): Birth[] | null {
-    return othersContents(this.ydoc, cell)
+  /** The writes from a cell back to the one that gave it its contents. */
+  writes(cell: Cell): readonly Birth[] {
+    return backToContents(this.ydoc, cell).writes
   }
 
   /** Whether the server has a cell elsewhere, as it was before this device changed it. */

@@ -10,9 +10,10 @@ import { MERGE } from './moves'
 /** Writes of one client, from the first up to the last. */
 type Run = [client: number, from: number, to: number]
 
-/** It concerns the change alone that it comes with, so only the last one stands. */
-const LAST = 'last'
+/** Each entry concerns the change alone that it comes with: a few windows that join at the same time are enough. */
+const MOST_WINDOWS = 20
 
+/** By the client of the window whose writes were put together with them. Earlier versions kept one entry for all. */
 const heardIn = (doc: Y.Doc): Y.Map<Run[]> => doc.getMap('heard')
 
 /** To be called when others' changes have come in. */
@@ -21,18 +22,31 @@ export function tellHeard(change: Y.Transaction): void {
   const delivery = deliveryOf(change)
   if (!delivery?.stateVector) return
   const isUnsent = unsentTest(delivery)
-  if (![...beforeState].some(([client, clock]) => clock > 0 && isUnsent(Y.createID(client, clock - 1))))
-    return
+  // Some may have been written before the program was started again.
+  const joining = [...beforeState].flatMap(([client, clock]) =>
+    clock > 0 && isUnsent(Y.createID(client, clock - 1)) ? client : [],
+  )
+  if (!joining.length) return
   const news = [...afterState].flatMap(([client, to]): Run[] => {
     const from = beforeState.get(client) ?? 0
     return from < to ? [[client, from, to]] : []
   })
-  if (news.length) doc.transact(() => heardIn(doc).set(LAST, news), MERGE)
+  if (!news.length) return
+  doc.transact(() => {
+    const heard = heardIn(doc)
+    const names = [...new Set([...joining, doc.clientID])].map(String)
+    for (const name of names) heard.set(name, news)
+    const others = [...heard.keys()].filter(name => !names.includes(name))
+    for (const name of others.slice(0, Math.max(0, heard.size - MOST_WINDOWS))) heard.delete(name)
+  }, MERGE)
 }
 
-/** Tells whether the device from which a change comes had a write in hand when it joined. */
-export function heardTest(arrival: Arrival): (write: Birth) => boolean {
-  const last = arrival.newest(heardIn(arrival.change.doc)._map.get(LAST))
-  const runs = arrival.content<Run[]>(last) ?? []
-  return ({ client, clock }) => runs.some(([by, from, to]) => by === client && clock >= from && clock < to)
+/** Tells whether the window that made one of the arriving writes had an earlier one in hand when it joined. */
+export function heardTest(arrival: Arrival): (earlier: Birth, write: Birth) => boolean {
+  const heard = heardIn(arrival.change.doc)._map
+  return ({ client, clock }, write) => {
+    const last = arrival.newest(heard.get(String(write.client)))
+    const runs = arrival.content<Run[]>(last) ?? []
+    return runs.some(([by, from, to]) => by === client && clock >= from && clock < to)
+  }
 }

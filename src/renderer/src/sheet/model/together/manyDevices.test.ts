@@ -9,6 +9,7 @@ import { type Acts, type Conditions, MOVING, play, TYPING } from '../../testing/
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
+const { write, restyle } = TYPING
 const { undo: _undo, redo: _redo, ...FORWARD } = { ...TYPING, ...MOVING }
 
 test.each<[string, Acts, Conditions, number[]?]>([
@@ -24,6 +25,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
     // One colours a free cell in which another writes, and takes that back.
     [600144, 600180],
   ],
+  // Some colour the cell in which others write.
+  ['write and restyle', { write, restyle }, { restarts: true }, [79, 97, 366, 554, 1074, 1158, 1223]],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   // One only colours a cell in which two others write at once.
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }, [770051049]],
@@ -38,8 +41,12 @@ test.each<[string, Acts, Conditions, number[]?]>([
       21212,
       // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
       601000992,
+      // Two write in a cell that the third has coloured.
+      640000395,
     ],
   ],
+  // One colours a cell, and deletes its row before he hears of a word there.
+  ['take nothing back for long', FORWARD, { steps: 24 }, [1104]],
   [
     'move rows in many steps',
     { ...TYPING, ...MOVING },

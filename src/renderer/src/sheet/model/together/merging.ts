@@ -49,6 +49,7 @@ import {
 import { followIntoReturned, noteMadeSheets } from './deletedSheets'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
+import { type GaveWay, hearGivenWay, tellGivenWay } from './givingWay'
 import { tellHeard } from './heard'
 import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineAlong, lineIn, linesOf } from './lines'
@@ -77,6 +78,7 @@ import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
 import { type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
+import { isOfDevice, noteSeen } from './replaced'
 import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
@@ -131,12 +133,13 @@ export function watchMoves(book: Workbook): void {
       const overruled = [...merge.overruled, ...merge.land()]
       const around = overruled.some(({ gone }) => gone) ? recordsBefore(book, merge.sheet, arrival) : []
       const told = overruled.map(each => (each.gone ? { ...each, gone: { ...each.gone, around } } : each))
-      if (told.length) book.onOverruled?.(told)
+      if (told.length) tellGivenWay(book, told)
     }
     followIntoReturned(book, arrival)
     formerNames.replace()
     partNames(book, change)
     for (const sheet of book.sheets()) showCovered(book, sheet, change, isMerged(sheet))
+    hearGivenWay(book, arrival)
   })
 }
 
@@ -178,6 +181,7 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 
 /** Where nothing was moved. */
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
+  noteSeen(sheet, arrival)
   tellEmptied(sheet, arrival)
   const emptied = emptiedHere(sheet, arrival)
   writeCells(
@@ -273,7 +277,7 @@ const keptLines =
     cells: ReadonlyMap<CellKey, Cell>,
     dropped: ReadonlyMap<CellKey, CellRecord>,
     earlier: Earlier,
-    orphaned: (own: readonly Content[]) => void,
+    orphaned: (own: readonly [CellKey, Cell][]) => void,
     formulas: (ofRow: readonly Content[]) => void,
   ) =>
   (deletion: ShiftMove, again: readonly Move[]): Set<number> => {
@@ -282,8 +286,7 @@ const keptLines =
     const across = axis === 'rows' ? end.col : end.row
     const recordAt = (r: number, c: number) => cells.get(key(r, c))?.record ?? dropped.get(key(r, c))
     const isKept = (line: number) => {
-      const own: Cell[] = []
-      const typed: Content[] = []
+      const own: [CellKey, Cell][] = []
       const rest: Content[] = []
       for (let i = 0; i <= across; i++) {
         const at = axis === 'rows' ? key(lineAlong(deletion, line, i), i) : key(i, line)
@@ -291,8 +294,7 @@ const keptLines =
         const cell = k !== null && sheet.cells.has(at) ? cells.get(k) : undefined
         if (cell && earlier.isWork(cell)) {
           if (earlier.isThere(cell) || earlier.standsThere(cell)) return true
-          own.push(cell)
-          if (earlier.isTyped(cell)) typed.push([k!, cell.record!])
+          own.push([k!, cell])
         } else if (k !== null && isFilled(dropped.get(k))) rest.push([k, dropped.get(k)!])
       }
       if (!own.length) return false
@@ -301,7 +303,7 @@ const keptLines =
         (axis === 'rows' &&
           rest.every(([k, record]) => isOfColumn(book, sheet, [...unkey(k), record], recordAt)))
       if (isFree) formulas(rest)
-      else if (typed.length) orphaned(typed)
+      else orphaned(own)
       return isFree
     }
     return new Set(linesOf(deletion).filter(isKept))
@@ -352,8 +354,10 @@ const newLines = (
 class Merge {
   /** What was moved in this window. */
   readonly seen: Move[] = []
-  /** Values of this device that gave way, where their cells stand in the end. */
-  overruled: readonly Overruled[] = []
+  /** Values that gave way, where their cells stand in the end. */
+  overruled: readonly (Overruled | GaveWay)[] = []
+  /** What this device has brought along in rows or columns that went with all that others knew of them. */
+  private readonly orphaned: [CellKey, Cell][] = []
   /** Whether the content of a cell that stands in the end came with the server's copy. */
   isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
@@ -485,7 +489,6 @@ class Merge {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
       around.takeBack(theirs ?? [])
       cut?.takeComments()
-      const orphaned: Content[] = []
       const formulas: Content[] = []
       const keptOf = keptLines(
         book,
@@ -493,7 +496,7 @@ class Merge {
         ownCells,
         this.dropped,
         earlier,
-        own => orphaned.push(...own),
+        own => this.orphaned.push(...own),
         ofRow => formulas.push(...ofRow),
       )
       const hasOrder = theirs?.some(({ kind }) => kind === 'order')
@@ -552,7 +555,7 @@ class Merge {
             ),
           ])
       }
-      if (orphaned.length) this.tellGone(orphaned, ownCells)
+      if (this.orphaned.length) this.tellGone(earlier, ownCells)
     } else {
       this.log([], start)
       const path = theirs && shortened(theirs)
@@ -575,9 +578,13 @@ class Merge {
   }
 
   private place(news: Omit<News, 'emptied' | 'dropped'>): void {
-    const { book, sheet, emptied, dropped } = this
-    const { seen, overruled, fallen, met } = placeNews(book, sheet, { ...news, emptied, dropped })
-    noteOutcome(book.ydoc, sheet.id, fallen, [...this.gone, ...met])
+    const { book, sheet, emptied, dropped, orphaned } = this
+    const { ydoc } = book
+    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, dropped })
+    const lost = [...overruled, ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) }))]
+    // Their writers have yet to hear of it.
+    const fallen = lost.flatMap(({ writes }) => (isOfDevice(ydoc, writes.at(-1)!) ? [] : writes))
+    noteOutcome(ydoc, sheet.id, fallen, [...this.gone, ...met])
     this.seen.push(...seen)
     this.overruled = overruled
   }
@@ -611,15 +618,15 @@ class Merge {
     seen.push({ kind: 'shift', ...deletion })
   }
 
-  /** What this device wrote in rows or columns that went with all that others knew of them. */
-  private tellGone(orphaned: readonly Content[], own: ReadonlyMap<CellKey, Cell>): void {
+  private tellGone(earlier: Earlier, own: ReadonlyMap<CellKey, Cell>): void {
     const cells = [...this.dropped]
     for (const [k, { record }] of own) if (record) cells.push([k, record])
     const moves = [...this.seen]
-    const gone = orphaned.map(([k, record]) => ({
+    const gone = this.orphaned.map(([k, cell]) => ({
       sheetId: this.sheet.id,
       k,
-      record,
+      record: cell.record!,
+      writes: earlier.writes(cell),
       gone: { k, cells, moves },
     }))
     this.overruled = [...this.overruled, ...gone]

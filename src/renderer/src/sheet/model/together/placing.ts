@@ -15,10 +15,11 @@ import { columnsOf } from './besideLists'
 import { type Birth, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
-import { type Overruled, settleCell } from './contested'
+import { settleCell } from './contested'
 import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
+import type { GaveWay } from './givingWay'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows } from './listRows'
 import type { MadeAgain } from './makingAgain'
@@ -108,15 +109,14 @@ class Plan {
   readonly apart: [at: number, records: Map<CellKey, Placed>, list: Columns | null][] = []
   /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
-  readonly overruled: Overruled[] = []
-  /** What somebody else wrote, and gave way here to what a third one wrote: he has yet to hear of it. */
-  readonly fallen: Birth[] = []
+  /** What this device has brought along, and gave way here to what others wrote. */
+  readonly overruled: GaveWay[] = []
   /** What met something else in its cell, and has gone unless it stands. */
   readonly met: Birth[] = []
   /** What this device wrote beside records, and went with them. */
   readonly along: MovedBlock[] = []
-  /** What this device wrote in records that others have deleted meanwhile. */
-  readonly orphaned: [CellKey, CellRecord][] = []
+  /** The same in records that others have deleted meanwhile. */
+  readonly orphaned: [CellKey, Cell][] = []
   #places: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
@@ -189,7 +189,7 @@ class Plan {
         if (this.news.isOwnStanding || !this.#isOfKnown(news)) {
           this.homeless.set(k, { record: cell.record!, birth: cell })
           if (!this.news.isOwnStanding) this.#bringFormulas(k)
-        } else if (this.news.earlier.isTyped(cell)) this.orphaned.push([k, cell.record!])
+        } else this.orphaned.push([k, cell])
         continue
       }
       let { to, there } = one
@@ -551,11 +551,8 @@ class Plan {
         : [cell, placed.record, there.cell, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
-      if (isLost && !replaced?.isAlong) {
-        const others = earlier.othersContents(own)
-        if (others) this.fallen.push(...others)
-        else this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
-      }
+      if (isLost && !replaced?.isAlong)
+        this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine, writes: earlier.writes(own) })
       // Where both are in it, it is born anew: with either birth, a device that had dropped that one would drop both.
       // A word that one side has only coloured is still the word.
       const isTheirs = (isLost && sameValue(both, theirs)) || (!isFilled(mine) && isFilled(theirs))
@@ -613,15 +610,12 @@ const lowered = (sheet: Sheet, move: Move, [k, placed]: [CellKey, Placed]): [Cel
   { ...placed, record: carried(placed.record, [move], sheet, sheet, k)! },
 ]
 
-/**
- * Answers what was moved for it in this window, which values of this device gave way and which of others, and all that met
- * something else in its cell.
- */
+/** Answers what was moved for it in this window, which values gave way, and all that met something else in its cell. */
 export function placeNews(
   book: Workbook,
   sheet: Sheet,
   news: News,
-): { seen: Move[]; overruled: readonly Overruled[]; fallen: readonly Birth[]; met: readonly Birth[] } {
+): { seen: Move[]; overruled: readonly GaveWay[]; met: readonly Birth[] } {
   const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
   writeCells(book, sheet, writes)
@@ -665,6 +659,9 @@ export function placeNews(
     ? [...news.other].flatMap(([k, { record }]): [CellKey, CellRecord][] => (record ? [[k, record]] : []))
     : []
   const moves = [...(news.made.path ?? []), ...seen]
-  for (const [k, record] of orphaned) lost.push({ sheetId: sheet.id, k, record, gone: { k, cells, moves } })
-  return { seen, overruled: lost, fallen: plan.fallen, met: plan.met }
+  for (const [k, cell] of orphaned) {
+    const writes = news.earlier.writes(cell)
+    lost.push({ sheetId: sheet.id, k, record: cell.record!, writes, gone: { k, cells, moves } })
+  }
+  return { seen, overruled: lost, met: plan.met }
 }

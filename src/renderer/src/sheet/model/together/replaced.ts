@@ -7,10 +7,11 @@ import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import { type Edit, movesOn } from '../undo/edits'
+import { changedIn, type Edit, movesOn } from '../undo/edits'
 import { withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, Births } from './births'
+import type { Arrival } from './arrival'
+import { type Birth, Births, nameOf } from './births'
 import { carried } from './carried'
 import { followAll, type Move } from './moves'
 import { type Cells, replacedCells } from './renewal'
@@ -87,19 +88,20 @@ const emptyNotes = (client: number): Replaced => ({
 const MOST_OWN = 10_000
 
 /**
- * What the latest writes of this window replaced, by their clocks. Nothing tells when all others have heard of them, and a change
- * whose writer had not may come in long after the server has confirmed them.
+ * What the latest writes of this window replaced, and those of others that it has put together with its own. Nothing tells when all
+ * have heard of them, and a change whose writer had not may come in long after the server has confirmed them.
  */
-const remembered = new WeakMap<Y.Doc, Map<number, Note>>()
+const remembered = new WeakMap<Y.Doc, Map<string, Note>>()
 
 function remember(doc: Y.Doc, notes: Replaced): void {
-  const known = remembered.get(doc) ?? new Map<number, Note>()
+  const { client, clocks } = notes
+  const known = remembered.get(doc) ?? new Map<string, Note>()
   remembered.set(doc, known)
-  for (let i = Math.max(0, notes.clocks.length - MOST_OWN); i < notes.clocks.length; i++)
-    known.set(notes.clocks[i], noteIn(notes, i))
-  for (const clock of known.keys()) {
+  for (let i = Math.max(0, clocks.length - MOST_OWN); i < clocks.length; i++)
+    known.set(nameOf({ client, clock: clocks[i] }), noteIn(notes, i))
+  for (const name of known.keys()) {
     if (known.size <= MOST_OWN) break
-    known.delete(clock)
+    known.delete(name)
   }
 }
 
@@ -175,17 +177,57 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
   addNotes(doc, notes)
 }
 
-/** What was put together here stands on what the other device had written. */
+/** A change that fills more cells than this is one of whole columns, which nobody corrects one by one. */
+const MOST_SEEN = 1000
+
+/** What others have written over here, as this device's user saw it: his next word there stands on both. */
+export function noteSeen({ id, cells }: Sheet, arrival: Arrival): void {
+  const { change } = arrival
+  const { doc } = change
+  const changed = changedIn(change, cells)
+  if (changed.length > MOST_SEEN) return
+  const births = new Births(doc, id, change)
+  const bornAt = (write: Y.ID): Birth => {
+    const { client, clock } = births.find(write)
+    return { client, clock }
+  }
+  for (const k of changed) {
+    const last = cells._map.get(k)!
+    const [here, now] = [arrival.before(last), arrival.newest(last)]
+    const [before, after] = [here, now].map(item => arrival.content(item))
+    if (!here || !now || !before || !after || !arrival.knew(here, now)) continue
+    const [{ client, clock }, by] = [now, here].map(({ lastId }) => bornAt(lastId))
+    if (isOfDevice(doc, { client, clock }) || (client === by.client && clock === by.clock)) continue
+    const isLook = [!isOwnContent(before, after)]
+    remember(doc, {
+      client,
+      clocks: [clock],
+      before: [before],
+      isLook,
+      clients: [by.client],
+      since: [by.clock],
+    })
+  }
+}
+
+/** What was put together here stands on what the other device had written, and that on what both had known. */
 export function noteJoined(
   doc: Y.Doc,
-  { client, clock }: Y.ID,
+  joined: Y.ID,
   now: CellRecord,
-  theirs: CellRecord,
-  by: Birth,
+  {
+    theirs,
+    born,
+    before,
+    since,
+  }: { theirs: CellRecord; born: Birth; before: CellRecord | null; since: Birth | null },
 ): void {
-  const isLook = [!isOwnContent(theirs, now)]
-  const notes = { client, clocks: [clock], before: [theirs], isLook, clients: [by.client], since: [by.clock] }
-  addNotes(doc, notes)
+  const add = ({ client, clock }: Birth, by: Birth, was: CellRecord, after: CellRecord) => {
+    const isLook = [!isOwnContent(was, after)]
+    addNotes(doc, { client, clocks: [clock], before: [was], isLook, clients: [by.client], since: [by.clock] })
+  }
+  if (before && since && !isOfDevice(doc, born)) add(born, since, before, theirs)
+  add(joined, born, theirs, now)
 }
 
 /** Made when it is first asked, and again when there are more notes. */
@@ -227,8 +269,7 @@ function indexOf(doc: Y.Doc): Index {
 function noteFinder(doc: Y.Doc): (write: Birth) => Note | undefined {
   const { notes } = indexOf(doc)
   const own = remembered.get(doc)
-  return ({ client, clock }) =>
-    notes.get(client)?.get(clock) ?? (client === doc.clientID ? own?.get(clock) : undefined)
+  return ({ client, clock }) => notes.get(client)?.get(clock) ?? own?.get(nameOf({ client, clock }))
 }
 
 /** Whether this device has made a write, as far as others may not have heard of it: also before the program was started again. */
@@ -242,18 +283,23 @@ export const isOfDevice = (doc: Y.Doc, write: Birth): boolean =>
 export function backToContents(doc: Y.Doc, write: Birth): { writes: Birth[]; isOwn: boolean } {
   const noteOf = noteFinder(doc)
   const writes = [write]
-  for (let at = write; isOfDevice(doc, at); writes.push(at)) {
+  for (let at = write; ; writes.push(at)) {
     const note = noteOf(at)
-    if (!note?.isLook && !note?.isAlong) return { writes, isOwn: true }
+    if (!note?.isLook && !note?.isAlong) return { writes, isOwn: isOfDevice(doc, at) }
     at = note.by
   }
-  return { writes, isOwn: false }
 }
 
-/** The same writes where somebody else gave the cell its contents; null where that was done here. */
-export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
-  const { writes, isOwn } = backToContents(doc, write)
-  return isOwn ? null : writes
+/** Whether this device's user has written over a word himself, or deleted it. */
+export function hasReplaced(doc: Y.Doc, { client, clock }: Birth): boolean {
+  const own = `${doc.clientID} `
+  return (
+    !!deletedHere(doc)?.({ client, clock }) ||
+    [...(remembered.get(doc) ?? [])].some(
+      ([name, { by, isLook, isAlong }]) =>
+        name.startsWith(own) && by.client === client && by.clock === clock && !isLook && !isAlong,
+    )
+  )
 }
 
 /** Tells what stood in a cell when this device emptied it, or deleted its row or column; null where it did neither. */

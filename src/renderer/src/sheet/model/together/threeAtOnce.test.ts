@@ -169,6 +169,39 @@ test('a record stands once though two give a word of it the same look, when one 
   }
 })
 
+test('of words that meet in a cell which others colour, the writer of each that gives way is told, and nobody else', () => {
+  for (const acts of [
+    ['write', 'colour', 'colour'],
+    ['write', 'write', 'colour'],
+    ['write', 'write', 'write'],
+  ])
+    for (let seed = 0; seed < 100; seed++) {
+      const { people, told, wait, settle } = open(seed)
+      const writers: string[] = []
+      for (const [i, { book, sheet, name }] of people.entries()) {
+        // Whoever has heard of a word there writes over it.
+        if (typeof sheet.cell(1, 0)?.v === 'string' && sheet.cell(1, 0)!.v !== 'soap') break
+        if (acts[i] === 'write') {
+          writers.push(name)
+          book.setCell(sheet, 1, 0, { ...sheet.cell(1, 0), v: name })
+        } else
+          book.styleCells(
+            sheet,
+            { top: 1, left: 0, bottom: 1, right: 0 },
+            i % 2 ? { b: true } : { fill: 'red' },
+          )
+        wait()
+      }
+      const left = settle()
+      const lost = writers.filter(name => !left.includes(name))
+      expect([seed, lost.length, ...told.sort()]).toEqual([
+        seed,
+        writers.length - 1,
+        ...lost.map(name => `${name}: ${name}`).sort(),
+      ])
+    }
+})
+
 test('whoever wrote in a cell is told when a word takes its place that was long on its way, and whoever coloured it is not', () => {
   for (const seed of [0, 1, 2])
     for (const isWord of [true, false]) {
