@@ -111,7 +111,7 @@ export class SpellCheck {
     const meant = this.#wordsIn(cell).filter(isMeant)
     if (!meant.length) return
     const v = meant.reduceRight((text, word) => withWord(text, word, by), meant[0].text)
-    this.book.setCell(this.sheet, r, c, { ...this.#cellAt(r, c), v })
+    this.book.setCell(this.sheet, r, c, { ...this.#cellAt(r, c), v }, true)
     if (cell !== this.cells[this.#index] || this.#cellAt(r, c)?.v !== v) return
     const passed = meant.filter(({ at }) => at < this.#offset)
     this.#offset += passed.length * (by.length - meant[0].word.length)

@@ -15,6 +15,7 @@ import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import { inRange } from '../model/address'
 import type { Clip } from '../model/clipboard'
+import { asItStands } from '../model/copiedCells'
 import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
 import { followTitles, tableTitles } from '../model/lists/titles'
@@ -159,6 +160,12 @@ export class SheetController {
 
   get sel(): SheetSelection {
     return this.state.sel
+  }
+
+  /** What was copied or cut here, as it stands by now. */
+  get clip(): Clip | null {
+    const clip = this.state.clip && asItStands(this.state.clip)
+    return clip?.isSpent ? null : clip
   }
 
   /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */

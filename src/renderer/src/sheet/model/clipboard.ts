@@ -1,10 +1,10 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import type * as Y from 'yjs'
-import { cellName, holds, inRange, key, overlaps, sameRange, unkey } from './address'
+import { cellName, holds, inRange, key, overlaps, sameRange } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
+import { asItStands, blocksOf, type Standing, takenOut } from './copiedCells'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { freeColumns } from './lists/tableRemoval'
@@ -14,6 +14,7 @@ import { followBlocks, linkMoved } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellKey,
+  type CellPosition,
   type CellRange,
   type CellRecord,
   type CellStyle,
@@ -30,13 +31,11 @@ import { storedOrderOf } from './text/storedOrder'
 import { orderOf, secondsCode } from './text/typedDates'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
-import { type Birth, Births, nameOf } from './together/births'
-import { blockMoved, carried, copied, turned } from './together/carried'
+import { type Birth, Births } from './together/births'
+import { blockMoved, copied, turned } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
-import { forward, type Move } from './together/moves'
-import { changedIn, valueBefore } from './undo/edits'
 import { isError, toText } from './values'
-import { type CellWrites, clean, enteredIn, type Sheet, type Workbook } from './workbook'
+import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
 export type MaybeCell = CellRecord | undefined
 
@@ -52,10 +51,14 @@ export interface Clip {
   isBlock?: boolean
   /** Columns on its left that stayed behind when its rows were sorted. */
   indent?: number
-  /** Those were sorted or moved apart since, and `range` tells only its columns. */
+  /** Its rows as they were copied, where they have changed places since. */
+  order?: readonly number[]
+  /** Its cells were moved apart since, and `range` tells only their columns. */
   isApart?: boolean
-  /** Rows of it are gone, or its columns were cut apart: other cells stand in their place. */
-  isGone?: boolean
+  /** Where its cells stand, where these are not simply those of its rows in `range`. */
+  stands?: readonly (readonly Standing[])[]
+  /** Others have emptied all that was cut: only what the system's clipboard holds is left. */
+  isSpent?: boolean
   /** Row by row; nothing for a cell that is not stored. */
   cells: MaybeCell[][]
   /** What they showed, for when they are gone. */
@@ -63,8 +66,8 @@ export interface Clip {
   /** Merged areas that lie in it whole, counted from its first cell. */
   merges: CellRange[]
   cut: boolean
-  /** Writes with which its user typed formulas over cells of a cut. */
-  typedOver?: ReadonlySet<string>
+  /** The window that has cut it, if that was another one. */
+  cutIn?: number
   /** The forms on the system clipboard, by which a paste knows its own copy. */
   text: string
   html: string
@@ -303,19 +306,26 @@ export interface Source {
   indent: number
   /** From a place in the clip to that in what is pasted, and back. */
   turned(row: number, col: number): readonly [number, number]
-  /** A cell of the clip, its value, and its place on the source sheet. */
-  at(row: number, col: number): { cell: MaybeCell; value: CellValue; r: number; c: number }
+  /** A cell of the clip, its value, and its place on the source sheet; `held` is what the clip holds of a cut one. */
+  at(row: number, col: number): { cell: MaybeCell; value: CellValue; held?: CellRecord; r: number; c: number }
 }
+
+/** Where a cell of the clip stands. */
+const standOf = ({ range, rows, stands }: Clip, i: number, j: number): Standing =>
+  stands?.[i]?.[j] ?? { r: rows[i], c: range.left + j }
 
 export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Steps<Source> {
   const sheet = book.sheet(clip.sheetId)
-  const { left } = clip.range
   // Values are read now: the paste may write over the cells that they come from.
   const values: CellValue[][] = []
-  for (const [r, row] of clip.cells.entries()) {
-    if (r % STEP === STEP - 1) yield r / clip.cells.length
-    const isThere = sheet && !clip.isGone
-    values.push(row.map((_, c) => (isThere ? calc.value(sheet, clip.rows[r], left + c) : clip.values[r][c])))
+  for (const [i, row] of clip.cells.entries()) {
+    if (i % STEP === STEP - 1) yield i / clip.cells.length
+    values.push(
+      row.map((_, j) => {
+        const { r, c, isHeld, isGone } = standOf(clip, i, j)
+        return sheet && !isGone && !(clip.cut && isHeld) ? calc.value(sheet, r, c) : clip.values[i][j]
+      }),
+    )
   }
   const height = clip.cells.length
   const width = clip.cells[0]?.length ?? 0
@@ -327,8 +337,14 @@ export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose
     indent: transpose ? 0 : (clip.indent ?? 0),
     turned,
     at(row, col) {
-      const [r, c] = turned(row, col)
-      return { cell: clip.cells[r]?.[c], value: values[r]?.[c] ?? null, r: clip.rows[r], c: left + c }
+      const [i, j] = turned(row, col)
+      const { r, c, isHeld } = standOf(clip, i, j)
+      const cell = clip.cells[i]?.[j]
+      const value = values[i]?.[j] ?? null
+      if (!isHeld || !cell || !sheet) return { cell, value, r, c }
+      const [down, across] = [r - (clip.order?.[i] ?? i), c - j - (clip.indent ?? 0)]
+      const near = takenOut(cell, sheet, sheet, (row, col) => ({ r: row + down, c: col + across }))
+      return { cell: near, value, held: cell, r, c }
     },
   }
 }
@@ -426,9 +442,9 @@ export const moveBlock = (book: Workbook, sheet: Sheet, calc: Evaluator, from: C
   pasteClip(book, calc, copyRange(sheet, calc, from, true, [from], true), sheet, to)
 
 /** Records that are put into their own list go on from the row above, whichever one they were copied without. */
-export function goingOn({ range, rows, blocks, isGone }: Clip, on: Sheet, to: Sheet, { left }: CellRange) {
+export function goingOn({ range, rows, blocks, stands }: Clip, on: Sheet, to: Sheet, { left }: CellRange) {
   const hasGaps = rows.length < range.bottom - range.top + 1
-  const isHome = hasGaps && on === to && left === range.left && !blocks && !isGone
+  const isHome = hasGaps && on === to && left === range.left && !blocks && !stands
   return (cell: CellRecord, { value, r, c }: ReturnType<Source['at']>): CellRecord => {
     const own = isHome && !cell.f ? on.cell(r, c) : undefined
     // Otherwise it was written since.
@@ -447,7 +463,7 @@ export function* pasteSteps(
   selected: CellRange,
   mode: PasteMode = 'all',
 ): Steps<() => CellRange | null> {
-  const clip = copy.cut && !copy.isGone ? withCurrentCells(book, copy, book.sheet(copy.sheetId)) : copy
+  const clip = asItStands(copy)
   const source = yield* part(sourceOf(book, calc, clip, mode === 'transpose'), 0, 0.3)
   const { height, width } = source
   if (!height || !width) return () => null
@@ -464,19 +480,24 @@ export function* pasteSteps(
   const isWhole = isBlock && (mode === 'all' || mode === 'transpose')
   const isMove = clip.cut && mode !== 'transpose' && (isSpread || isOnce)
   const on = source.sheet ?? sheet
-  const isThere = isMove && !!source.sheet && isStillThere(clip, on)
-  const isBlockMoved = isThere || (isMove && !!source.sheet && !clip.isGone)
-  const parts = isBlockMoved ? blockMoves(clip, on, sheet, rows, target.left) : []
-  const moves = on === sheet ? inTurn(parts) : parts
-  const isFollowed = isThere && moves.length > 0
+  const placeAt = (i: number, j: number): CellPosition => ({ r: rows[i], c: target.left + j })
+  const movesOf = (isMeant?: (stand: Standing) => boolean) => {
+    const parts = isMove && source.sheet ? blockMoves(clip, on, sheet, placeAt, isMeant) : []
+    return on === sheet ? inTurn(parts) : parts
+  }
+  const all = movesOf()
+  /** What the clip holds is named by the cells that were cut with it alone: all others mean what stands there by now. */
+  const moves = clip.stands ? movesOf(({ isHeld }) => !isHeld) : all
+  const isFollowed = moves.length > 0
+  const placeOfCopied = (i: number, j: number) => placeAt(clip.order?.indexOf(i) ?? i, j - (clip.indent ?? 0))
   /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
-  const named = movesNamed(moves)
+  const named = movesNamed(all)
   const moved = (cell: CellRecord, r: number) => {
     const isOwn = ({ block }: BlockMove) => r >= block.top && r <= block.bottom
-    const own = moves.filter(isOwn)
-    const others = cell.whole ? moves : named(`${cell.f} ${cell.link}`)
-    const all = on === sheet ? others : [...own, ...others.filter(move => !isOwn(move))]
-    return all.reduce((each, move, i) => {
+    const own = all.filter(isOwn)
+    const others = cell.whole ? all : named(`${cell.f} ${cell.link}`)
+    const inOrder = on === sheet ? others : [...own, ...others.filter(move => !isOwn(move))]
+    return inOrder.reduce((each, move, i) => {
       const home = i ? sheet : on
       return linkMoved(blockMoved(each, [on, sheet], move, home, sheet), home, sheet, move)
     }, cell)
@@ -485,6 +506,8 @@ export function* pasteSteps(
   const goOn = goingOn(clip, on, sheet, target)
   const turn = mode === 'transpose' ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
+  /** Beside each key, where its cell stood that was cut. */
+  const were: (CellKey | null)[] = []
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
@@ -493,11 +516,12 @@ export function* pasteSteps(
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
         if (turn) return turn(cell, i - (i % height), c - column)
         if (!clip.cut) return copied(goOn(cell, from), on, r - from.r, c - from.c, sheet)
-        return moved(cell, from.r)
+        return from.held ? takenOut(from.held, on, sheet, placeOfCopied) : moved(cell, from.r)
       })
       const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))
       writes.records.push(clean(isCovered ? { s: record?.s } : record))
+      were.push(isCovered || from.held ? null : key(from.r, from.c))
     }
   }
   if (!clip.cut || mode === 'formats') {
@@ -520,12 +544,13 @@ export function* pasteSteps(
     book.transact(() => {
       if (isFollowed && !on.field('protect') && !sheet.field('protect'))
         freeColumns(book, on, clip.range, sheet, target)
-      if (isFollowed) writes.cut = birthsOf(book, on, writes.keys, moves)
+      if (isFollowed) writes.cut = birthsOf(book, on, were)
       if (on !== sheet) writes.cutFrom = on
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
         followBlocks(book, on, sheet, isWritten, moves, hasLooks)
-        if (!isSpread && moves.length <= MOST_TOLD) tellCutBlock(book, on, sheet, moves)
+        if (!isSpread && moves.length <= MOST_TOLD)
+          tellCutBlock(book, on, sheet, moves, { cutIn: clip.cutIn })
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (hasLooks) pasteColours(book, source, clip, sheet, target)
@@ -551,7 +576,8 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
   if ([...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, target))) return
   const areas: CellRange[] = []
   for (const { top, left, bottom, right } of clip.merges) {
-    if (clip.cut) source.sheet?.merges.delete(key(clip.rows[top], clip.range.left + left))
+    const { r: row, c: col, isHeld } = standOf(clip, top, left)
+    if (clip.cut && !isHeld) source.sheet?.merges.delete(key(row, col))
     const [down, across] = source.turned(top, left)
     const [toRow, toCol] = source.turned(bottom, right)
     for (let r = target.top; r + toRow <= target.bottom; r += source.height) {
@@ -563,67 +589,26 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
   book.mergeEach(sheet, target, areas)
 }
 
-/** Which cells come into these places with the blocks. */
-function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], moves: readonly BlockMove[]) {
+/** The births of cells in these places. */
+function birthsOf({ ydoc }: Workbook, sheet: Sheet, places: readonly (CellKey | null)[]): (Birth | null)[] {
   const births = new Births(ydoc, sheet.id)
-  return keys.map((k): Birth | null => {
-    const [r, c] = unkey(k)
-    const move = moves.find(({ block, rows, cols }) => inRange(block, r - rows, c - cols))
-    const item = move && sheet.cells._map.get(key(r - move.rows, c - move.cols))
+  return places.map(k => {
+    const item = k === null ? undefined : sheet.cells._map.get(k)
     if (!item || item.deleted) return null
     const { client, clock } = births.find(item.lastId)
     return { client, clock }
   })
 }
 
-/** Whatever their looks, links and notes. */
-const holdsSame = (one: MaybeCell, other: MaybeCell): boolean =>
-  one?.f === other?.f &&
-  (!!one?.f || (['v', 'pic', 'dt'] as const).every(part => sameValue(one?.[part], other?.[part])))
-
-/**
- * What was cut as it stands by now: with other looks, and with references that a step elsewhere has rewritten, as a new record does
- * with those that count it. What was typed there meanwhile is something else.
- */
-function withCurrentCells({ ydoc }: Workbook, clip: Clip, from: Sheet | null): Clip {
-  const { range, rows, typedOver } = clip
-  const births = from && typedOver ? new Births(ydoc, from.id) : null
-  const renewed = (cell: MaybeCell, i: number, j: number): MaybeCell => {
-    const k = key(rows[i], range.left + j)
-    const now = from?.cells.get(k)
-    if (from && holdsSame(now, cell)) return now
-    if (!from || !now?.f || !cell?.f) return cell
-    const isTyped = births && typedOver!.has(nameOf(births.find(from.cells._map.get(k)!.lastId)))
-    return isTyped ? cell : now
-  }
-  return { ...clip, cells: clip.cells.map((row, i) => row.map((cell, j) => renewed(cell, i, j))) }
-}
-
-/** Else other cells stand in its place by now, and formulas elsewhere that name those must not follow it. */
-const isStillThere = ({ range, rows, cells }: Clip, sheet: Sheet): boolean =>
-  cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(rows[i], range.left + j), cell)))
-
-/** How a cut goes to its place: as one block, or as several where other rows stand between its own, here or there. */
+/** How a cut goes to its place: as one block, or as several where other cells stand between its own, here or there. */
 function blockMoves(
-  { range, rows }: Clip,
+  clip: Clip,
   from: Sheet,
   to: Sheet,
-  places: readonly number[],
-  left: number,
+  placeOf: (i: number, j: number) => CellPosition,
+  isMeant?: (stand: Standing) => boolean,
 ): BlockMove[] {
-  const moves: BlockMove[] = []
-  for (const [i, r] of rows.entries()) {
-    const last = moves.at(-1)
-    if (last?.block.bottom === r - 1 && last.rows === places[i] - r) last.block.bottom = r
-    else
-      moves.push({
-        from: from.name,
-        to: to.name,
-        block: { ...range, top: r, bottom: r },
-        rows: places[i] - r,
-        cols: left - range.left,
-      })
-  }
+  const moves = blocksOf(clip, placeOf, isMeant).map(block => ({ ...block, from: from.name, to: to.name }))
   const [only, ...others] = moves
   const columns = only && !others.length ? columnsOf(only, from, to) : undefined
   return columns ? [{ ...only, columns }] : moves
@@ -651,137 +636,18 @@ const inTurn = (moves: readonly BlockMove[]): readonly BlockMove[] => [
   ...moves.filter(({ rows }) => rows > 0).reverse(),
 ]
 
-/** The clip without what it holds in other columns. */
-function inColumns(clip: Clip, left: number, right: number): Clip {
-  const { range, cells, values, merges } = clip
-  const [from, to] = [left - range.left, right - range.left + 1]
-  const narrow = (area: CellRange) => ({ ...area, left, right })
-  return {
-    ...clip,
-    range: narrow(range),
-    indent: (clip.indent ?? 0) + from,
-    ...(clip.blocks && { blocks: clip.blocks.map(narrow) }),
-    cells: cells.map(row => row.slice(from, to)),
-    values: values.map(row => row.slice(from, to)),
-    merges: merges
-      .filter(area => area.left >= from && area.right < to)
-      .map(area => ({ ...area, left: area.left - from, right: area.right - from })),
-  }
-}
-
-/** Of whole rows, a sort takes along what stands in its list. What is beside that stays, and out of the clip. */
-function sortedPart(clip: Clip, move: Move): Clip {
-  const { range, rows, cells } = clip
-  if (move.kind !== 'order' || !rows.some(r => r >= move.range.top && r <= move.range.bottom)) return clip
-  const [left, right] = [Math.max(range.left, move.range.left), Math.min(range.right, move.range.right)]
-  const isHeld = cells.some(row => row.slice(left - range.left, right - range.left + 1).some(isFilled))
-  return left <= right && isHeld ? inColumns(clip, left, right) : clip
-}
-
-/**
- * The clip after cells of a sheet have moved: each of its rows stays with its record, and they are in the order in which
- * they stand now. One that lost a row, or whose columns were cut apart, stays as it was copied.
- */
-export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): Clip {
-  const clip = on === sheet && !before.isGone ? sortedPart(before, move) : before
-  const { range, rows } = clip
-  const cells = clip.cells.map((row, i) =>
-    row.map((cell, j) => cell && carried(cell, [move], sheet, on, key(rows[i], range.left + j))!),
-  )
-  if (on !== sheet || !rows.length || clip.isGone) return { ...clip, cells }
-  const gone: Clip = { ...clip, isGone: true }
-  const places: number[] = []
-  let { left } = range
-  for (const r of rows) {
-    const [first, last] = [range.left, range.right].map(c => forward(move, key(r, c)))
-    if (first === null || last === null) return gone
-    const [[row, from], [lastRow, to]] = [unkey(first), unkey(last)]
-    if (row !== lastRow || to - from !== range.right - range.left) return gone
-    places.push(row)
-    left = from
-  }
-  const order = [...places.keys()].sort((a, b) => places[a] - places[b])
-  const inOrder = <T>(each: readonly T[]) => order.map(i => each[i])
-  const standing = inOrder(places)
-  const moved = standing[0] - rows[0]
-  const isApart = clip.isApart || standing.some((r, i) => r - rows[i] !== moved)
-  const shifted = ({ top, bottom }: CellRange): CellRange => ({
-    top: top + moved,
-    left,
-    bottom: bottom + moved,
-    right: left + range.right - range.left,
-  })
-  const blocks = clip.blocks?.map(shifted)
-  return {
-    ...{ ...clip, range: shifted(range), rows: standing },
-    ...{ cells: inOrder(cells), values: inOrder(clip.values) },
-    ...(blocks && { blocks }),
-    ...(isApart && { isApart }),
-  }
-}
-
-/** The clip of a cut after a step of its user, or moved cells: where he has typed other formulas over its cells, they go as they were, and these stay. */
-export function typeOverClip(
-  clip: Clip,
-  { ydoc }: Workbook,
-  sheet: Sheet,
-  change: Y.Transaction,
-  changed: readonly CellKey[] = changedIn(change, sheet.cells),
-): Clip {
-  const { range, typedOver } = clip
-  const { cells } = sheet
-  const rows = new Set(clip.rows)
-  const isCut = ([r, c]: readonly [number, number]) => rows.has(r) && c >= range.left && c <= range.right
-  const written = changed.filter(k => isCut(unkey(k)) && cells.get(k)?.f)
-  if (!written.length) return clip
-  const entered = enteredIn(change, sheet)
-  const births = typedOver && new Births(ydoc, sheet.id)
-  const isTyped = (k: CellKey) => {
-    if (entered.has(k) && valueBefore(cells, k, change)?.f !== cells.get(k)!.f) return true
-    const { left, lastId } = cells._map.get(k)!
-    if (!left || !births || nameOf(births.find(lastId)) !== nameOf(lastId)) return false
-    // It has not moved here: one that was typed before may have changed its looks or its references.
-    return typedOver!.has(nameOf(births.find(left.lastId)))
-  }
-  const writes = written.filter(isTyped).map(k => nameOf(cells._map.get(k)!.lastId))
-  return writes.length ? { ...clip, typedOver: new Set([...(typedOver ?? []), ...writes]) } : clip
-}
-
-/**
- * The clip of a cut after others, or an undo, have written in its cells: it takes along what stands there. Where they changed
- * looks alone, it stays, also with something else typed over it.
- */
-export function renewClip(clip: Clip, book: Workbook, sheet: Sheet, change: Y.Transaction): Clip {
-  const cells = clip.cells.map(row => [...row])
-  const looks: CellKey[] = []
-  let isChanged = false
-  for (const k of changedIn(change, sheet.cells)) {
-    const [r, c] = unkey(k)
-    const row = clip.rows.indexOf(r)
-    if (row < 0 || c < clip.range.left || c > clip.range.right) continue
-    if (holdsSame(valueBefore(sheet.cells, k, change) ?? undefined, sheet.cells.get(k))) {
-      // Of two formulas alone, only a mark tells which was typed.
-      if (cells[row][c - clip.range.left]?.f) looks.push(k)
-      continue
-    }
-    cells[row][c - clip.range.left] = sheet.cell(r, c)
-    isChanged = true
-  }
-  return typeOverClip(isChanged ? { ...clip, cells } : clip, book, sheet, change, looks)
-}
-
-/** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */
+/** The source of a cut, but for what the paste wrote there and cells that the clip holds. */
 function emptied(
   from: Sheet,
-  { range, rows, cells }: Clip,
+  clip: Clip,
   isWritten: (sheet: Sheet, r: number, c: number) => boolean,
 ): CellWrites {
   const writes: CellWrites = { sheet: from, keys: [], records: [] }
-  for (const [i, r] of rows.entries()) {
-    for (let c = range.left; c <= range.right; c++) {
+  for (const [i, row] of clip.cells.entries()) {
+    for (const [j, cut] of row.entries()) {
+      const { r, c, isHeld } = standOf(clip, i, j)
       const k = key(r, c)
-      const cut = cells[i][c - range.left]
-      if (isWritten(from, r, c) || !cut || !sameValue(from.cells.get(k), cut)) continue
+      if (isHeld || isWritten(from, r, c) || !cut || !sameValue(from.cells.get(k), cut)) continue
       writes.keys.push(k)
       writes.records.push(null)
     }

@@ -183,7 +183,7 @@ export function typeReplaced(book: Workbook, { replaced, left }: ReplacePlan): R
   return book.transact(() => {
     let changed = 0
     for (const { sheet, r, c, was, record } of replaced) {
-      book.setCell(sheet, r, c, record)
+      book.setCell(sheet, r, c, record, true)
       if (sheet.cell(r, c) !== was) changed++
     }
     return { changed, left }

@@ -537,15 +537,15 @@ export function rewriteFormulas(
     formula: (formula, at, isRule, range) => rewrite(formula, sheet, at, isRule, range),
     shiftOf: () => null,
   })
-  for (const sheet of book.sheets()) {
-    const change = on(sheet)
+  const rewritten = (record: CellRecord, sheet: Sheet, at: CellPosition) =>
+    withLink(record.f ? rewriteCell(record, sheet, at) : record, formula => rewrite(formula, sheet))
+  for (const sheet of book.sheets())
     moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
       if (!record.f && !record.link) return [k, record]
       const [r, c] = unkey(k)
-      if (isWritten?.(sheet, r, c)) return [k, record]
-      return [k, withLink(record.f ? rewriteCell(record, sheet, { r, c }) : record, change.formula)]
+      return [k, isWritten?.(sheet, r, c) ? record : rewritten(record, sheet, { r, c })]
     })
-  }
+  for (const held of book.heldFormulas) held(rewritten)
   follow(book, on)
 }
 

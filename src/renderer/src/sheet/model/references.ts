@@ -497,15 +497,17 @@ export interface BlockMove {
 /** Tells, of blocks that move in this order, those from which a formula may name a cell. */
 export function movesNamed(moves: readonly BlockMove[]): (formula: string) => readonly BlockMove[] {
   if (moves.length < 2) return () => moves
-  const byRow = new Map<number, number>()
+  const byRow = new Map<number, number[]>()
   for (const [i, { block }] of moves.entries())
-    for (let r = block.top; r <= block.bottom; r++) byRow.set(r, i)
+    for (let r = block.top; r <= block.bottom; r++) {
+      const inRow = byRow.get(r)
+      if (inRow) inRow.push(i)
+      else byRow.set(r, [i])
+    }
   return formula => {
     const named = new Set<number>()
-    for (const [digits] of formula.matchAll(/\d+/g)) {
-      const i = byRow.get(Number(digits) - 1)
-      if (i !== undefined) named.add(i)
-    }
+    for (const [digits] of formula.matchAll(/\d+/g))
+      for (const i of byRow.get(Number(digits) - 1) ?? []) named.add(i)
     return [...named].sort((a, b) => a - b).map(i => moves[i])
   }
 }

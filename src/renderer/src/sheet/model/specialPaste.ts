@@ -16,6 +16,7 @@ import {
   withFormat,
 } from './clipboard'
 import { pastedParts } from './condCopies'
+import { asItStands } from './copiedCells'
 import type { Evaluator } from './evaluator'
 import { sameValue } from './plain'
 import type { CellRange, CellRecord, CellValue } from './records'
@@ -58,11 +59,12 @@ export const pasteSpecial = (...what: Parameters<typeof specialSteps>): CellRang
 export function* specialSteps(
   book: Workbook,
   calc: Evaluator,
-  clip: Clip,
+  copy: Clip,
   sheet: Sheet,
   at: CellRange,
   options: PasteOptions,
 ): Steps<() => CellRange> {
+  const clip = asItStands(copy)
   const source = yield* part(sourceOf(book, calc, clip, options.transpose), 0, 0.3)
   const { height, width } = source
   const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))

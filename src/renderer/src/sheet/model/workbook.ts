@@ -13,6 +13,7 @@ import { takenRecords } from './protection'
 import {
   type BookProps,
   type CellKey,
+  type CellPosition,
   type CellRange,
   type CellRecord,
   type CellStyle,
@@ -61,16 +62,18 @@ export interface WriteGuard {
   isOpen?(sheet: Sheet): boolean
 }
 
-/** Cells of one sheet to be written: keys, and beside each its record as `clean` leaves it. */
 /** Gives a cell's new record; the old one is its own. */
 export type CellChange = (record: CellRecord, r: number, c: number) => CellRecord | null
 
 type StyleOfCells = Partial<CellStyle> | ((style: CellStyle) => CellStyle)
 
+/** Cells of one sheet to be written: keys, and beside each its record as `clean` leaves it. */
 export interface CellWrites {
   sheet: Sheet
   keys: CellKey[]
   records: (CellRecord | null)[]
+  /** The cells stay what they are, with another look or something put right: whoever has cut them takes that along. */
+  areSame?: boolean
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
   /** Of cells that were cut: what they were, beside each key. */
@@ -113,6 +116,9 @@ export function clean(record: CellRecord | null): CellRecord | null {
   for (const _ in kept) return kept
   return null
 }
+
+/** Formulas that stand in no sheet are handed to `change`, with the cells from which they count. */
+export type HeldFormulas = (change: (record: CellRecord, on: Sheet, at: CellPosition) => CellRecord) => void
 
 /** Made only by `Workbook`. */
 export class Sheet {
@@ -263,6 +269,8 @@ export class Workbook {
   guard: WriteGuard | null = null
   /** Told of cells whose values of this window gave way to those of another device. */
   onOverruled: ((cells: readonly Overruled[]) => void) | null = null
+  /** Of cut cells over which something else was written: whatever rewrites the formulas of the sheets rewrites them too. */
+  readonly heldFormulas = new Set<HeldFormulas>()
   /** The bytes that the workbook may take. */
   memory = memoryLimit()
   /** How many replaced entries a sheet may keep before a step that moves cells renews its map. */
@@ -434,8 +442,8 @@ export class Workbook {
   // Cells
 
   /** The one cell write. Callers that write several cells wrap them in `transact`. */
-  setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
-    const writes = this.taken({ sheet, keys: [key(r, c)], records: [clean(record)] })
+  setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null, areSame = false): void {
+    const writes = this.taken({ sheet, keys: [key(r, c)], records: [clean(record)], areSame })
     if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), writes.records[0])) return
     putCells(writes)
   }
@@ -454,11 +462,11 @@ export class Workbook {
 
   /** Writes those of the cells that the guard allows. */
   setAllowedCells(writes: CellWrites): void {
-    const { sheet, keys, records } = this.taken(writes)
+    const { sheet, keys, records, areSame } = this.taken(writes)
     const guard = this.guardOf(sheet)
     const allowed = guard && keys.map((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
     const of = <T>(list: T[]) => (allowed ? list.filter((_, i) => allowed[i]) : list)
-    this.transact(() => putCells({ sheet, keys: of(keys), records: of(records) }))
+    this.transact(() => putCells({ sheet, keys: of(keys), records: of(records), areSame }))
   }
 
   /** Writes all the cells, or none when the guard refuses one: for changes that make no sense in part. */
@@ -491,7 +499,7 @@ export class Workbook {
   *updateSteps(sheet: Sheet, ranges: readonly CellRange[], change: CellChange): Steps<CellWrites> {
     const count = ranges.reduce((sum, range) => sum + cellCount(range), 0)
     this.needRoom(count)
-    const writes: CellWrites = { sheet, keys: [], records: [] }
+    const writes: CellWrites = { sheet, keys: [], records: [], areSame: true }
     for (const { top, left, bottom, right } of ranges) {
       for (let r = top; r <= bottom; r++) {
         for (let c = left; c <= right; c++) {
@@ -670,7 +678,7 @@ const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
 
 const ENTERED = Symbol('entered')
 
-/** The cells of a sheet that somebody has written in this change. Others follow what they name. */
+/** The cells of a sheet in which somebody has written something else in this change. Others have followed what they name. */
 export const enteredIn = ({ meta }: Y.Transaction, sheet: Sheet): ReadonlySet<CellKey> =>
   new Set(
     ((meta.get(ENTERED) ?? []) as CellWrites[]).flatMap(writes =>
@@ -691,7 +699,7 @@ function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
   const start = ownClock(ydoc)
   ydoc.transact(({ meta }) => {
     const entered: CellWrites[] = meta.get(ENTERED) ?? []
-    entered.push(writes)
+    if (!writes.areSame) entered.push(writes)
     meta.set(ENTERED, entered)
     for (let i = 0; i < keys.length; i++) {
       const record = records[i]

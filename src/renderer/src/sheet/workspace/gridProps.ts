@@ -17,8 +17,8 @@ function followLink(ctl: SheetController, link: string): void {
 }
 
 /** What the dashed frames stand around. */
-function copiedBlocks({ sheet, state: { clip } }: SheetController): readonly CellRange[] {
-  if (clip?.sheetId !== sheet.id || clip.isApart || clip.isGone) return []
+function copiedBlocks({ sheet, clip }: SheetController): readonly CellRange[] {
+  if (clip?.sheetId !== sheet.id || clip.isApart) return []
   return clip.blocks ?? [clip.range]
 }
 

@@ -38,7 +38,7 @@ export function movingRecords(
   const { range, rows } = clip
   const from = book.sheet(clip.sheetId)
   const isOpen = !from?.field('protect') && !sheet.field('protect')
-  const running = from && clip.cut && !clip.isGone && isOpen ? runningThrough(from, range, rows) : []
+  const running = from && clip.cut && !clip.stands && isOpen ? runningThrough(from, range, rows) : []
   return written => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
     if (!running.length || !isWhole) return

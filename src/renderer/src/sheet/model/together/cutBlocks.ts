@@ -69,6 +69,8 @@ interface ToldBlock extends CutBlock {
   earlier?: ToldBlock[]
   /** When it was moved; earlier versions did not tell. */
   time?: number
+  /** The window in which it was cut, if that was another one. */
+  cutIn?: number
 }
 
 /** Beyond these, the cells themselves tell where they went. */
@@ -324,7 +326,7 @@ export const tellCutBlock = (
   source: Sheet,
   sheet: Sheet,
   moves: readonly Pick<BlockMove, 'block' | 'rows' | 'cols'>[],
-  aside?: MovedBlock['aside'],
+  { aside, cutIn }: Pick<MovedBlock, 'aside'> & Pick<ToldBlock, 'cutIn'> = {},
 ): void =>
   tellBlocks(
     book,
@@ -332,10 +334,11 @@ export const tellCutBlock = (
       ...{ from: source.id, to: sheet.id, range: block, rows, cols },
       ...(aside && { aside }),
     })),
+    cutIn,
   )
 
 /** Called within a step that moves blocks, or takes that back. */
-export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void {
+export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[], cutIn?: number): void {
   const { ydoc, undo } = book
   undo.movedBlocks(blocks)
   const [first, ...rest] = blocks.flatMap(({ from, to, range, rows, cols, aside, lacks }): CutBlock[] => {
@@ -361,6 +364,7 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void 
     at: ownClock(ydoc),
     heard: Y.encodeStateVector(ydoc),
     ...(earlier.length && { earlier }),
+    ...(cutIn !== undefined && { cutIn }),
     time: Date.now(),
   })
   const windows = [...blocksIn(ydoc)].sort(([, a], [, b]) => (b.time ?? 0) - (a.time ?? 0))
@@ -385,6 +389,10 @@ function arrivedBlocks({ ydoc }: Workbook, { changed, beforeState }: Y.Transacti
     return last ? [...(last.earlier ?? []).filter(({ at = 0 }) => at >= heard), last] : []
   })
 }
+
+/** Whether another window has just pasted what was cut in this one. */
+export const isPastedElsewhere = (book: Workbook, change: Y.Transaction): boolean =>
+  arrivedBlocks(book, change).some(({ cutIn }) => cutIn === book.ydoc.clientID)
 
 /** The sheets in the order in which `followOthers` takes them: those to which others have cut cells come before the rest. */
 export function targetsFirst(book: Workbook, sheets: readonly Sheet[], change: Y.Transaction): Sheet[] {

@@ -28,6 +28,12 @@ export interface ReplayPlan {
   moved: MovedCells
 }
 
+/** Whoever has to know where cells go, whoever moves them. */
+export interface Follower {
+  isFollowing(): boolean
+  follow(change: Change, isOwn: boolean): void
+}
+
 type EditReader = (edit: Edit, change: Y.Transaction) => void
 
 /** The origin of what follows from steps and is none: the log of edits, and which rows filters hide. */
@@ -49,6 +55,7 @@ export class History {
   /** Of those who ask what this window did since a certain moment. */
   private readonly watching = new Set<Timeline>()
   private readonly lost: LostSteps
+  private readonly followers = new Set<Follower>()
   private readonly listeners = new Set<() => void>()
   private readonly readers = new Set<EditReader>()
   private side: SideChange[] = []
@@ -83,7 +90,23 @@ export class History {
 
   /** Whether there is a step that could go along with what others move. */
   get isFollowing(): boolean {
-    return this.canUndo() || this.canRedo() || this.watching.size > 0 || this.lost.size > 0
+    const isFollowed = [...this.followers].some(each => each.isFollowing())
+    return isFollowed || this.canUndo() || this.canRedo() || this.watching.size > 0 || this.lost.size > 0
+  }
+
+  /** After which step the workbook stands: an undo leads one back. */
+  get depth(): number {
+    return this.timelines.undo.depth
+  }
+
+  /** Tells of all that moves cells or renames sheets, in its order. Returns how to stop. */
+  onMoved(follower: Follower): () => void {
+    this.followers.add(follower)
+    return () => this.followers.delete(follower)
+  }
+
+  private tellMoved(changes: readonly Change[], isOwn: boolean): void {
+    for (const change of changes) for (const each of this.followers) each.follow(change, isOwn)
   }
 
   canUndo = (): boolean => !!this.timelines.undo.last
@@ -207,13 +230,20 @@ export class History {
   }
 
   moved({ id: sheetId }: Sheet, move: Move): void {
-    if (this.isRecording) this.moves.push({ sheetId, move })
+    if (this.isRecording) this.noteMove({ sheetId, move })
     else this.follow(sheetId, [seenHere(this.book.ydoc) ?? move])
+  }
+
+  private noteMove(move: SheetMove): void {
+    this.moves.push(move)
+    this.tellMoved([move], true)
   }
 
   /** Cells have gone elsewhere without their rows and columns. */
   movedBlocks(blocks: readonly MovedBlock[]): void {
-    if (this.isRecording) this.blocks = [...this.blocks, ...blocks]
+    if (!this.isRecording) return
+    this.blocks = [...this.blocks, ...blocks]
+    this.tellMoved([{ blocks }], true)
   }
 
   /** Others have moved rows or columns. */
@@ -225,6 +255,7 @@ export class History {
   followAll(changes: readonly Change[]): void {
     for (const timeline of this.all) timeline.followAll(changes)
     this.lost.follow(changes)
+    this.tellMoved(changes, false)
     this.stopCapturing()
   }
 
@@ -368,8 +399,8 @@ export class History {
           const whole = isAlone ? edit : withOthersWork(this.book, edit)
           const made = takeBack(this.book, whole, isAlone, plan?.edit === edit ? plan.moved : null)
           if (!isAlone) followBack(this.book, edit)
+          for (const [sheet, move] of made ?? []) this.noteMove({ sheetId: sheet.id, move })
           if (edit.blocks) tellBlocks(this.book, reversed(edit.blocks))
-          for (const [sheet, move] of made ?? []) this.moves.push({ sheetId: sheet.id, move })
           for (const { undo, redo } of edit.side.toReversed()) {
             undo()
             this.side.push({ undo: redo, redo: undo })

@@ -49,11 +49,23 @@ const MOST_APART = 200_000
 export class Timeline {
   private entries: Entry[] = []
   private weight = 0
+  /** Steps that are forgotten. */
+  private dropped = 0
 
   constructor(private readonly book: Workbook) {}
 
   get steps(): Step[] {
     return this.entries.filter(isStep)
+  }
+
+  /** How many steps were made, but for those that were taken out. */
+  get depth(): number {
+    return this.dropped + this.steps.length
+  }
+
+  /** What has been moved or renamed since the last step. */
+  get changes(): readonly Change[] {
+    return this.entries.slice(this.entries.findLastIndex(isStep) + 1) as Change[]
   }
 
   get last(): Step | undefined {
@@ -265,9 +277,11 @@ export class Timeline {
   dropFirst(): void {
     const next = this.entries.findIndex((entry, i) => i > 0 && isStep(entry))
     this.entries = next < 0 ? [] : this.entries.slice(next)
+    this.dropped++
   }
 
   clear(): void {
+    this.dropped = this.depth
     this.entries = []
   }
 

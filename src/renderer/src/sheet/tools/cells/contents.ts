@@ -149,5 +149,5 @@ function repeatMerges(ctl: SheetController, from: CellRange, to: CellRange): voi
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {
   const cell = sheet.cell(r, c)
-  if (cell) book.setCell(sheet, r, c, { ...cell, f: undefined, v: cell.v !== true })
+  if (cell) book.setCell(sheet, r, c, { ...cell, f: undefined, v: cell.v !== true }, true)
 }

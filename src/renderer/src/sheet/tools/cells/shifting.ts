@@ -306,7 +306,8 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
     const moving = sign > 0 ? onward : behind(block, onward, axis)
     const [rows, cols] = axis === 'rows' ? [by, 0] : [0, by]
-    tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], sign < 0 ? { gone: block } : {})
+    const aside = sign < 0 ? { gone: block } : {}
+    tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], { aside })
     for (const { top, left } of merges) sheet.merges.delete(key(top, left))
     for (const { top, left, bottom, right } of merges) {
       const first = moved(top, left)

@@ -17,6 +17,7 @@ import {
 } from '../../commands'
 import { cellCount, inReadingOrder, union } from '../../model/address'
 import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/clipboard'
+import { asItStands } from '../../model/copiedCells'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
@@ -89,20 +90,20 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
 
 const copyToSystem = (ctl: SheetController, cut: boolean): Promise<void> => writeClip(copied(ctl, cut))
 
-function ownCopy({ state: { clip } }: SheetController, text: string): Clip | null {
-  return clip && isTextOf(clip, text) ? clip : null
-}
+const ownCopy = ({ clip }: SheetController, text: string): Clip | null =>
+  clip && isTextOf(clip, text) ? clip : null
 
 const takesFormulas = (mode: PasteMode) => mode !== 'formats' && mode !== 'values'
 
-function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
+function pasteOwn(ctl: SheetController, copy: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
-  const places = placesToPaste(ctl, clip, mode === 'transpose')
+  const places = placesToPaste(ctl, asItStands(copy), mode === 'transpose')
   if (!places) return
-  const read = () => eachPart(places, place => pasteSteps(book, calc, clip, sheet, place, mode))
+  const read = () => eachPart(places, place => pasteSteps(book, calc, copy, sheet, place, mode))
   return ctl.applyPlanned('cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
+    const clip = asItStands(copy)
     const join = joiningPasted(ctl, clip, places)
     const written = book.transact(() => writes.flatMap(write => write() ?? []))
     if (written.length) {
@@ -120,9 +121,8 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
 }
 
 function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): unknown {
-  const clip = ownCopy(ctl, text)
   if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
-  if (clip) return pasteOwn(ctl, clip, mode)
+  if (ownCopy(ctl, text)) return pasteOwn(ctl, ctl.state.clip!, mode)
   const again = copiedElsewhere(ctl, html)
   if (again)
     return ctl.afterReading(again, found =>
@@ -178,10 +178,10 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
   pasteData: {
     needs: 'cells',
     commits: true,
-    size: (ctl, text) =>
-      ownCopy(ctl, text)
-        ? Math.max(cellCount(ctl.state.clip!.range), selectedSize(ctl))
-        : text.length / FIELD_LENGTH,
+    size(ctl, text) {
+      const clip = ownCopy(ctl, text)
+      return clip ? Math.max(cellCount(clip.range), selectedSize(ctl)) : text.length / FIELD_LENGTH
+    },
     run: doPaste,
   },
 })

@@ -18,9 +18,13 @@ const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/
 /** Whether the clipboard's text is that of the copy. */
 export const isTextOf = (clip: Clip, text: string): boolean => normalized(clip.text) === normalized(text)
 
+const WRITTEN = new RegExp(` ${ORIGIN}="[^"]*"`)
+
 /** The copy with a note of where its cells stand, and since when. */
 export function withOrigin({ screen, book }: SheetController, clip: Clip): Clip {
-  const { sheetId, range, cut, html } = clip
+  const { sheetId, range, cut, stands } = clip
+  const html = clip.html.replace(WRITTEN, '')
+  if (stands) return { ...clip, html }
   const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}; ${placeMark(book, book.sheet(sheetId)!)}`
   const origin = `${screen.docId} ${book.ydoc.clientID} ${place}`
   return { ...clip, html: html.replace('<table', () => `<table ${ORIGIN}="${origin}"`) }
@@ -37,7 +41,11 @@ export function copiedElsewhere(
   const sheet = book.sheet(sheetId)
   const copied = parseRange(area)
   const range = sheet && copied && rangeSince(book, sheet, copied, mark)
-  return range ? () => copySteps(sheet, calc, range, !!cut) : null
+  if (!range) return null
+  return function* () {
+    const clip = yield* copySteps(sheet, calc, range, !!cut)
+    return cut ? { ...clip, cutIn: Number(client) } : clip
+  }
 }
 
 /** How often something was copied in this window. */
@@ -47,7 +55,7 @@ export const countCopy = (): void => void copies++
 
 /** Ends the copy that is outlined. Other windows would still move what was cut, so the clipboard then holds it as copied. */
 export async function endCopy(ctl: SheetController): Promise<void> {
-  const { clip } = ctl.state
+  const { clip } = ctl
   const last = copies
   ctl.set({ clip: null })
   // Reading a long list takes a moment, in which something else may be copied.

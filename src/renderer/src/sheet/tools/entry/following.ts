@@ -17,11 +17,10 @@ import {
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, overlaps, unkey } from '../../model/address'
-import { followClip, renewClip, typeOverClip } from '../../model/clipboard'
+import { watchCopied } from '../../model/copiedCells'
 import { shiftedFormula } from '../../model/positions'
 import type { CellPosition, CellRange } from '../../model/records'
 import { renameSheetIn } from '../../model/references'
-import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
@@ -284,11 +283,7 @@ export const followMoves: OpenListener = ctl => {
     if (soFar?.change !== change) soFar = { change, moves: [] }
     followNames(ctl, names)
     for (const gone of [soFar.lost, soFar.stood]) gone?.line.follow(sheetId, move)
-    const { clip } = ctl.state
     const isOthers = !isMovedHere(change)
-    // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
-    const source = clip && book.sheet(clip.sheetId)
-    if (source) ctl.set({ clip: followClip(clip, source, sheet, move) })
     if (soFar.lost) {
       // His place is that line's.
     } else if (editing.edit) followEdit(ctl, editing.edit, sheet, move, soFar)
@@ -316,10 +311,17 @@ export const followMoves: OpenListener = ctl => {
     const moves = movesOn(soFar.moves, sheetId)
     run.follow(sheet, move, cell => (isOthers ? deletedLine(book, sheet, change, moves, cell) : undefined))
   })
+  // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
+  const stopCopied = watchCopied(
+    book,
+    () => ctl.state.clip,
+    () => ctl.set({ clip: null }),
+  )
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', settle)
   return () => {
     stop()
+    stopCopied()
     ydoc.off(BEFORE_DELIVERY, mark)
     ydoc.off('afterAllTransactions', settle)
   }
@@ -357,27 +359,7 @@ export const followCutBlocks: OpenListener = ctl => {
     record.stay(sheet, at.r)
     ctl.reveal(at.r, at.c)
   })
-  const renew = (change: Y.Transaction) => {
-    const { clip } = ctl.state
-    const sheet = clip?.cut && book.sheet(clip.sheetId)
-    if (!sheet) return
-    // Moved cells are written too: the clip has followed them.
-    const isMoved = change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)
-    if (isMoved || (change.local && change.origin !== book.undo)) {
-      const typed = typeOverClip(clip, book, sheet, change)
-      if (typed !== clip) ctl.set({ clip: typed })
-      return
-    }
-    const renewed = renewClip(clip, book, sheet, change)
-    if (renewed === clip) return
-    // Nothing is left to be moved where they were all pasted in another window, or deleted.
-    ctl.set({ clip: renewed.cells.some(row => row.some(isFilled)) ? renewed : null })
-  }
-  ydoc.on('afterTransaction', renew)
-  return () => {
-    stop()
-    ydoc.off('afterTransaction', renew)
-  }
+  return stop
 }
 
 /** What dates in formulas mean is settled when a workbook is first opened. */

@@ -5,6 +5,7 @@ import { isolate, tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
+import { asItStands } from '../../model/copiedCells'
 import { eachPart } from '../../model/slices'
 import { type PasteOptions, specialSteps } from '../../model/specialPaste'
 import { joiningPasted } from '../clipboard/joining'
@@ -52,13 +53,14 @@ const FILLS_NOTHING: readonly PasteOptions['what'][] = ['formats', 'notes', 'val
 
 function paste(ctl: SheetController, options: PasteOptions): void {
   const { book, calc, sheet, protection } = ctl
-  const { clip } = ctl.state
-  const places = clip && placesToPaste(ctl, clip, options.transpose)
+  const copy = ctl.clip && ctl.state.clip
+  const places = copy && placesToPaste(ctl, asItStands(copy), options.transpose)
   if (!places) return
-  const read = () => eachPart(places, place => specialSteps(book, calc, clip, sheet, place, options))
+  const read = () => eachPart(places, place => specialSteps(book, calc, copy, sheet, place, options))
   void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
+    const clip = asItStands(copy)
     const join = joiningPasted(ctl, clip, places)
     const covered = book.transact(() => writes.map(write => write()))
     if (protection.refusals !== refusals) return

@@ -19,7 +19,7 @@ export const PASTE_SPECIAL = commandGroup<PasteSpecialCommands>(
       needs: 'cells',
       commits: true,
       run(ctl) {
-        if (ctl.state.clip) ctl.show(PASTE_DIALOG)
+        if (ctl.clip) ctl.show(PASTE_DIALOG)
         else void ctl.dialogs.info('لصق خاص', 'انسخ خلايا من هذا المصنف أولًا.')
       },
     },

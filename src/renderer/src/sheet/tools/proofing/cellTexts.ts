@@ -21,7 +21,7 @@ export function insertSynonym(ctl: SheetController, synonym: string): void {
   const cell = sheet.cell(r, c)
   const text = storedText(cell)
   const v = text.replace(FIRST_WORD, () => synonym)
-  if (FIRST_WORD.test(text)) ctl.apply('cells', () => book.setCell(sheet, r, c, { ...cell, v }))
+  if (FIRST_WORD.test(text)) ctl.apply('cells', () => book.setCell(sheet, r, c, { ...cell, v }, true))
   else typeInto(ctl, sheet, r, c, synonym)
 }
 

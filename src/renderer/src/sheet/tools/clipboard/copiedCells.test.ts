@@ -1,0 +1,211 @@
+// Whatever is done between a cut and its paste, by chance: each word stands once, and each formula goes on naming its cells.
+// CUT_RUNS tries more of them, from CUT_SEED on.
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SheetController } from '../../commands'
+import { unkey } from '../../model/address'
+import { renameSheet, shiftCells } from '../../model/positions'
+import type { Sheet } from '../../model/workbook'
+import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
+import { randomFrom } from '../../testing/random'
+import { screenOf } from '../../testing/screen'
+import { twoWindows } from '../../testing/twoWindows'
+import { onCopyEvent } from './commands'
+
+/** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
+beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
+afterEach(() => void vi.restoreAllMocks())
+
+function press(ctl: SheetController, type: 'copy' | 'cut'): Record<string, string> {
+  const data: Record<string, string> = {}
+  const clipboardData = { setData: (kind: string, text: string) => void (data[kind] = text) }
+  onCopyEvent(ctl, { type, preventDefault: () => undefined, clipboardData } as unknown as ClipboardEvent)
+  return data
+}
+
+function type(ctl: SheetController, text: string): void {
+  ctl.editing.start(text, 'enter')
+  ctl.editing.commit('none')
+}
+
+const ROWS = 6
+const RUNS = Number(process.env.CUT_RUNS ?? 150)
+const SEED = Number(process.env.CUT_SEED ?? 1)
+
+/** Answers what went wrong, if anything did. */
+function play(seed: number): string[] {
+  const { int, pick } = randomFrom(seed)
+  const { here, there } = twoWindows(
+    Array.from({ length: ROWS }, (_, i) => [
+      `name ${i}`,
+      101 + ((i * 37) % 60),
+      `=B${i + 1}*10`,
+      `note ${i}`,
+    ]),
+  )
+  const { book, sheet } = here
+  const other = book.sheet(book.addSheet('Other'))!
+  const { ctl, cmd, select } = screenOf(book)
+  book.undo.clear()
+  const state = () => JSON.stringify(book.sheets().map(each => [each.name, typedIn(each)]))
+  const words = () => book.sheets().flatMap(each => [...each.cells.values()].flatMap(({ v }) => v ?? []))
+  const before = state()
+  const [top, height] = [int(1, ROWS - 2), int(0, 2)]
+  const [left, right] = pick(['AD', 'AC', 'BC', 'AB', 'CC'])
+  const cell = () => `${pick([left, right])}${top + int(0, height)}`
+  const list = () => ({ top: 0, left: 0, bottom: sheet.usedEnd().row, right: 3 })
+  const row = () => int(1, ROWS)
+  let typed = 0
+  let isAlone = true
+  const others = (act: () => unknown) => {
+    isAlone = false
+    act()
+  }
+  const acts: Record<string, () => unknown> = {
+    insert: () => [select(`${row()}:${row()}`), cmd.insert('rows')],
+    delete: () => [select(`${row()}:${row()}`), cmd.remove('rows')],
+    'make room': () => [select(`A${row()}:D${row()}`), cmd.insert('cellsDown')],
+    sort: () => cmd.sortRows(list(), [{ col: int(0, 1), desc: true }], false),
+    'type over': () => [select(cell()), type(ctl, pick([`typed ${typed++}`, '=1+1']))],
+    empty: () => [select(cell()), cmd.clear('contents')],
+    colour: () => [select(cell()), cmd.setStyle({ fill: '#ff0000' })],
+    rename: () => ctl.apply('cells', () => renameSheet(book, sheet, `Renamed ${typed++}`)),
+    undo: () => cmd.undo(),
+    redo: () => cmd.redo(),
+    'others insert': () => others(() => shiftCells(there.book, there.sheet, 'rows', row(), 1)),
+    'others delete': () => others(() => shiftCells(there.book, there.sheet, 'rows', row(), -1)),
+    'others sort': () =>
+      others(() => sortRange(there.book, there.sheet, TYPED_VALUES, list(), [{ col: 1, desc: true }], false)),
+  }
+  select(`${left}${top}:${right}${top + height}`)
+  const cut = typedIn(sheet)
+    .slice(top - 1, top + height)
+    .flatMap(each => each.slice('ABCD'.indexOf(left), 'ABCD'.indexOf(right) + 1))
+    .filter(v => !String(v).startsWith('='))
+  /** The records of which the formula reads another one. */
+  const torn = () =>
+    book.sheets().flatMap(each =>
+      [...each.cells.entries()].flatMap(([k, { v }]) => {
+        const [r, c] = unkey(k)
+        const [number, formula] = [each.cell(r, c + 1)?.v, each.cell(r, c + 2)?.f]
+        const isRecord = String(v).startsWith('name') && typeof number === 'number' && formula?.includes('*')
+        return isRecord && ctl.calc.value(each, r, c + 2) !== number * 10 ? [`${v} is torn`] : []
+      }),
+    )
+  const data = press(ctl, 'cut')
+  const done = Array.from({ length: int(1, 4) }, () => pick(Object.keys(acts)))
+  for (const name of done) acts[name]()
+  const tornBefore = torn()
+  const standing = [...new Set([...words(), ...cut])]
+  const [to, at] = pick([
+    [sheet, 'A30'],
+    [other, 'B3'],
+  ] as [Sheet, string][])
+  ctl.showSheet(to.id)
+  select(at)
+  cmd.pasteData(data['text/plain'], '')
+  const after = words()
+  const wrong = standing.flatMap(word => {
+    const count = after.filter(each => each === word).length
+    return count === 1 ? [] : [`${word} stands ${count} times`]
+  })
+  wrong.push(...torn().filter(name => !tornBefore.includes(name)))
+  const end = state()
+  let steps = 0
+  for (; book.undo.canUndo(); steps++) cmd.undo()
+  if (isAlone && state() !== before) wrong.push(`undone: ${state()}`)
+  for (; steps; steps--) cmd.redo()
+  if (state() !== end) wrong.push(`repeated: ${state()}`)
+  return wrong.map(what => `${seed}, ${done.join(', ')}: ${what}`)
+}
+
+test('cut cells are pasted once and whole, whatever was done since, and so they are undone and repeated', () => {
+  for (let seed = SEED; seed < SEED + RUNS; seed++) expect(play(seed)).toEqual([])
+})
+
+test.each([
+  ['cut and then deleted are pasted as they were', 0],
+  ['deleted after they were cut, and are there again, leave their place', 1],
+])('cells that were %s', (_name, undone) => {
+  const { book, sheet } = bookOf([[1, '=A1*2'], [2, '=A2*2'], [3]])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1:B2')
+  const data = press(ctl, 'cut')
+  select('A2:B2')
+  cmd.remove('cellsUp')
+  if (undone) cmd.undo()
+  select('A9')
+  cmd.pasteData(data['text/plain'], '')
+  expect(typedIn(sheet).filter(row => row.some(Boolean))).toEqual([
+    [3, null],
+    [1, '=A9*2'],
+    [2, '=A10*2'],
+  ])
+})
+
+test.each(['copy', 'cut'] as const)(
+  'a word that is put right after a %s, and a text that becomes a number, are the cells that they were',
+  how => {
+    const { book, sheet } = bookOf([['12', 'colour']])
+    const { ctl, cmd, select } = screenOf(book)
+    select('A1:B1')
+    const data = press(ctl, how)
+    select('A1')
+    cmd.setStyle({ fmt: '0.0' })
+    ctl.apply('cells', () => book.setCell(sheet, 0, 1, { v: 'color' }, true))
+    select('A3')
+    cmd.pasteData(data['text/plain'], '')
+    const [first, , third] = typedIn(sheet)
+    expect([first, third]).toEqual(
+      how === 'cut'
+        ? [
+            [null, null],
+            [12, 'color'],
+          ]
+        : [
+            [12, 'color'],
+            ['12', 'colour'],
+          ],
+    )
+  },
+)
+
+test.each([
+  ['goes on with its list', 0, '=COUNTIF(Grades!B2:B4,">2")'],
+  ['counts what it did once that is taken back', 2, '=COUNTIF(Marks!B2:B3,">2")'],
+])('a total that was cut, and over which something else was typed, %s', (_name, undone, formula) => {
+  const { book, sheet } = bookOf([['=COUNTIF(Marks!B2:B3,">2")', '=COUNTIF(Marks!B2:B3,">1")']])
+  const marks = book.sheet(book.addSheet('Marks'))!
+  put(book, marks, [
+    ['Name', 'Mark'],
+    ['Ann', 1],
+    ['Bob', 3],
+  ])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1')
+  const data = press(ctl, 'cut')
+  type(ctl, 'see below')
+  ctl.showSheet(marks.id)
+  select('A4')
+  cmd.pasteData('Cid\t4', '')
+  ctl.apply('cells', () => renameSheet(book, marks, 'Grades'))
+  for (let i = 0; i < undone; i++) cmd.undo()
+  ctl.showSheet(sheet.id)
+  select('A9')
+  cmd.pasteData(data['text/plain'], '')
+  expect([sheet.cell(0, 0)?.v, sheet.cell(8, 0)?.f]).toEqual(['see below', formula])
+})
+
+test('a copied formula calls a sheet as it is called when it is pasted', () => {
+  const { book, sheet } = bookOf([['=Rates!A1*2']])
+  const rates = book.sheet(book.addSheet('Rates'))!
+  put(book, rates, [[21]])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1')
+  const data = press(ctl, 'copy')
+  ctl.apply('cells', () => renameSheet(book, rates, '2027'))
+  select('C1')
+  cmd.pasteData(data['text/plain'], '')
+  expect([sheet.cell(0, 2)?.f, ctl.calc.value(sheet, 0, 2)]).toEqual(["='2027'!C1*2", 0])
+})
