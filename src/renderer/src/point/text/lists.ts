@@ -2,7 +2,7 @@
 // for it too.
 
 import { Extension, commands as frameworkCommands } from '@tiptap/core'
-import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { isItem, noteBegun, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
@@ -95,6 +95,25 @@ function movedItems(selection: Selection): [first: number, last: number] | null 
   return range && [range.start, range.end - range.parent.child(range.endIndex - 1).nodeSize]
 }
 
+/** Items that only their own place makes deeper, as below a line without a bullet. False where there are none. */
+function raiseAlone(tr: Transaction): boolean {
+  const outermost = linesIn(tr.doc.toJSON()).filter(({ lists }) => lists.length === 1)
+  const isMain = (line: Line) => beginOf(line) < LEVEL_ROOM / 2
+  const { room = null, bullet = null } = outermost.find(isMain)?.node.attrs ?? {}
+  const raised = selectedParagraphs(tr.selection).filter(({ node, pos }) => {
+    const line = { node: { attrs: node.attrs }, lists: [{}], goesOn: false }
+    return tr.doc.resolve(pos).depth === 2 && !isMain(line)
+  })
+  for (const { node, pos } of raised) {
+    const own = roomOf(node.attrs.room)!
+    const start = own.start! - LEVEL_ROOM
+    const isMainNow = start - (own.hang ?? 0) < LEVEL_ROOM / 2
+    const look = isMainNow ? { room, bullet } : { room: roomText({ ...own, start }) }
+    tr.setNodeMarkup(pos, null, { ...node.attrs, ...look })
+  }
+  return raised.length > 0
+}
+
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     listLines: {
@@ -124,10 +143,16 @@ export const ListLines = Extension.create({
       () =>
       ({ tr, commands }) => {
         const items = movedItems(tr.selection)
-        return !!items && isItem(tr.doc.resolve(items[0]).node(-1)) && commands.liftListItem('listItem')
+        if (!items) return false
+        return isItem(tr.doc.resolve(items[0]).node(-1)) ? commands.liftListItem('listItem') : raiseAlone(tr)
       },
     liftListItem: type => props => {
-      const items = movedItems(props.tr.selection)
+      const { doc, selection } = props.tr
+      const items = movedItems(selection)
+      const $item = items && doc.resolve(items[0])
+      // Out of its list, with all others on their levels.
+      if (selection.empty && $item && !isItem($item.node(-1)))
+        return props.commands.toggleList($item.parent.type.name, type)
       const note = items && noteRaised(props.tr, items[1])
       const isMoved = onHighlighted(frameworkCommands.liftListItem(type))(props)
       if (isMoved && props.dispatch) note?.()

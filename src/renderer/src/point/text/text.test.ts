@@ -326,6 +326,37 @@ test.each<[string, string[], string]>([
   editor.destroy()
 })
 
+test('sub-points keep their place below a line that loses its bullet, until they are moved themselves', () => {
+  const item = (text: string, ...under: RichText[]): RichText => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text }] }, ...under],
+  })
+  const list = (...content: RichText[]): RichText => ({ type: 'bulletList', content })
+  const content = {
+    type: 'doc',
+    content: [list(item('a'), item('b', list(item('c'), item('d'))), item('e'))],
+  }
+  const editor = new Editor({ extensions: textExtensions(), content })
+  const caretAt = (word: string) =>
+    editor.state.doc.descendants((node, pos) => {
+      if (node.text === word) editor.commands.setTextSelection(pos)
+    })
+  const shown = () =>
+    (editor.getJSON().content as RichText[]).map(({ content: [first, ...others] = [] }) =>
+      [first, ...others].map(({ content: [line] = [] }) => line?.attrs?.room ?? '-').join(),
+    )
+  caretAt('b')
+  pressKey(editor, 'Backspace')
+  expect(shown()).toEqual(['-', '-', '0 35 240 75,0 35 240 75', '-'])
+  caretAt('d')
+  pressKey(editor, 'Tab', { shiftKey: true })
+  expect(shown()).toEqual(['-', '-', '0 35 240 75,-', '-'])
+  caretAt('b')
+  editor.commands.toggleBulletList()
+  expect(pointsOf(editor)).toBe('a b c d e')
+  editor.destroy()
+})
+
 test('pasted lines are points among points, and look like the one with the caret', () => {
   const marks = [{ type: 'textStyle', attrs: { fontSize: '24pt' } }]
   const line = { type: 'paragraph', attrs: { bullet: '–' }, content: [{ type: 'text', text: 'a', marks }] }
@@ -353,7 +384,7 @@ test.each([
   ['a b -c -d e', 'b c', 'e', 'a -c -d b |e'],
   ['a b -c -d e', 'b e', 'a', 'b -c -d |a e'],
   ['a b -c -d e', 'd e', 'c', 'a b -d -|c e'],
-  ['a b -c -d e', 'c d.', 'a', 'c -d |a b - e'],
+  ['a b -c -d e', 'c d.', 'a', 'c d |a b - e'], // by their own place: none stands above them
   ['a b -c -d e', 'c e', 'e.', 'a b ec -d|'],
   ['a b -c -d e', 'a. c', 'e.', 'ac -d e b|'],
 ])(
