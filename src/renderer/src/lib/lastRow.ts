@@ -6,9 +6,13 @@
  */
 export type InLastRow = 'stands' | 'writes' | null
 
+/** In milliseconds: whoever comes into a row has aimed at it for so long, and has not seen what others added below it since. */
+export const GLANCE = 2000
+
 interface RowStep {
   /** Whether he is in the same row as before. */
   isSame: boolean
+  /** It is the last one, or was that a glance ago when he came into it. */
   isLast: boolean
   isWritten: boolean
 }

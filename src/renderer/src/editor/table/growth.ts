@@ -4,7 +4,7 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { type InLastRow, inLastRow } from '../../lib/lastRow'
+import { GLANCE, type InLastRow, inLastRow } from '../../lib/lastRow'
 import { isFromSync, isUndo, mappingOf } from '../positions'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
@@ -49,9 +49,6 @@ function rowAround($pos: ResolvedPos): Row | null {
       }
   return null
 }
-
-/** In milliseconds: whoever comes into a row has aimed at it for so long, and has not seen what others added below it since. */
-const GLANCE = 2000
 
 interface LastRow {
   does: InLastRow

@@ -2,7 +2,7 @@
 
 import { act, useLayoutEffect, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { changeTable } from '../insert'
 import { type Deck, TYPING, themeOf } from '../model'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
@@ -46,23 +46,35 @@ function Editor({ deck }: { deck: Deck }) {
   )
 }
 
-test('Tab behind the last cell leads into a new row, and not into one that somebody else has added there', () => {
+afterEach(() => void vi.useRealTimers())
+
+/** Two people at one table, and the keys of the one who is here. */
+function open(rows: string[][]) {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-  const here = deckWith([slideOf('a', [el('t', { kind: 'table', table: { rows: [['Ali', 'plan']] } })])])
+  const here = deckWith([slideOf('a', [el('t', { kind: 'table', table: { rows } })])])
   const there = secondDevice(here)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   act(() => root.render(<Editor deck={here} />))
-  const cells = () => [...document.querySelectorAll<HTMLElement>('.cell-editor')]
   const focused = () => document.activeElement as HTMLElement
-  const tab = () =>
-    act(() => focused().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true })))
-  const type = (text: string) =>
-    act(() => {
-      focused().textContent = text
-      focused().dispatchEvent(new InputEvent('input', { bubbles: true }))
-    })
-  const meet = () => act(() => exchange(here, there))
+  return {
+    here,
+    there,
+    focused,
+    cells: () => [...document.querySelectorAll<HTMLElement>('.cell-editor')],
+    tab: () =>
+      act(() => focused().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }))),
+    type: (text: string) =>
+      act(() => {
+        focused().textContent = text
+        focused().dispatchEvent(new InputEvent('input', { bubbles: true }))
+      }),
+    meet: () => act(() => exchange(here, there)),
+    close: () => act(() => root.unmount()),
+  }
+}
 
+test('Tab behind the last cell leads into a new row, and not into one that somebody else has added there', () => {
+  const { here, there, focused, cells, tab, type, meet, close } = open([['Ali', 'plan']])
   tab()
   addRow(there, 0)
   write(there, 1, 0, 'Huda')
@@ -93,5 +105,24 @@ test('Tab behind the last cell leads into a new row, and not into one that someb
   tab()
   expect(focused().textContent).toBe('Sami')
   expect(tableOf(here).rows).toEqual(rows.with(2, ['Omar', 'sum']))
-  act(() => root.unmount())
+  close()
+})
+
+test.each([
+  ['just', 0, ['Ali', 'Rim', 'Omar', 'Huda']],
+  ['long', 5, ['Ali', 'Rim', 'Omar']],
+])('whoever comes into a row that others have %s added theirs below', (_name, seconds, names) => {
+  const { here, there, cells, tab, type, meet, close } = open([
+    ['Ali', 'plan'],
+    ['Rim', 'sums'],
+  ])
+  addRow(there, 1)
+  write(there, 2, 0, 'Huda')
+  meet()
+  vi.setSystemTime(Date.now() + seconds * 1000)
+  act(() => cells()[3].focus())
+  tab()
+  type('Omar')
+  expect(tableOf(here).rows.map(([name]) => name)).toEqual(names)
+  close()
 })

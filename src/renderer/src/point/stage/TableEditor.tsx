@@ -7,7 +7,16 @@ import { inLastRow } from '../../lib/lastRow'
 import { sharesOf, sumOf } from '../insert'
 import type { Deck, DeckTheme, SlideElement } from '../model'
 import { TableView } from './render'
-import { caretIn, cellsIn, moveByLine, type OwnRow, placeOf, setCaret, useTableCaret } from './tableCaret'
+import {
+  caretIn,
+  cellsIn,
+  moveByLine,
+  type OwnRow,
+  placeOf,
+  setCaret,
+  useTableCaret,
+  wasLast,
+} from './tableCaret'
 import { drawnRows } from './tableHeight'
 
 export interface RowHeights {
@@ -41,12 +50,13 @@ export function TableEditor(props: TableEditorProps) {
   const root = useRef<HTMLDivElement>(null)
   const rowHeights = useRowHeights(root, el)
   const cells = () => cellsIn(root.current)
-  const own = useRef<OwnRow>({ row: -1, does: null })
+  const own = useRef<OwnRow>({ row: -1, does: null, passed: [] })
   useTableCaret(root, own, deck, slideId, el.id)
   const goOn = (row: number, isWritten: boolean) => {
     const isSame = row === own.current.row
-    const isLast = row === placeOf(cells().at(-1)!)[0]
-    own.current = { row, does: inLastRow(own.current.does, { isSame, isLast, isWritten }) }
+    const isEnd = row === placeOf(cells().at(-1)!)[0]
+    const isLast = isEnd || (!isSame && wasLast(own.current, row, deck, slideId, el.id))
+    Object.assign(own.current, { row, does: inLastRow(own.current.does, { isSame, isLast, isWritten }) })
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
@@ -67,7 +77,8 @@ export function TableEditor(props: TableEditorProps) {
       const isNewRow = isAtEnd && (next === all.length || !!own.current.does)
       if (isNewRow) flushSync(onAddRow)
       setCaret(cells()[next])
-      if (isNewRow) own.current.does = 'writes'
+      // Whoever has just added a row himself sees what is there.
+      if (isNewRow) Object.assign(own.current, { does: 'writes', passed: [] })
     } else if (isLineKey(event)) {
       event.preventDefault()
       moveByLine(cells(), event.target as HTMLElement, event.key === 'ArrowDown')
