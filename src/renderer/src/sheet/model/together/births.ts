@@ -348,59 +348,11 @@ export class BirthSet {
   }
 }
 
-/** Which writes of one device a logged move has made. */
-interface Range {
-  by: number
-  to: number
-}
-
-/** It may have let go entries of others on purpose. */
-interface Judging extends Range {
-  drops?: readonly Birth[]
-}
-
 /** From which write on a device knew a logged move, with those for which it stands. */
 interface Moving {
   by: number
   from: number
   earlier?: readonly Moving[]
-}
-
-/**
- * Whether an entry that had moved a cell gave way by no chance: both it and the other came with moves, or before them. Of two
- * who move cells, the later one has put all in order.
- */
-export const isOrdered = (moves: readonly Range[], moved: Birth, { id }: Y.Item): boolean =>
-  [moved, id].every(({ client, clock }) => moves.some(({ by, to }) => by === client && clock < to))
-
-/**
- * Entries that gave way to others whose writers had not seen them: two typed in one cell at once. Each comes with its birth, by
- * which it is known where nothing tells any more that it was moved.
- */
-export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Judging[]): Birth[] {
-  const found = new BirthSet()
-  const fallen: [Birth, Y.ID][] = []
-  for (const last of cells._map.values()) {
-    for (let item = last; item.left; item = item.left) {
-      const { lastId } = item.left
-      if (Y.compareIDs(item.origin, lastId)) continue
-      if (births.isPut(lastId) && isOrdered(moves, lastId, item)) continue
-      const { client, clock } = births.find(lastId)
-      fallen.push([{ client, clock }, lastId])
-    }
-  }
-  if (!fallen.length) return []
-  const dropped = new BirthSet()
-  for (const { drops = [] } of moves) for (const entry of drops) dropped.add(entry)
-  // Some have been given another place since.
-  const lastWrite = births.lastWrites(() => true)
-  for (const [birth, { client, clock }] of fallen) {
-    const last = lastWrite(birth)
-    if (last?.client === client && last.clock === clock && !dropped.has(last)) found.add(birth)
-  }
-  if (found.size)
-    for (const item of cells._map.values()) if (!item.deleted) found.delete(births.find(item.lastId))
-  return fallen.flatMap(([birth, { client, clock }]) => (found.has(birth) ? [birth, { client, clock }] : []))
 }
 
 const fallen = new WeakMap<Y.Transaction, Birth[]>()

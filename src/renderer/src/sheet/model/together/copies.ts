@@ -5,7 +5,8 @@ import * as Y from 'yjs'
 import { type Delivery, deletedThere } from '../../../../../common/sync/delivery'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
-import { type Birth, BirthSet, Births, fallenOf, isOrdered, nameOf } from './births'
+import { type Birth, BirthSet, Births, nameOf } from './births'
+import { entryOf, fallenOf, gaveWay, historyOf, lineageOf, seenBefore, writeBefore } from './lineage'
 import {
   allMoves,
   isMoving,
@@ -39,6 +40,8 @@ export interface Copy {
   hasDropped(write: Birth): boolean
   /** Whether a cell that this side had heard of gave way in it by chance. */
   hasLost(write: Birth): boolean
+  /** Whether those who wrote over a cell by chance had known what stood there before it. */
+  hadKnown(lost: Birth, earlier: Birth): boolean
   /** Whether it has yet to hear of a move. */
   lacks(move: LoggedMove): boolean
   /** Always the same map, as it was when this was first called. */
@@ -97,11 +100,6 @@ function readCells(
   return cells
 }
 
-const entryOf = ({ store }: Y.Doc, { client, clock }: Birth): Y.Item | null => {
-  const found = clock < Y.getState(store, client) ? Y.getItem(store, Y.createID(client, clock)) : null
-  return found instanceof Y.Item && found.parentSub !== null ? found : null
-}
-
 /** Where a formula was born, whatever it has followed since: its cell's moves, and those on other sheets that it names. */
 export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedMove[], write: Y.ID): Birth {
   let at: Birth = write
@@ -114,64 +112,18 @@ export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedM
   }
 }
 
-/** One item may carry several writes of its key, each in place of the one before. */
-const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
-  item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
-
-/** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
-function* historyOf(
-  doc: Y.Doc,
-  births: Births,
-  write: Y.ID,
-  lastWrite: (birth: Birth) => Birth | null,
-): Generator<Birth> {
-  for (let id: Y.ID | null = write; id; ) {
-    const { client, clock } = births.find(id)
-    const last = id === write ? null : lastWrite({ client, clock })
-    if (last && (last.client !== id.client || last.clock !== id.clock)) return
-    yield { client, clock }
-    id = writeBefore(entryOf(doc, { client, clock }), { client, clock })
+/** What has become of cells, as the log tells it: the last word counts. */
+export function outcomeOf(moves: readonly LoggedMove[]): { fallen: BirthSet; dropped: BirthSet } {
+  const [fallen, dropped] = [new BirthSet(), new BirthSet()]
+  const put = (write: Birth, to: BirthSet, from: BirthSet) => {
+    to.add(write)
+    from.delete(write)
   }
-}
-
-/** The births of what a write stands for, and of all that its writer had ever seen in its cell. */
-export const lineageOf = (doc: Y.Doc, births: Births, write: Y.ID): Iterable<Birth> =>
-  historyOf(doc, births, write, () => null)
-
-/**
- * Two typed in one cell at once, and the last write of this one gave way to one whose writer had not seen the cell. `isHere`
- * tells what this side had heard of.
- */
-function gaveWay(
-  doc: Y.Doc,
-  births: Births,
-  cell: Birth,
-  last: Birth,
-  isHere: (id: Birth) => boolean,
-  logged: readonly LoggedMove[],
-): boolean {
-  const own = entryOf(doc, last)
-  if (!own) return false
-  const { client, clock } = last
-  const { lastId } = own
-  const moves = births.isPut(last) ? logged : []
-  const isOfCell = (write: Y.ID | null) => {
-    const birth = write && births.find(write)
-    return birth?.client === cell.client && birth.clock === cell.clock
+  for (const { lacks = [], drops = [] } of moves) {
+    for (const write of lacks) put(write, fallen, dropped)
+    for (const write of drops) put(write, dropped, fallen)
   }
-  // One item may carry several writes of its key, each in place of the one before.
-  if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
-  let isCovered = false
-  for (
-    let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub!);
-    at && at !== own;
-    at = at.left ?? undefined
-  ) {
-    if (!isHere(at.id)) continue
-    if (isOfCell(at.origin) || isOrdered(moves, lastId, at)) return false
-    isCovered = true
-  }
-  return isCovered
+  return { fallen, dropped }
 }
 
 /**
@@ -182,12 +134,14 @@ export function noteOutcome(
   doc: Y.Doc,
   sheetId: string,
   fallen: readonly Birth[],
-  gone: readonly Birth[],
+  gone: readonly (Birth & { id?: Y.ID })[],
 ): void {
   if (!fallen.length && !gone.length) return
   const moves = movesOf(doc, sheetId)
   const births = new Births(doc, sheetId)
   const lastWrite = births.lastWrites(() => true, moves)
+  const returned = new Returned(doc, sheetId)
+  const known = outcomeOf(moves).fallen
   const [lacks, drops] = [new BirthSet(), new BirthSet()]
   const add = (set: BirthSet, cell: Birth, last: Birth | null) => {
     set.add(cell)
@@ -196,7 +150,9 @@ export function noteOutcome(
   for (const cell of fallen) add(lacks, cell, lastWrite(cell))
   for (const cell of gone) {
     const last = lastWrite(cell)
-    if (last && gaveWay(doc, births, cell, last, () => true, moves)) add(drops, cell, last)
+    if (last && gaveWay(doc, births, cell, last, () => true, moves, returned)) add(drops, cell, last)
+    // It had given way in a map of cells that is no more.
+    else if (known.has(cell)) add(drops, cell, cell.id ?? last)
   }
   if (!lacks.size && !drops.size) return
   const at = ownClock(doc)
@@ -291,12 +247,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       (logged ? contentOf<LoggedMove[]>(logged.item) : []) ??
       // What this device has written over since, it has itself as well.
       mine.moves.filter(move => !isUnsent(toldBy(move)))
-    const fallen = new BirthSet()
-    const dropped = new BirthSet()
-    for (const { lacks = [], drops = [] } of moves) {
-      for (const write of lacks) fallen.add(write)
-      for (const write of drops) dropped.add(write)
-    }
+    const { fallen, dropped } = outcomeOf(moves)
     const births = new Births(ydoc, sheet.id, change)
     let lastWrite: ((birth: Birth) => Birth | null) | null = null
     let cells: Map<CellKey, Cell> | null = null
@@ -306,7 +257,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       // One that has come back since was written anew for that.
       if (fallen.has(last ?? write)) return true
       if (dropped.has(last ?? write)) return false
-      return !!last && gaveWay(ydoc, births, write, last, isHere, moves)
+      return !!last && gaveWay(ydoc, births, write, last, isHere, moves, returned)
     }
     return {
       map,
@@ -314,6 +265,15 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasHeard: isHere,
       hasDropped: write => isHere(write) && !fell(write),
       hasLost: write => isHere(write) && fell(write),
+      hadKnown: (lost, { client, clock }) => {
+        lastWrite ??= births.lastWrites(isHere, moves)
+        const own = entryOf(ydoc, lastWrite(lost) ?? lost)
+        const isIt = (seen: Birth) => seen.client === client && seen.clock === clock
+        let at = own && ((own.parent as Y.Map<unknown>)._map.get(own.parentSub!) ?? null)
+        for (; at && at !== own; at = at.left)
+          if (isHere(at.id) && [...seenBefore(ydoc, births, returned, at.lastId)].some(isIt)) return true
+        return false
+      },
       lacks: move => !isHere(toldBy(move)),
       cells: () =>
         (cells ??= readCells(ydoc, map, pick, births, all, isFormula, birth =>

@@ -10,7 +10,7 @@ import type { Sheet } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, cutsSince, cutTrail, nameOf } from './births'
 import type { Contested } from './contested'
-import { lineageOf } from './copies'
+import { lineageOf } from './lineage'
 import { replacedBy } from './replaced'
 
 /** What one side has written in a cell. */

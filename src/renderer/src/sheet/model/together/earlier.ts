@@ -32,10 +32,14 @@ export class Earlier {
     private readonly there: BirthSet,
   ) {}
 
-  /** What gave way among the others is unknown to who wrote over it. */
   replacedBy(cell: Cell): ReturnType<typeof replacedBy> {
-    const isKnown = (write: Birth, next: Birth) =>
-      this.there.has(write) || (this.server.hasDropped(write) && !this.server.hasLost(next))
+    const { server } = this
+    let lost: Birth | null = null
+    const isKnown = (write: Birth, next: Birth) => {
+      // What gave way among the others is unknown to who wrote over it.
+      if (server.hasLost(next)) lost ??= next
+      return this.there.has(write) || (server.hasDropped(write) && (!lost || server.hadKnown(lost, write)))
+    }
     return replacedBy(this.ydoc, cell, cell.record, isKnown)
   }
 

@@ -52,7 +52,9 @@ export function tellGivenWay(book: Workbook, all: readonly (Overruled | GaveWay)
       if (!isKnown(ydoc, each)) own.push(each)
       noteKnown(ydoc, each)
     } else {
-      const { sheetId, k, record, gone, writes } = each
+      // A picture would lie in the document once more.
+      const { sheetId, k, gone, writes } = each
+      const { pic: _, ...record } = each.record
       const last = movesOf(ydoc, sheetId).at(-1)
       others.push({
         ...{ sheetId, k, record, last: last ? nameOfMove(last) : null, time: Date.now() },

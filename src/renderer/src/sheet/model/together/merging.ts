@@ -9,8 +9,8 @@
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `goneRows.ts`
 // (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both deleted),
-// `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `copies.ts` (this device's sheet, and the
-// server's), `cutRecords.ts` (records that were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`,
+// `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `lineage.ts` (what those who wrote in a cell had
+// seen there), `copies.ts` (this device's sheet, and the server's), `cutRecords.ts` (records that were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`,
 // `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
 // `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed. Records that both began in one free row are merged as if
@@ -31,7 +31,7 @@ import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './be
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { carried } from './carried'
 import { contestedCells, type Overruled, settleContested } from './contested'
-import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome } from './copies'
+import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, targetsFirst } from './cutBlocks'
 import {
@@ -363,7 +363,7 @@ class Merge {
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
   /** Cells that one side has deleted or written over, of which the other one had not heard. */
-  private readonly gone: Birth[] = []
+  private readonly gone: (Birth & { id?: Y.ID })[] = []
   private left: LeftRecords | null = null
   /** What was moved in both copies before they became one. */
   private since: { own: readonly Move[]; theirs: readonly Move[] } = { own: [], theirs: [] }
@@ -641,12 +641,9 @@ class Merge {
     const { ydoc } = book
     const by = ydoc.clientID
     const known = new Set(server.moves.map(nameOfMove))
-    const [fallen, dropped] = [new BirthSet(), new BirthSet()]
-    for (const move of [...own.moves, ...movesOf(ydoc, sheet.id)]) {
-      if (known.has(nameOfMove(move))) continue
-      for (const entry of move.lacks ?? []) fallen.add(entry)
-      for (const entry of move.drops ?? []) dropped.add(entry)
-    }
+    const { fallen, dropped } = outcomeOf(
+      [...own.moves, ...movesOf(ydoc, sheet.id)].filter(move => !known.has(nameOfMove(move))),
+    )
     const earlier = own.moves
       .filter(move => server.lacks(move))
       .flatMap(({ by, from, to, earlier = [] }) => [...earlier, { by, from, to }])

@@ -80,16 +80,17 @@ export class Returned {
   /** What a cell is to a side that has heard of some writes. */
   known(birth: Birth, hasHeard: (write: Birth) => boolean): Birth {
     let now = birth
-    for (;;) {
-      const { client, clock } = now
-      const found = this.#tables
-        .get(client)
-        ?.find(({ runs: { first, end } }) => clock >= first && clock < end)
-      if (!found || hasHeard({ client, clock: found.told })) return now
-      const { starts, clients, clocks } = found.runs
-      const run = placeIn(starts, clock)
-      now = { client: clients[run], clock: clocks[run] + clock - starts[run] }
-    }
+    for (let was = this.before(now, hasHeard); was; was = this.before(now, hasHeard)) now = was
+    return now
+  }
+
+  /** What a cell was when it was last brought back; null where that was never, or is known to this side. */
+  before({ client, clock }: Birth, hasHeard: (write: Birth) => boolean = () => false): Birth | null {
+    const found = this.#tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
+    if (!found || hasHeard({ client, clock: found.told })) return null
+    const { starts, clients, clocks } = found.runs
+    const run = placeIn(starts, clock)
+    return { client: clients[run], clock: clocks[run] + clock - starts[run] }
   }
 }
 

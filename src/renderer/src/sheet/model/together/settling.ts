@@ -6,7 +6,8 @@ import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
+import { type Birth, BirthList, Births, forgetBirths, noteFallen } from './births'
+import { fallenOf } from './lineage'
 import { lineIn } from './lines'
 import {
   followAll,

@@ -217,3 +217,38 @@ test('whoever wrote in a cell is told when a word takes its place that was long 
       if (!isWord) expect(ann.sheet.cell(1, 0)).toEqual({ v: bob.name, s: { b: true } })
     }
 })
+
+const wordsOf = (left: readonly string[]) => left.filter(word => word === 'ann' || word === 'bob')
+
+test('two who begin a record in the same free row have one each, though one gives his word several looks, and a third colours the row', () => {
+  for (let seed = 0; seed < 100; seed++) {
+    const { people, told, wait, settle } = open(seed)
+    const [ann, bob, eve] = people
+    ann.book.setCell(ann.sheet, 3, 0, { v: ann.name })
+    ann.book.styleCells(ann.sheet, { top: 3, left: 0, bottom: 4, right: 0 }, { b: true })
+    wait()
+    ann.book.styleCells(ann.sheet, { top: 3, left: 0, bottom: 3, right: 0 }, { fill: 'red' })
+    eve.book.styleCells(eve.sheet, { top: 2, left: 0, bottom: 3, right: 0 }, { b: true })
+    // Whoever has heard of the other writes over him.
+    if (bob.sheet.cell(3, 0)?.v) continue
+    bob.book.setCell(bob.sheet, 3, 0, { ...bob.sheet.cell(3, 0), v: bob.name })
+    expect([seed, ...wordsOf(settle()), ...told]).toEqual([seed, 'ann', 'bob'])
+  }
+})
+
+test('a word stands once when somebody has corrected it and taken that back, while others coloured it', () => {
+  for (let seed = 0; seed < 300; seed++) {
+    const { people, wait, settle } = open(seed)
+    const [ann, bob, eve] = people
+    ann.book.setCell(ann.sheet, 3, 0, { v: ann.name })
+    wait()
+    for (const { book, sheet } of [ann, eve])
+      book.styleCells(sheet, { top: 3, left: 0, bottom: 3, right: 0 }, { b: true })
+    wait()
+    if (!bob.sheet.cell(3, 0)?.v) continue
+    bob.book.setCell(bob.sheet, 3, 0, { ...bob.sheet.cell(3, 0), v: bob.name })
+    wait()
+    bob.book.undo.undo()
+    expect([seed, ...wordsOf(settle())]).toEqual([seed, 'ann'])
+  }
+})

@@ -113,8 +113,9 @@ function cellWithoutChange(write: Write, now: CellRecord, isMoved: boolean): Wri
   if (!sameValue(after.whole, now.whole) && isOwnContent(now, left)) return []
   // Their formula names cells where they stand now.
   if (sameValue(left, now) || (isMoved && now.f && left.f === now.f)) return []
-  // A word that comes back into a cell which others have only coloured since is still the one that it was.
-  const born = isFilled(before) && !isFilled(now) ? write.born : undefined
+  // A word that comes back is still the one that it was, whatever look others have given to its cell since.
+  const isBack = isFilled(before) && isOwnContent(now, left) && !isOwnContent(before, left)
+  const born = isBack ? write.born : undefined
   return [{ ...write, before: Object.keys(left).length ? left : null, after: now, born }]
 }
 

@@ -1,0 +1,143 @@
+// Lineages: what stood in a cell before, as those who wrote there had seen it. That tells what was written over on purpose, and what
+// gave way by chance, as its writer and the other one had not heard of each other.
+
+import * as Y from 'yjs'
+import { type Birth, BirthSet, type Births } from './births'
+import { Returned } from './returned'
+
+/** Which writes of one device a logged move has made. */
+interface Range {
+  by: number
+  to: number
+}
+
+/** It may have let go entries of others on purpose. */
+interface Judging extends Range {
+  drops?: readonly Birth[]
+}
+
+/**
+ * Whether an entry that had moved a cell gave way by no chance: both it and the other came with moves, or before them. Of two
+ * who move cells, the later one has put all in order.
+ */
+const isOrdered = (moves: readonly Range[], moved: Birth, { id }: Y.Item): boolean =>
+  [moved, id].every(({ client, clock }) => moves.some(({ by, to }) => by === client && clock < to))
+
+export const entryOf = ({ store }: Y.Doc, { client, clock }: Birth): Y.Item | null => {
+  const found = clock < Y.getState(store, client) ? Y.getItem(store, Y.createID(client, clock)) : null
+  return found instanceof Y.Item && found.parentSub !== null ? found : null
+}
+
+/** One item may carry several writes of its key, each in place of the one before. */
+export const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
+  item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
+
+/** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
+export function* historyOf(
+  doc: Y.Doc,
+  births: Births,
+  write: Y.ID,
+  lastWrite: (birth: Birth) => Birth | null,
+): Generator<Birth> {
+  for (let id: Y.ID | null = write; id; ) {
+    const { client, clock } = births.find(id)
+    const last = id === write ? null : lastWrite({ client, clock })
+    if (last && (last.client !== id.client || last.clock !== id.clock)) return
+    yield { client, clock }
+    id = writeBefore(entryOf(doc, { client, clock }), { client, clock })
+  }
+}
+
+/** The births of what a write stands for, and of all that its writer had ever seen in its cell. */
+export const lineageOf = (doc: Y.Doc, births: Births, write: Y.ID): Iterable<Birth> =>
+  historyOf(doc, births, write, () => null)
+
+/** The same, where several had put together what they wrote: each of them had seen a part of it. */
+export function* seenBefore(doc: Y.Doc, births: Births, returned: Returned, write: Y.ID): Generator<Birth> {
+  const known = new BirthSet()
+  const writes: Birth[] = [write]
+  for (let at = writes.pop(); at; at = writes.pop()) {
+    const { client, clock } = births.find(at)
+    const birth = { client, clock }
+    if (known.has(birth)) continue
+    known.add(birth)
+    yield birth
+    for (const earlier of [writeBefore(entryOf(doc, birth), birth), returned.before(birth)])
+      if (earlier) writes.push(earlier)
+  }
+}
+
+/**
+ * Two typed in one cell at once, and the last write of this one gave way to one whose writer had not seen the cell. `isHere`
+ * tells what this side had heard of.
+ */
+export function gaveWay(
+  doc: Y.Doc,
+  births: Births,
+  cell: Birth,
+  last: Birth,
+  isHere: (id: Birth) => boolean,
+  logged: readonly Range[],
+  returned: Returned,
+): boolean {
+  const own = entryOf(doc, last)
+  if (!own) return false
+  const { client, clock } = last
+  const { lastId } = own
+  const moves = births.isPut(last) ? logged : []
+  // Whoever has put it together with a look, or brought it back, has written the same cell anew.
+  const same = new BirthSet()
+  same.add(cell)
+  // One item may carry several writes of its key, each in place of the one before.
+  if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
+  const later: Y.Item[] = []
+  for (
+    let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub!);
+    at && at !== own;
+    at = at.left ?? undefined
+  )
+    if (isHere(at.id)) later.unshift(at)
+  let isCovered = false
+  for (const at of later) {
+    const { client: by, clock: since } = births.find(at.lastId)
+    const was = returned.before({ client: by, clock: since })
+    if (was && same.has(was)) {
+      same.add({ client: by, clock: since })
+      isCovered = false
+      continue
+    }
+    if ((at.origin && same.has(births.find(at.origin))) || isOrdered(moves, lastId, at)) return false
+    // Its writer may have seen the cell elsewhere.
+    if ([...seenBefore(doc, births, returned, at.lastId)].some(same.has)) return false
+    isCovered = true
+  }
+  return isCovered
+}
+
+/**
+ * Entries that gave way to others whose writers had not seen them: two typed in one cell at once. Each comes with its birth, by
+ * which it is known where nothing tells any more that it was moved.
+ */
+export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Judging[]): Birth[] {
+  const found: Birth[] = []
+  const dropped = new BirthSet()
+  for (const { drops = [] } of moves) for (const entry of drops) dropped.add(entry)
+  const covered: Y.Item[] = []
+  for (const last of cells._map.values())
+    for (let item = last; item.left; item = item.left)
+      if (!Y.compareIDs(item.origin, item.left.lastId)) covered.push(item.left)
+  if (!covered.length) return []
+  const doc = cells.doc!
+  const sheet = cells.parent as Y.Map<unknown>
+  const returned = new Returned(doc, sheet._item!.parentSub!)
+  // Some have been given another place since.
+  const lastWrite = births.lastWrites(() => true)
+  for (const { lastId } of covered) {
+    const { client, clock } = births.find(lastId)
+    const last = lastWrite({ client, clock })
+    const isLast = last?.client === lastId.client && last.clock === lastId.clock && !dropped.has(last)
+    if (isLast && gaveWay(doc, births, { client, clock }, lastId, () => true, moves, returned))
+      found.push({ client, clock }, lastId)
+  }
+  return found
+}
