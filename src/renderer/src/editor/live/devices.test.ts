@@ -122,11 +122,11 @@ const CUTS: Acts = {
     if ($next && cellAround($next) === cellAround($from))
       cutOut(client, $from.start(), $from.pos % 2 ? $next.pos : $next.end())
   },
-  /** Once: where the words stand by now, this would copy them. */
+  /** Once: where the words stand by now, or a part of them, this would copy them. */
   paste: client => {
     const clipboard = clipboards.get(client)
-    const standing = wordsOf(client)
-    if (!clipboard || clipboard.words.some(word => standing.includes(word))) return
+    const standing = client.editor.getText()
+    if (!clipboard || clipboard.words.some(([sign]) => standing.includes(sign))) return
     asStep(client, () => clipboard.paste(client.editor.state.selection.from))
   },
 }

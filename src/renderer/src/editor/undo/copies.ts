@@ -5,6 +5,7 @@
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
 import type { Step } from '../../lib/undo'
+import { type Around, Index, narrower, Stretches } from './stretches'
 
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 export const LOG = 'copies'
@@ -48,6 +49,9 @@ export interface Span {
   cutAt?: number
 }
 
+/** Letters that follow each other. */
+type Letters = [client: number, clock: number, length: number]
+
 /** Moved without being gone for a while. */
 export const AT_ONCE = -1
 
@@ -79,61 +83,6 @@ function spansOf(entry: unknown): Span[] {
 
 /** Whether letters stand again that were gone for a while. */
 const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank === RANKS.returned || cutAt !== AT_ONCE
-
-/** Spans by client, so that those which hold a letter are found at once. `startOf` tells their first one. */
-export class Index<Stretch extends Pick<Span, 'length'>> {
-  /** `reach` is where the farthest of the spans up to this one ends. */
-  readonly #spans = new Map<number, { start: number; reach: number; span: Stretch }[]>()
-
-  constructor(spans: readonly Stretch[], startOf: (span: Stretch) => Y.ID) {
-    for (const span of spans) {
-      const { client, clock } = startOf(span)
-      if (!this.#spans.has(client)) this.#spans.set(client, [])
-      this.#spans.get(client)!.push({ start: clock, reach: clock + span.length, span })
-    }
-    for (const list of this.#spans.values()) {
-      list.sort((a, b) => a.start - b.start)
-      for (let i = 1; i < list.length; i++) list[i].reach = Math.max(list[i].reach, list[i - 1].reach)
-    }
-  }
-
-  /** How many begin at the letter or before. */
-  #upTo({ client, clock }: Y.ID): number {
-    const list = this.#spans.get(client) ?? []
-    let low = 0
-    let high = list.length
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (list[middle].start <= clock) low = middle + 1
-      else high = middle
-    }
-    return low
-  }
-
-  /** Whether any holds one of these letters. */
-  touches(id: Y.ID, length: number): boolean {
-    const last = this.#spans.get(id.client)?.[this.#upTo(shifted(id, length - 1)) - 1]
-    return !!last && last.reach > id.clock
-  }
-
-  /** Whether the same ones hold all these letters. */
-  isEven(id: Y.ID, length: number): boolean {
-    if (this.#upTo(id) !== this.#upTo(shifted(id, length - 1))) return false
-    return this.at(id).every(({ span, offset }) => offset + length <= span.length)
-  }
-
-  /** Each with the place of the letter in it. */
-  at(id: Y.ID): { span: Stretch; offset: number }[] {
-    const { client, clock } = id
-    const list = this.#spans.get(client) ?? []
-    const found: { span: Stretch; offset: number }[] = []
-    for (let i = this.#upTo(id) - 1; i >= 0 && list[i].reach > clock; i--) {
-      const { start, span } = list[i]
-      if (clock < start + span.length) found.push({ span, offset: clock - start })
-    }
-    return found
-  }
-}
 
 const byFrom = (spans: readonly Span[]) => new Index(spans, ({ from }) => from)
 
@@ -272,15 +221,114 @@ export function copiedWith(change: Y.Transaction): Span[] {
   return spans
 }
 
+/** A letter with what was made of it: as told, and with what counts more first. */
+interface Made {
+  id: Y.ID
+  copies: readonly { span: Span; made: Made }[]
+  ranked: readonly { span: Span; made: Made }[]
+}
+
+/** Of two who part a line at once, a letter stands behind the later break. */
+const byRank = ({ span: a }: { span: Span }, { span: b }: { span: Span }) =>
+  b.rank - a.rank || (a.moved ?? 0) - (b.moved ?? 0) || b.at! - a.at!
+
+/** All that is told of copies. It says nothing of what stands. */
+class Log {
+  readonly copies: Index<Span>
+  readonly sources: Index<Span>
+  readonly #roots = new Stretches(id => this.#readRoot(id))
+  readonly #made = new Stretches(id => this.#readMade(id))
+
+  constructor(readonly spans: readonly Span[]) {
+    for (const [at, span] of spans.entries()) span.at = at
+    const sound = withoutRings(spans)
+    this.copies = byFrom(sound)
+    this.sources = new Index(sound, ({ to }) => to)
+  }
+
+  #readRoot(id: Y.ID): Around & { answer: Y.ID } {
+    let around = this.sources.around(id)
+    let root = id
+    for (let [source] = this.sources.at(root); source; [source] = this.sources.at(root)) {
+      root = shifted(source.span.from, source.offset)
+      around = narrower(around, this.sources.around(root))
+    }
+    return { ...around, answer: root }
+  }
+
+  #readMade(id: Y.ID): Around & { answer: Made } {
+    let around = this.copies.around(id)
+    const copies = this.copies.at(id).map(({ span, offset }) => {
+      const { answer: made, ...next } = this.#readMade(shifted(span.to, offset))
+      around = narrower(around, next)
+      return { span, made }
+    })
+    return { ...around, answer: { id, copies, ranked: copies.toSorted(byRank) } }
+  }
+
+  /** The letter that somebody wrote, of which this may be a copy of a copy. */
+  rootOf = (id: Y.ID): Around & { answer: Y.ID } => {
+    const { answer, by, before, rest } = this.#roots.of(id)
+    return { answer: shifted(answer, by), before, rest }
+  }
+
+  /** With how far the letter stands behind the one that the answer is for. */
+  madeOf = (id: Y.ID): Around & { answer: Made; by: number } => this.#made.of(id)
+}
+
+/** A damaged entry may say of a letter that it was made of its own copy: it tells nothing. */
+function withoutRings(spans: readonly Span[]): readonly Span[] {
+  const copies = byFrom(spans)
+  const leadsBack = (span: Span): boolean => {
+    const next = new Set([span])
+    for (const { to, length } of next)
+      for (const each of copies.in(to, length)) {
+        if (each === span) return true
+        next.add(each)
+      }
+    return false
+  }
+  // Whoever copies a copy tells of it later, but for those who do so at once.
+  const isEarly = (span: Span) => {
+    for (const next of copies.in(span.to, span.length)) if (next.at! <= span.at!) return true
+    return false
+  }
+  const rings = new Set(spans.filter(span => isEarly(span) && leadsBack(span)))
+  return rings.size ? spans.filter(span => !rings.has(span)) : spans
+}
+
+const logs = new WeakMap<Y.Doc, { entries: readonly number[]; log: Log }>()
+
+/** Read anew only when other entries are there: each key and each letter of others asks. */
+function readLog(doc: Y.Doc): Log {
+  const entries: number[] = []
+  for (let item = logOf(doc)._start; item; item = item.right)
+    if (!item.deleted) entries.push(item.id.client, item.id.clock, item.length)
+  const known = logs.get(doc)
+  if (known?.entries.length === entries.length && known.entries.every((each, i) => each === entries[i]))
+    return known.log
+  const spans: Span[] = []
+  for (let item = logOf(doc)._start; item; item = item.right) {
+    const { id, deleted, content } = item
+    if (deleted) continue
+    for (const [i, entry] of content.getContent().entries())
+      append(
+        spans,
+        spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i) })),
+      )
+  }
+  const log = new Log(spans)
+  logs.set(doc, { entries, log })
+  return log
+}
+
 /** The log as it stands in `afterTransaction`. */
 export class Lineage {
   readonly #store: Y.Doc['store']
   readonly #own: number
   readonly #since: Y.Transaction['beforeState']
-  readonly #spans: readonly Span[]
-  readonly #arrived: Span[] = []
-  readonly #copies: Index<Span>
-  readonly #sources: Index<Span>
+  readonly #log: Log
+  #arrived: readonly Span[] | undefined
   readonly #givingWay = new Map<Y.Item, Y.ID | undefined>()
   #hasPutBack: boolean | undefined
 
@@ -292,24 +340,8 @@ export class Lineage {
     this.#store = doc.store
     this.#own = doc.clientID
     this.#since = beforeState
-    const spans: Span[] = []
-    for (let item = logOf(doc)._start; item; item = item.right) {
-      if (item.deleted) continue
-      const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
-      const { id } = item
-      const entries = item.content.getContent()
-      const own = entries.flatMap((entry, i) =>
-        spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i) })),
-      )
-      append(spans, own)
-      if (isNew) append(this.#arrived, own)
-    }
-    append(spans, restored)
-    append(this.#arrived, restored)
-    for (const [at, span] of spans.entries()) span.at = at
-    this.#spans = spans
-    this.#copies = byFrom(spans)
-    this.#sources = new Index(spans, ({ to }) => to)
+    const log = readLog(doc)
+    this.#log = restored.length ? new Log([...log.spans, ...restored]) : log
   }
 
   isLive(id: Y.ID): boolean {
@@ -318,29 +350,30 @@ export class Lineage {
 
   /** The letter that this is a copy of. */
   sourceOf(id: Y.ID): Y.ID | undefined {
-    const [source] = this.#sources.at(id)
+    const [source] = this.#log.sources.at(id)
     return source && shifted(source.span.from, source.offset)
   }
 
   /** The letter that somebody wrote, of which this may be a copy of a copy. */
   rootOf(id: Y.ID): Y.ID {
-    let root = id
-    for (let source = this.sourceOf(root); source; source = this.sourceOf(root)) root = source
-    return root
+    return this.#log.rootOf(id).answer
   }
 
   /**
-   * What stands there now of a letter and its copies, in the order of their ranks. Of two who part a line at once, a letter stands
-   * behind the later break. One that still stands itself counts less than what an undo has brought back for it.
+   * What stands there now of a letter and its copies, in the order of their ranks. One that still stands itself counts less than what an
+   * undo has brought back for it.
    */
   #copiesOf(id: Y.ID): Y.ID[] {
-    const isLive = this.isLive(id)
-    const copies = this.#copies
-      .at(id)
-      .filter(({ span }) => !isLive || span.rank === RANKS.restored)
-      .sort(({ span: a }, { span: b }) => b.rank - a.rank || (a.moved ?? 0) - (b.moved ?? 0) || b.at! - a.at!)
-      .flatMap(({ span, offset }) => this.#copiesOf(shifted(span.to, offset)))
-    return isLive ? [...copies, id] : copies
+    const { answer, by } = this.#log.madeOf(id)
+    const standing: Y.ID[] = []
+    const read = ({ id, ranked }: Made) => {
+      const letter = shifted(id, by)
+      const isLive = this.isLive(letter)
+      for (const { span, made } of ranked) if (!isLive || span.rank === RANKS.restored) read(made)
+      if (isLive) standing.push(letter)
+    }
+    read(answer)
+    return standing
   }
 
   /** The same with the one that stays first, which is in what stays around them. */
@@ -356,7 +389,7 @@ export class Lineage {
     const holder = holderOf(Y.getItem(this.#store, id) as Y.Item)
     if (!holder) return undefined
     if (!this.#givingWay.has(holder)) {
-      const heir = isTablePart(holder) && this.#sources.touches(holder.id, 1) && this.heirOf(holder.id)
+      const heir = isTablePart(holder) && this.#log.sources.touches(holder.id, 1) && this.heirOf(holder.id)
       const isGone = !!heir && !Y.compareIDs(heir, holder.id)
       this.#givingWay.set(holder, this.wholeGivingWay(holder.id) ?? (isGone ? holder.id : undefined))
     }
@@ -365,17 +398,19 @@ export class Lineage {
 
   /** What a change has copied, moved or brought back. */
   get arrived(): readonly Span[] {
+    const isNew = ({ told }: Span) => !told || told.clock >= (this.#since.get(told.client) ?? 0)
+    this.#arrived ??= this.#log.spans.filter(isNew)
     return this.#arrived
   }
 
   /** What the undo of others has brought back with a change. */
   broughtBack(): Span[] {
-    return this.#arrived.filter(({ rank }) => rank === RANKS.restored)
+    return this.arrived.filter(({ rank }) => rank === RANKS.restored)
   }
 
   /** The lines that a change has brought as copies, each with the one that it was made of. */
   *remadeLines(isLine: (item: Y.Item) => boolean): Generator<[Y.Item, Y.Item]> {
-    for (const { from, length, to } of this.#arrived) {
+    for (const { from, length, to } of this.arrived) {
       const structs = this.#store.clients.get(to.client) ?? []
       const end = Math.min(to.clock + length, Y.getState(this.#store, to.client))
       if (to.clock >= end) continue
@@ -392,7 +427,7 @@ export class Lineage {
   /** Parts of tables that give way, of which a change tells that letters stand elsewhere now. */
   leftBehind(): Y.ID[] {
     const wholes = new Map<string, Y.ID>()
-    for (const { from, length } of this.#arrived)
+    for (const { from, length } of this.arrived)
       for (let id = from; id.clock < Math.min(from.clock + length, Y.getState(this.#store, from.client)); ) {
         const item = Y.getItem(this.#store, id)
         const whole = item instanceof Y.Item ? this.wholeGivingWay(id) : undefined
@@ -420,21 +455,20 @@ export class Lineage {
 
   /** Whether anybody has copied one of these letters. */
   isCopied(id: Y.ID, length: number): boolean {
-    return this.#copies.touches(id, length)
+    return this.#log.copies.touches(id, length)
   }
 
   /** Whether one of these letters is a copy, or has any: it may live on elsewhere. */
   hasKin(id: Y.ID, length: number): boolean {
-    return this.#copies.touches(id, length) || this.#sources.touches(id, length)
+    return this.#log.copies.touches(id, length) || this.#log.sources.touches(id, length)
   }
 
   /** The last copies of a letter, standing or not; none where nobody has copied it. */
   endsOf(id: Y.ID): Y.ID[] {
-    return this.#copies.at(id).flatMap(({ span, offset }) => {
-      const copy = shifted(span.to, offset)
-      const ends = this.endsOf(copy)
-      return ends.length ? ends : [copy]
-    })
+    const { answer, by } = this.#log.madeOf(id)
+    const endsIn = ({ copies }: Made): Y.ID[] =>
+      copies.flatMap(({ made }) => (made.copies.length ? endsIn(made) : [shifted(made.id, by)]))
+    return endsIn(answer)
   }
 
   /**
@@ -442,7 +476,7 @@ export class Lineage {
    * or a device has put it right.
    */
   lastCopyOf(id: Y.ID, isAsked: (copy: Y.ID) => boolean): Y.ID | null | undefined {
-    const copies = this.#copies.at(id).filter(({ span, offset }) => isAsked(shifted(span.to, offset)))
+    const copies = this.#log.copies.at(id).filter(({ span, offset }) => isAsked(shifted(span.to, offset)))
     const isMeant = ({ rank, cutAt = AT_ONCE }: Span) =>
       cutAt === AT_ONCE && ![RANKS.settled, RANKS.followed, RANKS.returned].includes(rank)
     const last = copies.sort(({ span: a }, { span: b }) => b.at! - a.at!).find(({ span }) => isMeant(span))
@@ -455,34 +489,34 @@ export class Lineage {
   wasPasted(id: Y.ID): boolean {
     const heir = this.heirOf(id)
     for (let at = heir; at; at = this.sourceOf(at))
-      if (this.#sources.at(at).some(({ span: { cutAt = AT_ONCE } }) => cutAt !== AT_ONCE)) return true
+      if (this.#log.sources.at(at).some(({ span: { cutAt = AT_ONCE } }) => cutAt !== AT_ONCE)) return true
     return false
   }
 
   /** The first letter that the edit has copied which has written this one. */
   firstCopiedWith(id: Y.ID): Y.ID | undefined {
-    const told = this.#sources.at(id)[0]?.span.told
-    return told && this.#spans.find(span => span.told && Y.compareIDs(span.told, told))?.from
+    const told = this.#log.sources.at(id)[0]?.span.told
+    return told && this.#log.spans.find(span => span.told && Y.compareIDs(span.told, told))?.from
   }
 
   /** Whether a letter has followed its line, from where it had strayed. */
   hasFollowed(id: Y.ID): boolean {
-    return this.#copies.at(id).some(({ span }) => span.rank === RANKS.followed)
+    return this.#log.copies.at(id).some(({ span }) => span.rank === RANKS.followed)
   }
 
   /** Whether a letter was written for one that had strayed. */
   isFollower(id: Y.ID): boolean {
-    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.followed)
+    return this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.followed)
   }
 
   /** Whether a letter came into its line from another one. */
   hasMoved(id: Y.ID): boolean {
-    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.moved)
+    return this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.moved)
   }
 
   /** Whether anything stands that this user has made of a letter, wherever others have moved it since. */
   isPlaced(id: Y.ID): boolean {
-    return this.#copies.at(id).some(({ span, offset }) => {
+    return this.#log.copies.at(id).some(({ span, offset }) => {
       const copy = shifted(span.to, offset)
       return (copy.client === this.#own && this.#copiesOf(copy).length > 0) || this.isPlaced(copy)
     })
@@ -490,18 +524,20 @@ export class Lineage {
 
   /** Whether an undo has written a letter. */
   isBroughtBack(id: Y.ID): boolean {
-    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
+    return this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.restored)
   }
 
   /** Whether somebody else has brought a letter back, by his undo or since he was writing in its line. */
   isReturned(id: Y.ID): boolean {
     const isBack = (span: Span) => span.rank === RANKS.restored || isReturn(span)
-    return id.client !== this.#own && this.#sources.at(id).some(({ span }) => isBack(span))
+    return id.client !== this.#own && this.#log.sources.at(id).some(({ span }) => isBack(span))
   }
 
   /** Whether this user's undo has brought a letter back. */
   isRestored(id: Y.ID): boolean {
-    return id.client === this.#own && this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
+    return (
+      id.client === this.#own && this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.restored)
+    )
   }
 
   /** Whether several copies of a letter stand: it is known then which of them stays. */
@@ -512,7 +548,7 @@ export class Lineage {
   /** Whether a step has written a letter, and not only put it elsewhere. An undo and redo of it write the same once more. */
   isWrittenBy({ insertions }: Pick<Step, 'insertions'>, id: Y.ID): boolean {
     let isWritten = Y.isDeleted(insertions, id)
-    for (let [source] = this.#sources.at(id); source; [source] = this.#sources.at(id)) {
+    for (let [source] = this.#log.sources.at(id); source; [source] = this.#log.sources.at(id)) {
       id = shifted(source.span.from, source.offset)
       isWritten = Y.isDeleted(insertions, id) || (isWritten && source.span.rank === RANKS.restored)
     }
@@ -521,29 +557,29 @@ export class Lineage {
 
   /** Whether a letter was carried to where it stands. */
   isCarried(id: Y.ID): boolean {
-    return this.#sources.at(id).some(({ span }) => span.cutAt !== undefined)
+    return this.#log.sources.at(id).some(({ span }) => span.cutAt !== undefined)
   }
 
   /** Of a letter that was carried to where it stands: the one that was taken away for it. */
   carriedFrom(id: Y.ID): Y.ID | undefined {
-    const [source] = this.#sources.at(id).filter(({ span }) => span.cutAt !== undefined)
+    const [source] = this.#log.sources.at(id).filter(({ span }) => span.cutAt !== undefined)
     return source && shifted(source.span.from, source.offset)
   }
 
   /** Whether one edit has copied both letters. */
   cameWith(id: Y.ID, other: Y.ID): boolean {
     const isTogether = ({ told }: Span) =>
-      !!told && this.#sources.at(other).some(({ span }) => Y.compareIDs(span.told ?? null, told))
-    return this.#sources.at(id).some(({ span }) => isTogether(span))
+      !!told && this.#log.sources.at(other).some(({ span }) => Y.compareIDs(span.told ?? null, told))
+    return this.#log.sources.at(id).some(({ span }) => isTogether(span))
   }
 
   /**
    * Whether this user has pasted a letter that he had cut, or has brought it back at a press, whatever others have made of its line since.
    */
   isOwnReturn(id: Y.ID): boolean {
-    const [source] = this.#sources.at(id)
+    const [source] = this.#log.sources.at(id)
     if (!source) return false
-    if (id.client === this.#own) return this.#sources.at(id).some(({ span }) => isReturn(span))
+    if (id.client === this.#own) return this.#log.sources.at(id).some(({ span }) => isReturn(span))
     return source.span.rank === RANKS.remade && this.isOwnReturn(shifted(source.span.from, source.offset))
   }
 
@@ -554,7 +590,7 @@ export class Lineage {
   isOnlyLeft(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
     let root = id
     let back: Y.ID | undefined = id
-    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
+    for (let [source] = this.#log.sources.at(root); source; [source] = this.#log.sources.at(root)) {
       root = shifted(source.span.from, source.offset)
       back = this.#broughtBack(root)
       // Others may have copied it before he deleted it.
@@ -578,13 +614,13 @@ export class Lineage {
     const item = Y.getItem(this.#store, id)
     if (!(item instanceof Y.Item) || !item.redone || !isOwn(shifted(item.redone, id.clock - item.id.clock)))
       return false
-    return this.#copies
+    return this.#log.copies
       .at(id)
       .every(({ span }) => span.rank === RANKS.restored || span.to.client !== this.#own)
   }
 
   #isOnlyCopy(id: Y.ID, of: Y.ID): boolean {
-    return this.#copies.at(of).every(({ span, offset }) => Y.compareIDs(shifted(span.to, offset), id))
+    return this.#log.copies.at(of).every(({ span, offset }) => Y.compareIDs(shifted(span.to, offset), id))
   }
 
   /** What this user's undo has made of a letter, if that stands. */
@@ -597,7 +633,7 @@ export class Lineage {
 
   /** Whether what became of a letter has just come into a line that is no longer there: whoever wrote it had not heard. */
   isCutOff = (id: Y.ID): boolean =>
-    this.#copies.at(id).some(({ span, offset }) => {
+    this.#log.copies.at(id).some(({ span, offset }) => {
       const copy = shifted(span.to, offset)
       if (
         copy.clock < (this.#since.get(copy.client) ?? 0) ||
@@ -614,12 +650,21 @@ export class Lineage {
     return this.#standing(this.rootOf(id))[0]
   }
 
+  /** The same for many letters, as long as nothing is written: most have gone the same way as those beside them. */
+  heirs(): (id: Y.ID) => Y.ID | undefined {
+    const heirs = new Stretches(id => ({ ...this.aroundOf(id), answer: this.heirOf(id) }))
+    return id => {
+      const { answer, by } = heirs.of(id)
+      return answer && shifted(answer, by)
+    }
+  }
+
   /** What stands of the letters that some edits have copied, as far as `isMeant` is true of them. `isBack`: they were gone by then. */
   *copiedBy(
     isAsked: (told: Y.ID) => boolean,
     isMeant: (letter: Y.ID, isBack: boolean) => boolean,
   ): Generator<Y.ID> {
-    for (const span of this.#spans) {
+    for (const span of this.#log.spans) {
       const { told, from, to, length, rank } = span
       const isBack = rank === RANKS.restored || rank > RANKS.moved || isReturn(span)
       for (let i = 0; told && isAsked(told) && i < length; i++)
@@ -628,35 +673,53 @@ export class Lineage {
   }
 
   /** A letter with all that was ever made of it. */
-  *familyOf(id: Y.ID): Generator<Y.ID> {
-    yield id
-    for (const { span, offset } of this.#copies.at(id)) yield* this.familyOf(shifted(span.to, offset))
+  familyOf(id: Y.ID): Y.ID[] {
+    const { answer, by } = this.#log.madeOf(id)
+    const family: Y.ID[] = []
+    const add = ({ id, copies }: Made) => {
+      family.push(shifted(id, by))
+      for (const { made } of copies) add(made)
+    }
+    add(answer)
+    return family
   }
 
-  /** Whether letters that follow each other have the same copies, as far as `isAlike` is true of these and them. */
-  isFamilyAlike(id: Y.ID, length: number, isAlike: (id: Y.ID, length: number) => boolean): boolean {
-    const areCopiesAlike = (id: Y.ID): boolean =>
-      isAlike(id, length) &&
-      this.#copies.isEven(id, length) &&
-      this.#copies.at(id).every(({ span, offset }) => areCopiesAlike(shifted(span.to, offset)))
-    let root = id
-    for (;;) {
-      if (!this.#sources.isEven(root, length)) return false
-      const source = this.sourceOf(root)
-      if (!source) return areCopiesAlike(root)
-      root = source
+  /** How far letters around one have gone the same ways, and are in the same pieces with all their copies. */
+  aroundOf(id: Y.ID): Around {
+    const { answer: root, ...near } = this.#log.rootOf(id)
+    let around = narrower(near, this.#log.madeOf(root))
+    for (const copy of this.familyOf(root)) {
+      around = narrower(around, this.#log.sources.around(copy))
+      if (copy.clock >= Y.getState(this.#store, copy.client)) continue
+      const { id, length } = Y.getItem(this.#store, copy)
+      around = narrower(around, { before: copy.clock - id.clock, rest: id.clock + length - copy.clock })
     }
+    return around
+  }
+
+  /** Of letters that follow each other, those of which something is true that depends on what has become of them alone. */
+  among([client, clock, length]: Letters, isMeant: (id: Y.ID) => boolean): Letters[] {
+    const found: Letters[] = []
+    for (let i = 0, run = 0; i < length; i += run) {
+      const id = Y.createID(client, clock + i)
+      run = Math.min(length - i, this.aroundOf(id).rest)
+      if (!isMeant(id)) continue
+      const last = found.at(-1)
+      if (last && last[1] + last[2] === id.clock) last[2] += run
+      else found.push([client, id.clock, run])
+    }
+    return found
   }
 
   /** Whether anybody has put something back at a press. */
   get hasPutBack(): boolean {
-    this.#hasPutBack ??= this.#spans.some(({ rank }) => rank === RANKS.returned)
+    this.#hasPutBack ??= this.#log.spans.some(({ rank }) => rank === RANKS.returned)
     return this.#hasPutBack
   }
 
   /** How often somebody has put a letter back like this, or one that it was made of. */
   timesPutBack(id: Y.ID): number {
-    const times = this.#sources
+    const times = this.#log.sources
       .at(id)
       .map(
         ({ span, offset }) =>
@@ -667,7 +730,7 @@ export class Lineage {
 
   /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */
   goneAlready(isUnwanted: (id: Y.ID) => boolean): Y.ID[] {
-    return this.#arrived.flatMap(({ length, to }) =>
+    return this.arrived.flatMap(({ length, to }) =>
       to.client === this.#own
         ? []
         : Array.from({ length }, (_, i) => shifted(to, i)).filter(
@@ -684,24 +747,29 @@ export class Lineage {
    * What gives way of the copies that a change has brought, and of those that stood here: also copies of what this user has
    * deleted himself.
    */
-  givingWay(isUnwanted: (id: Y.ID) => boolean): GivingWay[] {
+  givingWay(wishes: { aroundOf(id: Y.ID): Around; isUnwanted(id: Y.ID): boolean }): GivingWay[] {
     const found: GivingWay[] = []
-    /** By the letter that somebody wrote; none once it is known what gives way. */
-    const standing = new Map<string, Y.ID[]>()
-    for (const { length, to } of this.#arrived) {
+    /** By the letters that somebody wrote, with what stands of them; nothing once it is known what gives way. */
+    const standing = new Stretches(root => ({
+      ...wishes.aroundOf(root),
+      answer: { copies: this.#standing(root) },
+    }))
+    for (const { length, to } of this.arrived) {
       // What this user has just brought back himself is not told yet.
       const mayStay = to.client === this.#own
-      for (let i = 0; i < length; i++) {
+      for (let i = 0, run = 0; i < length; i += run) {
         const copy = shifted(to, i)
-        const root = this.rootOf(copy)
-        const key = keyOf(root)
-        const copies = standing.get(key) ?? this.#standing(root)
-        const [heir, ...others] = copies
-        const goes = () => !mayStay && this.#copiesOf(copy).length > 0 && isUnwanted(copy)
+        const { answer: known, by, rest } = standing.of(this.rootOf(copy))
+        run = Math.min(length - i, rest)
+        const [heir, ...others] = known.copies
+        const goes = () => !mayStay && this.#copiesOf(copy).length > 0 && wishes.isUnwanted(copy)
         const isSettled = others.length > 0 || (!!heir && goes())
-        if (others.length) found.push(...others.map(id => ({ id, heir })))
-        else if (isSettled) found.push({ id: heir })
-        standing.set(key, isSettled ? [] : copies)
+        if (!isSettled) continue
+        known.copies = []
+        for (let at = by; at < by + run; at++)
+          if (others.length)
+            found.push(...others.map(id => ({ id: shifted(id, at), heir: shifted(heir, at) })))
+          else found.push({ id: shifted(heir, at) })
       }
     }
     return found

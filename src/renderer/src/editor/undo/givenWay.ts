@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { addEntry, type Lineage } from './copies'
+import { lettersIn } from './told'
 
 /** Stretches of letters, the latest last: client, clock and length of each. */
 const NOTES = 'givenWay'
@@ -72,10 +73,8 @@ export function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[
     lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))
   const found: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
-    for (let i = 0; i < length; i++) {
-      const letter = Y.createID(id.client, id.clock + i)
-      if (isReturn(letter) && !isWritten(letter)) found.push(letter)
-    }
+    for (const returned of lineage.among([id.client, id.clock, length], isReturn))
+      for (const letter of lettersIn([returned])) if (!isWritten(letter)) found.push(letter)
   })
   return found
 }

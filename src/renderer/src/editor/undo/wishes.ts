@@ -6,8 +6,9 @@
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
 import { rangesOf, type Step, type UndoManager } from '../../lib/undo'
-import { bringsCopies, copiedWith, holderOf, Index, keyOf, type Lineage, lineageOf } from './copies'
+import { copiedWith, holderOf, keyOf, type Lineage, lineageOf } from './copies'
 import type { IdRange } from './looks'
+import { type Around, Index, narrower, Stretches } from './stretches'
 import {
   asRanges,
   asStretches,
@@ -59,6 +60,10 @@ const saidOf = <What>(index: Index<Said<What>>, copies: readonly Y.ID[]) =>
 
 export class Wishes {
   #read: { wishes: Index<Said<Wish>>; returns: Index<Said<Return>> } | undefined
+  readonly #open = new Stretches(letter => ({
+    ...this.aroundOf(letter),
+    answer: this.#against(this.#copiesOf(letter)),
+  }))
 
   constructor(
     private readonly ydoc: Y.Doc,
@@ -85,7 +90,7 @@ export class Wishes {
   }
 
   #copiesOf(letter: Y.ID): Y.ID[] {
-    return [...this.lineage.familyOf(this.lineage.rootOf(letter))]
+    return this.lineage.familyOf(this.lineage.rootOf(letter))
   }
 
   /**
@@ -119,28 +124,27 @@ export class Wishes {
   }
 
   against(letter: Y.ID): Wish[] {
-    return this.#against(this.#copiesOf(letter)).map(({ what }) => what)
+    return this.#open.of(letter).answer.map(({ what }) => what)
   }
 
-  /** Cuts letters into stretches of which the same is said, and `isAlike` is true. */
-  *stretchesIn(
-    [client, clock, length]: IdRange,
-    isAlike: (id: Y.ID, length: number) => boolean,
-  ): Generator<IdRange> {
+  /** How far the same is said of the letters around one, and the same has become of them. */
+  aroundOf(letter: Y.ID): Around {
     const { wishes, returns } = this.#said
-    const isSame = (id: Y.ID, length: number) =>
-      wishes.isEven(id, length) && returns.isEven(id, length) && isAlike(id, length)
-    // What somebody has put back may be around some of them.
-    const isWhole =
-      length === 1 ||
-      (!this.lineage.hasPutBack && this.lineage.isFamilyAlike(Y.createID(client, clock), length, isSame))
-    if (isWhole) {
-      yield [client, clock, length]
-      return
+    return this.#copiesOf(letter)
+      .flatMap(id => [wishes.around(id), returns.around(id)])
+      .reduce(narrower, this.lineage.aroundOf(letter))
+  }
+
+  /** Cuts letters into stretches of which the same is said, and that are in the same of some spans with all their copies. */
+  *stretchesIn([client, clock, length]: IdRange, spans: Index<{ length: number }>): Generator<IdRange> {
+    for (let i = 0, run = 0; i < length; i += run) {
+      const letter = Y.createID(client, clock + i)
+      const { rest } = this.#copiesOf(letter)
+        .map(id => spans.around(id))
+        .reduce(narrower, this.aroundOf(letter))
+      run = Math.min(length - i, rest)
+      yield [client, letter.clock, run]
     }
-    const half = length >> 1
-    yield* this.stretchesIn([client, clock, half], isAlike)
-    yield* this.stretchesIn([client, clock + half, length - half], isAlike)
   }
 
   /** The letters of which some entries tell. */
@@ -211,11 +215,10 @@ export function tellBack(
     ({ from }) => from,
   )
   const isBrought = (id: Y.ID) => standing.touches(id, 1)
-  const isAlike = (id: Y.ID, length: number) => standing.isEven(id, length)
   const taken = new Map<string, Y.ID>()
   const back: IdRange[] = []
   for (const range of letters)
-    for (const [client, clock, length] of wishes.stretchesIn(range, isAlike)) {
+    for (const [client, clock, length] of wishes.stretchesIn(range, standing)) {
       const letter = Y.createID(client, clock)
       const own = isAsked ? wishes.against(letter) : wishes.takenBackWith(letter, isBrought)
       for (const { id, name } of own) taken.set(name, id)
@@ -226,31 +229,8 @@ export function tellBack(
   tell(ydoc, 'back', names, rangesIn(asRanges(back)))
 }
 
-const lineages = new WeakMap<Y.Doc, Lineage>()
-
-/** Where all letters are when a change takes some away. Keys ask one after the other: the log is read anew when it has grown. */
-function lineageFor(change: Y.Transaction): () => Lineage {
-  const { doc } = change
-  const isOld = !bringsCopies(change)
-  let known = isOld ? lineages.get(doc) : undefined
-  const forget = (next: Y.Transaction) => {
-    if (!bringsCopies(next)) return
-    lineages.delete(doc)
-    doc.off('beforeObserverCalls', forget)
-  }
-  return () => {
-    if (known) return known
-    known = lineageOf(doc)
-    if (isOld) {
-      lineages.set(doc, known)
-      doc.on('beforeObserverCalls', forget)
-    }
-    return known
-  }
-}
-
 /** The letters, objects and lines that a change has taken away, and that stand nowhere else. */
-function goneIn(change: Y.Transaction, lineage: () => Lineage): IdRange[] {
+function goneIn(change: Y.Transaction, lineage = lineageOf(change.doc)): IdRange[] {
   const { beforeState, deleteSet } = change
   const isText = (item: Y.Item): boolean => {
     const holder = holderOf(item)
@@ -268,8 +248,10 @@ function goneIn(change: Y.Transaction, lineage: () => Lineage): IdRange[] {
       ? asStretches([...lettersIn([range])].filter(letter => !Y.isDeleted(copied, letter)))
       : [range]
     for (const each of left)
-      if (!lineage().hasKin(Y.createID(each[0], each[1]), each[2])) gone.push(each)
-      else append(gone, asStretches([...lettersIn([each])].filter(letter => !lineage().heirOf(letter))))
+      append(
+        gone,
+        lineage.among(each, letter => !lineage.heirOf(letter)),
+      )
   })
   return gone
 }
@@ -281,7 +263,7 @@ const wantedBy = (step: Step | null | undefined): readonly Wanted[] => step?.met
 
 /** To be called at the end of an edit by which this user takes something away. */
 export function noteGone(change: Y.Transaction, kind: Wanted['kind']): void {
-  const letters = change.deleteSet.clients.size ? goneIn(change, lineageFor(change)) : []
+  const letters = change.deleteSet.clients.size ? goneIn(change) : []
   if (!letters.length) return
   tellWanted(change.doc, [{ kind, letters }])
   latest.set(change.doc, { kind, letters })
@@ -306,7 +288,7 @@ export function turnWanted({ currStackItem, turned }: UndoManager): void {
  */
 export function wantedWith(change: Y.Transaction, lineage: Lineage): Wanted[] {
   const { currStackItem: step, undoing } = change.origin as Y.UndoManager
-  const gone = step ? goneIn(change, () => lineage) : []
+  const gone = step ? goneIn(change, lineage) : []
   if (!gone.length) return []
   const among = (isMeant: (letter: Y.ID) => boolean) => asStretches([...lettersIn(gone)].filter(isMeant))
   if (undoing) return [{ kind: 'gone', letters: among(letter => lineage.isWrittenBy(step!, letter)) }]

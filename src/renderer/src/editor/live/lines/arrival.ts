@@ -75,7 +75,7 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   if (!unseen && !bringsCopies(change) && !mayBeCutOff && !deliveryOf(change)?.stateVector) return null
   const lineage = new Lineage(change, restored)
   const wishes = new Wishes(change.doc, lineage)
-  const givingWay = [...lineage.givingWay(wishes.isUnwanted), ...lateDeletions(change, lineage, wishes)]
+  const givingWay = [...lineage.givingWay(wishes), ...lateDeletions(change, lineage, wishes)]
   const late = lateWords(change, lineage)
   return {
     ...here,

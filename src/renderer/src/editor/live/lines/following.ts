@@ -39,6 +39,7 @@ export function successorsOf(
 ): Successors {
   const successors: Successors = new Map()
   const byId = new Map(letters.map(letter => [keyOf(letter.id), letter]))
+  const heirOf = lineage.heirs()
   for (const letter of letters) {
     if (letter.before < 0 || letter.follows) continue
     const line = returned?.get(letter)
@@ -47,7 +48,7 @@ export function successorsOf(
       continue
     }
     const isThere = letter.after >= 0 && !letter.givesWay
-    const heir = isThere ? letter.id : lineage.heirOf(letter.id)
+    const heir = isThere ? letter.id : heirOf(letter.id)
     letter.strayed = !isThere && lineage.hasFollowed(letter.id)
     const copy = heir && byId.get(keyOf(heir))
     successors.set(letter, copy && copy.after >= 0 ? copy : undefined)

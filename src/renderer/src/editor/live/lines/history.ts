@@ -1,16 +1,17 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim, disclaim, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
-import { holderOf, Index, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
+import { holderOf, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
 import { nodeOf, presentItems } from '../../undo/othersWords'
+import { Index, narrower } from '../../undo/stretches'
 import { rangesIn } from '../../undo/told'
 import { type Letter, LINE, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
 const stepsOf = (manager?: Y.UndoManager) => (manager ? [...manager.undoStack, ...manager.redoStack] : [])
 
-/** Tells which steps have written a letter, or deleted it: there may be hundreds of them, and a long text to ask about. */
-function stepsWith(steps: readonly Step[], part: 'insertions' | 'deletions'): (id: Y.ID) => Step[] {
+/** Knows which steps have written a letter, or deleted it: there may be hundreds of them, and a long text to ask about. */
+function stepsWith(steps: readonly Step[], part: 'insertions' | 'deletions') {
   const stretches = steps.flatMap(step =>
     rangesIn(step[part]).map(([client, clock, length]) => ({
       from: Y.createID(client, clock),
@@ -19,7 +20,10 @@ function stepsWith(steps: readonly Step[], part: 'insertions' | 'deletions'): (i
     })),
   )
   const index = new Index(stretches, ({ from }) => from)
-  return id => index.at(id).map(({ span }) => span.step)
+  return {
+    of: (id: Y.ID): Step[] => index.at(id).map(({ span }) => span.step),
+    around: (id: Y.ID) => index.around(id),
+  }
 }
 
 /** The point of a list that begins with a line. */
@@ -28,19 +32,20 @@ function pointOf(line: Y.Item): Y.Item | null {
   return holder && nodeOf(holder)?.name.endsWith('Item') ? holder : null
 }
 
-/** What has come in place of something that a step had begun. Of a line that it had begun as a point, that is the point, too. */
+/** What has come in place of something that a step had begun, be it a line or letters that follow each other. Of a line that it had begun as a point, that is the point, too. */
 function placeOf(
   { insertions }: Step,
   { store }: Y.Doc,
   old: Y.ID,
   copy: Y.ID,
+  length = 1,
 ): { id: Y.ID; length: number }[] {
   const [point, now] = [old, copy].map(id => {
     const item = id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
     return item instanceof Y.Item ? pointOf(item) : null
   })
   const isBegun = !!point && !!now && Y.isDeleted(insertions, point.id)
-  return [copy, ...(isBegun ? [now.id] : [])].map(id => ({ id, length: 1 }))
+  return [{ id: copy, length }, ...(isBegun ? [{ id: now.id, length: 1 }] : [])]
 }
 
 /** To be called in `afterTransaction`: when lines are put back that a step had begun, it is still to be known what they stood in. */
@@ -56,14 +61,15 @@ export function keepBegun(manager: Y.UndoManager | undefined, letters: readonly 
 
 /** Pairs of a letter and what it has become. */
 export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
-  for (const step of stepsOf(manager)) {
-    const own = copies.filter(([old]) => Y.isDeleted(step.insertions, old))
-    if (own.length)
-      claim(
-        step,
-        own.flatMap(([old, copy]) => placeOf(step, manager!.doc, old, copy)),
-      )
-  }
+  if (!copies.length) return
+  const writers = stepsWith(stepsOf(manager), 'insertions')
+  const own = new Map<Step, { id: Y.ID; length: number }[]>()
+  for (const [old, copy] of copies)
+    for (const step of writers.of(old)) {
+      if (!own.has(step)) own.set(step, [])
+      own.get(step)!.push(...placeOf(step, manager!.doc, old, copy))
+    }
+  for (const [step, letters] of own) claim(step, letters)
 }
 
 /** What was written around lines, such as a list, goes with the first step that had written any of them: the others are undone before. */
@@ -102,18 +108,23 @@ export function followCopies(
 ): void {
   const steps = stepsOf(manager)
   if (!steps.length || !arrived.length) return
-  const writersOf = stepsWith(steps, 'insertions')
-  const takersOf = stepsWith(steps, 'deletions')
+  const writers = stepsWith(steps, 'insertions')
+  const takers = stepsWith(steps, 'deletions')
   const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
   for (const { from, length, to, rank } of arrived)
-    for (let i = 0; i < length; i++) {
+    for (let i = 0, run = 0; i < length; i += run) {
       const old = Y.createID(from.client, from.clock + i)
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
       for (let at = lineage.sourceOf(old); at; at = lineage.sourceOf(at)) former.push(at)
+      const { rest } = [takers.around(old), ...former.map(writers.around)].reduce(
+        narrower,
+        lineage.aroundOf(old),
+      )
+      run = Math.min(length - i, rest)
       // What a step has taken away, and others have kept elsewhere: that comes back with the step, and this copy goes.
-      const takers = rank === RANKS.followed || rank === RANKS.kept ? takersOf(old) : []
-      for (const step of new Set([...takers, ...former.flatMap(writersOf)]))
-        own.get(step)!.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i)))
+      const isKept = rank === RANKS.followed || rank === RANKS.kept
+      for (const step of new Set([...(isKept ? takers.of(old) : []), ...former.flatMap(writers.of)]))
+        own.get(step)!.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i), run))
     }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }

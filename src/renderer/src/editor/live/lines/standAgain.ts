@@ -137,6 +137,7 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
   const { doc: ydoc, beforeState } = change
   const lineage = lineageOf(ydoc)
   const taken = joined(manager.taken)
+  const heirOf = lineage.heirs()
   const lost: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, item => {
     const { id, length } = item
@@ -144,8 +145,8 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
     if (!stood || !(item instanceof Y.Item) || !(item.content instanceof Y.ContentString)) return
     if (!lineage.hasKin(id, length)) return // his own, and no copy
     for (const letter of lettersIn([[id.client, id.clock, length]])) {
-      const isOthers = lineage.rootOf(letter).client !== ydoc.clientID && !lineage.isWrittenBy(taken, letter)
-      if (isOthers && !lineage.heirOf(letter)) lost.push(letter)
+      const isOthers = lineage.rootOf(letter).client !== ydoc.clientID
+      if (isOthers && !heirOf(letter) && !lineage.isWrittenBy(taken, letter)) lost.push(letter)
     }
   })
   if (!lost.length) return
