@@ -7,7 +7,7 @@ import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { textOf } from '../../cssTerms'
 import { LIST_STEP } from '../../numbers'
 import { TASK_MARKS, TASK_STEP } from '../names'
-import { allNamed, child, type Element, isTrue, valueIn } from './elements'
+import { allNamed, child, type Element, isTrue, onlyEndsField, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { readRange } from './inline'
 import { sameMarks } from './marks'
@@ -107,7 +107,7 @@ class BlockReader {
       const paragraph = paragraphNodes(element, neighbours, reading)
       if (!paragraph.nodes.length) return // hidden
       this.noteSource(element, paragraph.nodes)
-      this.add(paragraph)
+      this.add(paragraph, onlyEndsField(element))
     } else if (element.local === 'tbl') this.addTable(element)
     else if (element.local === 'sdt') this.addControl(element)
     else if (WRAPPERS.includes(element.local)) this.read(element)
@@ -178,12 +178,15 @@ class BlockReader {
     this.addBlocks(isKept ? [control] : content)
   }
 
-  private add(paragraph: Paragraph): void {
+  /** `isBelow`: an empty line that only ends a field. */
+  private add(paragraph: Paragraph, isBelow = false): void {
     const { table } = this.reading.place
     const { list, role } = paragraph
     let { nodes } = paragraph
     if (table) {
-      nodes = nodes.filter(node => !isEmpty(node))
+      // Word leaves such a line below contents, where anybody may write in it.
+      const isLine = isBelow && nodes.length === 1 && table.spec.kind === 'toc'
+      if (!isLine) nodes = nodes.filter(node => !isEmpty(node))
       if (table.spec.kind !== 'toc') for (const node of nodes) markRow(node, table.gen)
       if (nodes.length) this.addBlocks(nodes)
       return
