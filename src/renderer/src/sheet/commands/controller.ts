@@ -15,7 +15,7 @@ import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import { inRange } from '../model/address'
 import type { Clip } from '../model/clipboard'
-import { asItStands } from '../model/copiedCells'
+import { asItStands, isSpent } from '../model/copiedCells'
 import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
 import { followTitles, tableTitles } from '../model/lists/titles'
@@ -164,8 +164,8 @@ export class SheetController {
 
   /** What was copied or cut here, as it stands by now. */
   get clip(): Clip | null {
-    const clip = this.state.clip && asItStands(this.state.clip)
-    return clip?.isSpent ? null : clip
+    const { clip } = this.state
+    return clip && !isSpent(clip) ? asItStands(clip) : null
   }
 
   /** The rows that the filters of the sheet shown hide, for drawing: of a long list they may come a moment late. */

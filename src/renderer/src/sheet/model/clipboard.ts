@@ -53,12 +53,8 @@ export interface Clip {
   indent?: number
   /** Its rows as they were copied, where they have changed places since. */
   order?: readonly number[]
-  /** Its cells were moved apart since, and `range` tells only their columns. */
-  isApart?: boolean
   /** Where its cells stand, where these are not simply those of its rows in `range`. */
   stands?: readonly (readonly Standing[])[]
-  /** Others have emptied all that was cut: only what the system's clipboard holds is left. */
-  isSpent?: boolean
   /** Row by row; nothing for a cell that is not stored. */
   cells: MaybeCell[][]
   /** What they showed, for when they are gone. */
@@ -341,9 +337,10 @@ export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose
       const { r, c, isHeld } = standOf(clip, i, j)
       const cell = clip.cells[i]?.[j]
       const value = values[i]?.[j] ?? null
-      if (!isHeld || !cell || !sheet) return { cell, value, r, c }
+      if (!isHeld || !cell) return { cell, value, r, c }
       const [down, across] = [r - (clip.order?.[i] ?? i), c - j - (clip.indent ?? 0)]
-      const near = takenOut(cell, sheet, sheet, (row, col) => ({ r: row + down, c: col + across }))
+      const placeOf = (row: number, col: number) => ({ r: row + down, c: col + across })
+      const near = takenOut(cell, placeOf, sheet && [])
       return { cell: near, value, held: cell, r, c }
     },
   }
@@ -489,6 +486,7 @@ export function* pasteSteps(
   /** What the clip holds is named by the cells that were cut with it alone: all others mean what stands there by now. */
   const moves = clip.stands ? movesOf(({ isHeld }) => !isHeld) : all
   const isFollowed = moves.length > 0
+  const home = source.sheet && (source.sheet === sheet ? [] : [source.sheet.name])
   const placeOfCopied = (i: number, j: number) => placeAt(clip.order?.indexOf(i) ?? i, j - (clip.indent ?? 0))
   /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
   const named = movesNamed(all)
@@ -516,7 +514,7 @@ export function* pasteSteps(
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
         if (turn) return turn(cell, i - (i % height), c - column)
         if (!clip.cut) return copied(goOn(cell, from), on, r - from.r, c - from.c, sheet)
-        return from.held ? takenOut(from.held, on, sheet, placeOfCopied) : moved(cell, from.r)
+        return from.held ? takenOut(from.held, placeOfCopied, home) : moved(cell, from.r)
       })
       const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))

@@ -5,19 +5,18 @@
 // and its formula follows what it names as those of the sheets do. A copy stays what it was, but for what its formulas name.
 
 import type * as Y from 'yjs'
-import { inRange, key, unkey } from './address'
+import { unkey } from './address'
 import type { Clip, MaybeCell } from './clipboard'
+import { CopiedPlaces, type Places } from './copiedPlaces'
 import { sameValue } from './plain'
 import type { CellKey, CellPosition, CellRange, CellRecord } from './records'
 import { type BlockMove, followMove, renameSheetIn, rewriteRefs } from './references'
 import { isFilled } from './regions'
 import { carried, renamed, withLink } from './together/carried'
 import { isPastedElsewhere } from './together/cutBlocks'
-import { forward, type Move } from './together/moves'
 import { changedIn } from './undo/edits'
-import { movedRange, placeIn, withBlocks } from './undo/movedBlocks'
+import { withBlocks } from './undo/movedBlocks'
 import { type Change, isMove } from './undo/rebasing'
-import { Timeline } from './undo/timeline'
 import { enteredIn, type HeldFormulas, type Sheet, type Workbook } from './workbook'
 
 /** Where a cell of a clip stands by now. */
@@ -35,7 +34,7 @@ type Block = Pick<BlockMove, 'block' | 'rows' | 'cols'>
 
 /** The blocks in which cells of a clip stand together, here and where `to` puts them. */
 export function blocksOf(
-  { range, rows, stands }: Pick<Clip, 'range' | 'rows' | 'stands'>,
+  { range, rows, stands }: Pick<Clip, 'range' | 'stands'> & { rows: readonly number[] },
   to: (i: number, j: number) => CellPosition,
   isMeant: (stand: Standing) => boolean = ({ isGone }) => !isGone,
 ): Block[] {
@@ -74,20 +73,21 @@ const withFormula = ({ whole: _, ...record }: CellRecord, rewrite: (formula: str
   withLink(record.f ? { ...record, f: rewrite(record.f) } : record, rewrite)
 
 /**
- * A cell that a clip holds, as it reads on the sheet `here`; it stood on `home`. `placeOf` tells where the cells are that were copied
- * with it, by their places in the clip.
+ * A cell that a clip holds, as it is pasted: `placeOf` tells where the cells are that were copied with it, by their places in the clip,
+ * and `home` how others on its former sheet are named; null when that is gone.
  */
 export const takenOut = (
   record: CellRecord,
-  home: Sheet,
-  here: Sheet,
   placeOf: (i: number, j: number) => CellPosition,
+  home: readonly string[] | null,
 ): CellRecord =>
   withFormula(record, formula =>
     rewriteRefs(formula, reference => {
       const { context = [], range } = reference
-      if (context[0] !== IN_CLIP)
-        return context.length || here === home ? reference : { ...reference, context: [home.name] }
+      if (context[0] !== IN_CLIP) {
+        if (context.length) return reference
+        return home && (home.length ? { ...reference, context: [...home] } : reference)
+      }
       const first = placeOf(range.top!, range.left!)
       const last = placeOf(range.bottom!, range.right!)
       const place = { top: first.r, left: first.c, bottom: last.r, right: last.c }
@@ -106,212 +106,128 @@ const isAlike = (...cells: [MaybeCell, MaybeCell]): boolean => {
   return !!one && one === other
 }
 
-/** The cells of a clip on one sheet, row by row; null for those that are gone. */
-interface Places {
-  sheetId: string
-  rows: readonly (readonly (CellKey | null)[])[]
-  /** The first and the last of its columns that are still meant. */
-  columns: readonly [number, number]
-}
-
 /** What a cell that the clip holds has said since a step of its user. */
 interface Held {
   step: number
   record: MaybeCell
 }
 
+const hasFilled = (cells: readonly (readonly MaybeCell[])[]): boolean => cells.some(row => row.some(isFilled))
+
 class CopiedCells {
   readonly #book: Workbook
   readonly #clip: Clip
-  /** All that has moved since. */
-  readonly #since: Timeline
-  /** Missing as long as nothing has moved. */
-  #places: Places | undefined
+  readonly #places: CopiedPlaces
   /** As they were when the last change was over. */
   #before: Places | undefined
-  #index: ReadonlyMap<CellKey, number> | undefined
-  #own: readonly Block[] | undefined
+  /** The blocks in which the cells stand, and where these are in the clip. */
+  #blocks: readonly Block[] | undefined
   /** What the cells say, and said when they went. Those of a cut take over what is written in them. */
   readonly #records: MaybeCell[][]
-  /** By the number of a cell in the clip, where it was that is gone. */
-  readonly #gone = new Map<number, CellKey>()
-  /** The same for cells over which something else was written. */
+  /** By their numbers, cells over which something else was written. */
   readonly #held = new Map<number, Held[]>()
   /** What the running change makes of formulas that the clip holds. */
   readonly #rewritten = new Map<number, CellRecord>()
-  #clipNow: Clip | undefined
   /** After which step of its user the workbook stands. */
   #step: number
   #cells: Sheet['cells'] | undefined
+  #sheetName: string
 
   constructor(book: Workbook, clip: Clip) {
+    const sheet = book.sheet(clip.sheetId)
     this.#book = book
     this.#clip = clip
+    this.#places = new CopiedPlaces(book, clip)
     this.#records = clip.cells.map(row => [...row])
     this.#step = book.undo.depth
-    this.#cells = book.sheet(clip.sheetId)?.cells
-    this.#since = new Timeline(book)
-    this.#since.push({ edits: [] })
+    this.#cells = sheet?.cells
+    this.#sheetName = sheet?.name ?? ''
   }
 
-  get #width(): number {
-    return this.#clip.cells[0]?.length ?? 0
+  /** Null once it is deleted. */
+  get #sheet(): Sheet | null {
+    return this.#book.sheet(this.#places.sheetId)
   }
 
-  #cellAt = (at: number): readonly [number, number] => [Math.floor(at / this.#width), at % this.#width]
-
-  get #sheetId(): string {
-    return this.#places?.sheetId ?? this.#clip.sheetId
-  }
-
-  /** Where the cells were copied. */
-  #copied(): Places {
-    const { sheetId, range, rows, cells } = this.#clip
-    return {
-      sheetId,
-      rows: cells.map((row, i) => row.map((_, j) => key(rows[i], range.left + j))),
-      columns: [0, this.#width - 1],
-    }
+  /** Cells are numbered row by row. */
+  #cellAt(at: number): readonly [number, number] {
+    const width = this.#clip.cells[0].length
+    return [Math.floor(at / width), at % width]
   }
 
   /** What the clip holds of a cell; nothing for one that stands in its sheet. */
-  #heldAt(i: number, j: number): Held | undefined {
-    return this.#held.get(i * this.#width + j)?.findLast(({ step }) => step <= this.#step)
-  }
+  #heldAt = (at: number): Held | undefined => this.#held.get(at)?.findLast(({ step }) => step <= this.#step)
 
-  #record(i: number, j: number): MaybeCell {
-    const held = this.#heldAt(i, j)
+  #recordAt(at: number): MaybeCell {
+    const held = this.#heldAt(at)
+    const [i, j] = this.#cellAt(at)
     return held ? held.record : this.#records[i][j]
   }
 
-  // Moved cells
-
   /** Cells have moved, or sheets got other names. */
   follow(change: Change, isOwn: boolean): void {
-    const known = this.#since.changes.length
-    this.#since.followAll([change])
-    const { changes } = this.#since
-    const next =
-      changes.length === known + 1
-        ? this.#placesAfter(this.#places, change)
-        : // Something was taken back: cells that were gone may be there again.
-          changes.reduce<Places | undefined>((places, each) => this.#placesAfter(places, each), undefined)
-    if (next !== this.#places) this.#leave(next)
-    const on = this.#book.sheet(this.#sheetId)
-    // What its user does to formulas with the blocks that he moves, `rewrite` tells.
-    if (on && (!isOwn || isMove(change))) this.#rewriteAll((record, k) => this.#after(record, change, on, k))
-    if (next === this.#places) return
-    if (isMove(change) && change.sheetId === this.#sheetId)
-      for (const [at, k] of this.#gone) this.#gone.set(at, forward(change.move, k) ?? k)
-    this.#places = next
-    this.#index = undefined
-    this.#own = undefined
-    this.#clipNow = undefined
-  }
-
-  #after(record: CellRecord, change: Change, on: Sheet, k: CellKey): CellRecord {
-    if ('names' in change)
-      return change.names.reduce(
-        (now, [from, to]) => renamed(now, formula => renameSheetIn(formula, from, to)),
-        record,
-      )
-    if (!isMove(change)) return withBlocks(this.#book, change.blocks, on.id, null, record)!
-    const sheet = this.#book.sheet(change.sheetId)
-    return sheet ? carried(record, [change.move], sheet, on, k)! : record
-  }
-
-  #placesAfter(known: Places | undefined, change: Change): Places | undefined {
-    const sheetId = known?.sheetId ?? this.#clip.sheetId
-    const through = (places: Places, follow: (k: CellKey) => CellKey | null): Places => ({
-      ...places,
-      rows: places.rows.map(row => row.map(k => (k === null ? null : follow(k)))),
-    })
-    if (isMove(change)) {
-      const { move } = change
-      return change.sheetId === sheetId
-        ? through(this.#listed(known ?? this.#copied(), move), k => forward(move, k))
-        : known
+    const on = this.#sheet
+    const isFilled = (first: number, last: number) =>
+      hasFilled(this.#records.map(row => row.slice(first, last + 1)))
+    const leave = (gone: readonly number[]) => {
+      for (const at of gone) {
+        const [i, j] = this.#cellAt(at)
+        this.#records[i][j] = this.#withOwn(this.#records[i][j])
+      }
+      this.#rewriteMoved(change, isOwn, on, gone)
     }
-    if (!('blocks' in change) || !change.blocks.some(({ from, to }) => from === sheetId || to === sheetId))
-      return known
-    const { blocks } = change
-    const places = known ?? this.#copied()
-    const [to = sheetId] = places.rows.flatMap(row => row.flatMap(k => placeIn(blocks, sheetId, k)?.id ?? []))
-    const isClosedOver = (k: CellKey) =>
-      blocks.some(
-        ({ aside, to, range, rows, cols }) =>
-          aside && to === sheetId && inRange(movedRange(range, rows, cols), ...unkey(k)),
-      )
-    const next = through(places, k => {
-      const place = placeIn(blocks, sheetId, k)
-      if (place) return place.id === to ? place.k : null
-      return to === sheetId && !isClosedOver(k) ? k : null
-    })
-    return { ...next, sheetId: to }
+    if (this.#places.follow(change, isFilled, leave)) this.#blocks = undefined
+    else this.#rewriteMoved(change, isOwn, on)
   }
 
-  /** Of whole rows, a sort takes along what stands in its list. What is beside that stays, and out of the clip. */
-  #listed(places: Places, move: Move): Places {
-    if (move.kind !== 'order') return places
-    const isListed = (k: CellKey | null) => k !== null && inRange(move.range, ...unkey(k))
-    const row = places.rows.find(each => each.some(isListed))
-    if (!row) return places
-    const [first, last] = [row.findIndex(isListed), row.findLastIndex(isListed)]
-    if (!this.#records.some(cells => cells.slice(first, last + 1).some(isFilled))) return places
-    const [from, to] = places.columns
-    return { ...places, columns: [Math.max(from, first), Math.min(to, last)] }
+  /** What its user does to formulas with the blocks that he moves, `rewrite` tells. */
+  #rewriteMoved(change: Change, isOwn: boolean, on: Sheet | null, gone: readonly number[] = []): void {
+    if (!on || (isOwn && !isMove(change))) return
+    this.#rewriteAll((record, k) => {
+      if ('names' in change)
+        return change.names.reduce(
+          (now, [from, to]) => renamed(now, formula => renameSheetIn(formula, from, to)),
+          record,
+        )
+      if (!isMove(change)) return withBlocks(this.#book, change.blocks, on.id, null, record)!
+      const sheet = this.#book.sheet(change.sheetId)
+      return sheet ? carried(record, [change.move], sheet, on, k)! : record
+    }, gone)
   }
 
-  /** Of the cells that are no more, the clip keeps what they said, and what that names of each other. */
-  #leave(next: Places | undefined): void {
-    const places = this.#places ?? this.#copied()
-    const left: [number, number, CellKey][] = []
-    for (const [i, row] of places.rows.entries())
-      for (const [j, k] of row.entries())
-        if (k !== null && next && next.rows[i][j] === null) left.push([i, j, k])
-    for (const [i, j] of left) this.#records[i][j] = this.#withOwn(this.#records[i][j])
-    for (const at of this.#gone.keys()) {
-      const [i, j] = this.#cellAt(at)
-      if (!next || next.rows[i][j] !== null) this.#gone.delete(at)
-    }
-    for (const [i, j, k] of left) this.#gone.set(i * this.#width + j, k)
-  }
-
-  // Changed cells
-
-  /** A cell that the clip takes out of the sheet. */
+  /** A cell that the clip takes out of its sheet. */
   #withOwn(record: MaybeCell): MaybeCell {
-    const on = this.#book.sheet(this.#sheetId)
-    if (!record || !on) return record
-    const { range, rows } = this.#clip
-    this.#own ??= blocksOf({ range, rows, stands: this.#stands() }, (r, c) => ({ r, c }))
-    const move = { from: on.name, to: IN_CLIP }
-    const own = this.#own
+    if (!record) return record
+    this.#blocks ??= this.#blocksNow()
+    const blocks = this.#blocks
+    const from = this.#sheetName
     return withFormula(record, formula =>
-      own.reduce((now, block) => followMove(now, on.name, on.name, { ...block, ...move }), formula),
+      blocks.reduce((now, block) => followMove(now, from, from, { ...block, from, to: IN_CLIP }), formula),
     )
   }
 
-  /** Each formula that the clip holds, with the place of its cell. */
-  #rewriteAll(change: (record: CellRecord, k: CellKey) => CellRecord): void {
-    for (const [at, k] of this.#gone) {
-      const [i, j] = this.#cellAt(at)
-      const record = this.#records[i][j]
-      if (record) this.#records[i][j] = change(record, k)
-    }
-    for (const [at, all] of this.#held)
-      for (const held of all) if (held.record) held.record = change(held.record, this.#placeAt(at))
+  #blocksNow(): readonly Block[] {
+    const { rows, left } = this.#places.shape
+    const [first, last] = this.#places.columns
+    const range = { ...this.#clip.range, left, right: left + last - first }
+    const stands = this.#stands(false)
+    return blocksOf({ range, rows, stands }, (r, c) => ({ r, c: stands ? c : c + first }))
   }
 
-  #placeAt(at: number): CellKey {
-    const [i, j] = this.#cellAt(at)
-    const { rows, range } = this.#clip
-    return this.#gone.get(at) ?? this.#places?.rows[i][j] ?? key(rows[i], range.left + j)
+  /** Each formula that the clip holds, with the place of its cell; `leaving` are cells that are about to go. */
+  #rewriteAll(change: (record: CellRecord, k: CellKey) => CellRecord, leaving: readonly number[] = []): void {
+    for (const at of new Set([...this.#places.gone, ...leaving])) {
+      const [i, j] = this.#cellAt(at)
+      const record = this.#records[i][j]
+      if (record) this.#records[i][j] = change(record, this.#places.placeOf(at))
+    }
+    for (const [at, all] of this.#held)
+      for (const held of all) if (held.record) held.record = change(held.record, this.#places.placeOf(at))
   }
 
   /** The formulas of the workbook are rewritten. */
   rewrite(change: (record: CellRecord, on: Sheet, at: CellPosition) => CellRecord): void {
-    const on = this.#book.sheet(this.#sheetId)
+    const on = this.#sheet
     if (!on) return
     const follow = (record: CellRecord, k: CellKey) => {
       const [r, c] = unkey(k)
@@ -322,9 +238,9 @@ class CopiedCells {
       this.#rewriteAll(follow)
       return
     }
-    for (const at of new Set([...this.#held.keys(), ...this.#gone.keys()])) {
-      const record = this.#rewritten.get(at) ?? this.#record(...this.#cellAt(at))
-      const next = record && follow(record, this.#placeAt(at))
+    for (const at of new Set([...this.#held.keys(), ...this.#places.gone])) {
+      const record = this.#rewritten.get(at) ?? this.#recordAt(at)
+      const next = record && follow(record, this.#places.placeOf(at))
       if (next && next !== record) this.#rewritten.set(at, next)
     }
   }
@@ -333,66 +249,43 @@ class CopiedCells {
   settle(change: Y.Transaction): void {
     const { undo } = this.#book
     const [before, last] = [this.#before, this.#step]
-    this.#before = this.#places
+    this.#before = this.#places.now
     this.#step = undo.depth
     const isReplay = change.local && change.origin === undo
     const isOwn = change.local && !isReplay && undo.isOwn(change.origin)
     if (isOwn && !undo.canRedo()) this.#forgetUndone(last)
     for (const [at, record] of this.#rewritten) this.#hold(at, record, this.#step)
     this.#rewritten.clear()
-    if (this.#held.size) this.#clipNow = undefined
-    const sheet = this.#book.sheet(this.#sheetId)
+    const sheet = this.#sheet
     if (!sheet) return
-    const written = this.#writtenIn(sheet, change, before !== this.#places)
-    if (written.length) this.#clipNow = undefined
-    if (isReplay) this.#replay(last, new Set(written.map(([i, j]) => i * this.#width + j)))
+    this.#sheetName = sheet.name
+    const written = this.#writtenIn(sheet, change, before !== this.#before)
+    if (isReplay) this.#replay(last, new Set(written))
     const entered = isOwn && written.length ? enteredIn(change, sheet) : null
     const { cut } = this.#clip
-    const stood = before === this.#places ? null : (before ?? this.#copied()).rows
-    for (const [i, j, k] of written) {
-      if (this.#heldAt(i, j)) continue
+    for (const at of written) {
+      if (this.#heldAt(at)) continue
+      const k = this.#places.placeOf(at)
+      const [i, j] = this.#cellAt(at)
       const [was, now] = [this.#records[i][j], sheet.cells.get(k)]
-      const hasMoved = !!stood && stood[i][j] !== k
       const isEntered = !!entered?.has(k)
-      const isOther =
-        !hasMoved && !saysSame(was, now) && (isEntered || (!cut && !isOwn && !isAlike(was, now)))
-      if (isOther) this.#hold(i * this.#width + j, this.#withOwn(was), isEntered ? this.#step : 0)
+      const isOther = !saysSame(was, now) && (isEntered || (!cut && !isOwn && !isAlike(was, now)))
+      if (isOther && !this.#places.hasMoved(at, before))
+        this.#hold(at, this.#withOwn(was), isEntered ? this.#step : 0)
       else if (cut) this.#records[i][j] = now
       else if (was?.f && now?.f) this.#records[i][j] = { ...was, f: now.f, whole: now.whole }
     }
   }
 
-  /** The cells of the clip that a change has written, with their places. */
-  #writtenIn(sheet: Sheet, change: Y.Transaction, hasMoved: boolean): [number, number, CellKey][] {
+  /** The cells of the clip that a change has written. */
+  #writtenIn(sheet: Sheet, change: Y.Transaction, hasMoved: boolean): number[] {
     const isRenewed = sheet.cells !== this.#cells
     this.#cells = sheet.cells
+    if (!hasMoved && !isRenewed)
+      return changedIn(change, sheet.cells).flatMap(k => this.#places.numberAt(k) ?? [])
     // One that moved to where the same stood is not written.
-    if (hasMoved || isRenewed)
-      return (this.#places ?? this.#copied()).rows.flatMap((row, i) =>
-        row.flatMap((k, j): [number, number, CellKey][] => (k === null ? [] : [[i, j, k]])),
-      )
-    return changedIn(change, sheet.cells).flatMap((k): [number, number, CellKey][] => {
-      const at = this.#numberOf(k)
-      return at === undefined ? [] : [[...this.#cellAt(at), k]]
-    })
-  }
-
-  #numberOf(k: CellKey): number | undefined {
-    const { rows, range } = this.#clip
-    const [r, c] = unkey(k)
-    // Whoever types on does not wait for a long list that he has copied.
-    if (!this.#places) {
-      const i = r < range.top || r > range.bottom || c < range.left || c > range.right ? -1 : rows.indexOf(r)
-      return i < 0 ? undefined : i * this.#width + c - range.left
-    }
-    this.#index ??= new Map(
-      this.#places.rows.flatMap((row, i) =>
-        row.flatMap((place, j): [CellKey, number][] =>
-          place === null ? [] : [[place, i * this.#width + j]],
-        ),
-      ),
-    )
-    return this.#index.get(k)
+    const count = this.#records.reduce((sum, row) => sum + row.length, 0)
+    return Array.from({ length: count }, (_, at) => at).filter(at => !this.#places.isGone(at))
   }
 
   #hold(at: number, record: MaybeCell, step: number): void {
@@ -418,80 +311,72 @@ class CopiedCells {
     }
   }
 
-  // The clip
-
-  /** Row by row as they were copied. */
-  #stands(): Standing[][] | undefined {
-    if (!this.#places && !this.#held.size) return undefined
-    return this.#clip.cells.map((row, i) =>
-      row.map((_, j): Standing => {
-        const at = i * this.#width + j
-        const [r, c] = unkey(this.#placeAt(at))
-        const isGone = this.#gone.has(at)
-        return { r, c, ...((isGone || this.#heldAt(i, j)) && { isHeld: true }), ...(isGone && { isGone }) }
+  /** Row by row as they were copied; nothing where they are simply in their rows. */
+  #stands(isLost: boolean): Standing[][] | undefined {
+    if (this.#places.shape.isStraight && !this.#held.size && !isLost) return undefined
+    let at = 0
+    return this.#clip.cells.map(row =>
+      row.map((): Standing => {
+        const [r, c] = unkey(this.#places.placeOf(at))
+        const isGone = isLost || this.#places.isGone(at)
+        const isHeld = isGone || !!this.#heldAt(at)
+        at++
+        return { r, c, ...(isHeld && { isHeld }), ...(isGone && { isGone }) }
       }),
     )
   }
 
-  /** As it would be pasted: its rows are in the order in which they stand. */
-  now(): Clip {
-    this.#clipNow ??= this.#read()
-    return this.#clipNow
+  /** Whether others have pasted all of a cut elsewhere, or emptied it. */
+  get isSpent(): boolean {
+    const { cut, cells } = this.#clip
+    return cut && !hasFilled(this.#records) && !this.#held.size && hasFilled(cells)
   }
 
-  #read(): Clip {
+  /** The clip as it would be pasted: its rows are in the order in which they stand. */
+  now(): Clip {
     const clip = this.#clip
-    const records = clip.cells.map((row, i) => row.map((_, j) => this.#record(i, j)))
-    const hasFilled = (cells: readonly (readonly MaybeCell[])[]) => cells.some(row => row.some(isFilled))
-    const isSpent = clip.cut && hasFilled(clip.cells) && !hasFilled(records)
-    const all = this.#stands()
-    if (!all?.length) return { ...clip, cells: records, ...(isSpent && { isSpent }) }
-    const [first, last] = this.#places?.columns ?? [0, this.#width - 1]
-    const order = [...all.keys()].sort((a, b) => all[a][first].r - all[b][first].r)
-    const inOrder = <T>(cells: readonly (readonly T[])[]) => order.map(i => cells[i].slice(first, last + 1))
-    const stands = inOrder(all)
-    const rows = stands.map(([{ r }]) => r)
-    const left = stands[0][0].c
-    const isStraight = stands.every((row, i) => row.every(({ r, c }, j) => r === rows[i] && c === left + j))
-    const moved = rows[0] - clip.rows[0]
-    const isApart = !isStraight || this.#gone.size > 0 || rows.some((r, i) => r - clip.rows[i] !== moved)
-    const shifted = ({ top, bottom }: CellRange): CellRange => ({
-      top: top + moved,
-      left,
-      bottom: bottom + moved,
-      right: left + last - first,
-    })
+    const places = this.#places
+    const { rows, left } = places.shape
+    const [first, last] = places.columns
+    const order = [...rows.keys()].sort((a, b) => rows[a] - rows[b])
     const isOrdered = order.every((from, to) => from === to)
+    const inOrder = <T>(cells: readonly (readonly T[])[]) => order.map(i => cells[i].slice(first, last + 1))
+    let at = 0
+    const isLost = !this.#sheet
+    const records = clip.cells.map(row =>
+      row.map(() => {
+        const record = this.#recordAt(at++)
+        return isLost ? this.#withOwn(record) : record
+      }),
+    )
+    const stands = this.#stands(isLost)
+    const around = { top: rows[order[0]], left, bottom: rows[order.at(-1)!], right: left + last - first }
     return {
       ...clip,
-      sheetId: this.#sheetId,
-      range: shifted(clip.range),
-      ...(clip.blocks && { blocks: clip.blocks.map(shifted) }),
-      rows,
+      sheetId: places.sheetId,
+      range: places.rangeNow(clip.range) ?? around,
+      ...(clip.blocks && { blocks: clip.blocks.flatMap(block => places.rangeNow(block) ?? []) }),
+      rows: order.map(i => rows[i]),
       cells: inOrder(records),
       values: inOrder(clip.values),
       merges: clip.merges.flatMap(({ top, left: from, bottom, right: to }) =>
         from >= first && to <= last && (isOrdered || top === bottom)
-          ? [
-              {
-                top: order.indexOf(top),
-                left: from - first,
-                bottom: order.indexOf(bottom),
-                right: to - first,
-              },
-            ]
+          ? {
+              ...{ top: order.indexOf(top), left: from - first },
+              ...{ bottom: order.indexOf(bottom), right: to - first },
+            }
           : [],
       ),
       ...(first && { indent: first }),
       ...(!isOrdered && { order }),
-      ...(isApart && { isApart }),
-      ...(stands.some((row, i) =>
-        row.some(({ c, r, isHeld }, j) => isHeld || r !== rows[i] || c !== left + j),
-      ) && {
-        stands,
-      }),
-      ...(isSpent && { isSpent }),
+      ...(stands && { stands: inOrder(stands) }),
     }
+  }
+
+  framesOn({ id }: Sheet): readonly CellRange[] {
+    if (this.#places.sheetId !== id || this.isSpent) return []
+    const { blocks, range } = this.#clip
+    return (blocks ?? [range]).flatMap(block => this.#places.rangeNow(block) ?? [])
   }
 }
 
@@ -499,6 +384,15 @@ const known = new WeakMap<Clip, CopiedCells>()
 
 /** A clip after all that has been done to its cells since they were copied. */
 export const asItStands = (clip: Clip): Clip => known.get(clip)?.now() ?? clip
+
+/** Whether others have pasted all that was cut elsewhere, or emptied it: only the system's clipboard holds it still. */
+export const isSpent = (clip: Clip): boolean => !!known.get(clip)?.isSpent
+
+/** What the dashed frames on a sheet stand around. */
+export function framesOf(clip: Clip, sheet: Sheet): readonly CellRange[] {
+  const { sheetId, blocks, range } = clip
+  return known.get(clip)?.framesOn(sheet) ?? (sheetId === sheet.id ? (blocks ?? [range]) : [])
+}
 
 /**
  * Follows the clip that `current` tells, whichever that is. `end` is called once another window has pasted what was cut in this one.

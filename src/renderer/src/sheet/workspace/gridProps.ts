@@ -5,7 +5,7 @@ import { isolate, trWith } from '../../i18n'
 import { type CellEdit, contextItems, type SheetController } from '../commands'
 import type { GridEvents, GridProps } from '../grid'
 import { isOpenLink, PLACE_LINK, SAFE_LINK } from '../model/checks'
-import type { CellRange } from '../model/records'
+import { framesOf } from '../model/copiedCells'
 import type { Sheet } from '../model/workbook'
 import { isPicking } from '../tools/picking'
 
@@ -14,12 +14,6 @@ function followLink(ctl: SheetController, link: string): void {
   if (!isOpenLink(link)) ctl.toast(trWith('لا يُفتح هذا الارتباط من هنا: {0}', isolate(link)))
   const place = PLACE_LINK.test(link) ? ctl.calc.block(link.slice(1), ctl.sheet) : null
   if (place) ctl.goTo(place.sheet.id, place.range.top, place.range.left)
-}
-
-/** What the dashed frames stand around. */
-function copiedBlocks({ sheet, clip }: SheetController): readonly CellRange[] {
-  if (clip?.sheetId !== sheet.id || clip.isApart) return []
-  return clip.blocks ?? [clip.range]
 }
 
 type Content = Omit<GridProps, keyof GridEvents>
@@ -39,7 +33,7 @@ export function gridContent(ctl: SheetController): Content {
     open: edit?.sheetId === sheet.id ? edit.sel.active : null,
     zoom: state.zoom,
     showFormulas: state.showFormulas,
-    copied: copiedBlocks(ctl),
+    copied: state.clip ? framesOf(state.clip, sheet) : [],
     pointing: ctl.editing.pointing,
     typeIcons: sheet.field('typeIcons') !== false,
     ...Object.fromEntries(additions(ctl).filter(([, value]) => typeof value !== 'function')),

@@ -145,6 +145,23 @@ test.each([
 })
 
 test.each(['copy', 'cut'] as const)(
+  'after a %s, a record calculates with its own cells also once its sheet is deleted',
+  how => {
+    const { book, sheet } = bookOf([[9], [5, '=A2*2', '=A1']])
+    const other = book.sheet(book.addSheet('Other'))!
+    const { ctl, cmd, select } = screenOf(book)
+    select('A2:C2')
+    const data = press(ctl, how)
+    cmd.deleteSheet(sheet.id)
+    if (book.sheet(sheet.id)) book.removeSheet(sheet.id)
+    ctl.showSheet(other.id)
+    select('A4')
+    cmd.pasteData(data['text/plain'], '')
+    expect(typedIn(other)[3]).toEqual([5, '=A4*2', '=#REF!'])
+  },
+)
+
+test.each(['copy', 'cut'] as const)(
   'a word that is put right after a %s, and a text that becomes a number, are the cells that they were',
   how => {
     const { book, sheet } = bookOf([['12', 'colour']])
