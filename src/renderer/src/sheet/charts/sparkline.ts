@@ -21,7 +21,7 @@ interface Reading {
 const readings = new WeakMap<SparklineDef, Reading>()
 
 /** None when the range names a sheet that is not there. */
-export function sparkValues(def: SparklineDef, own: Sheet, calc: Calc): number[] {
+export function sparkValues(def: SparklineDef, own: Sheet, calc: Calc): readonly number[] {
   const named = splitReference(def.range)
   const sheet = named.sheet === null ? own : calc.book.sheetByName(named.sheet)
   const range = parseRange(named.range)

@@ -42,11 +42,10 @@ export function sparklineOf(job: PrintJob, { r, c, box }: PrintedCell): HTMLElem
   const spark = job.setup.draft ? undefined : job.sheet.peek('sparks')?.get(key(r, c))
   const values = spark ? sparkValues(spark, job.sheet, job.calc) : []
   if (!spark || !values.length || !box.w || !box.h) return null
-  if (job.rtl) values.reverse()
   const { w, h } = box
   return markAt(
     job,
     box,
-    painted(w, h, g => drawSpark(g, { x: 0, y: 0, w, h }, spark, values, 1)),
+    painted(w, h, g => drawSpark(g, { x: 0, y: 0, w, h }, spark, job.rtl ? values.toReversed() : values, 1)),
   )
 }

@@ -78,7 +78,7 @@ function drawBar({ g, cond, geo }: Scene, { r, c }: SeenCell, box: Box): void {
 function drawSparklines({ sheet, calc, geo, pen, zoom }: Scene, region: Region): void {
   forStored(sheet.peek('sparks'), region, (def, box) => {
     const values = sparkValues(def, sheet, calc)
-    pen.clipped(box, () => drawSpark(pen.g, box, def, geo.rtl ? values.reverse() : values, zoom))
+    pen.clipped(box, () => drawSpark(pen.g, box, def, geo.rtl ? values.toReversed() : values, zoom))
   })
 }
 
