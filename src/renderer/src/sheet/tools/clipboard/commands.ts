@@ -126,7 +126,7 @@ function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMo
   const again = copiedElsewhere(ctl, html)
   if (again)
     return ctl.afterReading(again, found =>
-      isTextOf(found, text) ? pasteOwn(ctl, found, mode) : pasteForeign(ctl, text, html, mode),
+      found ? pasteOwn(ctl, found, mode) : pasteForeign(ctl, text, html, mode),
     )
   if (!pasteObjects(ctl, html)) return pasteForeign(ctl, text, html, mode)
 }

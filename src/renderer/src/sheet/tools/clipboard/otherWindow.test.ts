@@ -55,6 +55,22 @@ test('what is cut in one window of a workbook moves when it is pasted in another
   ])
 })
 
+test.each([
+  ['moves there, also when its result is another one by now', 'A1', '7', [7, null], '=A1*2'],
+  ['comes there as its result when another one was typed over it', 'B1', '=A1*5', [3, '=A1*5'], 6],
+])('a formula that is cut in one window and pasted in another %s', (_name, at, typed, first, pasted) => {
+  const { here, take, rows } = open([[3, '=A1*2']])
+  const paste = take('cut', 'B1')
+  here.select(at)
+  here.ctl.editing.start(typed, 'enter')
+  here.ctl.editing.commit('none')
+  paste(1, 'B4')
+  expect(rows()).toEqual([
+    [1, ...first],
+    [4, null, pasted],
+  ])
+})
+
 test('a cut that was pasted in another window empties nothing where it is pasted again', () => {
   const { take, rows } = open()
   const paste = take('cut', 'A1:C1')

@@ -2,6 +2,7 @@
 // formulas come along whole and what was cut there moves.
 
 import { readClip, writeClip } from '../../../lib/clipboard'
+import { hashOf } from '../../../lib/yjs'
 import type { SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { type Clip, copySteps } from '../../model/clipboard'
@@ -10,13 +11,19 @@ import { placeMark, rangeSince } from '../../model/together/cutBlocks'
 
 const ORIGIN = 'data-gridmont-origin'
 const READ = new RegExp(
-  `${ORIGIN}="(\\S+) (\\d+) (\\S+) ([A-Z]+\\d+(?::[A-Z]+\\d+)?)( cut)?; (\\d+ [\\d ]*)"`,
+  `${ORIGIN}="(\\S+) (\\d+) (\\S+) ([A-Z]+\\d+(?::[A-Z]+\\d+)?)( cut)?; (\\d+) (\\d+ [\\d ]*)"`,
 )
 
 const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
 /** Whether the clipboard's text is that of the copy. */
 export const isTextOf = (clip: Clip, text: string): boolean => normalized(clip.text) === normalized(text)
+
+const CELL = /\$?[A-Z]{1,3}\$?\d+/g
+
+/** By what they say other windows know the cells again, whatever their formulas give and name by then. */
+const contentsMark = ({ cells }: Clip): number =>
+  hashOf(cells.map(row => row.map(cell => cell?.f?.replace(CELL, '') ?? cell?.v ?? '').join('\t')).join('\n'))
 
 const WRITTEN = new RegExp(` ${ORIGIN}="[^"]*"`)
 
@@ -25,17 +32,21 @@ export function withOrigin({ screen, book }: SheetController, clip: Clip): Clip 
   const { sheetId, range, cut, stands } = clip
   const html = clip.html.replace(WRITTEN, '')
   if (stands) return { ...clip, html }
-  const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}; ${placeMark(book, book.sheet(sheetId)!)}`
-  const origin = `${screen.docId} ${book.ydoc.clientID} ${place}`
+  const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}`
+  const marks = `${contentsMark(clip)} ${placeMark(book, book.sheet(sheetId)!)}`
+  const origin = `${screen.docId} ${book.ydoc.clientID} ${place}; ${marks}`
   return { ...clip, html: html.replace('<table', () => `<table ${ORIGIN}="${origin}"`) }
 }
 
-/** Copies them again, where they stand by now; nothing for cells that come from elsewhere, or were cut here and moved since. */
+/**
+ * Copies them again, where they stand by now; null where something else does. Nothing for cells that come from elsewhere, or were cut
+ * here and moved since.
+ */
 export function copiedElsewhere(
   { screen, book, calc }: SheetController,
   html: string,
-): (() => Steps<Clip>) | null {
-  const [, doc, client, sheetId, area, cut, mark] = READ.exec(html) ?? []
+): (() => Steps<Clip | null>) | null {
+  const [, doc, client, sheetId, area, cut, contents, mark] = READ.exec(html) ?? []
   const isMoved = cut && client === String(book.ydoc.clientID)
   if (!doc || doc !== screen.docId || isMoved) return null
   const sheet = book.sheet(sheetId)
@@ -44,6 +55,7 @@ export function copiedElsewhere(
   if (!range) return null
   return function* () {
     const clip = yield* copySteps(sheet, calc, range, !!cut)
+    if (String(contentsMark(clip)) !== contents) return null
     return cut ? { ...clip, cutIn: Number(client) } : clip
   }
 }
