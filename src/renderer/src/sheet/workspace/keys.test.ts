@@ -268,6 +268,18 @@ test('typed codes keep their zeros, and those under them are texts too', () => {
   ])
 })
 
+test.each<[string, string[], string, string]>([
+  ['under others of that kind', ['Code', '02134', '90210', '10001', ''], 'A5', '60601'],
+  ['under barcodes alone', ['Code', '6277584075661', ''], 'A3', '6235084914309'],
+  ['between a title and codes', ['Code', '', '6277584075661', '0058187019919'], 'A2', '6235084914309'],
+  ['over the first one', ['Code', '6277584075661', '0058187019919'], 'A2', '6235084914309'],
+])('a code is a text %s', (_where, column, at, code) => {
+  const { sheet, select, keys } = desk(column.map(text => [text || null]))
+  select(at)
+  keys(`${code}[Enter]`)
+  expect(typedIn(sheet).flat()[Number(at.slice(1)) - 1]).toBe(code)
+})
+
 test('a number typed again in a cell that is formatted as text becomes one', () => {
   const { sheet, cmd, select, keys } = desk([[12_345_678_901]])
   select('A1')

@@ -258,13 +258,35 @@ function isUnderDay(sheet: Sheet, r: number, c: number): boolean {
   return right - left + 1 < HEADINGS
 }
 
-/** What the cells above tell of a text that is typed or pasted there. */
-export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
-  const value = sheet.cell(r - 1, c)?.v
-  const isUnderCode = typeof value === 'string' && /^\d{2,}$/.test(value)
-  const codes = isUnderCode && {
-    codes: new Set(value.startsWith('0') || isLongNumber(value) ? [value.length] : []),
+/** So many cells of a column are asked for its codes. */
+const MOST_ASKED = 200
+
+/**
+ * The lengths of the codes in the rows above, or under a title in those below. Among them are numbers that stand there as
+ * texts for the sake of others: barcodes, and what is as long as a code with a zero in front. Undefined beside other cells.
+ */
+function codesBeside(sheet: Sheet, r: number, bottom: number, c: number): Manner['codes'] {
+  const textAt = (row: number) => {
+    const v = sheet.cell(row, c)?.v
+    return typeof v === 'string' && /^\d{2,}$/.test(v) ? v : undefined
   }
+  const isUnder = textAt(r - 1) !== undefined
+  if (!isUnder && typeof sheet.cell(r - 1, c)?.v === 'number') return undefined
+  const [first, step] = isUnder ? [r - 1, -1] : [bottom + 1, 1]
+  const lengths = new Set<number>()
+  for (let i = 0; i < MOST_ASKED; i++) {
+    const text = textAt(first + i * step)
+    if (text === undefined) break
+    if (text.startsWith('0') || isLongNumber(text) || BARCODE.test(text)) lengths.add(text.length)
+  }
+  return isUnder || lengths.size ? lengths : undefined
+}
+
+/** What the cells around tell of a text that is typed there, or pasted down to the row `bottom`. */
+export function mannerAt(sheet: Sheet, r: number, c: number, bottom = r): Manner {
+  const value = sheet.cell(r - 1, c)?.v
+  const beside = codesBeside(sheet, r, bottom, c)
+  const codes = beside && { codes: beside }
   // Under a date it is rather one that does not exist.
   const isUnderPair =
     typeof value === 'string' && PAIR.test(value) && typeof sheet.cell(r - 2, c)?.v !== 'number'

@@ -305,7 +305,7 @@ export function* typedSteps(
   )
   const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
   const manners = Array.from({ length: width }, (_, j): Manner => {
-    const above = mannerAt(sheet, rows[0].r, left + j)
+    const above = mannerAt(sheet, rows[0].r, left + j, rows.at(-1)!.r)
     const codes = own[j]?.codes && above.codes ? new Set([...own[j].codes, ...above.codes]) : undefined
     return { ...above, ...own[j], hasDays: above.hasDays, ...(codes && { codes }) }
   })
