@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { placesOf } from '../positions/objectPositions'
-import { acceptInNotes, collectRevisions, resolveRevisions } from '../review'
+import { acceptInNotes, collectRevisions, resolveRevisions, resolveAll as resolveText } from '../review'
 import { documentSchema, type NodeJson, noteRevisions, withNoteRevisions } from '../schema'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -503,5 +503,30 @@ test.each([
     second.editor.commands.undo()
     line.settle()
     expect(shown(clients)).toEqual([OPEN])
+  },
+)
+
+test.each([false, true])(
+  'all changes of a long text are open again after an undo, be they whole lines or words: accepted %s',
+  accept => {
+    const inserted = (words: string): NodeJson => ({
+      ...line(text(words, 'insertion')),
+      attrs: { trackBlock: JSON.stringify({ kind: 'ins', ...stamp }) },
+    })
+    const lines = (make: (words: string) => NodeJson, words: string) =>
+      Array.from({ length: 30 }, (_, i) => make(`${words} ${i}.`))
+    const part = [...lines(struck, 'Old line'), ...lines(inserted, 'New line'), PRICE]
+    const { clients } = start([...part, ...part, ...part], 'X')
+    const [client] = clients
+    const before = client.editor.getJSON()
+    resolveText(client.editor, accept)
+    const decided = [
+      ...Array.from({ length: 30 }, (_, i) => `${accept ? 'New' : 'Old'} line ${i}.`),
+      `The price is ${accept ? 'twenty' : 'ten'} dollars.`,
+    ]
+    expect(textOf(client).split('|')).toEqual([...decided, ...decided, ...decided])
+    client.undoManager.undo()
+    expect(client.editor.getJSON()).toEqual(before)
+    client.close()
   },
 )

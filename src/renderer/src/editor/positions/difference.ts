@@ -43,7 +43,7 @@ export const mappingBetween = (before: PmNode, after: PmNode): Mapping =>
 
 /** For an edit whose steps replace whole stretches: what really changed in them, one after the other. */
 export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
-  const changes = joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)
+  const changes = joinBackwards(maps) ?? joinAll(maps)
   told.set(tr, changes)
   computed.set(tr, new Mapping([changes]))
 }
