@@ -130,12 +130,13 @@ const noteFor = (path: string) =>
   join(writtenOver(), createHash('sha256').update(path).digest('hex').slice(0, 16))
 /** Where the old bytes of a file are while it is written over. */
 const keptFor = (path: string) => `${noteFor(path)}-${basename(path).slice(-60)}`
+const partFor = (path: string) => `${keptFor(path)}.part`
 
 /** With the time of the file. Either all of it is there or none. */
 async function keep(path: string, data: Uint8Array, { atime, mtime }: Stats): Promise<void> {
-  const part = `${keptFor(path)}.part`
+  const part = partFor(path)
   await mkdir(writtenOver(), { recursive: true, mode: 0o700 })
-  for (const left of [part, noteFor(path)]) await rm(left, { force: true })
+  await forgetWrite(path)
   await writeNew(noteFor(path), Buffer.from(path), null, 0o600)
   await writeNew(part, data, null, 0o600)
   await utimes(part, atime, mtime)
@@ -143,7 +144,7 @@ async function keep(path: string, data: Uint8Array, { atime, mtime }: Stats): Pr
 }
 
 async function forgetWrite(path: string): Promise<void> {
-  for (const left of [keptFor(path), noteFor(path)]) await rm(left, { force: true })
+  for (const left of [keptFor(path), partFor(path), noteFor(path)]) await rm(left, { force: true })
 }
 
 /** The files that were being written over when the program or the way there was cut off, and where their old bytes are. */
