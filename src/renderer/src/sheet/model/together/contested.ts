@@ -71,7 +71,11 @@ export const hasContent = (record: CellRecord): boolean =>
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
-export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Contested> {
+export function contestedCells(
+  sheet: Sheet,
+  arrival: Arrival,
+  isCutAway: (k: CellKey) => boolean,
+): Map<CellKey, Contested> {
   const { change } = arrival
   const { doc, deleteSet } = change
   const contested = contestedCuts(sheet, arrival)
@@ -104,7 +108,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     // What this device has only moved is none of its own.
     former ??= beforeCuts(doc, sheet.id)
     const written = former(bornAt(own))
-    if (!isLate && !isOfDevice(doc, written)) continue
+    if (!isLate && (!isOfDevice(doc, written) || isCutAway(k))) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))

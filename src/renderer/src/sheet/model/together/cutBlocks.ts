@@ -14,7 +14,8 @@ import {
   MAX_ROWS,
 } from '../records'
 import { type BlockMove, followMove } from '../references'
-import { storedIn } from '../regions'
+import { isFilled, storedIn } from '../regions'
+import { changedIn } from '../undo/edits'
 import { blocksAfter, type MovedBlock, movedRange, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
@@ -22,6 +23,7 @@ import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
 import { type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
+import { heardTest } from './heard'
 import {
   followAll,
   type LoggedMove,
@@ -32,7 +34,7 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { replacedBy } from './replaced'
+import { noteJoined, replacedBy } from './replaced'
 import { Returned } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
@@ -177,28 +179,65 @@ function pastedUnder(source: Sheet, k: CellKey, arrival: Arrival): CellRecord | 
   return isGone || pasted.id.client === change.doc.clientID ? null : arrival.content(pasted)
 }
 
+/**
+ * Tells whether the cell in which something was written here has just gone elsewhere, and what was pasted in its place covers that:
+ * it goes there too (`carryLate`), and does not give way.
+ */
+export function cutAwayTest(book: Workbook, sheet: Sheet, { change }: Arrival): (k: CellKey) => boolean {
+  const ways = arrivedBlocks(book, change)
+    .flatMap(block => waysOf(book, block))
+    .filter(({ source, isAside }) => source === sheet && !isAside)
+  return k => ways.some(({ to }) => to(k) !== null)
+}
+
+/** What was written here in the old place of a block, and lies under what others have pasted there. */
+function coveredIn(
+  { source, to }: Way,
+  isLate: (born: Birth) => boolean,
+  arrival: Arrival,
+  taken: Set<CellKey>,
+): [CellKey, CellRecord, Y.ID][] {
+  const wasHeard = heardTest(arrival)
+  return (changedIn(arrival.change, source.cells) as CellKey[]).flatMap(
+    (k): [CellKey, CellRecord, Y.ID][] => {
+      const last = source.cells._map.get(k)!
+      const here = arrival.before(last)
+      const record = arrival.content(here)
+      if (!here || !record || !isFilled(record) || taken.has(k) || to(k) === null) return []
+      const isKnown = arrival.knew(here, arrival.newest(last)) || wasHeard(here.lastId, last.lastId)
+      if (isKnown || !isLate(here.lastId) || isLate(last.lastId)) return []
+      taken.add(k)
+      return [[k, record, here.lastId]]
+    },
+  )
+}
+
 /** Puts what others wrote in the old place of a block over what went with it. */
 function carryLate(
   book: Workbook,
-  { source, sheet, move, to }: Way,
+  way: Way,
   isLate: (born: Birth) => boolean,
   arrival: Arrival,
+  covered: readonly [CellKey, CellRecord, Y.ID][],
 ): void {
+  const { source, sheet, move, to } = way
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
   const returned = new Returned(ydoc, source.id)
   const stored: [CellKey, CellRecord][] = move
     ? storedIn(source, move.block).map(([r, c, record]) => [key(r, c), record])
     : [...source.cells.entries()]
-  const late = stored.flatMap(([k, record]) => {
+  const standing = stored.map(([k, record]) => [k, record, source.cells._map.get(k)!.lastId] as const)
+  const isCovered = new Set(covered.map(([k]) => k))
+  const late = [...standing, ...covered].flatMap(([k, record, id]) => {
     const place = to(k)
-    const { client, clock } = births.find(source.cells._map.get(k)!.lastId)
+    const { client, clock } = births.find(id)
     const isHis = place !== null && place !== k && isLate({ client, clock })
     if (!isHis) return []
     // What had given way to a write of the other has been written anew.
     const word = returned.known({ client, clock }, () => false)
     const replaced = replacedBy(ydoc, word, record, each => !isLate(each))
-    return [{ k, record, place, before: replaced?.before, pasted: pastedUnder(source, k, arrival) }]
+    return [{ k, record, word, place, before: replaced?.before, pasted: pastedUnder(source, k, arrival) }]
   })
   if (!late.length) return
   /** Its formula names cells of the record where these are now. */
@@ -210,15 +249,19 @@ function carryLate(
   }
   const lost: Overruled[] = []
   ydoc.transact(() => {
-    for (const { k, pasted } of late)
+    for (const { k, pasted } of late.filter(({ k }) => !isCovered.has(k)))
       if (pasted) source.cells.set(k, pasted)
       else source.cells.delete(k)
-    for (const { k, record, place, before } of late) {
+    for (const { k, record, word, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
       // A formula has followed its cells.
       const settled = there && settleCell(before && !there.f ? before : there, own, there)
-      sheet.cells.set(place, settled?.both ?? own)
+      const now = settled?.both ?? own
+      sheet.cells.set(place, now)
+      // The block may have gone on from there.
+      const { lastId } = sheet.cells._map.get(place)!
+      noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
       if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
     }
   }, MERGE)
@@ -508,6 +551,7 @@ export function watchCutBlocks(book: Workbook): void {
         ? clock < settledFrom || clock >= settledTo
         : isUnsent(Y.createID(client, clock))
     const arrival = new Arrival(change)
+    const taken = new Set<CellKey>()
     for (const block of blocks) {
       const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
       const isLate = (write: Birth) =>
@@ -515,7 +559,9 @@ export function watchCutBlocks(book: Workbook): void {
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
         emptyLate(book, way, change)
-        carryLate(book, way, isOwn, arrival)
+        // Whoever has just joined has seen to that already.
+        const covered = delivery?.stateVector ? [] : coveredIn(way, isLate, arrival, taken)
+        carryLate(book, way, isOwn, arrival, covered)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block, or names what stood in its place before.
         carryFormulas(book, way, isLate)

@@ -10,9 +10,9 @@
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `goneRows.ts`
 // (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both deleted),
 // `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `lineage.ts` (what those who wrote in a cell had
-// seen there), `copies.ts` (this device's sheet, and the server's), `cutRecords.ts` (records that were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`,
-// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
-// `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// seen there), `copies.ts` (this device's sheet, and the server's), `cutRecords.ts` (records that were cut and pasted) and
+// `leftRecords.ts` (into another sheet); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy),
+// `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed. Records that both began in one free row are merged as if
 // each had put in a row for his (`begunRecords.ts`).
 
@@ -33,7 +33,7 @@ import { carried } from './carried'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
-import { followOthers, targetsFirst } from './cutBlocks'
+import { cutAwayTest, followOthers, targetsFirst } from './cutBlocks'
 import {
   CutLines,
   cutCells,
@@ -189,7 +189,8 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
     sheet,
     new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
   )
-  const contested = contestedCells(sheet, arrival)
+  const isCutAway = deliveryOf(arrival.change)?.stateVector ? () => false : cutAwayTest(book, sheet, arrival)
+  const contested = contestedCells(sheet, arrival, isCutAway)
   for (const k of emptied) contested.delete(k)
   if (!contested.size) return
   settleContested(book, sheet, contested)
@@ -409,6 +410,11 @@ class Merge {
     return cutsSince(this.book.ydoc, this.sheet.id, write => !isHeard(write)) > 0
   }
 
+  private get hasOwnCut(): boolean {
+    const isUnsent = (write: Birth) => this.own.hasHeard(write) && !this.server.hasHeard(write)
+    return cutsSince(this.book.ydoc, this.sheet.id, isUnsent) > 0
+  }
+
   read(): void {
     this.own.cells()
     this.server.cells()
@@ -422,7 +428,8 @@ class Merge {
     const ours = movedSince(server.moves, own.moves)
     const theirs = movedSince(own.moves, server.moves)
     const arrival = new Arrival(this.change)
-    const isMoved = !ours || ours.some(move => !isIdle(move))
+    const areIdle = (moves: readonly Move[] | null) => !!moves?.every(isIdle)
+    const isMoved = !areIdle(ours) || (areIdle(theirs) && this.hasOwnCut)
     const isNews = this.change.changed.size > 0 || !!deliveryOf(this.change)?.isWhole
     let cuts = NO_CUTS
     const cutTo = cutPlaces(book, sheet, isMoved ? [own, server] : [server, own])

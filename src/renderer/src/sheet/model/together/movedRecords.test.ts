@@ -212,18 +212,8 @@ test.each([0, 1, null])(
   away => {
     const names = (r: number): CellRange => ({ top: r, bottom: r, left: 1, right: 1 })
     const aside = { ...names(2), left: 9, right: 9 }
-    // Of two that cross on the way, the other's word may give way, and is offered to him.
-    for (const client of away === null ? [1] : [1, 9])
-      for (const typed of [
-        [2],
-        [3],
-        ...(away === null
-          ? []
-          : [
-              [2, 3],
-              [3, 2],
-            ]),
-      ]) {
+    for (const client of [1, 9])
+      for (const typed of [[2], [3], [2, 3], [3, 2]]) {
         const devices = openTwo(client)
         const [{ book: mover }, { book: other }] = devices
         const line = new Line(devices, () => (away === null ? 1 : 0))
@@ -251,15 +241,45 @@ test.each([0, 1, null])(
   },
 )
 
+const type =
+  ({ top, left }: CellRange, v: string): Act =>
+  book =>
+    book.setCell(book.sheets()[0], top, left, { ...book.sheets()[0].cell(top, left), v })
+
+test.each([0, 1, null])(
+  'what one types goes with its cell when another moves that far from the list, and what he types there stays (away: %s)',
+  away => {
+    const [first, second, far] = [
+      [1, 1],
+      [2, 1],
+      [2, 9],
+    ].map(([r, c]): CellRange => ({ top: r, bottom: r, left: c, right: c }))
+    for (const client of [1, 9]) {
+      const devices = openTwo(client)
+      const line = new Line(devices, () => (away === null ? 1 : 0))
+      const told: unknown[] = []
+      for (const { book } of devices) book.onOverruled = cells => told.push(...cells)
+      if (away !== null) line.disconnect(devices[away])
+      for (const each of [cut(first, far), cut(second, first)]) step(devices[0].book, each)
+      for (const each of [type(first, 'word'), type(far, 'note')]) step(devices[1].book, each)
+      if (away !== null) line.reconnect(devices[away])
+      line.settle()
+      const beside = devices.map(({ book }) => [1, 2, 3].map(r => book.sheets()[0].cell(r, 9)?.v))
+      const names = devices.map(({ book }) => book.sheets()[0].cell(1, 1)?.v)
+      expect([beside, names, told]).toEqual([
+        devices.map(() => [undefined, 'note', 'word']),
+        devices.map(() => 'name 5'),
+        [],
+      ])
+    }
+  },
+)
+
 const [UPPER, LOWER, FREE] = [
   [2, 1],
   [3, 1],
   [2, 3],
 ].map(([r, c]): CellRange => ({ top: r, bottom: r, left: c, right: c }))
-const type =
-  ({ top, left }: CellRange, v: string): Act =>
-  book =>
-    book.setCell(book.sheets()[0], top, left, { ...book.sheets()[0].cell(top, left), v })
 const paint: Act = book => book.styleCells(book.sheets()[0], UPPER, { fill: '#ff0000' })
 
 test.each<[string, Act[], Act[], string[]]>([

@@ -23,9 +23,20 @@ import type { GaveWay } from './givingWay'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows } from './listRows'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
+import {
+  followAll,
+  forward,
+  inverse,
+  isIdle,
+  MERGE,
+  type Move,
+  movingOthers,
+  touches,
+  traceAll,
+} from './moves'
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
+import { Returned } from './returned'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { toldRecordTest } from './toldRecords'
 
@@ -118,6 +129,9 @@ class Plan {
   /** The same in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, Cell][] = []
   #places: ReadonlyMap<string, CellKey> | undefined
+  #returned: Returned | undefined
+  /** What only the standing copy has, by what it was before anybody brought it back. */
+  #returnedHere: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
   readonly #lists = new Map<number, string>()
   #isOneCell: ReturnType<typeof oneCellTest> | undefined
@@ -342,7 +356,8 @@ class Plan {
     const { isOwnStanding, earlier, emptied, cuts } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const to = before ?? this.#withColumn(k) ?? this.#goes(k) ?? this.#stoodAt(cell)
+    const known = this.#returnedTo(cell) ?? before ?? this.#cutTo(k, cell)
+    const to = known ?? this.#withColumn(k) ?? this.#goes(k) ?? this.#stoodAt(cell)
     const path = this.#pathOf(k)
     const isCut = !!placeIn(cuts[0], this.sheet.id, k)
     const hasMovedAway = !isCut && cell.record?.f && to !== null && followAll(path, k) === null
@@ -367,12 +382,34 @@ class Plan {
     })
   }
 
+  /** Where this device has pasted the cell over which others have written, if nothing else was moved. */
+  #cutTo(k: CellKey, cell: Cell): CellKey | null {
+    const { path } = this.news.made
+    const to = path?.every(isIdle) ? this.#stoodAt(cell) : null
+    return to === k ? null : to
+  }
+
   /** Where the cell stood over which others have written: its row may have gone here and come back. */
   #stoodAt(cell: Cell): CellKey | null {
     const { isOwnStanding, made } = this.news
     // What was brought back came with its own row, and took nobody's place.
     const place = isOwnStanding && !cell.isBack && this.#writtenOver(cell)
     return place ? followAll(made.again, place) : null
+  }
+
+  /** Where a word stands that both sides have brought back. */
+  #returnedTo(cell: Cell): CellKey | null {
+    const { standing, isOnlyHere, made } = this.news
+    this.#returned ??= new Returned(this.book.ydoc, this.sheet.id)
+    if (!this.#returned.before(cell.own ?? cell)) return null
+    const nameAs = (each: Cell) => nameOf(this.#returned!.known(each.own ?? each, () => false))
+    this.#returnedHere ??= new Map(
+      [...standing].flatMap(([k, each]): [string, CellKey][] =>
+        isOnlyHere(each) ? [[nameAs(each), k]] : [],
+      ),
+    )
+    const k = this.#returnedHere.get(nameAs(cell))
+    return k === undefined ? null : followAll(made.again, k)
   }
 
   /** Where its column went, if somebody has cut and pasted that. */
