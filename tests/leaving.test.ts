@@ -239,6 +239,27 @@ test('of two windows of one document only the last one asks, and for both', asyn
   await other.close()
 })
 
+test('a file from outside opens beside work that its own file lacks', async () => {
+  const { page, path } = await openSaved('word', 'أولًا', 'عمل.docx')
+  await type(page, 'word', 'ثانيًا')
+  const [other, third] = ['آخر.docx', 'ثالث.docx'].map(name => join(program.folder, name))
+  for (const copy of [other, third]) copyFileSync(path, copy)
+  const opened = page.context().waitForEvent('page')
+  await program.startAgain([other])
+  const beside = await opened
+  await until(async () => (await beside.title()).startsWith('آخر'), 'the other file')
+  await program.startAgain([path]) // it stands there already
+  await program.startAgain([third])
+  await until(async () => (await beside.title()).startsWith('ثالث'), 'the third in place of the other')
+  expect(await page.title()).toContain('عمل')
+  expect(program.pages().filter(one => one.url().includes('?app=word'))).toHaveLength(2)
+  await beside.close()
+  await button(page, APPS.word.back).click()
+  await inDialog(page, 'حفظ').click()
+  await page.locator('.start').waitFor()
+  expect(holds(path, 'ثانيًا')).toBe(true)
+})
+
 test('a workbook that was closed leaves the memory of its window', async () => {
   const page = await openApp('sheet')
   const texts = Array.from({ length: 100_000 }, (_, row) => [`${row},0`, { v: `text ${row}` }])

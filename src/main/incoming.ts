@@ -41,15 +41,15 @@ export class IncomingFiles {
     host.door.handle('file:to-front', (guest, path) =>
       typeof path === 'string' ? this.bringToFront(path, host.windows.ofGuest(guest)) : false,
     )
-    host.door.handle('file:take-incoming', (guest, isBusy) => {
+    host.door.handle('file:take-incoming', (guest, isBusy, own) => {
       const window = host.windows.ofGuest(guest)
       if (!window) return null
       this.opening.delete(window)
       const file = this.held.get(window)
       if (!file) return null
       this.held.delete(window)
-      if (isBusy === true) {
-        this.held.set(host.windows.createWindow({ app: window.app }), file)
+      if (isBusy === true && file.path !== own) {
+        this.hand(file, window.app, window.id).catch(error => console.error('[open file]', error))
         return null
       }
       this.opening.add(window)
@@ -60,20 +60,24 @@ export class IncomingFiles {
 
   /** Opens each file in the first window of its app that is busy with none, else in a new window. */
   async open(paths: readonly string[]): Promise<void> {
-    const isFree = (window: AppWindow) => !this.held.has(window) && !this.opening.has(window)
     for (const path of paths) {
       const app = kindOfFile(path)
       if (app === 'pdf' && (await this.bringToFront(path))) continue
       const file = await this.read(path, app)
-      if (!file || !app) continue
-      // Every PDF has a window of its own.
-      const free = app !== 'pdf' && this.host.windows.all().find(w => w.app === app && isFree(w))
-      if (free) {
-        this.held.set(free, file)
-        free.guest.tell('file:incoming')
-        await free.desk.focus()
-      } else this.held.set(this.host.windows.createWindow({ app }), file)
+      if (file && app) await this.hand(file, app)
     }
+  }
+
+  /** To the first window of its app, or the first one after a busy one. Every PDF has a window of its own. */
+  private async hand(file: OpenFile, app: AppKind, busy = Number.NEGATIVE_INFINITY): Promise<void> {
+    const { windows } = this.host
+    const isFree = (window: AppWindow) =>
+      window.app === app && !window.desk.closed && !this.held.has(window) && !this.opening.has(window)
+    const next = app !== 'pdf' && windows.all().find(window => window.id > busy && isFree(window))
+    if (!next) return void this.held.set(windows.createWindow({ app }), file)
+    this.held.set(next, file)
+    next.guest.tell('file:incoming')
+    await next.desk.focus()
   }
 
   /** The program's first window, with the first of the files that its app opens. */

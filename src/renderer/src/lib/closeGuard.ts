@@ -5,27 +5,42 @@ import { bridge } from '../../../bridge'
 /** True when the window may close: nothing to save, or the person has chosen. */
 export type CloseGuard = () => Promise<boolean>
 
+/** What the open document says and does when another one comes. */
+interface Room {
+  /** Another document takes its place, and nobody is asked. */
+  giveWay: () => Promise<unknown>
+  /** Closing it would ask the person something. */
+  hasQuestion: () => Promise<boolean>
+}
+
 interface Guard {
   check: CloseGuard
-  giveWay?: () => Promise<unknown>
+  room?: Room
   /** The person is being asked. It ends with the guard: a screen that goes meanwhile never answers. */
   asking?: Promise<boolean>
 }
 
 let guard: Guard | null = null
 
-/**
- * The open document's question, and what it does when another takes its place. The remover leaves those of a newer one.
- */
-export function setCloseGuard(check: CloseGuard, giveWay?: () => Promise<unknown>): () => void {
-  const own: Guard = { check, giveWay }
+/** The open document's question, and what another one finds. The remover leaves those of a newer one. */
+export function setCloseGuard(check: CloseGuard, room?: Room): () => void {
+  const own: Guard = { check, room }
   guard = own
   return () => {
     if (guard === own) guard = null
   }
 }
 
-export const makeRoom = async (): Promise<unknown> => guard?.giveWay?.()
+export const makeRoom = async (): Promise<unknown> => guard?.room?.giveWay()
+
+export async function hasQuestion(): Promise<boolean> {
+  try {
+    return (await guard?.room?.hasQuestion()) ?? false
+  } catch (error) {
+    console.error('[leaving]', error)
+    return true // nobody knows what it would lose
+  }
+}
 
 /** Whoever else wants to leave while the person is being asked gets the same answer. */
 export async function mayLeave(): Promise<boolean> {

@@ -3,7 +3,7 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge, type KnownAccount, type OpenedFile, type Session } from '../../../bridge'
 import { currentApp, type DocKind } from '../lib/apps'
-import { makeRoom } from '../lib/closeGuard'
+import { hasQuestion, makeRoom } from '../lib/closeGuard'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import { SyncClient } from '../lib/syncClient'
@@ -159,11 +159,14 @@ export function SignedIn(props: SignedInProps) {
     [showPdf],
   )
 
+  const shown = useRef(doc)
+  shown.current = doc
   useEffect(() => {
     const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
+    const own = () => shown.current && store.fileOf(shown.current.id)?.path
     let turn = Promise.resolve()
     const take = () => {
-      turn = turn.then(() => takeIncoming(flow)).catch(error => console.error('[open file]', error))
+      turn = turn.then(() => takeIncoming(flow, own)).catch(error => console.error('[open file]', error))
     }
     take()
     return bridge?.onIncomingFile(take)
@@ -216,14 +219,19 @@ export function SignedIn(props: SignedInProps) {
   )
 }
 
-/** A file that the host holds for this app. Asking again tells it that the window is free for another. */
-async function takeIncoming(flow: OpenFlow): Promise<void> {
-  const file: OpenedFile | null | undefined = await bridge?.takeIncomingFile(isWindowHeld())
+/**
+ * A file that the host holds for this app. Asking again tells it that the window is free for another. What somebody is at
+ * work on gives way to none; `own`: the file that it came from.
+ */
+async function takeIncoming(flow: OpenFlow, own: () => string | null | undefined): Promise<void> {
+  const file: OpenedFile | null | undefined = isWindowHeld()
+    ? await bridge?.takeIncomingFile(true)
+    : await bridge?.takeIncomingFile(await hasQuestion(), own() ?? undefined)
   if (!file) return
   try {
     const start = await SCREENS[app].start()
     await start.openFile(flow, file)
   } finally {
-    await takeIncoming(flow)
+    await takeIncoming(flow, own)
   }
 }

@@ -71,7 +71,7 @@ export function useLeaving(options: LeavingOptions) {
   const before = useRef(options.store.fileOf(options.docId)?.behind)
 
   /** What there is to ask. From then on the file's link says what it lacks, however the screen ends. */
-  const look = useCallback(async () => {
+  const find = useCallback(async () => {
     const { document, store, docId, file, title } = latest.current
     const earlier = document.hasSaved ? undefined : before.current
     const { changes } = document
@@ -93,10 +93,17 @@ export function useLeaving(options: LeavingOptions) {
       isShownElsewhere: isWhole && (await document.isShownElsewhere()),
       behind: target ? behind : undefined,
     })
-    if (way === 'delete') await remove(store, docId, document)
-    if (way === 'keep' && isChanged) await store.noteBehind(docId, behind => furtherBehind(behind, 'left'))
     return { way, isChanged, earlier, target }
   }, [])
+
+  const look = useCallback(async () => {
+    const found = await find()
+    const { way, isChanged } = found
+    const { document, store, docId } = latest.current
+    if (way === 'delete') await remove(store, docId, document)
+    if (way === 'keep' && isChanged) await store.noteBehind(docId, behind => furtherBehind(behind, 'left'))
+    return found
+  }, [find])
 
   const ask = useCallback(async (): Promise<boolean> => {
     const { document, store, docId, file, saveTo, words } = latest.current
@@ -150,11 +157,14 @@ export function useLeaving(options: LeavingOptions) {
     return true
   }, [look, dialogs])
 
-  const giveWay = useCallback(() => {
-    orphansOf(latest.current.document.ydoc).putAllBack()
-    return look()
-  }, [look])
-  useEffect(() => setCloseGuard(ask, giveWay), [ask, giveWay])
+  useEffect(() => {
+    const giveWay = () => {
+      orphansOf(latest.current.document.ydoc).putAllBack()
+      return look()
+    }
+    const hasQuestion = async () => ['changes', 'file'].includes((await find()).way)
+    return setCloseGuard(ask, { giveWay, hasQuestion })
+  }, [ask, find, look])
 
   const leave = useCallback(async () => {
     if (await mayLeave()) latest.current.onClose()
