@@ -600,12 +600,12 @@ test.each([
       type(second.editor, ' MORE')
       settle()
     }
+    const line = isWritten ? 'FIVE MORE' : 'FIVE'
     const moved = text()
-    expect(moved).toBe(`ONE|FIVE${isWritten ? ' MORE' : ''}|TWO|THREE|FOUR|SIX`)
+    expect(moved).toBe(`ONE|${line}|TWO|THREE|FOUR|SIX`)
     for (let i = 0; i < 2; i++) {
       take(first, ...Array<'undo'>(isDragged ? 1 : 2).fill('undo'))
-      expect(text().replace(/\|? MORE/, '')).toBe('ONE|TWO|THREE|FOUR|FIVE|SIX')
-      expect(text().includes('MORE')).toBe(isWritten)
+      expect(text()).toBe(`ONE|TWO|THREE|FOUR|${line}|SIX`)
       take(first, ...Array<'redo'>(isDragged ? 1 : 2).fill('redo'))
       expect(text()).toBe(moved)
     }

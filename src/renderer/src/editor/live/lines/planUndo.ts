@@ -1,10 +1,8 @@
 // After an undo of this user's own: what others wrote in lines that it takes away, or puts elsewhere, follows the words that
 // it belongs to.
-import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { hasRevisions } from '../../review'
-import { movedLines, movedPlaces } from '../../review/movedLines'
 import { keyOf, type Lineage } from '../../undo/copies'
+import { struckIn } from '../../undo/halves'
 import type { Arrival } from './arrival'
 import { CameTo } from './cameTo'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
@@ -12,7 +10,6 @@ import { type Letter, LINE } from './letters'
 import { filledLines, leftItems, linesInCells } from './lineMoves'
 import { movedBreaks } from './movedBreaks'
 import type { Steps } from './plan'
-import type { Successors } from './rebase'
 
 /** Lines that the undo had to leave, and that it has brought back where they had been as well: there they stand. */
 function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter, Letter> {
@@ -29,15 +26,14 @@ function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter
   return returned
 }
 
-/** Of lines that were moved while changes are tracked, the old ones stand again: the new ones live on in them. */
-function followMoved(successors: Successors, letters: readonly Letter[], before: PmNode): void {
-  const moved = hasRevisions(before) ? movedLines(before, true) : []
-  if (!moved.length) return
-  const standing = new Map(letters.map(letter => [letter.before, letter]))
-  for (const [struck, inserted] of moved.flatMap(line => [...movedPlaces(line)])) {
-    const [old, now] = [standing.get(struck), standing.get(inserted)]
-    if (old && now && old.after >= 0 && !successors.get(now)) successors.set(now, old)
+/** Of what was moved while changes are tracked, the old half stands again: the new one lives on in it. */
+function oldHalves({ change, lineage }: Arrival): ReadonlyMap<string, Y.ID> {
+  const halves = new Map<string, Y.ID>()
+  for (const [old, made] of struckIn(change.doc, () => true)) {
+    const heir = made && !lineage.heirOf(made) ? lineage.heirOf(old) : undefined
+    if (heir) for (const copy of lineage.familyOf(made!)) halves.set(keyOf(copy), heir)
   }
+  return halves
 }
 
 /** Whether the step that is taken back had begun a line, and not only moved it. */
@@ -55,18 +51,24 @@ function hasBegun({ change, lineage }: Arrival, line: Y.ID): boolean {
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
   const cameTo = new CameTo(arrival)
+  const halves = oldHalves(arrival)
   markLetters(
     letters,
     [...givingWay, ...left],
     ({ id, char, before, after, follows, givesWay }) =>
       !givesWay && (follows || (char === LINE && before >= 0 && after >= 0 && cameTo.hasParted(id))),
     ({ id }, last) =>
-      (last.givesWay ? !lineage.hasRivals(id) : last.after < 0 && !!lineage.heirOf(last.id)) &&
-      cameTo.has(id),
+      (last.givesWay
+        ? !lineage.hasRivals(id)
+        : last.after < 0 && (halves.has(keyOf(last.id)) || !!lineage.heirOf(last.id))) && cameTo.has(id),
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)
-  followMoved(successors, letters, arrival.before.doc)
+  const standing = new Map(letters.flatMap(letter => (letter.after < 0 ? [] : [[keyOf(letter.id), letter]])))
+  for (const [letter, successor] of successors) {
+    const half = successor ? undefined : halves.get(keyOf(letter.id))
+    if (half) successors.set(letter, standing.get(keyOf(half)))
+  }
   const filled = filledLines(letters)
   /** Others have remade the line from which its words came, and so they did not come back with their table. */
   const isWithoutPlace = (line: Letter) =>
