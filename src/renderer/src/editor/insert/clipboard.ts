@@ -9,6 +9,7 @@ import { leaveBookmarks } from '../input/besideSelected'
 import { withoutSelection } from '../input/clipboard'
 import { shareOwn } from '../input/parted'
 import { pickedSlice } from '../input/picks'
+import { makingRoom } from '../input/typedOver'
 import { restOf, withoutRevisions } from '../schema'
 import { withShownWords, writeForOthers } from './copiedMarkup'
 
@@ -134,7 +135,7 @@ function isWhole({ content, openEnd }: Slice): boolean {
 function replaceLines(view: EditorView, slice: Slice): boolean {
   const { tr } = view.state
   if (!deleteForWords(tr)) return false
-  view.dispatch(tr)
+  view.dispatch(makingRoom(tr))
   if (!isWhole(slice)) return false
   const { content, openStart } = slice
   const lines = new Slice(content.cut(0, content.size - content.lastChild!.nodeSize), openStart, 1)
@@ -307,7 +308,7 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
     const onCopy = (view: EditorView, event: ClipboardEvent) => copy(editor, view, event)
     const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) => {
       const { tr } = view.state
-      if (deleteAcrossTables(tr)) view.dispatch(tr)
+      if (deleteAcrossTables(tr)) view.dispatch(makingRoom(tr))
       if (paste(editor, view, event)) return true
       if (replaceLines(view, slice)) return true
       const pasted = view.state.tr

@@ -1,8 +1,8 @@
 // Review: tracked changes and protection from editing.
 import type { Extensions } from '@tiptap/core'
+import { TypedOverComments } from '../input/typedOver'
 import { EditProtection } from './protection'
 import { TrackChanges } from './track'
-import { TypedOverComments } from './typedOver'
 
 export * from './protection'
 export {

@@ -1,8 +1,21 @@
-// Remarks on words that are typed over stay on the new ones, as on the words of a translation.
+// Remarks on words that are typed over stay on the new ones, as on the words of a translation. So they do where others are pasted in
+// their place.
 import { Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { isFromSync } from '../positions'
+
+interface Covered {
+  from: number
+  to: number
+  marks: readonly Mark[]
+}
+
+/** The remarks on words that an edit has taken away to make room for what comes next. */
+const key = new PluginKey<Covered | null>('typedOverComments')
+
+/** For an edit that only makes room, as for lines that are pasted next. */
+export const makingRoom = (tr: Transaction): Transaction => tr.setMeta(key, true)
 
 function commentsIn(doc: PmNode, from: number, to: number): Mark[] {
   let found: readonly Mark[] = []
@@ -12,14 +25,25 @@ function commentsIn(doc: PmNode, from: number, to: number): Mark[] {
   return [...found]
 }
 
+function coveredIn({ doc, selection: { from, to, empty } }: EditorState): Covered {
+  return { from, to, marks: empty ? [] : commentsIn(doc, from, to) }
+}
+
+function heldAfter(tr: Transaction, held: Covered | null, before: EditorState): Covered | null {
+  if (!tr.docChanged) return held
+  const covered = tr.getMeta(key) ? coveredIn(before) : tr.getMeta('appendedTransaction') ? held : null
+  return covered && { ...covered, from: tr.mapping.map(covered.from, -1), to: tr.mapping.map(covered.to, 1) }
+}
+
 export const TypedOverComments = Extension.create({
   name: 'typedOverComments',
   addProseMirrorPlugins: () => [
-    new Plugin({
+    new Plugin<Covered | null>({
+      key,
+      state: { init: () => null, apply: heldAfter },
       appendTransaction(transactions, before, { doc, tr, selection, storedMarks }) {
         if (transactions.some(isFromSync) || !transactions.some(one => one.docChanged)) return null
-        const { from, to, empty } = before.selection
-        const covered = empty ? [] : commentsIn(before.doc, from, to)
+        const { from, to, marks: covered } = key.getState(before) ?? coveredIn(before)
         const left = covered.length ? commentsIn(doc, 0, doc.content.size) : []
         const lost = covered.filter(mark => !mark.isInSet(left))
         const follow = (pos: number, side: -1 | 1) =>

@@ -59,3 +59,15 @@ test('the comment ends with the new words, and a deletion takes it away', () => 
   editor.commands.deleteSelection()
   expect(commented()).toBe('')
 })
+
+test.each<[string, string, number, number, string]>([
+  ['a commented line', 'حتى 600 كم', 1, 13, 'حتى 600 كم'],
+  ['a whole line, up to the next one', 'حتى 600 كم', 1, 15, 'حتى 600 كم'],
+  ['a whole line by several', 'حتى\n600 كم', 1, 15, 'حتى600 كم'],
+])('what is pasted over %s has its remarks', (_name, words, from, to, expected) => {
+  editor = openEditor(DOC)
+  select(from, to)
+  editor.view.pasteText(words)
+  expect(commented()).toBe(expected)
+  expect(editor.getText()).toMatch(/after$/)
+})
