@@ -318,9 +318,13 @@ function pictureLookFromWord(drawing: XmlElement): { crop?: string; fx?: string 
     fx.border = { color, width: Math.max(1, Math.round(number(line, 'w', 9525) / 9525)) }
   }
   const effects = child(properties, 'effectLst')
-  if (firstBelow(effects, 'outerShdw')) fx.shadow = 'outer'
+  const isSeen = (name: string) => {
+    const effect = firstBelow(effects, name)
+    return !!effect && number(firstBelow(effect, 'alpha'), 'val', 1) > 0
+  }
+  if (isSeen('outerShdw')) fx.shadow = 'outer'
   if (firstBelow(effects, 'reflection')) fx.reflect = 0.25
-  if (firstBelow(effects, 'glow')) fx.glow = 'blue'
+  if (isSeen('glow')) fx.glow = 'blue'
   const soft = firstBelow(effects, 'softEdge')
   if (soft) fx.soft = Math.round(number(soft, 'rad') / 9525)
   return {

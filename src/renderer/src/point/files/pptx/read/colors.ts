@@ -104,6 +104,13 @@ export const opaque = (color: string): string => color.slice(0, 7)
 
 export const opacityOf = (color: string): number => Number.parseInt(color.slice(7) || 'ff', 16) / 255
 
+/** A quite transparent shadow or glow is none. */
+export const effectsOf = (shadow: Node, glow: Node, palette: Palette): { shadow?: true; glow?: string } => {
+  const color = colorIn(glow, palette)
+  const isSeen = !!shadow && opacityOf(colorIn(shadow, palette) ?? '') > 0
+  return { shadow: isSeen || undefined, glow: color && opacityOf(color) > 0 ? opaque(color) : undefined }
+}
+
 export function luminance(color: string): number {
   const [red, green, blue] = channelsOf(color) ?? [1, 1, 1]
   return 0.299 * red + 0.587 * green + 0.114 * blue

@@ -4,7 +4,7 @@ import type { XmlElement } from '../../../../office'
 import type { SlideElement } from '../../../model'
 import { DEFAULT_NAMES, MASTER_NAME, OWN_OBJECT } from '../names'
 import { EMU_PER_POINT, EMU_PER_PX } from '../units'
-import { colorIn, opaque } from './colors'
+import { effectsOf } from './colors'
 import { fillIn, styleLine } from './fills'
 import { actionOf } from './links'
 import { attr, child, first, type Node, nearest, num } from './nodes'
@@ -31,10 +31,8 @@ function ownName(identity: Node): string | undefined {
 export const paintOf = (object: XmlElement): Node =>
   object.local === 'graphicFrame' ? first(object, 'tblPr') : child(object, 'spPr')
 
-export function effectsIn(properties: Node, { look }: SlideScope): Pick<SlideElement, 'shadow' | 'glow'> {
-  const glow = colorIn(first(properties, 'glow'), look)
-  return { shadow: !!first(properties, 'outerShdw') || undefined, glow: glow && opaque(glow) }
-}
+export const effectsIn = (properties: Node, { look }: SlideScope): Pick<SlideElement, 'shadow' | 'glow'> =>
+  effectsOf(first(properties, 'outerShdw'), first(properties, 'glow'), look)
 
 export function objectProps(object: XmlElement, scope: SlideScope): Partial<SlideElement> {
   const identity = identityOf(object)

@@ -13,7 +13,7 @@ import {
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
-import { colorIn, opaque, schemeColor } from './colors'
+import { colorIn, effectsOf, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import { rounded } from './frames'
 import { type Ground, readable } from './ground'
@@ -184,7 +184,6 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
   const highlight = colorIn(child(own, 'highlight'), look)
   const outline = fillIn(child(own, 'ln'), look)?.color
   const effects = nearest(line, node => child(node, 'effectLst'))
-  const glow = colorIn(child(effects, 'glow'), look)
   return {
     text,
     size: Math.max(1, Math.round(size * fit.scale * heritage.fontScale * 10) / 10),
@@ -204,8 +203,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     href,
     spacing: rounded(((nearest(line, node => num(node, 'spc')) ?? 0) / 100) * fit.scale) || undefined,
     line: outline && outline !== 'none' ? opaque(outline) : undefined,
-    glow: glow && opaque(glow),
-    shadow: !!child(effects, 'outerShdw') || undefined,
+    ...effectsOf(child(effects, 'outerShdw'), child(effects, 'glow'), look),
     raised: Math.round((nearest(line, node => num(node, 'baseline')) ?? 0) / 1000) || undefined,
   }
 }

@@ -70,6 +70,7 @@ test.each<[string, PptxSketch, object]>([
   ['luminance changes', { objects: changed('<a:lumMod val="60000"/><a:lumOff val="40000"/>') }, { fill: '#8faadc' }],
   ['shades and opacity', { objects: changed('<a:shade val="50000"/><a:alpha val="20000"/>') }, { fill: '#2f528f33' }],
   ['a gradient gives what its colours make together', { objects: shape(`${RECT}<a:gradFill><a:gsLst><a:gs pos="9"><a:prstClr val="red"/></a:gs><a:gs pos="0">${ACCENT}</a:gs></a:gsLst></a:gradFill>`) }, { fill: '#a23962' }],
+  ['a shadow that nobody sees is none', { objects: shape(`${RECT}<a:effectLst><a:outerShdw><a:prstClr val="black"><a:alpha val="0"/></a:prstClr></a:outerShdw></a:effectLst>`, WORDS) }, expect.not.objectContaining({ shadow: true })],
   ['the colour map', { colorMap: 'bg1="dk2" tx1="lt1"', background: '<p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef>', objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
   ['words without a colour are white on a dark slide', { background: `<p:bgPr>${solid('202040')}</p:bgPr>`, objects: shape(RECT, WORDS) }, { color: '#ffffff' }],
   ['words on a picture keep their colour', { background: PICTURE_BG, objects: shape(RECT, WHITE_WORDS) }, { color: '#ffffff' }],
