@@ -2,7 +2,7 @@
 import { attribute, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
-import { allNamed, child, endsField, isOn, valueIn } from '../read/elements'
+import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { LIMITS, shapesNamed } from '../read/limits'
 import type { Sources } from '../read/sources'
 import { sectionEnd } from '../write/blocks'
@@ -11,7 +11,7 @@ import { withBoxes } from './boxes'
 import { without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
 import type { ContentsLinks } from './contentsLinks'
-import { type Block, type BlockChange, GONE, hasLineBelow } from './fileBlocks'
+import { type Block, type BlockChange, GONE } from './fileBlocks'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
 import { type Replaced, withoutBinding, withReplaced } from './replacedElements'
@@ -105,9 +105,7 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 }
 
 /** New lines in the looks of those that were there, each of its level. */
-function contents(block: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { unit, lines: was, now: is } = block
-  if (hasLineBelow(block)) return contentsAndLineBelow(block, tools)
+function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { own, scope, goneComments, comparison, hasOtherHeadings, links } = tools
   const [before, after] = [was, is].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
@@ -139,25 +137,21 @@ function contents(block: ChangedBlock, tools: BlockTools): XmlElement[] {
     const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
     return { ...line, children: [turned, ...content] }
   })
+  const now = withEndBelow(written, unit.elements.at(-1)!)
   const hadLinks = unit.elements.some(element => allNamed(element, 'hyperlink').length > 0)
-  if (hadLinks && isWhole) links.add(written.flatMap((line, i) => (shown[i] ? [[line, shown[i]]] : [])))
-  return written
+  if (hadLinks && isWhole) links.add(now.flatMap((line, i) => (shown[i] ? [[line, shown[i]]] : [])))
+  return now
 }
 
-/** The field ends in the line below, or with the last one above where that is gone. */
-function contentsAndLineBelow(block: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { unit, lines, now } = block
-  const below = unit.elements.at(-1)!
-  const elements = unit.elements.slice(0, -1)
-  const [was, is] = [lines, now].map(all => all.slice(0, 1))
-  const above = contents({ ...block, unit: { ...unit, elements }, lines: was, now: is }, tools)
-  const last = above.at(-1)!
-  const isAnew = endsField(last)
-  if (now[1].key === GONE) {
-    const ending = elementsIn(below).filter(({ local }) => local !== 'pPr')
-    return isAnew ? above : [...above.slice(0, -1), { ...last, children: [...last.children, ...ending] }]
-  }
-  return [...above.slice(0, -1), isAnew ? { ...last, children: last.children.slice(0, -1) } : last, below]
+/** Word ends the field of contents in an empty line below them, which stays there. */
+function withEndBelow(lines: readonly XmlElement[], below: XmlElement): XmlElement[] {
+  const isEnd = (run: XmlElement) => allNamed(run, 'fldChar').at(-1)?.attributes['w:fldCharType'] === 'end'
+  const content = elementsIn(below).filter(({ local }) => local !== 'pPr')
+  const end = lines.at(-1)?.children.at(-1)
+  if (!end || typeof end === 'string' || !isEnd(end) || !content.every(isEnd) || !content.length)
+    return [...lines]
+  const last = { ...lines.at(-1)!, children: lines.at(-1)!.children.slice(0, -1) }
+  return [...lines.slice(0, -1), last, below]
 }
 
 /** Those that are new, or other ones than in the file, stand on the first line. */

@@ -21,7 +21,6 @@ import {
   formOf,
   GONE,
   hasBoxes,
-  hasLineBelow,
   isBox,
   isParagraph,
   nearest,
@@ -97,8 +96,7 @@ export class BlockPatch {
       const { lines, unit } = block
       const start = now[i].find(isThere)
       const like = likes[i]
-      const isWhole =
-        hasBoxes(block) || hasLineBelow(block) || now[i].every((place, j) => place === start! + j)
+      const isWhole = hasBoxes(block) || now[i].every((place, j) => place === start! + j)
       const isOther = isOtherTable(
         lines,
         now[i].filter(isThere).map(place => is[place]),
@@ -181,16 +179,10 @@ function matched(blocks: readonly Block[], is: readonly Line[], looks: LineLooks
   for (const [i, j] of pairs)
     if (single.has(was[i]) && isOther(was[i].node, is[j].node, looks)) pairs.delete(i)
   let at = 0
-  const now = blocks.map(({ lines }) => lines.map(() => pairs.get(at++) ?? -1))
-  return withBoxesBeside(blocks, { is, now: now.map((places, i) => withLineBelow(blocks[i], places, is)) })
-}
-
-/** The line below contents is the file's as long as it stands there without words. */
-function withLineBelow(block: Block, places: readonly number[], is: readonly Line[]): readonly number[] {
-  if (!hasLineBelow(block)) return places
-  const [contents, below] = places
-  const isSame = isThere(contents) && below === contents + 1 && is[below].key === block.lines[1].key
-  return [contents, isSame ? below : -1]
+  return withBoxesBeside(blocks, {
+    is,
+    now: blocks.map(({ lines }) => lines.map(() => pairs.get(at++) ?? -1)),
+  })
 }
 
 /** No word of it was in the paragraph, and it looks otherwise: a template's caption is no text that came in its place. */

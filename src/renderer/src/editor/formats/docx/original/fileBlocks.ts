@@ -1,7 +1,7 @@
 // Blocks of the file: lines of the document that came from the same elements of it.
 import { elementXml } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { allNamed, onlyEndsField } from '../read/elements'
+import { allNamed } from '../read/elements'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import type { Comparison, Line } from './compare'
@@ -57,10 +57,6 @@ export const isBox = ({ node }: Line) => node.type === 'textBox'
 /** A paragraph with the boxes that stand in it. */
 export const hasBoxes = ({ lines }: Block) =>
   lines.some(isBox) && lines.every(line => isBox(line) || line.node.type === 'paragraph')
-
-/** Contents whose field ends in an empty line below them, as Word has it. */
-export const hasLineBelow = ({ unit: { elements }, lines }: Block) =>
-  lines.length === 2 && lines[0].node.type === 'tableOfContents' && onlyEndsField(elements.at(-1)!)
 
 /** The settings of the section that ends with the block. */
 export const sectionOf = ({ unit: { elements } }: Block) =>

@@ -100,26 +100,6 @@ test.each<[string, Reader, boolean]>([
   for (const block of [FRAMED, SHIFTED, CAPITALS, BREAK]) expect(xml).toContain(block)
 })
 
-test('the line in which contents end stays in the file of a document that lacks it', async () => {
-  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
-  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
-  const contents = [p(code + words('Terms'), '<w:pStyle w:val="TOC1"/>'), p(mark('end'))]
-  const file = wordFile(
-    ...contents,
-    p(words('Terms'), '<w:pStyle w:val="Heading1"/>'),
-    p(words('Due in May.')),
-  )
-  const asBefore: Reader = ({ content, ...node }) => [
-    { ...node, content: content?.filter(one => one.type !== 'paragraph' || one.content?.length) },
-  ]
-  for (const isReadingKept of [true, false]) {
-    const change = (content: NodeJson[]) => replace({ type: 'doc', content }, 'May', 'June')
-    const xml = await saved(file, asBefore, change, isReadingKept)
-    if (isReadingKept) expect(xml).toContain(contents.join(''))
-    expect(xml.match(/fldCharType="end"/g)).toHaveLength(1)
-  }
-})
-
 test('what the user changes beside what was not read is changed alone', async () => {
   const as = without('borderLine', 'letterCase')
   const xml = await saved(FILE, as, content => {

@@ -581,43 +581,6 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   expect((await changed(file, elsewhere, {}, [], toc)).xml).toContain(line)
 })
 
-test('the empty line in which Word ends contents is a line of the text, and the contents end in any case', async () => {
-  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
-  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
-  const line = (text: string, end = '') => p(`${text}${words('Terms')}${end}`, '<w:pStyle w:val="TOC1"/>')
-  const heading = p(words('Terms'), '<w:pStyle w:val="Heading1"/>')
-  const file = wordFile(line(code), p(mark('end')), heading, p(words('Rent')))
-  const shown = (await readDocx(file)).content.content.map(({ type }) => type)
-  expect(shown).toEqual(['tableOfContents', 'paragraph', 'heading', 'paragraph'])
-  const lines = (change: (content: NodeJson[]) => unknown) =>
-    changed(file, ({ content }) => void change(content), {}, [], [{ level: 1, text: 'Terms', page: 1 }]).then(
-      ({ xml }) => xml.match(/<w:p>.*?<\/w:p>/g),
-    )
-  const text = { type: 'paragraph', content: [{ type: 'text', text: 'Below' }] }
-  const [closed, below] = [line(code, mark('end')), expect.stringContaining('>Below<')]
-  expect(await lines(content => content.splice(3, 1, text))).toEqual([
-    line(code),
-    p(mark('end')),
-    heading,
-    below,
-  ])
-  expect(await lines(content => content.splice(1, 1))).toEqual([closed, heading, p(words('Rent'))])
-  expect(await lines(content => content.splice(1, 1, text))).toEqual([
-    closed,
-    below,
-    heading,
-    p(words('Rent')),
-  ])
-  expect(await lines(content => content.splice(1, 0, text))).toEqual([
-    closed,
-    below,
-    expect.not.stringContaining('fldChar'),
-    heading,
-    p(words('Rent')),
-  ])
-  expect((await lines(content => content.splice(0, 1)))!.join('')).not.toContain('fldChar')
-})
-
 test('lines of contents go on leading to their headings, also to new ones', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" \\h </w:instrText></w:r>${mark('separate')}`

@@ -7,7 +7,7 @@ import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { textOf } from '../../cssTerms'
 import { LIST_STEP } from '../../numbers'
 import { TASK_MARKS, TASK_STEP } from '../names'
-import { allNamed, child, type Element, isTrue, onlyEndsField, valueIn } from './elements'
+import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
 import { readRange } from './inline'
 import { sameMarks } from './marks'
@@ -107,7 +107,7 @@ class BlockReader {
       const paragraph = paragraphNodes(element, neighbours, reading)
       if (!paragraph.nodes.length) return // hidden
       this.noteSource(element, paragraph.nodes)
-      this.add(paragraph, onlyEndsField(element))
+      this.add(paragraph)
     } else if (element.local === 'tbl') this.addTable(element)
     else if (element.local === 'sdt') this.addControl(element)
     else if (WRAPPERS.includes(element.local)) this.read(element)
@@ -178,15 +178,12 @@ class BlockReader {
     this.addBlocks(isKept ? [control] : content)
   }
 
-  /** `isBelow`: an empty line that only ends a field. */
-  private add(paragraph: Paragraph, isBelow = false): void {
+  private add(paragraph: Paragraph): void {
     const { table } = this.reading.place
     const { list, role } = paragraph
     let { nodes } = paragraph
     if (table) {
-      // Word leaves such a line below contents, where anybody may write in it.
-      const isLine = isBelow && nodes.length === 1 && table.spec.kind === 'toc'
-      if (!isLine) nodes = nodes.filter(node => !isEmpty(node))
+      nodes = nodes.filter(node => !isEmpty(node))
       if (table.spec.kind !== 'toc') for (const node of nodes) markRow(node, table.gen)
       if (nodes.length) this.addBlocks(nodes)
       return

@@ -1,5 +1,5 @@
 // Values in the XML of Word files: switches, numbers, lengths and colours, whatever prefix their names have.
-import { attribute, attributeNamed, childNamed, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, attributeNamed, childNamed, type XmlElement } from '../../../../office'
 import { mix } from '../../../../themes/colors'
 
 export type Element = XmlElement | undefined
@@ -96,14 +96,4 @@ export function firstBelow(element: Element, local: string): Element {
     if (found) return found
   }
   return undefined
-}
-
-/** Of a run. */
-export const endsField = (run: XmlElement): boolean =>
-  attribute(allNamed(run, 'fldChar').at(-1), 'fldCharType') === 'end'
-
-/** A paragraph with nothing in it but the end of a field that others began. */
-export function onlyEndsField(paragraph: XmlElement): boolean {
-  const content = elementsIn(paragraph).filter(({ local }) => local !== 'pPr')
-  return content.length > 0 && content.every(run => run.local === 'r' && endsField(run))
 }
