@@ -3,7 +3,7 @@
 // without it.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, Plugin, type Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { insertTyped, marksOver } from '../input/insertTyped'
 import { isFromSync } from '../positions'
@@ -35,10 +35,10 @@ function sideOfFigure({ parent, parentOffset }: ResolvedPos, $to: ResolvedPos, t
   return ownSide(parent.attrs.dir, parent.textBetween($to.parentOffset, parent.content.size))
 }
 
-/** Words of one side with what stands between them. */
+/** Words of one side with what stands between them, and the vowel signs of the last letter. */
 const SAME_SIDE = {
-  ltr: /\p{Script=Latin}(?:[^\p{Script=Arabic}]*\p{Script=Latin})?/gu,
-  rtl: /\p{Script=Arabic}(?:[^\p{Script=Latin}]*\p{Script=Arabic})?/gu,
+  ltr: /\p{Script=Latin}(?:[^\p{Script=Arabic}]*\p{Script=Latin})?\p{M}*/gu,
+  rtl: /\p{Script=Arabic}(?:[^\p{Script=Latin}]*\p{Script=Arabic})?\p{M}*/gu,
 }
 
 /** Where a line's text is of that side: its figures and signs beside words of both are of the side on which it runs. */
@@ -87,29 +87,41 @@ function dressedLine(editor: Editor, line: Fragment, like: PmNode, around = like
   return dress(line)
 }
 
+/** A pasted line becomes one with the line that goes on with it, such as a heading, unless it has a style of its own. */
+const lineOf = (node: PmNode, parent: PmNode, goesOn: boolean) =>
+  goesOn && node.type.name === 'paragraph' ? parent : node
+
 /** Plain text comes in the look of the letters at the caret, which may be the other ones: as most text, so far. */
-function asMostText(editor: Editor, content: Fragment, line: PmNode): Fragment {
+function asMostText(editor: Editor, content: Fragment, line: PmNode, isOpen: boolean): Fragment {
   const side = otherSide(editor) === 'rtl' ? 'ltr' : 'rtl'
   return Fragment.from(
-    content.content.map(node =>
-      node.isText
-        ? node.mark(marksFor(editor, line, node.marks, side))
-        : node.copy(asMostText(editor, node.content, node.isTextblock ? node : line)),
-    ),
+    content.content.map((node, i) => {
+      if (node.isText) return node.mark(marksFor(editor, line, node.marks, side))
+      const goesOn = isOpen && i === 0
+      const like = node.isTextblock ? lineOf(node, line, goesOn) : line
+      return node.copy(asMostText(editor, node.content, like, goesOn))
+    }),
   )
 }
 
-/** The first line goes on with the words at which it is pasted. */
-function dressed(editor: Editor, content: Fragment, $at: ResolvedPos, isOpen: boolean): Fragment {
-  const { parent } = $at
-  if (content.firstChild?.isInline) return dressedLine(editor, content, parent)
+/** The first line goes on with the words at which it is pasted: those that `line` has left. */
+function dressed(editor: Editor, content: Fragment, line: PmNode, isOpen: boolean): Fragment {
+  if (content.firstChild?.isInline) return dressedLine(editor, content, line)
   return Fragment.from(
     content.content.map((node, i) => {
       const goesOn = isOpen && i === 0
-      if (!node.isTextblock) return node.copy(dressed(editor, node.content, $at, goesOn))
-      return node.copy(dressedLine(editor, node.content, node, goesOn ? parent : node.copy(Fragment.empty)))
+      if (!node.isTextblock) return node.copy(dressed(editor, node.content, line, goesOn))
+      const around = goesOn ? line : node.copy(Fragment.empty)
+      return node.copy(dressedLine(editor, node.content, lineOf(node, line, goesOn), around))
     }),
   )
+}
+
+/** The line in which a selection begins, without what is pasted over. */
+function lineLeft({ $from, $to }: Selection): PmNode {
+  const { parent } = $from
+  const before = parent.content.cut(0, $from.parentOffset)
+  return parent.copy($to.parent === parent ? before.append(parent.content.cut($to.parentOffset)) : before)
 }
 
 /** Figures and signs at the start of a line belong to the first letter that is typed behind them. */
@@ -210,9 +222,10 @@ export const OtherLetters = Extension.create({
             const wasPlain = isPlain
             isPlain = false
             if (!hasOthers()) return slice
-            const { $from } = state.selection
-            const given = wasPlain ? asMostText(editor, slice.content, $from.parent) : slice.content
-            const content = dressed(editor, given, $from, slice.openStart > 0)
+            const line = lineLeft(state.selection)
+            const isOpen = slice.openStart > 0
+            const given = wasPlain ? asMostText(editor, slice.content, line, isOpen) : slice.content
+            const content = dressed(editor, given, line, isOpen)
             return new Slice(content, slice.openStart, slice.openEnd)
           },
         },

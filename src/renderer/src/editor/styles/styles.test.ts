@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
@@ -591,6 +592,30 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   editor.commands.setTextSelection(3)
   type(' آخر')
   expect(looks()).toEqual([['نص آخر', 'Georgia']])
+})
+
+test('words pasted over a heading, or behind others, look as typed ones do', () => {
+  const heading = { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'Welcome' }] }
+  const fileLooks = [
+    { kind: 'text', others: { side: 'rtl', fontFamily: 'Amiri' } },
+    { kind: 'h1', others: { side: 'rtl', fontFamily: 'Amiri', fontSize: '18pt' } },
+  ]
+  const [typed, pasted] = [typeLetters, ({ view }: Editor, words: string) => view.pasteText(words)].map(
+    put => {
+      const editor = openEditor({ type: 'doc', content: [heading, paragraph('to all ')] }, [
+        ...paragraphExtensions,
+        ...stylesExtensions,
+      ])
+      setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+      editor.commands.setTextSelection({ from: 1, to: 8 })
+      put(editor, 'أهلاً.')
+      editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+      put(editor, 'شكراً')
+      return editor.getJSON()
+    },
+  )
+  expect(JSON.stringify(typed)).toContain('18pt')
+  expect(pasted).toEqual(typed)
 })
 
 test('lines beside a quotation are quoted with it, and all are plain again together', () => {
