@@ -130,6 +130,8 @@ class CopiedCells {
   readonly #rewritten = new Map<number, CellRecord>()
   /** After which step of its user the workbook stands. */
   #step: number
+  /** What has moved in the running change, each time with the places before. */
+  #moves: { change: Change; places: Places | undefined }[] = []
   #cells: Sheet['cells'] | undefined
   #sheetName: string
 
@@ -166,33 +168,39 @@ class CopiedCells {
 
   /** Cells have moved, or sheets got other names. */
   follow(change: Change, isOwn: boolean): void {
-    const on = this.#sheet
+    const places = this.#places.now
     const isFilled = (first: number, last: number) =>
       hasFilled(this.#records.map(row => row.slice(first, last + 1)))
+    // What its user does to formulas with the blocks that he moves, `rewrite` tells.
+    const isMeant = !isOwn || isMove(change)
     const leave = (gone: readonly number[]) => {
       for (const at of gone) {
         const [i, j] = this.#cellAt(at)
-        this.#records[i][j] = this.#withOwn(this.#records[i][j])
+        const was = this.#moves.reduce(
+          (record, each) =>
+            record && this.#after(record, each.change, this.#places.placeIn(each.places, at)!),
+          this.#records[i][j],
+        )
+        this.#records[i][j] = this.#withOwn(was)
       }
-      this.#rewriteMoved(change, isOwn, on, gone)
+      if (isMeant) this.#rewriteAll((record, k) => this.#after(record, change, k), gone)
     }
     if (this.#places.follow(change, isFilled, leave)) this.#blocks = undefined
-    else this.#rewriteMoved(change, isOwn, on)
+    if (isMeant) this.#moves.push({ change, places })
   }
 
-  /** What its user does to formulas with the blocks that he moves, `rewrite` tells. */
-  #rewriteMoved(change: Change, isOwn: boolean, on: Sheet | null, gone: readonly number[] = []): void {
-    if (!on || (isOwn && !isMove(change))) return
-    this.#rewriteAll((record, k) => {
-      if ('names' in change)
-        return change.names.reduce(
-          (now, [from, to]) => renamed(now, formula => renameSheetIn(formula, from, to)),
-          record,
-        )
-      if (!isMove(change)) return withBlocks(this.#book, change.blocks, on.id, null, record)!
-      const sheet = this.#book.sheet(change.sheetId)
-      return sheet ? carried(record, [change.move], sheet, on, k)! : record
-    }, gone)
+  /** What a cell that stood at `k` says after a change. */
+  #after(record: CellRecord, change: Change, k: CellKey): CellRecord {
+    const on = this.#sheet
+    if (!on) return record
+    if ('names' in change)
+      return change.names.reduce(
+        (now, [from, to]) => renamed(now, formula => renameSheetIn(formula, from, to)),
+        record,
+      )
+    if (!isMove(change)) return withBlocks(this.#book, change.blocks, on.id, null, record)!
+    const sheet = this.#book.sheet(change.sheetId)
+    return sheet ? carried(record, [change.move], sheet, on, k)! : record
   }
 
   /** A cell that the clip takes out of its sheet. */
@@ -250,10 +258,11 @@ class CopiedCells {
     const { undo } = this.#book
     const [before, last] = [this.#before, this.#step]
     this.#before = this.#places.now
+    this.#moves = []
     this.#step = undo.depth
     const isReplay = change.local && change.origin === undo
     const isOwn = change.local && !isReplay && undo.isOwn(change.origin)
-    if (isOwn && !undo.canRedo()) this.#forgetUndone(last)
+    if (!isReplay && !undo.canRedo()) this.#forgetUndone(last)
     for (const [at, record] of this.#rewritten) this.#hold(at, record, this.#step)
     this.#rewritten.clear()
     const sheet = this.#sheet

@@ -63,9 +63,9 @@ export class CopiedPlaces {
   isGone = (at: number): boolean => this.#gone.has(at)
 
   /** Of a cell that is gone, where it was. */
-  placeOf = (at: number): CellKey => this.#gone.get(at) ?? this.#placeIn(this.#places, at)!
+  placeOf = (at: number): CellKey => this.#gone.get(at) ?? this.placeIn(this.#places, at)!
 
-  #placeIn(places: Places | undefined, at: number): CellKey | null {
+  placeIn(places: Places | undefined, at: number): CellKey | null {
     const [i, j] = [Math.floor(at / this.#width), at % this.#width]
     const { rows, range } = this.#clip
     return places ? places.cells[i][j] : key(rows[i], range.left + j)
@@ -77,7 +77,7 @@ export class CopiedPlaces {
   }
 
   hasMoved = (at: number, since: Places | undefined): boolean =>
-    since !== this.#places && this.#placeIn(since, at) !== this.#placeIn(this.#places, at)
+    since !== this.#places && this.placeIn(since, at) !== this.placeIn(this.#places, at)
 
   get shape(): Shape {
     const { rows, range, cells } = this.#clip
@@ -123,8 +123,8 @@ export class CopiedPlaces {
   }
 
   /**
-   * Follows a change. `leave` hears before that which cells are no more after it; `isFilled` tells whether some columns of the clip
-   * hold anything. False when they stand where they stood.
+   * Follows a change. `leave` hears before that which cells are no more after it, if any; `isFilled` tells whether some columns of
+   * the clip hold anything. False when they stand where they stood.
    */
   follow(
     change: Change,
@@ -140,7 +140,10 @@ export class CopiedPlaces {
       changes.length === known + 1
         ? after(this.#places, change)
         : changes.reduce<Places | undefined>(after, undefined)
-    if (next === this.#places) return false
+    if (next === this.#places) {
+      leave([])
+      return false
+    }
     const gone: [number, CellKey][] = []
     next?.cells.forEach((row, i) => {
       row.forEach((k, j) => {

@@ -2,15 +2,16 @@
 // CUT_RUNS tries more of them, from CUT_SEED on.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import type { SheetController } from '../../commands'
 import { unkey } from '../../model/address'
 import { renameSheet, shiftCells } from '../../model/positions'
-import type { Sheet } from '../../model/workbook'
+import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
-import { twoWindows } from '../../testing/twoWindows'
+import { bring } from '../../testing/twoWindows'
 import { onCopyEvent } from './commands'
 
 /** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
@@ -36,7 +37,7 @@ const SEED = Number(process.env.CUT_SEED ?? 1)
 /** Answers what went wrong, if anything did. */
 function play(seed: number): string[] {
   const { int, pick } = randomFrom(seed)
-  const { here, there } = twoWindows(
+  const here = bookOf(
     Array.from({ length: ROWS }, (_, i) => [
       `name ${i}`,
       101 + ((i * 37) % 60),
@@ -44,6 +45,9 @@ function play(seed: number): string[] {
       `note ${i}`,
     ]),
   )
+  const there = new Workbook(new Y.Doc())
+  Y.applyUpdate(there.ydoc, Y.encodeStateAsUpdate(here.book.ydoc))
+  const [theirs] = there.sheets()
   const { book, sheet } = here
   const other = book.sheet(book.addSheet('Other'))!
   const { ctl, cmd, select } = screenOf(book)
@@ -58,9 +62,16 @@ function play(seed: number): string[] {
   const row = () => int(1, ROWS)
   let typed = 0
   let isAlone = true
+  const meet = () => {
+    const [one, other] = int(0, 1) ? [book, there] : [there, book]
+    bring(one, other)
+    bring(other, one)
+  }
+  /** Of one whose line is slow, one may hear later. */
   const others = (act: () => unknown) => {
     isAlone = false
     act()
+    if (int(0, 1)) meet()
   }
   const acts: Record<string, () => unknown> = {
     insert: () => [select(`${row()}:${row()}`), cmd.insert('rows')],
@@ -73,10 +84,10 @@ function play(seed: number): string[] {
     rename: () => ctl.apply('cells', () => renameSheet(book, sheet, `Renamed ${typed++}`)),
     undo: () => cmd.undo(),
     redo: () => cmd.redo(),
-    'others insert': () => others(() => shiftCells(there.book, there.sheet, 'rows', row(), 1)),
-    'others delete': () => others(() => shiftCells(there.book, there.sheet, 'rows', row(), -1)),
+    'others insert': () => others(() => shiftCells(there, theirs, 'rows', row(), 1)),
+    'others delete': () => others(() => shiftCells(there, theirs, 'rows', row(), -1)),
     'others sort': () =>
-      others(() => sortRange(there.book, there.sheet, TYPED_VALUES, list(), [{ col: 1, desc: true }], false)),
+      others(() => sortRange(there, theirs, TYPED_VALUES, list(), [{ col: 1, desc: true }], false)),
   }
   select(`${left}${top}:${right}${top + height}`)
   const cut = typedIn(sheet)
@@ -96,8 +107,9 @@ function play(seed: number): string[] {
   const data = press(ctl, 'cut')
   const done = Array.from({ length: int(1, 4) }, () => pick(Object.keys(acts)))
   for (const name of done) acts[name]()
+  if (!isAlone) meet()
   const tornBefore = torn()
-  const standing = [...new Set([...words(), ...cut])]
+  const stood = words()
   const [to, at] = pick([
     [sheet, 'A30'],
     [other, 'B3'],
@@ -106,9 +118,10 @@ function play(seed: number): string[] {
   select(at)
   cmd.pasteData(data['text/plain'], '')
   const after = words()
-  const wrong = standing.flatMap(word => {
-    const count = after.filter(each => each === word).length
-    return count === 1 ? [] : [`${word} stands ${count} times`]
+  const countOf = (all: readonly unknown[], word: unknown) => all.filter(each => each === word).length
+  const wrong = [...new Set([...stood, ...cut])].flatMap(word => {
+    const count = countOf(after, word)
+    return count === Math.max(1, countOf(stood, word)) ? [] : [`${word} stands ${count} times`]
   })
   wrong.push(...torn().filter(name => !tornBefore.includes(name)))
   const end = state()
