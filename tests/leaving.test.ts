@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DocKind } from '../src/common/apps'
 import { runSync } from './outside'
 import { inDialog, type Program, startProgram, until } from './program'
-import { ask, nativeFile, ready } from './sheet/workbooks'
+import { ask, nativeFile, notice, ready } from './sheet/workbooks'
 
 let program: Program
 
@@ -219,6 +219,30 @@ test('a copy in a kind of file that keeps less leaves open what the document’s
   await page.locator('.start').waitFor()
   await rows(page).first().waitFor()
   expect(await rows(page).filter({ hasText: 'own' }).count()).toBe(1)
+})
+
+test('a file that a document leaves for another one still has what no such file keeps', async () => {
+  const page = await openApp('sheet')
+  const sparks = { '0,1': { type: 'line', range: 'A1:A3' } } as const
+  const start = join(program.folder, 'start.veltgrid')
+  writeFileSync(start, nativeFile({ sheets: [{ name: 'S', cells: { '0,0': { v: 1 } }, sparks }] }))
+  await program.startAgain([start])
+  await ready(page, 'start')
+  const saveAs = async (name: string) => {
+    program.answer({ kind: 'save', answer: join(program.folder, name) })
+    await page.keyboard.press('F12')
+    await page.getByRole('dialog').waitFor()
+    return notice(page)
+  }
+  expect(await saveAs('january.xlsx')).toContain('خطوط المؤشر')
+  await page.keyboard.type('2\n')
+  await saveAs('february.xlsx')
+  await button(page, APPS.sheet.back).click()
+  await rows(page).filter({ hasText: 'january.xlsx' }).locator('.file-row-open').dblclick()
+  await ready(page, 'january')
+  expect((await ask(page, 'cellAt', 'A1')).v).toBe(1)
+  expect(await saveAs('again.xlsx')).toContain('خطوط المؤشر')
+  await button(page, APPS.sheet.back).click()
 })
 
 test('of two windows of one document only the last one asks, and for both', async () => {

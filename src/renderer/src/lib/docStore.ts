@@ -189,6 +189,14 @@ export class DocStore {
     void this.refresh()
   }
 
+  /** A document that this computer alone has so far, with the file that leads to it. */
+  async addFiled(doc: DocEntry, { path, ...link }: LinkedFile): Promise<void> {
+    await this.#db.markUnsent(doc.id)
+    this.add(doc)
+    await this.linkFile(path, { ...link, id: doc.id })
+    this.onResent?.()
+  }
+
   rename(id: string, title: string): void {
     const now = Date.now()
     const name = title.trim() || tr(UNTITLED)

@@ -12,7 +12,7 @@ import { whileReading } from '../lib/reading'
 import { localDbName } from '../lib/serverClient'
 import { SyncClient } from '../lib/syncClient'
 import { useDialogs } from '../ui'
-import { LocalWriter } from './document/localWriter'
+import { writeLocalCopy } from './document/localWriter'
 
 /** What became of a document of this computer in one account. */
 interface Taken {
@@ -121,7 +121,7 @@ class Copier {
         // Changed since it was copied: the copy, which may have changed too, takes in what is new.
         const known = before && store.get(before) ? before : null
         const id = known ?? newFileId(fileKind(doc.id))
-        await writeCopy(to.user.id, id, state, !known)
+        await writeLocalCopy(to.user.id, id, state, !known)
         await accountDb(to.user.id).markUnsent(id)
         if (!known) store.add({ ...doc, id })
         this.ids.set(doc.id, id)
@@ -180,20 +180,6 @@ async function readWhole(client: SyncClient, userId: string, docId: string): Pro
     clearTimeout(timer)
     detach()
     await copy.destroy()
-    ydoc.destroy()
-  }
-}
-
-async function writeCopy(userId: string, docId: string, state: Uint8Array, isNew: boolean): Promise<void> {
-  const ydoc = new Y.Doc()
-  const writer = new LocalWriter(localDbName(userId, docId), ydoc, () => undefined)
-  try {
-    await writer.read()
-    Y.applyUpdate(ydoc, state)
-    if (isNew) writer.markWhole()
-    if (!(await writer.flush())) throw new Error('there is no room for the copy')
-  } finally {
-    await writer.close()
     ydoc.destroy()
   }
 }

@@ -34,6 +34,9 @@ const fileOf = (store: object, dialogs: object, own: Partial<FileOwner> = {}) =>
     beginSaving: () => () => undefined,
     edited: () => undefined,
     hasOriginal: () => false,
+    holdFiled: () => undefined,
+    filedState: () => undefined,
+    leaveIn: async () => undefined,
     ...own,
   })
 
@@ -92,6 +95,28 @@ test('Save goes on in the document’s own file after a copy of its cells was wr
     ...['list.csv', 'list.csv', 'books.xlsx', 'list.csv', 'books.xlsx'],
   ])
   expect(await file.target()).toBe('/a/books.xlsx')
+})
+
+test.each([
+  ['another file', ['الصوت'], 'b.pptx', true],
+  ['a print', ['الصوت'], 'b.pdf', false],
+  ['the same file', ['الصوت'], 'a.pptx', false],
+  ['another file, having lost nothing', undefined, 'b.pptx', false],
+])('what its file lacks stays with it when the document is saved in %s', async (_name, lost, to, isLeft) => {
+  let links: FileLinks = { '/a/a.pptx': { id: ID, modified: 5, written: true, ...(lost && { lost }) } }
+  const store = {
+    links: () => links,
+    fileOf: (id: string) => ownFileOf(links, id),
+    get: () => undefined,
+    linkFile: async (path: string, link: FileLink) => void (links = withLink(links, path, link)),
+    rename: () => undefined,
+  }
+  const leaveIn = vi.fn(async () => undefined)
+  const file = fileOf(store, {}, { title: () => 'a', filedState: () => SEVEN, leaveIn })
+  const write = async () => ({ bytes: SEVEN })
+  await file.saveTo(`/a/${to}`, { filters: [], name: 'a', extension: 'pptx', write, stays: '' })
+  const left = { path: '/a/a.pptx', id: ID, modified: 5, written: true, lost }
+  expect(leaveIn.mock.calls).toEqual(isLeft ? [[left, SEVEN]] : [])
 })
 
 test('what a file does not keep is said, also where another document was told of the same', async () => {

@@ -11,6 +11,7 @@ import {
   isOfficeFile,
   isPlainText,
   keepsDocument,
+  type LinkedFile,
   titleOfFile,
 } from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
@@ -69,6 +70,12 @@ export interface FileOwner {
   edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
   hasOriginal: () => boolean
+  /** Its file was written, and keeps less than the document as it is now. */
+  holdFiled: () => void
+  /** How the document was when its file was last written. */
+  filedState: () => Uint8Array | undefined
+  /** The document goes on in another file: this one leads to a copy, which has what no such file keeps. */
+  leaveIn: (file: LinkedFile, state: Uint8Array) => Promise<void>
 }
 
 export type SaveEnd = 'written' | 'failed' | 'cancelled'
@@ -194,6 +201,8 @@ export class DocumentFile {
     const isOwn = !isPrint && becomesOwn(path, own, fileKind(docId))
     const titleBefore = owner.title()
     const title = this.#titleFor(path, isOwn)
+    const left = isOwn && own !== path ? this.#lacking(own) : undefined
+    const filed = left && owner.filedState()
     const settle = owner.beginSaving()
     const keys = new StillKeys()
     let isOwnWritten = false
@@ -236,7 +245,9 @@ export class DocumentFile {
         part: file.part ?? this.#known.get(path)?.part,
       }
       this.#known.set(path, written)
+      if (isOwn && written.lost.length) owner.holdFiled()
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
+      if (left && filed) await owner.leaveIn(left, filed)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -321,6 +332,12 @@ export class DocumentFile {
       names.length > 0 && trWith(GOES, name, names.map(tr).join(COMMA)),
     ]
     return reasons.filter(Boolean).join('\n') || null
+  }
+
+  /** The document's file, where the user was told that some of it stays in the document alone. */
+  #lacking(path: string | undefined): LinkedFile | undefined {
+    const link = path && this.owner.store.links()[path]
+    return link && link.id === this.owner.docId && link.lost ? { path, ...link } : undefined
   }
 
   #partIn(path: string): string | undefined {

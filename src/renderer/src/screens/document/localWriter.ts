@@ -6,6 +6,7 @@ import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
 import { finished } from '../../lib/database'
 import { KeptNotes } from '../../lib/keptNotes'
+import { localDbName } from '../../lib/serverClient'
 import { WarmWorker } from '../../lib/warmWorker'
 import type { CompactJob } from './compactWorker'
 
@@ -223,5 +224,25 @@ export class LocalWriter {
     compactor
       .ask({ database: this.#local.name, store: UPDATES })
       .then(fault => fault && report(fault), report)
+  }
+}
+
+/** Puts a state into the copy of a document that no window shows. `isNew`: it is all that there is of it. */
+export async function writeLocalCopy(
+  userId: string,
+  docId: string,
+  state: Uint8Array,
+  isNew: boolean,
+): Promise<void> {
+  const ydoc = new Y.Doc()
+  const writer = new LocalWriter(localDbName(userId, docId), ydoc, () => undefined)
+  try {
+    await writer.read()
+    Y.applyUpdate(ydoc, state)
+    if (isNew) writer.markWhole()
+    if (!(await writer.flush())) throw new Error('there is no room for the copy')
+  } finally {
+    await writer.close()
+    ydoc.destroy()
   }
 }

@@ -22,14 +22,19 @@ function chartsOtherwise({ slides }: DeckData): string[] {
   return [...new Set(charts.flatMap(chart => drawnOtherwise(chart, chart)))]
 }
 
+/** Written here; those of an opened file go back into it unseen. */
+const commentsIn = ({ slides }: DeckData): string[] =>
+  slides.some(({ comments }) => comments?.length) ? ['التعليقات'] : []
+
 const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,
   name,
   async write(controller, _path, title) {
     const { lost, ...file } = await pptxOf(controller, extension === 'ppsx', title)
+    const deck = controller.deck.toData()
     return {
       ...file,
-      lost: file.isOriginal ? [] : chartsOtherwise(controller.deck.toData()),
+      lost: [...commentsIn(deck), ...(file.isOriginal ? [] : chartsOtherwise(deck))],
       note: lost.length ? lossNote(lost) : undefined,
     }
   },
