@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
-import { addColumn, addRow, deleteColumns, deleteRows, mergeCells } from '../table'
+import { addColumn, addRow, deleteColumns, deleteRows, mergeCells, splitTable } from '../table'
 import { behind, type Client, openClient } from '../testing/clients'
 import { select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
@@ -417,3 +417,103 @@ test.each<[string, before: Act[]]>([
     for (const { close } of people) close()
   },
 )
+
+const addBeside = (word: string, side: 'left' | 'right') =>
+  beside(word, ({ editor }) => addColumn(editor, side))
+
+test.each<[string, Step[]]>([
+  [
+    'new columns on both sides of a merged cell',
+    [
+      [0, merge('b1', 'b2')],
+      [0, wait],
+      [0, addBeside('b3', 'left')],
+      [1, addBeside('b3', 'right')],
+    ],
+  ],
+  [
+    'a deleted column whose cell another has merged meanwhile',
+    [
+      [0, deleteColumnOf('b1')],
+      [1, merge('a2', 'b2')],
+    ],
+  ],
+  [
+    'a deleted column of which another has just parted a cell',
+    [
+      [1, merge('b2', 'c2')],
+      [1, wait],
+      [0, deleteColumnOf('b1')],
+      [1, undo],
+    ],
+  ],
+  [
+    'a new column with a cell that another has merged with the one beside it',
+    [
+      [0, addBeside('b1', 'left')],
+      [0, wait],
+      [1, merge('a2', 'b2')],
+    ],
+  ],
+  [
+    'a row that comes back as another has merged cells of it, and lacks a column by then',
+    [
+      [0, merge('c2', 'c3')],
+      [1, beside('a2', ({ editor }) => deleteRows(editor))],
+      [1, deleteColumnOf('b1')],
+    ],
+  ],
+])('a table is as it was once both have taken back what they did in it at once: %s', (_name, steps) => {
+  for (const first of [0, 1]) {
+    const people = openMerging([0, 1])
+    const line = new Line(people, () => 1)
+    for (const [who, act] of steps) {
+      act(people[who], line)
+      endStep(people[who].undoManager)
+    }
+    line.settle()
+    for (const client of [people[first], people[1 - first]])
+      while (client.undoManager.undoStack.length) {
+        undo(client, line)
+        line.settle()
+      }
+    for (const client of people) expect(rowsOf(client)).toEqual(WORDS.map(row => row.join()))
+    for (const { close } of people) close()
+  }
+})
+
+test('a figure stays under its heading when a column goes that another had added beside the same merged cell', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  const [one, other] = people
+  merge('b1', 'b2')(one, line)
+  line.settle()
+  addBeside('b3', 'left')(one, line)
+  addBeside('b3', 'right')(other, line)
+  line.settle()
+  select(one.editor, behind(one, 'a2'))
+  one.editor.commands.goToNextCell()
+  type(one.editor, '7')
+  line.settle()
+  select(other.editor, behind(other, 'b3'))
+  other.editor.commands.goToNextCell()
+  deleteColumns(other.editor)
+  line.settle()
+  for (const client of people) expect(rowsOf(client)).toEqual(['a1,,b1b2,c1', 'a2,7,c2', 'a3,,b3,c3'])
+  for (const { close } of people) close()
+})
+
+test('a column that goes in one half of a parted table stays in the other', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  const [one, other] = people
+  beside('a3', ({ editor }) => splitTable(editor))(one, line)
+  deleteColumnOf('b3')(one, line)
+  line.settle()
+  merge('c1', 'c2')(one, line)
+  beside('a2', ({ editor }) => addRow(editor, 'below'))(other, line)
+  line.settle()
+  for (const client of people) expect(rowsOf(client).join()).toContain('b1')
+  for (const client of people) expect(rowsOf(client).join()).toContain('b2')
+  for (const { close } of people) close()
+})

@@ -24,48 +24,63 @@ const spanOf = (cell: Cell, name: 'colspan' | 'rowspan') => Math.max(1, Number(c
 const hasWords = (cell: Cell) => holdsWords(cell as Y.AbstractType<any>)
 const isFiller = (cell: Cell) => isCommon(cell._item!.id.client) && !hasWords(cell)
 
-/** After a delivery, or an undo of this user. */
+/** After a delivery, an undo of this user, or what a device has put right. */
 export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined): void {
-  const { doc, local } = change
+  const { doc } = change
+  const isUndo = change.local && !!undo && (change.origin === undo || undo.undoing || undo.redoing)
+  const isExact = isUndo && undo instanceof UndoManager && undo.isExact
   const names = columnNames(doc)
   for (const table of tablesChanged(change)) {
-    if (local && isEven(table)) continue // what one person does alone is whole
     let grid = columnsIn(table, names)
-    if (grid.isWhole) continue
+    if (grid.isWhole || isEven(grid, isExact)) continue
     const ownWords = ownWordsTest(doc)
     doc.transact(() => shorten(grid, ownWords), FILLING)
-    const narrowed = narrower(grid, ownWords)
-    if (narrowed.length) {
-      doc.transact(() => names.tell({ cells: narrowed }), FILLING)
+    for (const find of [narrower, sorted]) {
+      const cells = find(grid, ownWords)
+      if (!cells.length) continue
+      doc.transact(() => names.tell({ cells }), FILLING)
       grid = columnsIn(table, names)
     }
     const standing = surplusIn(grid, names, doc)
+    for (const cell of strayIn(grid)) if (!standing.has(cell)) standing.set(cell, null)
     const surplus = [...standing.keys()]
     const drop = (change: Y.Transaction) => {
       change.meta.set(GIVING_WAY, true)
       // What an undo has brought back takes the place of no words.
-      if (local) for (const [cell, other] of standing) if (other) takeOver(other, cell, ownWords, undo)
+      if (isUndo) for (const [cell, other] of standing) if (other) takeOver(other, cell, ownWords, undo)
       for (const cell of surplus) {
         const row = cell.parent as Y.XmlElement
         row.delete(cellsOf(row).indexOf(cell))
       }
     }
     // What others had written in a column goes with it again, and comes back with it. What goes with a column of others waits for that.
-    for (const cell of local ? [] : surplus) {
-      if (cell._item!.id.client !== doc.clientID) continue
+    for (const cell of isUndo ? [] : surplus) {
+      if (cell._item!.id.client !== doc.clientID || !hasWords(cell)) continue
       const own = allIn(cell._item!).filter(({ deleted }) => !deleted)
       for (const item of own) keep(item)
       if (undo instanceof UndoManager) undo.wait(rangesOf(own)) // each with the step that has written it
     }
-    if (surplus.length) doc.transact(drop, local ? null : FILLING)
+    if (surplus.length) doc.transact(drop, isUndo ? null : FILLING)
     doc.transact(() => fillUp(surplus.length ? columnsIn(table, names) : grid, names), FILLING)
   }
 }
 
-function isEven(table: Y.XmlElement): boolean {
-  const rows = rowsOf(table).map(cellsOf)
-  const { widths } = slotsOf(rows, cell => ({ cols: spanOf(cell, 'colspan'), rows: spanOf(cell, 'rowspan') }))
-  return widths.every(width => width === widths[0])
+/**
+ * Whether all rows are equally wide, no cell lies on another one, and each stands in its columns, if these are known. What is as it was has
+ * only to be as wide.
+ */
+function isEven({ rows, columns, of }: Grid, isAsItWas: boolean): boolean {
+  const { slots, widths } = slotsOf(rows.map(cellsOf), cell => ({
+    cols: spanOf(cell, 'colspan'),
+    rows: spanOf(cell, 'rowspan'),
+  }))
+  const area = slots.reduce((sum, { cols, rows }) => sum + cols * rows, 0)
+  if (area !== widths[0] * rows.length || widths.some(width => width !== widths[0])) return false
+  const isInPlace = ({ cell, at, cols }: (typeof slots)[number]) => {
+    const own = of(cell)
+    return own.length === cols && own.every((name, i) => name === columns[at + i])
+  }
+  return isAsItWas || !columns.length || slots.every(isInPlace)
 }
 
 /**
@@ -163,8 +178,16 @@ function shorten({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boolea
       const own = of(cell)
       const isCovered = (below: Cell) => of(below).length > 0 && of(below).every(name => own.includes(name))
       const covered = rowspan > 1 ? rows.slice(at + 1, at + rowspan) : []
+      // Nor can another merged one reach past it on both sides.
+      const isParted = (below: Cell) => {
+        const reached = of(below)
+        return (
+          reached.some(name => own.includes(name)) &&
+          [reached[0], reached.at(-1)!].every(name => !own.includes(name))
+        )
+      }
       const end = covered.findIndex(below =>
-        cellsOf(below).some(each => isCovered(each) && hasOwnWords(each)),
+        cellsOf(below).some(each => isParted(each) || (isCovered(each) && hasOwnWords(each))),
       )
       if (end >= 0) cell.setAttribute('rowspan', (end + 1) as never)
     }
@@ -172,27 +195,60 @@ function shorten({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boolea
 
 /**
  * So it is with those beside each other: an undo may have brought one of them back where others have changed how far the merged one
- * reaches, or they have written in a new column in its midst. Gives the columns that it keeps.
+ * reaches, or they have written in a new column in its midst, or merged two with the same one between them. Gives the columns that it keeps.
  */
-function narrower({ rows, of, others }: Grid, hasOwnWords: (cell: Cell) => boolean): [Y.ID, string[]][] {
-  const kept: [Y.ID, string[]][] = []
-  for (const row of rows)
+function narrower(
+  { rows, of, others }: Grid,
+  hasOwnWords: (cell: Cell) => boolean,
+): [Y.ID, readonly string[]][] {
+  const kept: [Y.ID, readonly string[]][] = []
+  for (const row of rows) {
+    const before = new Set<string>()
     for (const cell of others.has(row) ? cellsOf(row) : []) {
       const own = of(cell)
-      if (own.length < 2) continue
       const isCovered = (each: Cell) =>
         of(each).length > 0 && of(each).length < own.length && of(each).every(name => own.includes(name))
-      const taken = new Set(
-        cellsOf(row)
-          .filter(each => isCovered(each) && hasOwnWords(each))
-          .flatMap(of),
-      )
+      const inside = own.length > 1 ? cellsOf(row).filter(each => isCovered(each) && hasOwnWords(each)) : []
+      const taken = new Set(inside.flatMap(of))
+      const isWritten = own.length > 0 && hasOwnWords(cell)
+      if (isWritten && own.some(name => !before.has(name))) for (const name of before) taken.add(name)
       const from = own.findIndex(name => !taken.has(name))
-      if (!taken.size || from < 0) continue
       const length = own.slice(from).findIndex(name => taken.has(name))
-      kept.push([cell._item!.id, own.slice(from, length < 0 ? undefined : from + length)])
+      const left = from < 0 ? own : own.slice(from, length < 0 ? undefined : from + length)
+      if (left.length < own.length) kept.push([cell._item!.id, left])
+      if (isWritten) for (const name of left) before.add(name)
     }
+  }
   return kept
+}
+
+/**
+ * Two may have added columns on both sides of a merged cell: in the rows that it covers, their cells stand at one place, in any order. Empty
+ * ones are in the columns in which they stand.
+ */
+function sorted({ rows, columns, of, others }: Grid): [Y.ID, string[]][] {
+  const told: [Y.ID, string[]][] = []
+  const isOpen = (cell: Cell) => of(cell).length === 1 && spanOf(cell, 'rowspan') === 1 && !hasWords(cell)
+  for (const row of rows) {
+    const cells = others.has(row) ? cellsOf(row).filter(isOpen) : []
+    const own = cells.flatMap(of).sort((a, b) => columns.indexOf(a) - columns.indexOf(b))
+    for (const [i, cell] of cells.entries()) if (of(cell)[0] !== own[i]) told.push([cell._item!.id, [own[i]]])
+  }
+  return told
+}
+
+/** Empty cells that stand on the wrong side of others with words: they are filled in anew where they belong, if there is such a place. */
+function strayIn({ rows, columns, of, others }: Grid): Cell[] {
+  const placeOf = (cell: Cell) => columns.indexOf(of(cell)[0])
+  return rows.flatMap(row => {
+    const cells = others.has(row) ? cellsOf(row).filter(cell => placeOf(cell) >= 0) : []
+    const written = cells.filter(hasWords)
+    if (written.some((cell, i) => i > 0 && placeOf(written[i - 1]) > placeOf(cell))) return []
+    const isBefore = (one: Cell, other: Cell) => cells.indexOf(one) < cells.indexOf(other)
+    return cells.filter(
+      cell => !hasWords(cell) && written.some(each => isBefore(each, cell) !== placeOf(each) < placeOf(cell)),
+    )
+  })
 }
 
 /**

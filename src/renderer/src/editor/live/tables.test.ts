@@ -93,8 +93,14 @@ function mergeAt(person: Client, row: number, col: number, isDown: boolean): voi
 const isEven = ({ editor }: Client) =>
   editor.state.doc.children.every(node => node.type.name !== 'table' || !TableMap.get(node).problems?.length)
 
-/** A row or column that others were writing in comes back, and then the other one that went before it: so does the cell of both. */
-const ALSO = { once: [7700013, 5300116], merged: [5200245, 910048, 5000312, 5500116] }
+/**
+ * A row or column that others were writing in comes back, and then the other one that went before it: so does the cell of both. The last
+ * ones merge cells crosswise, and over a column that is new or has just come back.
+ */
+const ALSO = {
+  once: [7700013, 5300116],
+  merged: [5200245, 910048, 5000312, 5500116, 5000446, 9400002, 9500298],
+}
 
 test.each([
   ['come and go one after the other', { isAtOnce: false, merges: false, also: [] }],

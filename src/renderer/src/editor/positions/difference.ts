@@ -139,21 +139,27 @@ function compareChildren(a: PmNode, b: PmNode, start: number, ranges: Ranges): v
   let nextA = from
   for (const [keptA, keptB] of keptChildren(a, b, from, endA, endB)) {
     compareRun(a, b, nextA, keptA, nextB, keptB, pos, ranges)
-    for (; nextA <= keptA; nextA++) pos += a.child(nextA).nodeSize
+    for (; nextA < keptA; nextA++) pos += a.child(nextA).nodeSize
+    compareNodes(a.child(keptA), b.child(keptB), pos, ranges)
+    pos += a.child(nextA++).nodeSize
     nextB = keptB + 1
   }
   compareRun(a, b, nextA, endA, nextB, endB, pos, ranges)
 }
 
+/** The first line of a cell or an item: with other looks or another width, that is still the same one. */
+const signOf = (node: PmNode): PmNode =>
+  node.isTextblock || !node.firstChild ? node : signOf(node.firstChild)
+
 /** Pairs of places that hold the very same node, in an order that both documents share: the longest such row. */
 function keptChildren(a: PmNode, b: PmNode, from: number, endA: number, endB: number): [number, number][] {
   if (endA - from < 2 && endB - from < 2) return []
   const placeInA = new Map<PmNode, number>()
-  for (let i = from; i < endA; i++) placeInA.set(a.child(i), i)
+  for (let i = from; i < endA; i++) placeInA.set(signOf(a.child(i)), i)
   const pairs: [number, number][] = []
   for (let j = from; j < endB; j++) {
-    const i = placeInA.get(b.child(j))
-    if (i !== undefined) pairs.push([j, i])
+    const i = placeInA.get(signOf(b.child(j)))
+    if (i !== undefined && a.child(i).type === b.child(j).type) pairs.push([j, i])
   }
   return risingRow(pairs).map(([j, i]) => [i, j])
 }

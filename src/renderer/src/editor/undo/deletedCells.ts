@@ -24,6 +24,18 @@ export function allIn(item: Y.Item): Y.Item[] {
   return items
 }
 
+/** The columns in which this user has seen the cells that he has deleted, and those of them that have gone with it. */
+const deletedFrom = new WeakMap<Y.Item, { own: readonly string[]; gone: readonly string[] }>()
+
+export const noteDeletedCell = (cell: Y.Item, own: readonly string[], gone: readonly string[]): void =>
+  void deletedFrom.set(cell, { own, gone })
+
+/** Cells that others had in a column which this user has deleted. */
+export const goneWithColumn = new WeakSet<Y.Item>()
+
+/** Others may have merged a cell since, without having heard of its deletion. */
+export const columnsOfDeleted = (cell: Y.Item): readonly string[] | undefined => deletedFrom.get(cell)?.own
+
 /** What a step has deleted of some cells. What had gone from them before stays away. */
 function partsOf(cells: ReadonlySet<Y.Item>, ydoc: Y.Doc, deletions: Step['deletions']): Step['deletions'] {
   const isIn = (item: Y.Item | null): boolean => !!item && (cells.has(item) || isIn(holderOf(item)))
@@ -51,7 +63,9 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
   const stands = isTrue(({ id, deleted }) => !deleted || Y.isDeleted(deletions, id))
   // The step has deleted these as a whole.
   const columns = new Set(
-    cells.flatMap(cell => (isRest || returns(holderOf(cell)!.id) ? [] : names.of(cell.id))),
+    cells.flatMap(cell =>
+      isRest || returns(holderOf(cell)!.id) ? [] : (deletedFrom.get(cell)?.gone ?? names.of(cell.id)),
+    ),
   )
   const standing = new Map<Y.Item, ReadonlySet<string>>()
   /** Others may have deleted the same column, and so have taken away what an undo had brought back of it. */
@@ -68,10 +82,15 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
     return present.size > 0 && !present.has(name)
   }
   const waiting = cells.filter(cell => {
-    const own = names.of(cell.id)
+    const own = columnsOfDeleted(cell) ?? names.of(cell.id)
     const hasColumn =
       !own.length || own.some(name => columns.has(name) || !(names.isGone(name) || isEmptied(cell, name)))
-    return !hasColumn || !stands(holderOf(cell)!.id) || (isRest && !!lineage!.heirOf(cell.id))
+    return !hasColumn || !stands(holderOf(cell)!.id)
   })
-  return { waiting: partsOf(new Set(waiting), ydoc, deletions), back: Y.createDeleteSet() }
+  // What went with a column belongs to everybody who has deleted that: the first one brings it back.
+  const back = cells.filter(cell => (isRest || goneWithColumn.has(cell)) && lineage!.heirOf(cell.id))
+  return {
+    waiting: partsOf(new Set(waiting), ydoc, deletions),
+    back: partsOf(new Set(back), ydoc, deletions),
+  }
 }

@@ -137,8 +137,10 @@ export class ColumnNames {
 /** Each new one stands behind the one before it. */
 export function joinedOrder(columns: readonly string[], more: readonly string[]): string[] {
   const all = [...columns]
-  for (const [i, name] of more.entries())
-    if (!all.includes(name)) all.splice(i ? all.indexOf(more[i - 1]) + 1 : 0, 0, name)
+  // A cell that has just come back stands beside the merged one that still has its column.
+  const own = [...new Set(more)]
+  for (const [i, name] of own.entries())
+    if (!all.includes(name)) all.splice(i ? all.indexOf(own[i - 1]) + 1 : 0, 0, name)
   return all
 }
 

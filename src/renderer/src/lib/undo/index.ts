@@ -571,11 +571,12 @@ export class UndoManager extends Y.UndoManager {
       hasDeleted: this.#hasDeleted,
       sources: this.#sources,
       remadeAs: item => {
-        const made = this.#remade.get(item)
-        if (made || !this.#rules.isPart?.(item)) return made
-        const heir = lineage().heirOf(item.id)
-        return heir && !Y.compareIDs(heir, item.id) ? (Y.getItem(this.doc.store, heir) as Y.Item) : undefined
+        // What was in it may have gone elsewhere before it came back.
+        const heir = this.#rules.isPart?.(item) ? lineage().heirOf(item.id) : undefined
+        const isOther = !!heir && !Y.compareIDs(heir, item.id)
+        return isOther ? (Y.getItem(this.doc.store, heir) as Y.Item) : this.#remade.get(item)
       },
+      isPart: item => this.#rules.isPart?.(item) ?? false,
       placeIn: (holder, item) => this.#rules.placeIn?.(holder, item),
       partsOf: text => this.#rules.partsOf?.(text),
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,

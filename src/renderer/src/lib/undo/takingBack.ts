@@ -16,6 +16,8 @@ export interface Past {
   readonly sources: Map<string, Y.ID>
   /** What others have written in place of an element that held what he had deleted, or stood beside it. */
   remadeAs(item: Y.Item): Y.Item | undefined
+  /** Elements that hold nothing but others, as rows do. */
+  isPart(item: Y.Item): boolean
   /** Whether an element can be in another. */
   fits(holder: Y.Item, item: Y.Item): boolean
   /** What an item comes back before, where the app knows that; null at the end. */
@@ -41,6 +43,7 @@ export interface Past {
 /** Where nobody has written anything anew. */
 export const AS_IT_WAS = {
   remadeAs: () => undefined,
+  isPart: () => false,
   placeIn: () => undefined,
   partsOf: () => undefined,
   heirOf: () => undefined,
@@ -261,12 +264,23 @@ export class TakingBack {
   /** Somebody else has brought it back with all that the step has deleted around it. */
   #isBack(item: Y.Item): boolean {
     let top = item
-    for (let next = holderOf(top)._item; next && this.#returning.has(next); next = holderOf(next)._item)
+    if (this.#isPartBack(top)) return true
+    for (let next = holderOf(top)._item; next && this.#returning.has(next); next = holderOf(next)._item) {
+      if (this.#isPartBack(next)) break
       top = next
+    }
     const isBack = this.#back.get(top) ?? (top.countable && this.#isAllBack(top))
     this.#back.set(top, isBack)
     // Letters that go with the step come back in their line, which stands.
     return isBack && !(item.content instanceof Y.ContentString && !this.#heirOf(item.id))
+  }
+
+  /** Somebody else has brought a row back without all that the step has deleted in it: that goes there. */
+  #isPartBack(item: Y.Item): boolean {
+    const holder = holderOf(item)._item
+    const heir =
+      this.past.isPart(item) && !(holder && this.#returning.has(holder)) && this.past.heirOf(item.id)
+    return !!heir && this.past.isReturned(heir)
   }
 
   #isAllBack(item: Y.Item): boolean {

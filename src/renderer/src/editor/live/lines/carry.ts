@@ -129,7 +129,8 @@ export function carryOut(
     let rise = 0
     for (const move of row) {
       const { isItem, isListed = false, letters, start, line: old } = move
-      const there = old ?? doc.nodeAt(start.after)
+      // The cell that it was in may have gone since, as a merged one covers it.
+      const there = old ?? (start.after < 0 ? null : doc.nodeAt(start.after))
       if (!there) continue
       // While both stand, the one must not pass for the other.
       const line = there.type.create(there.attrs, there.content, there.marks)

@@ -406,7 +406,11 @@ export class Mending {
         record!.seen[id.client] = Math.min(record!.seen[id.client] ?? id.clock, id.clock)
       tellSeen(this.ydoc, record)
     }
-    this.ydoc.transact(drop, ySyncPluginKey)
+    const dropped = this.ydoc.transact(change => {
+      drop(change)
+      return change
+    }, ySyncPluginKey)
+    evenRows(dropped, this.manager)
   }
 
   private takeBackInLists(): void {

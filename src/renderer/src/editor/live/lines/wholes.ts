@@ -195,6 +195,6 @@ export function bringBack(
     ])
   })
   log(ydoc, pairs)
-  if (part === 'columns') nameAsBefore(element, pairs)
+  if (part === 'columns') nameAsBefore(element, pairs, historyOf(ydoc))
   if (!isAsked) followInHistory(historyOf(ydoc), pairs)
 }
