@@ -133,4 +133,18 @@ describe('charts', () => {
     expect(names).toEqual(['c1', 'c4', 'c7', 'c10', 'c13', 'c16', 'c19', 'c22', 'c25', 'c28'])
     expect(textsOf(chart('bar', [[1]], ['a very long name of one category'])).at(-1)).toMatch(/^a very.*…$/)
   })
+
+  test('names stay broken between their words where one word is cut', () => {
+    const names = [
+      'Receptive vocabulary',
+      'Matching/discrimination',
+      'Early score',
+      'Late score',
+      'All of them',
+      'None',
+    ]
+    const shown = textsOf(chart('column', [[1, 2, 3, 4, 5, 6]], names))
+    expect(shown).toEqual(expect.arrayContaining(['Receptive', 'vocabulary']))
+    expect(shown.filter(text => text.endsWith('…'))).toHaveLength(1)
+  })
 })

@@ -29,15 +29,16 @@ const MOST_OF_HEIGHT = 0.35
 export const longest = (texts: readonly string[]): string[] =>
   texts.toSorted((a, b) => b.length - a.length).slice(0, 50)
 
-/** Nothing where a word alone is too wide, or the lines would be too many. */
-function brokenName(name: string, width: number): string[] | undefined {
+/** Its lines may be too wide, where a word alone is, and the last one holds what is left. */
+function brokenName(name: string, width: number): string[] {
   const lines: string[] = []
   for (const word of name.split(/\s+/)) {
     const longer = lines.length ? `${lines.at(-1)} ${word}` : word
-    if (lines.length && widthOf(longer) <= width) lines[lines.length - 1] = longer
+    if (lines.length && (widthOf(longer) <= width || lines.length === MOST_LINES))
+      lines[lines.length - 1] = longer
     else lines.push(word)
   }
-  return lines.length <= MOST_LINES && lines.every(line => widthOf(line) <= width) ? lines : undefined
+  return lines
 }
 
 /** `height` is that of the plot with its names. */
@@ -70,25 +71,27 @@ export function nameStrip(
       shown.map((name, i) => name && put(name, middle(i), y)).join('')
   const isCut = stride === 1 && level.some((shown, i) => shown !== names[i])
   const broken = isCut ? names.map(name => brokenName(name, band - 6)) : []
-  const mostLines = Math.max(0, ...broken.map(lines => lines?.length ?? 0))
-  if (broken.length && broken.every(lines => lines) && LINE * mostLines <= MOST_OF_HEIGHT * height)
-    return {
-      height: LEVEL_HEIGHT + LINE * (mostLines - 1),
-      before: 0,
-      draw: (middle, y) =>
-        broken
-          .flatMap((lines = [], i) =>
-            lines.map((line, at) => write(line, middle(i), y + 12 + LINE * at, 'middle')),
-          )
-          .join(''),
-    }
+  const mostLines = Math.max(0, ...broken.map(lines => lines.length))
+  const isBreakable = isCut && LINE * mostLines <= MOST_OF_HEIGHT * height
+  const brokenStrip = (): NameStrip => ({
+    height: LEVEL_HEIGHT + LINE * (mostLines - 1),
+    before: 0,
+    draw: (middle, y) =>
+      broken
+        .flatMap((lines, i) =>
+          lines.map((line, at) => write(cut(line, band - 6), middle(i), y + 12 + LINE * at, 'middle')),
+        )
+        .join(''),
+  })
+  if (isBreakable && broken.flat().every(line => widthOf(line) <= band - 6)) return brokenStrip()
   const levelStrip = (shown: readonly string[]): NameStrip => ({
     height: LEVEL_HEIGHT,
     before: shown.length ? Math.max(0, (widthOf(shown[0]) - band) / 2) : 0,
     draw: draw(shown, (name, x, y) => write(name, x, y + 12, 'middle')),
   })
   const isSequence = areSequence(names)
-  if (!names.length || (areApart() && !(isCut && isSequence))) return levelStrip(level)
+  if (!names.length || (areApart() && !(isCut && isSequence)))
+    return isBreakable ? brokenStrip() : levelStrip(level)
   if (isSequence) {
     // Fewer of them say more than the same beginning under every mark.
     const widest = Math.max(...longest(names).map(widthOf))
