@@ -16,12 +16,11 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   cleanFileName,
-  cutOffWrites,
   filesWritten,
   JsonFile,
   openWhole,
   standingFolder,
-  undoCutOff,
+  undoCutOffWrites,
   writeOver,
   writeWhole,
 } from './files'
@@ -93,18 +92,30 @@ test('a file that can only be written over stays whole when the disk is full, or
   expect(readFileSync(path, 'utf8')).toBe('a new and longer one')
   await save(20, 'short')
   expect(readFileSync(path, 'utf8')).toBe('short')
-  expect(await cutOffWrites()).toEqual([])
+  const left = () => readdirSync(join(folder, 'data', 'written-over'))
+  expect(left()).toEqual([])
 
   const { mtimeMs } = statSync(path)
+  const afterStart = async () => {
+    await undoCutOffWrites()
+    await filesWritten()
+    return readFileSync(path, 'utf8')
+  }
   await expect(save(0, 'new')).rejects.toThrow(/^EKEPT: '.*a\.docx'/)
   writeFileSync(path, 'newrt') // half of each: no content to go back to, also where the next try fails
   await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
-  const [write] = await cutOffWrites()
-  expect(write).toMatchObject({ path })
-  await undoCutOff(write)
-  expect(readFileSync(path, 'utf8')).toBe('short')
+  writeFileSync(path, 'newrt')
+  expect(await afterStart()).toBe('short')
   expect(Math.round(statSync(path).mtimeMs)).toBe(Math.round(mtimeMs))
-  expect(readdirSync(join(folder, 'data', 'written-over'))).toEqual([])
+  expect(left()).toEqual([])
+
+  for (const whole of ['newer', 'their']) {
+    await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
+    writeFileSync(path, whole) // by the write itself, or by others since
+    expect(await afterStart()).toBe(whole)
+    expect(left()).toEqual([])
+    writeFileSync(path, 'short')
+  }
 })
 
 test('two writes to one file follow each other, and the end waits for both', async () => {

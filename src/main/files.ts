@@ -92,11 +92,9 @@ export async function filesWritten(): Promise<void> {
   while (writes.size) await Promise.all(writes.values())
 }
 
-/** A crash leaves the old file or the new one. One write to a file follows another. */
-export async function writeWhole(path: string, text: Uint8Array | string): Promise<void> {
-  const data = typeof text === 'string' ? Buffer.from(text) : text
-  const target = await targetOf(path)
-  const write = (writes.get(target) ?? Promise.resolve()).then(() => replace(target, data))
+/** One job after another on a file. */
+async function inTurn(target: string, job: () => Promise<void>): Promise<void> {
+  const write = (writes.get(target) ?? Promise.resolve()).then(job)
   const end = write
     .catch(() => undefined) // told to the one who wrote
     .then(() => {
@@ -104,6 +102,13 @@ export async function writeWhole(path: string, text: Uint8Array | string): Promi
     })
   writes.set(target, end)
   await write
+}
+
+/** A crash leaves the old file or the new one. One write to a file follows another. */
+export async function writeWhole(path: string, text: Uint8Array | string): Promise<void> {
+  const data = typeof text === 'string' ? Buffer.from(text) : text
+  const target = await targetOf(path)
+  await inTurn(target, () => replace(target, data))
 }
 
 /** Writes beside the target, flushes, then renames. */
@@ -130,40 +135,67 @@ const noteFor = (path: string) =>
   join(writtenOver(), createHash('sha256').update(path).digest('hex').slice(0, 16))
 /** Where the old bytes of a file are while it is written over. */
 const keptFor = (path: string) => `${noteFor(path)}-${basename(path).slice(-60)}`
-const partFor = (path: string) => `${keptFor(path)}.part`
+/** And the new ones: by both, half of the write is told from what others have written since. */
+const nextFor = (path: string) => `${noteFor(path)}-next`
+const partFor = (path: string) => `${nextFor(path)}.part`
 
-/** With the time of the file. Either all of it is there or none. */
-async function keep(path: string, data: Uint8Array, { atime, mtime }: Stats): Promise<void> {
-  const part = partFor(path)
+/** The new bytes come last, under their name when they are whole: with them, all of it is there. */
+async function keep(path: string, old: Uint8Array, next: Uint8Array, { atime, mtime }: Stats): Promise<void> {
   await mkdir(writtenOver(), { recursive: true, mode: 0o700 })
   await forgetWrite(path)
   await writeNew(noteFor(path), Buffer.from(path), null, 0o600)
-  await writeNew(part, data, null, 0o600)
-  await utimes(part, atime, mtime)
-  await rename(part, keptFor(path))
+  await writeNew(keptFor(path), old, null, 0o600)
+  await utimes(keptFor(path), atime, mtime)
+  await writeNew(partFor(path), next, null, 0o600)
+  await rename(partFor(path), nextFor(path))
 }
 
 async function forgetWrite(path: string): Promise<void> {
-  for (const left of [keptFor(path), partFor(path), noteFor(path)]) await rm(left, { force: true })
+  for (const left of [nextFor(path), partFor(path), keptFor(path), noteFor(path)])
+    await rm(left, { force: true })
 }
 
-/** The files that were being written over when the program or the way there was cut off, and where their old bytes are. */
-export async function cutOffWrites(): Promise<{ path: string; kept: string }[]> {
+/**
+ * Files that were being written over when the program or the way there was cut off get their old bytes again, those on a share
+ * that is away at a later start. Settled when it is known which they are: whoever opens or writes one waits for it.
+ */
+export async function undoCutOffWrites(): Promise<void> {
   const names = await readdir(writtenOver()).catch((): string[] => []) // no file was ever written over
-  const writes: { path: string; kept: string }[] = []
   for (const name of names.filter(name => !name.includes('-'))) {
     const path = await readFile(join(writtenOver(), name), 'utf8')
-    if (await isThere(keptFor(path))) writes.push({ path, kept: keptFor(path) })
+    inTurn(path, () => undoCutOff(path)).catch(error => console.error('[cut off]', error))
   }
-  return writes
 }
 
-/** Puts the old bytes back, with their time: by that, the document that lives in the file knows it again. */
-export async function undoCutOff({ path, kept }: { path: string; kept: string }): Promise<void> {
-  const { atime, mtime } = await stat(kept)
-  await writeWhole(path, await readFile(kept))
-  await utimes(path, atime, mtime).catch(() => undefined) // another user's: only its owner may
+/** With their time: by that, the document that lives in the file knows it again. */
+async function undoCutOff(path: string): Promise<void> {
+  if (!(await isThere(nextFor(path)))) return
+  const file = await open(path, 'r+')
+  try {
+    const [old, next] = [await readFile(keptFor(path)), await readFile(nextFor(path))]
+    if (isHalfWritten(await file.readFile(), old, next)) {
+      await refill(file, old)
+      const { atime, mtime } = await stat(keptFor(path))
+      await file.utimes(atime, mtime).catch(() => undefined) // another user's: only its owner may
+    }
+  } finally {
+    await file.close()
+  }
+  await forgetWrite(path)
 }
+
+/** Of both, and zeros where a power cut left the disk without either. */
+function isHalfWritten(bytes: Buffer, old: Buffer, next: Buffer): boolean {
+  const [least, most] = [old.length, next.length].sort((a, b) => a - b)
+  if (bytes.equals(old) || bytes.equals(next) || bytes.length < least || bytes.length > most) return false
+  for (let at = 0; at < bytes.length; at += STRETCH) {
+    const [now, before, after] = [bytes, old, next].map(all => all.subarray(at, at + STRETCH))
+    const isOfBoth = () => now.every((byte, i) => !byte || byte === before[i] || byte === after[i])
+    if (!now.equals(before) && !now.equals(after) && !isOfBoth()) return false
+  }
+  return true
+}
+const STRETCH = 65_536 // bytes, compared at once
 
 /** What makes it longer than `from` comes first: a full disk then leaves the rest as it was. */
 async function refill(file: FileHandle, data: Uint8Array, from = 0): Promise<void> {
@@ -176,19 +208,19 @@ async function refill(file: FileHandle, data: Uint8Array, from = 0): Promise<voi
 
 /** Where no file can take its place. The data folder has its old bytes until it has the new ones, or the old ones again. */
 export async function writeOver(file: FileHandle, data: Uint8Array, path: string): Promise<void> {
-  // Left by an earlier write that was cut off: then the file itself may have only half of them.
-  const isLeft = await isThere(keptFor(path))
-  let isWhole = !isLeft
+  let isWhole = !(await isThere(nextFor(path)))
   try {
+    await undoCutOff(path)
+    isWhole = true
     const before = await file.readFile()
-    if (!isLeft) await keep(path, before, await file.stat())
+    await keep(path, before, data, await file.stat())
     isWhole = false
     const refusal = await refill(file, data, before.length).catch(async error => {
       await refill(file, before)
       return error
     })
     await file.close()
-    isWhole = !refusal || !isLeft
+    isWhole = true
     if (refusal) throw refusal
   } catch (error) {
     await file.close().catch(() => undefined)
@@ -219,6 +251,7 @@ export interface OpenFile extends Omit<OpenedFile, 'data'> {
 
 /** For a page. Null when it is no regular file or larger than the limit; fails when it cannot be read. */
 export async function openWhole(path: string, limit: number): Promise<OpenFile | null> {
+  await writes.get(await targetOf(path))
   // A pipe without a writer would hold the host.
   const fd = await promisify(openFd)(path, constants.O_RDONLY | constants.O_NONBLOCK)
   const info = await promisify(fstat)(fd)

@@ -17,10 +17,9 @@ import { type AppWindow, AppWindows } from './appWindows'
 import { Closing, mayLeave } from './closing'
 import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
-import { tellCutOff } from './cutOff'
 import { OwnDialogs } from './dialogs/ownDialogs'
 import { Door, type Guest, PAGE_ORIGIN } from './door'
-import { filesWritten } from './files'
+import { filesWritten, undoCutOffWrites } from './files'
 import { FONT_SETTINGS } from './fonts'
 import { Fullscreen } from './fullscreen'
 import type { Host } from './host'
@@ -218,10 +217,10 @@ async function start(): Promise<void> {
     })
   }
 
+  await undoCutOffWrites().catch(report)
   await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
   await announce()
   if (isFull) tellFullDisk(host).catch(report)
-  else tellCutOff(host).catch(report)
   receive = later => void startedAgain(later).catch(report)
   early.forEach(receive)
 }
