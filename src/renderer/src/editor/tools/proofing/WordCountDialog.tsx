@@ -2,8 +2,10 @@
 
 import { useMemo, useState } from 'react'
 import { tr } from '../../../i18n'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { CheckBox, Modal } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
+import { pageAt } from '../../positions'
 import { countDocument } from '../../review/statistics'
 import { selectedRanges } from '../../review/words'
 import { Figures } from '../reviewPane/ReviewPane'
@@ -32,6 +34,14 @@ function countLines(surface: HTMLElement): number {
   return lines
 }
 
+/** On which any of the selected words stand. */
+function countPages(editor: PaneProps['editor']): number {
+  const pages = new Set<number>()
+  for (const { from, to } of selectedRanges(highlighted(editor.state.selection)))
+    for (let page = pageAt(editor, from); page <= pageAt(editor, to); page++) pages.add(page)
+  return pages.size
+}
+
 export function WordCountDialog({ editor, onClose }: PaneProps) {
   const [withAll, setWithAll] = useState(true)
   const { doc, selection, pages } = useFollow(editor, ({ state, storage }) => ({
@@ -47,7 +57,7 @@ export function WordCountDialog({ editor, onClose }: PaneProps) {
       <p className="hint">{tr(selection.empty ? 'الإحصاءات للمستند كله:' : 'الإحصاءات للنص المحدد:')}</p>
       <Figures
         rows={[
-          ['الصفحات', pages],
+          ['الصفحات', selection.empty ? pages : countPages(editor)],
           ['الكلمات', counts.words],
           ['الأحرف (دون مسافات)', counts.noSpaces],
           ['الأحرف (مع المسافات)', counts.withSpaces],

@@ -581,6 +581,20 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   expect((await changed(file, elsewhere, {}, [], toc)).xml).toContain(line)
 })
 
+test('the last line of contents stands there once, also where its number is a field of its own', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const field = (code: string) =>
+    `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}`
+  const page = `${words('Terms')}${field('PAGEREF _Toc1')}${words('1')}${mark('end')}`
+  const link = `<w:hyperlink w:anchor="_Toc1">${page}</w:hyperlink>`
+  const contents = p(field('TOC \\o "1-3" \\h') + link + mark('end'), '<w:pStyle w:val="TOC1"/>')
+  const file = wordFile(contents, p(words('Terms'), '<w:pStyle w:val="Heading1"/>'))
+  const toc = [{ level: 1, text: 'Conditions', page: 1 }]
+  const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], toc)
+  expect(xml.match(/>Conditions</g)).toHaveLength(2)
+  expect(xml).not.toContain('Terms')
+})
+
 test('lines of contents go on leading to their headings, also to new ones', async () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" \\h </w:instrText></w:r>${mark('separate')}`
