@@ -20,7 +20,7 @@ const cellsOf = (row: NodeJson) => spansOf(row).join()
 function signature(node: NodeJson): string {
   const { type, content } = node
   if (isTextBlock(node))
-    return `${type}|${content?.map(({ text }) => withoutTurns(text ?? '')).join('') ?? ''}`
+    return `${type}|${withoutTurns(content?.map(({ text }) => text ?? '').join('') ?? '')}`
   return content ? `${type}|[${content.map(signature).join('\0')}]` : objectSignature(node)
 }
 

@@ -66,9 +66,11 @@ test('a list of figures is taken over, whatever page numbers it had', () => {
 })
 
 test('signs that files have at the ends of turned lines are no change, on either side', () => {
-  const [own, returned] = [doc(p('see (a)', ' b.')), doc(p('\u200fsee (a)', '\u200f', ' b.\u200f'))]
+  const [own, returned] = [doc(p('see (a)', ' b.')), doc(p('\u200fsee (a)', ' b.', '\u200f'))]
   expect(listed(compareDocuments(own, returned, 'A'))).toEqual([])
   expect(listed(compareDocuments(returned, own, 'A'))).toEqual([])
+  const [whole, shorter] = [doc(p('لغة C++\u200e')), doc(p('لغة'))]
+  expect(linesOf(resolvedDoc(compareDocuments(whole, shorter, 'A'), false))).toEqual(linesOf(whole))
 })
 
 test.each<[string, NodeJson[], NodeJson[], string[]]>([

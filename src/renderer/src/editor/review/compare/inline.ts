@@ -10,7 +10,7 @@ import { targetOf } from './referenceTargets'
 interface Token {
   sig: string // what it is compared by
   pieces: NodeJson[] // an object, or the runs of a word
-  /** What stands before it and nobody sees: bookmarks, and signs that only turn the line. */
+  /** Bookmarks before it, which nobody sees. */
   places: NodeJson[]
   deleted: boolean
 }
@@ -64,14 +64,28 @@ function wordsOfNote(content: unknown): string {
   }
 }
 
-/** Files have them at the ends of lines that run otherwise than their letters. */
-const TURNS = /[\u200e\u200f]+/g
-/** Inside a word they belong to it, as they turn its signs. */
-const WORDS = /\s+|[\u200e\u200f]+|\S+?(?=[\u200e\u200f]*(?:\s|$))/g
+/** Files have them at the ends of lines that run otherwise than their letters. All others belong to their words. */
+const [OPENING_TURN, CLOSING_TURN] = [/^[\u200e\u200f]+/, /[\u200e\u200f]+$/]
 
-export const withoutTurns = (text: string): string => text.replace(TURNS, '')
+export const withoutTurns = (line: string): string => line.replace(OPENING_TURN, '').replace(CLOSING_TURN, '')
 
-/** Words are cut from the whole text: where a run ends inside one says nothing. `rest` is what nobody sees at its end. */
+/** The signs at the ends of a line apart from its words. */
+function withTurnsApart(line: readonly NodeJson[] = []) {
+  const words = [...line]
+  const taken = (at: number, turn: RegExp): NodeJson[] => {
+    const node = words[at]
+    const [text] = (node?.text && !hasMark(node, 'deletion') && turn.exec(node.text)) || []
+    if (!text) return []
+    const rest = node.text!.replace(turn, '')
+    words.splice(at, 1, ...(rest ? [{ ...node, text: rest }] : []))
+    return [{ ...node, text }]
+  }
+  const isShown = ({ type }: NodeJson) => type !== 'bookmark'
+  const opening = taken(words.findIndex(isShown), OPENING_TURN)
+  return { opening, closing: taken(words.findLastIndex(isShown), CLOSING_TURN), words }
+}
+
+/** Words are cut from the whole text: where a run ends inside one says nothing. `rest` are the bookmarks at its end. */
 function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJson[] } {
   const tokens: Token[] = []
   let places: NodeJson[] = []
@@ -86,12 +100,8 @@ function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJs
       places = []
       continue
     }
-    for (const text of node.text.match(WORDS)!) {
+    for (const text of node.text.match(/\s+|\S+/g)!) {
       const piece = { ...node, text }
-      if (!withoutTurns(text)) {
-        places.push(piece)
-        continue
-      }
       const last = tokens.at(-1)
       const isText = last?.deleted === deleted && !!last.pieces[0].text
       if (isText && /^\s/.test(last.sig) === /^\s/.test(text)) {
@@ -169,12 +179,12 @@ const nameOf = ({ type, attrs }: NodeJson): unknown => (type === 'bookmark' ? at
 /** Both are text blocks. What the first has deleted already stays where it stands, and is paired with nothing. */
 export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
   if (JSON.stringify(a.content) === JSON.stringify(b.content)) return merge(b.content ?? [])
-  const { tokens: all, rest: restOfOld } = tokensOf(a.content ?? [])
+  const [first, second] = [a, b].map(({ content }) => withTurnsApart(content))
+  const { tokens: all, rest: restOfOld } = tokensOf(first.words)
   const live = all.filter(({ deleted }) => !deleted)
-  const { tokens: next, rest } = tokensOf(b.content ?? [])
+  const { tokens: next, rest } = tokensOf(second.words)
   const names = new Set(b.content?.map(nameOf))
-  const lacking = (places: readonly NodeJson[]) =>
-    places.filter(place => place.type === 'bookmark' && !names.has(nameOf(place)))
+  const lacking = (places: readonly NodeJson[]) => places.filter(place => !names.has(nameOf(place)))
   const hasLooks = b.type !== 'codeBlock'
   const out: NodeJson[] = []
   let [i, j, read] = [0, 0, 0]
@@ -210,5 +220,8 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   deleteUpTo(live.length)
   flush()
   insertUpTo(next.length)
-  return merge([...out, ...rest])
+  const [opening, closing] = (['opening', 'closing'] as const).map(end =>
+    second[end].length ? second[end] : first[end],
+  )
+  return merge([...opening, ...out, ...rest, ...closing])
 }
