@@ -4,7 +4,7 @@
 import { type KeyboardEvent, type MouseEvent, type RefObject, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../bridge'
-import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
+import { CHART_TYPES, type ChartSpec, chartFromTable, type DrawingSpec } from '../drawing'
 import { lookAsKind, pageKind } from '../drawing/charts'
 import { tr, trWith } from '../i18n'
 import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
@@ -26,9 +26,10 @@ import { Columns, type DrawingDialogProps, submitWord, TextField } from './field
 
 interface ChartDialogProps extends DrawingDialogProps<ChartSpec> {
   notify: (message: string) => void
+  asPlaced?: (spec: DrawingSpec) => DrawingSpec
 }
 
-export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDialogProps) {
+export function ChartDialog({ spec, isChange, onDone, onClose, notify, asPlaced }: ChartDialogProps) {
   const [type, setType] = useState(spec.type)
   const [title, setTitle] = useState(spec.title)
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
@@ -40,6 +41,7 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
     const series = own.series.map((each, i) => ({ ...spec.series[i], ...each }))
     return { ...own, series, look: spec.look }
   }, [type, title, grid, spec])
+  const preview = useMemo(() => asPlaced?.(chart) ?? chart, [chart, asPlaced])
   const types = CHART_TYPES.map(({ id, label, en }) => ({ value: id, label, en }))
   // A file may bring a kind that is not offered.
   const { id, label, en } = pageKind(spec.type)
@@ -85,7 +87,7 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
 
   return (
     <Modal wide title="مخطط" submit={submitWord(isChange)} onSubmit={() => onDone(chart)} onClose={onClose}>
-      <Columns preview={chart}>
+      <Columns preview={preview}>
         <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
         <TextField label="العنوان" value={title} onChange={setTitle} />
         <GridView table={table} grid={grid} onChange={setGrid} onPaste={paste} />

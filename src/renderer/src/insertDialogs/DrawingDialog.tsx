@@ -11,8 +11,12 @@ import { SignatureDialog } from './SignatureDialog'
 import { SmartArtDialog } from './SmartArtDialog'
 import { WordArtDialog } from './WordArtDialog'
 
-/** `notify` shows the chart dialog's messages. */
-type Props<Spec extends DrawingSpec> = DrawingDialogProps<Spec> & { notify: (message: string) => void }
+type Props<Spec extends DrawingSpec> = DrawingDialogProps<Spec> & {
+  /** Shows the chart dialog's messages. */
+  notify: (message: string) => void
+  /** What the app makes of a chart when it places it, for the preview. */
+  asPlaced?: (spec: DrawingSpec) => DrawingSpec
+}
 
 const DIALOGS: {
   [Kind in DrawingSpec['kind']]?: ComponentType<Props<Extract<DrawingSpec, { kind: Kind }>>>

@@ -28,7 +28,7 @@ export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): 
 }
 
 /** New series and sectors of a chart that came with a file have the theme's next colours, as they do there. */
-function withNewColors(spec: DrawingSpec, theme: DeckTheme): DrawingSpec {
+export function withNewColors(spec: DrawingSpec, theme: DeckTheme): DrawingSpec {
   if (spec.kind !== 'chart' || !spec.look?.colors.length) return spec
   const { type, categories, series, look } = spec
   const count = (isRound(type) ? categories : series).length

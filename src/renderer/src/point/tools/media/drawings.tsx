@@ -12,7 +12,7 @@ import {
 } from '../../../insertDialogs'
 import { IS_GONE } from '../../../ui'
 import type { Controller, DialogEntry, ElementOpener } from '../../commands'
-import { drawingEl, drawingThemeOf, redrawn } from '../../insert'
+import { drawingEl, drawingThemeOf, redrawn, withNewColors } from '../../insert'
 import { fromHost } from './files'
 import { placeImage } from './pictures'
 
@@ -46,6 +46,7 @@ const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; id?: string }> = {
         onDone={done}
         onClose={onClose}
         notify={controller.host.toast}
+        asPlaced={spec => withNewColors(spec, controller.theme)}
       />
     )
   },
