@@ -4,7 +4,7 @@ import { isDateFormat } from 'numfmt'
 import { cellName, holds, inRange, key, overlaps, sameRange } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
-import { asItStands, blocksOf, type Standing, takenOut } from './copiedCells'
+import { asItStands, blocksOf, type Standing, standOf, takenOut } from './copiedCells'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { freeColumns } from './lists/tableRemoval'
@@ -305,10 +305,6 @@ export interface Source {
   /** A cell of the clip, its value, and its place on the source sheet; `held` is what the clip holds of a cut one. */
   at(row: number, col: number): { cell: MaybeCell; value: CellValue; held?: CellRecord; r: number; c: number }
 }
-
-/** Where a cell of the clip stands. */
-const standOf = ({ range, rows, stands }: Clip, i: number, j: number): Standing =>
-  stands?.[i]?.[j] ?? { r: rows[i], c: range.left + j }
 
 export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Steps<Source> {
   const sheet = book.sheet(clip.sheetId)

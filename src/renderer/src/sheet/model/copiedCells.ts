@@ -27,6 +27,10 @@ export interface Standing extends CellPosition {
   isGone?: boolean
 }
 
+/** Where a cell of the clip stands. */
+export const standOf = ({ range, rows, stands }: Clip, i: number, j: number): Standing =>
+  stands?.[i]?.[j] ?? { r: rows[i], c: range.left + j }
+
 /** On a sheet of this name, which none can have, formulas that a clip holds name the cells that were copied with them. */
 const IN_CLIP = '?'
 

@@ -2,6 +2,7 @@
 
 import { inRange, key } from '../address'
 import type { Clip } from '../clipboard'
+import { standOf } from '../copiedCells'
 import type { CellPosition, CellRange } from '../records'
 import { formulaRefs, sheetPrefix } from '../references'
 import { storedIn } from '../regions'
@@ -41,9 +42,18 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
     const prefix = from === sheet ? '' : sheetPrefix(from.name)
     const { range } = clip
 
+    /** The place in the clip of a column that was copied; -1 for any other. */
+    const placeOf = (row: number, c: number): number => {
+      const stands = clip.stands?.[row]
+      // One that was deleted was where the next one is.
+      if (stands) return stands.findLastIndex(stand => stand.c === c)
+      return c >= range.left && c <= range.right ? c - range.left : -1
+    }
+
     const cellsOf = ({ left, right }: Columns, { row, col }: CopiedFormula, to: CellPosition) => {
-      const isPastedToo = !isTransposed && left >= range.left && right <= range.right
-      const shift = isPastedToo ? to.c - range.left - col : 0
+      const place = placeOf(row, left)
+      const isPastedToo = !isTransposed && place >= 0 && placeOf(row, right) === place + right - left
+      const shift = isPastedToo ? to.c - col + place - left : 0
       const r = isPastedToo ? to.r : clip.rows[row]
       const cells = fixedRange({ top: r, left: left + shift, bottom: r, right: right + shift }, '')
       return isPastedToo ? cells : prefix + cells
@@ -116,7 +126,9 @@ function copiedFormulas(book: Workbook, clip: Clip, sheet: Sheet): CopiedFormula
   for (const [row, cells] of clip.cells.entries()) {
     for (const [col, cell] of cells.entries()) {
       if (!cell?.f?.includes('[')) continue
-      const place = { sheet, r: clip.rows[row], c: clip.range.left + col }
+      const { r, c, isGone } = standOf(clip, row, col)
+      // A last record that was deleted was right below those that are left.
+      const place = { sheet, r: isGone && !sheet.tableAt(r, c) ? r - 1 : r, c }
       const own = sheet.tableAt(place.r, place.c)
       const id = `${own?.[0]} ${cell.f}`
       const meanings = known.get(id) ?? meaningsOf(book, cell.f, place, own?.[1].name)

@@ -157,6 +157,29 @@ test.each([
   ])
 })
 
+test.each([
+  ['its row', '3:3', 'rows'],
+  ['its first column', 'A:A', 'cols'],
+] as const)(
+  'a record that is cut out of its table names its cells also when %s was deleted',
+  (_name, at, what) => {
+    const { book, sheet } = bookOf([
+      ['Name', 'Price', 'Ten'],
+      ...['a', 'b'].map((name, i) => [name, i + 1, '=[@Price]*10']),
+    ])
+    const table = { name: 'T', style: 'green', header: true, totals: false, banded: true } as const
+    sheet.tables.set('t', { ...table, range: { top: 0, left: 0, bottom: 2, right: 2 } })
+    const { ctl, cmd, select } = screenOf(book)
+    select('A3:C3')
+    const data = press(ctl, 'cut')
+    select(at)
+    cmd.remove(what)
+    select('H8')
+    cmd.pasteData(data['text/plain'], '')
+    expect(typedIn(sheet)[7].slice(7)).toEqual(['b', 2, '=$I8*10'])
+  },
+)
+
 test.each(['copy', 'cut'] as const)(
   'after a %s, a record calculates with its own cells also once its sheet is deleted',
   how => {
