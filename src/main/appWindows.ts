@@ -50,7 +50,7 @@ export class AppWindows {
     const desk = this.desktop.openWindow({
       url: url.href,
       title: APP_TITLES[app],
-      bounds: neighbour ? boundsBeside(neighbour) : undefined,
+      bounds: neighbour ? this.boundsBeside(neighbour) : undefined,
       size: FIRST_SIZE,
       script: this.preload(guest),
     })
@@ -58,6 +58,25 @@ export class AppWindows {
     this.windows.set(window.id, window)
     this.main ??= window
     return window
+  }
+
+  /** As large and a step further, but whole on the screen: beside a maximised window it is smaller. */
+  private async boundsBeside({ desk }: AppWindow): Promise<Rect | null> {
+    try {
+      const [{ x, y, width, height }, { workArea }] = await Promise.all([
+        desk.bounds(),
+        this.desktop.displayOf(desk),
+      ])
+      const [w, h] = [Math.min(width, workArea.width - STEP), Math.min(height, workArea.height - STEP)]
+      return {
+        x: Math.min(x + STEP, workArea.x + workArea.width - w),
+        y: Math.min(y + STEP, workArea.y + workArea.height - h),
+        width: w,
+        height: h,
+      }
+    } catch {
+      return null // closed meanwhile
+    }
   }
 
   /** In the order of their ids, hidden ones too. */
@@ -85,9 +104,4 @@ export class AppWindows {
     window.guest.leave()
     if (this.main === window) this.main = this.all().find(({ desk }) => desk.visible) ?? null
   }
-}
-
-async function boundsBeside({ desk }: AppWindow): Promise<Rect | null> {
-  const bounds = await desk.bounds().catch(() => null) // closed meanwhile
-  return bounds && { ...bounds, x: bounds.x + STEP, y: bounds.y + STEP }
 }
