@@ -238,6 +238,8 @@ test('a file that a document leaves for another one still has what no such file 
   await page.keyboard.type('2\n')
   await saveAs('february.xlsx')
   await button(page, APPS.sheet.back).click()
+  await rows(page).nth(1).waitFor()
+  expect(await rows(page).first().innerText()).toContain('february.xlsx')
   await rows(page).filter({ hasText: 'january.xlsx' }).locator('.file-row-open').dblclick()
   await ready(page, 'january')
   expect((await ask(page, 'cellAt', 'A1')).v).toBe(1)

@@ -91,8 +91,11 @@ export function buildRows(
     if (!file) return docRow(doc, accountLabel)
     return isLeftBehind(file) ? fileRow(file, true) : linkedRow(doc, file, !!links[file.path].behind)
   })
-  // What was worked on last stands first, also where its file is older.
-  const used = ({ doc, modified }: FileListRow) => Math.max(doc?.updatedAt ?? 0, modified)
+  // What was worked on last stands first, also where its file is older. Of a document that is in its file, that tells when.
+  const used = ({ doc, file, modified }: FileListRow) => {
+    const link = file && links[file.path]
+    return link?.written && !link.behind ? modified : Math.max(doc?.updatedAt ?? 0, modified)
+  }
   return [...rows, ...alone.map(file => fileRow(file, isLeftBehind(file)))].sort((a, b) => used(b) - used(a))
 }
 
