@@ -57,6 +57,7 @@ export function makeBridge(wire: Wire, { version, dictate, videoService }: Abili
       clear: request('session:clear'),
       own: request('session:own'),
       use: request('session:use'),
+      open: request('session:open'),
       known: request('session:known'),
       onSaved: on('session:saved'),
     },

@@ -40,6 +40,8 @@ export interface Requests {
   /** What the window is to work in: what it had before a reload, what its opener has, or the saved session. */
   'session:own': () => Session | null
   'session:use': (session: Session | null) => void
+  /** Opens a document of another session in a window of its own. */
+  'session:open': (session: Session, docId: string) => void
   /** The account that was signed in last, unless its user signed out. */
   'session:known': () => KnownAccount | null
   'local:session': () => Session | null

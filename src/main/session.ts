@@ -4,9 +4,10 @@ import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KnownAccount, Session } from '../bridge'
 import { cleanUser } from '../common/session'
+import { cleanDocId } from './appWindows'
 import type { Guest } from './door'
 import { JsonFile, writeWhole } from './files'
-import type { Host } from './host'
+import { type Host, ownerOf } from './host'
 
 const NONCE = 12
 const TAG = 16
@@ -42,7 +43,8 @@ function cleanKnown(value: any): KnownAccount | null {
   return { serverUrl: value.serverUrl, user, ...(value.isEnded === true && { isEnded: true }) }
 }
 
-export function sessionService({ door, system, folder, windows }: Host): void {
+export function sessionService(host: Host): void {
+  const { door, system, folder, windows } = host
   const path = join(folder, 'session.bin')
   /** Where the system keeps no secrets, nothing is written: the session ends with the program. */
   let inMemory: Session | null = null
@@ -99,6 +101,14 @@ export function sessionService({ door, system, folder, windows }: Host): void {
     const session = cleanSession(given)
     if (session) inUse.set(guest, session)
     else inUse.delete(guest)
+  })
+
+  door.handle('session:open', async (guest, given, docId) => {
+    const session = cleanSession(given)
+    if (!session) throw new Error('no session')
+    const window = windows.createWindow({ docId: cleanDocId(docId), neighbour: ownerOf(host, guest) })
+    inUse.set(window.guest, session)
+    await window.desk.ready
   })
 
   door.handle('session:known', () => known.read())

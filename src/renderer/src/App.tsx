@@ -84,8 +84,6 @@ export function App() {
     })
   }, [waitsFor, enter])
 
-  const resume = useCallback((account: KnownAccount) => enter({ ...account, token: '' }), [enter])
-
   const leave = () => {
     setReturnTo(null)
     enter(null)
@@ -140,7 +138,7 @@ export function App() {
           session={session}
           isNew={isNew}
           known={known}
-          onResume={resume}
+          onResume={account => enter({ ...account, token: '' })}
           onSignIn={account => signInAgain(session, account)}
           onSignOut={() => logOut(session)}
           onSwitch={() => (session.local && known ? signInAgain(session, known) : switchAccount(session))}

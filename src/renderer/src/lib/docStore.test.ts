@@ -138,12 +138,12 @@ test('a failed call says why', async () => {
 test('a file leads back to the document that lives in it, not to one that was saved elsewhere since', async () => {
   const store = new DocStore(await account(), refused)
   const { id } = store.create('Talk', 'point')
-  await store.linkFile('/a/Talk.pptx', { id, modified: 1 })
+  await store.linkFile('/a/Talk.pptx', { id, modified: 1, sign: 'x' })
   expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBe(id)
   await store.linkFile('/a/Newer.pptx', { id, modified: 2, written: true })
   expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBeNull()
   expect(store.linkedDoc('/a/Newer.pptx', 2, 'point')).toBe(id)
-  await store.noteTime('/a/Talk.pptx', 3) // written again as it was
+  await store.noteTime('/a/Talk.pptx', 3, 'x') // written again as it was
   expect(store.linkedDoc('/a/Talk.pptx', 3, 'point')).toBeNull()
   expect(store.linkedDoc('/a/Newer.pptx', 2, 'point')).toBe(id)
   const other = store.create('Newer (2)', 'point')
@@ -156,13 +156,16 @@ test('a file leads back to the document that lives in it, not to one that was sa
 test('a file leads to the account that was signed in to last, where its last changes are', async () => {
   const last = new DocStore({ ...(await account()), token: '' }, refused)
   const { id } = last.create('Offer')
-  await last.linkFile('/a/Offer.docx', { id, modified: 1, behind: 'here' })
+  await last.linkFile('/a/Offer.docx', { id, modified: 1, sign: 'x', behind: 'here' })
   const store = new DocStore(await account(), refused, last)
   const own = store.create('Offer')
   await store.linkFile('/a/Offer.docx', { id: own.id, modified: 1 })
   expect(store.linkedDoc('/a/Offer.docx', 1, 'word')).toBe(id)
   expect([store.isOfLast(id), store.isOfLast(own.id)]).toEqual([true, false])
   expect(store.linkedDoc('/a/Offer.docx', 2, 'word')).toBeNull() // changed by another program since
+  await store.noteTime('/a/Offer.docx', 3, 'x') // the same bytes again
+  expect(store.linkedDoc('/a/Offer.docx', 3, 'word')).toBe(id)
+  await store.noteTime('/a/Offer.docx', 1, 'x')
   await store.noteBehind(own.id, () => 'here')
   expect(store.linkedDoc('/a/Offer.docx', 1, 'word')).toBe(own.id)
   await store.noteBehind(own.id, () => undefined)

@@ -259,8 +259,11 @@ export class DocStore {
     })
   }
 
-  /** The file has another time, and the same bytes. The document lives where it was last opened from or saved to. */
-  async noteTime(path: string, modified: number): Promise<void> {
+  /** The file may have another time with the same bytes. The document lives where it was last opened from or saved to. */
+  async noteTime(path: string, modified: number, sign?: string): Promise<void> {
+    await this.#last?.noteTime(path, modified, sign)
+    const known = this.links()[path]
+    if (!sign || known?.sign !== sign || known.modified === modified) return
     await this.#commit(account => {
       const link = account.links[path]
       return link ? { ...account, links: { ...account.links, [path]: { ...link, modified } } } : account

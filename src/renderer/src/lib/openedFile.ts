@@ -56,7 +56,7 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   const link = store.links()[path]
   const sign = link?.modified === modified ? link.sign : await fileSign(file.data)
   const isOther = link !== undefined && link.modified !== modified && (!sign || link.sign !== sign)
-  if (link && link.modified !== modified && !isOther) await store.noteTime(path, modified)
+  await store.noteTime(path, modified, sign)
   const known = store.linkedDoc(path, modified, kind)
   const opened = known ? null : await read()
   if ((!known && !opened) || !(await mayOpen())) return

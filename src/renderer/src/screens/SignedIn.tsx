@@ -44,9 +44,8 @@ function firstDoc(userId: string): OpenDoc | null {
   return id ? { id } : null
 }
 
-function keepOpenDoc(userId: string, id: string | undefined): void {
+function keepOpenDoc(id: string | undefined): void {
   try {
-    sessionStorage.setItem(OPEN_DOC_USER, userId)
     sessionStorage.setItem(OPEN_DOC, id ?? '')
   } catch (error) {
     console.error('[storage]', error)
@@ -137,18 +136,17 @@ export function SignedIn(props: SignedInProps) {
     })
   }, [session, info])
 
-  useEffect(() => keepOpenDoc(session.user.id, doc?.id), [session, doc])
+  useEffect(() => keepOpenDoc(doc?.id), [doc])
 
-  const { onResume } = props
   const onOpen = useCallback(
     async (id: string, seed?: DocumentSeed) => {
       await makeRoom().catch(error => console.error('[leaving]', error))
       leaveField()
       if (!last || !store.isOfLast(id)) return setDoc({ id, seed })
-      keepOpenDoc(last.user.id, id)
-      onResume(last)
+      setDoc(null)
+      await bridge?.session.open({ ...last, token: '' }, id)
     },
-    [store, last, onResume],
+    [store, last],
   )
   const onOpenPdf = useCallback(
     (file: PdfFile) => {
