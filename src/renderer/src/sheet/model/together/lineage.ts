@@ -2,7 +2,9 @@
 // gave way by chance, as its writer and the other one had not heard of each other.
 
 import * as Y from 'yjs'
-import { type Birth, BirthSet, type Births } from './births'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import type { Sheet } from '../workbook'
+import { type Birth, BirthSet, Births } from './births'
 import { Returned } from './returned'
 
 /** Which writes of one device a logged move has made. */
@@ -140,4 +142,26 @@ export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Judg
       found.push({ client, clock }, lastId)
   }
   return found
+}
+
+/**
+ * What others had deleted in cells in which this device wrote before it joined, and heard of neither: from then on it seems to have
+ * given way to that.
+ */
+export function emptiedUnder({ id, cells }: Sheet, change: Y.Transaction): Birth[] {
+  const delivery = deliveryOf(change)
+  if (!delivery?.stateVector) return []
+  const [isUnsent, isDropped] = [unsentTest(delivery), deletedThere(delivery)]
+  const emptied: Birth[] = []
+  let births: Births | null = null
+  for (const last of cells._map.values()) {
+    if (!isUnsent(last.id)) continue
+    let there = last.left
+    while (there && isUnsent(there.id)) there = there.left
+    if (!there || !isDropped(there.lastId)) continue
+    births ??= new Births(change.doc, id, change)
+    const { client, clock } = births.find(there.lastId)
+    emptied.push({ client, clock })
+  }
+  return emptied
 }

@@ -52,6 +52,7 @@ import { restyledEmpty } from './emptied'
 import { type GaveWay, hearGivenWay, tellGivenWay } from './givingWay'
 import { tellHeard } from './heard'
 import { hasLeaving, LeftRecords } from './leftRecords'
+import { emptiedUnder } from './lineage'
 import { lineAlong, lineIn, linesOf } from './lines'
 import { isOfColumn } from './listRows'
 import { type MadeAgain, makeAgain } from './makingAgain'
@@ -183,6 +184,7 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   noteSeen(sheet, arrival)
   tellEmptied(sheet, arrival)
+  noteOutcome(book.ydoc, sheet.id, [], emptiedUnder(sheet, arrival.change))
   const emptied = emptiedHere(sheet, arrival)
   writeCells(
     book,
@@ -471,9 +473,10 @@ class Merge {
     const deleted = isMoved ? earlier.deletedOf(serverCells, isNewHere) : new Set<Cell>()
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
     this.gone.push(...deleted)
-    if (isMoved)
-      for (const cell of serverCells.values())
-        if (!ownBorn.has(cell) && own.hasDropped(cell)) this.gone.push(cell)
+    const [others, standingBorn] = isMoved ? [serverCells, ownBorn] : [ownCells, serverBorn]
+    for (const cell of others.values())
+      if (!standingBorn.has(cell) && standing.hasDropped(cell)) this.gone.push(cell)
+    this.gone.push(...emptiedUnder(sheet, this.change))
     if (this.isLeft) {
       this.left = new LeftRecords(book, sheet, earlier)
       this.left.take(own, isOnlyOwn, true)

@@ -252,3 +252,23 @@ test('a word stands once when somebody has corrected it and taken that back, whi
     expect([seed, ...wordsOf(settle())]).toEqual([seed, 'ann'])
   }
 })
+
+test('a word stays away that its writer has taken back while one had no connection, though another types there and moves it', () => {
+  for (const seed of [0, 1, 2])
+    for (const at of [0, 3, 4]) {
+      const { people, line, settle } = open(seed)
+      const [ann, bob, eve] = people
+      const write = ({ book, sheet, name }: typeof ann, r: number) => book.setCell(sheet, r, 0, { v: name })
+      line.disconnect(eve)
+      write(ann, 3)
+      line.disconnect(bob)
+      write(bob, 4)
+      write(eve, 3)
+      ann.book.undo.undo()
+      line.reconnect(eve)
+      shiftCells(eve.book, eve.sheet, 'rows', at, 1)
+      line.reconnect(bob)
+      const left = settle().filter(word => people.some(({ name }) => name === word))
+      expect([seed, at, ...left]).toEqual([seed, at, 'bob', 'eve'])
+    }
+})
