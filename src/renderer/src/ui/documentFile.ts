@@ -247,7 +247,7 @@ export class DocumentFile {
       this.#known.set(path, written)
       if (isOwn && written.lost.length) owner.holdFiled()
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
-      if (left && filed) await owner.leaveIn(left, filed)
+      if (left && filed && (await bridge?.files.info(left.path))) await owner.leaveIn(left, filed)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
