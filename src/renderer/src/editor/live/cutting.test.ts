@@ -62,6 +62,38 @@ function watch(clients: readonly Client[]) {
   return { line, writer, wait, settle, text, close }
 }
 
+test.each([
+  ['lines with their ends', (who: Client) => [behind(who, 'ONE') + 2, behind(who, 'FOUR') - 4]],
+  ['the words of lines', (who: Client) => [behind(who, 'ONE') + 2, behind(who, 'THREE')]],
+  ['lines from the end of another one on', (who: Client) => [behind(who, 'ONE'), behind(who, 'THREE')]],
+])(
+  '%s that two have cut stand in their old place once one has taken his cut back and the other what she had pasted',
+  (_what, placesIn) => {
+    const names = ['ONE', 'TWO', 'THREE', 'FOUR', 'FIVE']
+    for (const place of ['FIVE', 'ONE']) {
+      const clients = openAll([...names.map(p), p()])
+      const { settle, text, close } = watch(clients)
+      const [, paste] = clients.map(client => {
+        const [from, to] = placesIn(client)
+        const write = cut(client.editor, from, to)
+        endStep(client.undoManager)
+        return write
+      })
+      settle()
+      paste(behind(clients[1], place))
+      endStep(clients[1].undoManager)
+      settle()
+      const pasted = text()
+      for (const [i, expected] of [pasted, names.join('|'), names.join('|')].entries()) {
+        clients[Math.min(i, 1)].editor.commands.undo()
+        settle()
+        expect(text()).toBe(expected)
+      }
+      close()
+    }
+  },
+)
+
 test('words that two cut and paste at once stand again when both take that back, one after the other', () => {
   const content = [p('FIRST LINE'), p('ONE TWO'), p('LAST LINE'), p()]
   const state = Y.encodeStateAsUpdate(

@@ -9,7 +9,7 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { isOthersStep, rangesOf, type Step, UndoManager } from '../../../lib/undo'
+import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { decidedIn, touchedIn } from '../../undo/decisions'
@@ -25,6 +25,7 @@ import { type Levels, levelsWanted, settleLevels } from './bothLevels'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
+import { FoundElsewhere, standWhereTheyStood } from './foundElsewhere'
 import { goneWithRow } from './goneWithRow'
 import { followCopies, followInHistory, followRemade, followReturned, keepBegun } from './history'
 import { doInMoved, undoInMoved } from './inMoved'
@@ -93,6 +94,8 @@ interface Task {
   noted?: ReturnType<typeof notedIn>
   /** What this user wants gone with it. */
   wanted?: readonly Wanted[]
+  /** What he wants to stand, and others have taken back where it stood. */
+  lost?: readonly Y.ID[]
 }
 
 export class Mending {
@@ -104,6 +107,7 @@ export class Mending {
   private readonly written = new LatelyWritten()
   /** By letter, the copies of it that were taken away here because another one stood. */
   private readonly keptFor = new Map<string, Y.ID[]>()
+  private readonly found = new FoundElsewhere()
   /** The editor before the change, and whether its user was in it. */
   private before: EditorState
   private hadKeyboard = false
@@ -223,6 +227,7 @@ export class Mending {
       decided: [...decided, ...broughtAgain(arrival, this.ydoc)],
       touched: touchedIn(change),
       noted: notedIn(change),
+      lost: this.found.lostWith(change),
       stray,
       ends: changedEnds(change),
       moved: movedLinesIn(change, this.deletions),
@@ -272,10 +277,8 @@ export class Mending {
     if (this.manager instanceof UndoManager)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     const taken = this.manager instanceof UndoManager ? this.manager.taken : []
-    const standing = standingElsewhere(change, taken, lineage)
-    for (const id of standing) this.keptFor.set(keyOf(lineage.rootOf(id)), copiesOf(id))
     // Somebody else may have brought it back at a press.
-    return standing
+    return this.found.note(change, taken, lineage)
   }
 
   private planFor(arrival: Arrival | null): Plan | null {
@@ -331,6 +334,7 @@ export class Mending {
     givenWay = [],
     noted,
     wanted = [],
+    lost = [],
   }: Task): (() => void) | null {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
@@ -367,6 +371,7 @@ export class Mending {
     if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (isUndo) this.takeBackInLists()
     if (isUndo && manager instanceof UndoManager && manager.undoing) returnWanted(change, manager)
+    if (manager instanceof UndoManager) standWhereTheyStood(lost, ydoc, manager)
     const told = isUndo ? decidedBy(manager as UndoManager) : decided
     // Behind all that keeps words where they are needed: none is to stand twice.
     if (manager instanceof UndoManager) standAgain(told, binding, view, manager)
@@ -474,21 +479,6 @@ export class Mending {
       return null
     }
   }
-}
-
-/** What an undo has not brought back, since others have: it is for this device to keep what stands of it. */
-function standingElsewhere(change: Y.Transaction, taken: readonly Step[], lineage: Lineage): Y.ID[] {
-  const found: Y.ID[] = []
-  for (const { deletions } of taken)
-    Y.iterateDeletedStructs(change, deletions, item => {
-      const { id, length } = item
-      if (!(item instanceof Y.Item) || item.redone || !item.countable || !lineage.hasKin(id, length)) return
-      for (let i = 0; i < length; i++) {
-        const letter = Y.createID(id.client, id.clock + i)
-        if (lineage.heirOf(letter)) found.push(letter)
-      }
-    })
-  return found
 }
 
 /** Copies that others have made of what this user had deleted. */
