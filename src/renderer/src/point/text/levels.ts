@@ -2,7 +2,7 @@
 
 import { type Editor, Extension } from '@tiptap/core'
 import type { Attrs, Mark, Node, ResolvedPos } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, type Transaction } from '@tiptap/pm/state'
 import {
   bulletOf,
   bulletText,
@@ -14,17 +14,19 @@ import {
   roomText,
   usualSign,
 } from '../model'
-import { LINES_LISTED } from './lines'
+import { LINES_LISTED, type LoneItems } from './lines'
 
 /** Of a level, in the measures of the box that is written in. */
-interface LineLook {
+export interface LineLook {
   bullet: string | null
   room: string | null
   size: number // in points
 }
 
-interface LevelStorage {
+export interface LevelStorage {
   levels: readonly LineLook[]
+  /** What the box itself says of its levels: there a line need not say it. */
+  own: readonly LineLook[]
   boxSize: number
 }
 
@@ -60,24 +62,62 @@ function unlistedRoom(text: unknown): string | null {
  */
 export function setLevels(editor: Editor, el: Partial<NewElement>, layout?: Partial<NewElement>): void {
   const { size: boxSize = PLAIN_SIZE } = el
-  const levels = (el.levels ? [] : (layout?.levels ?? [])).map((level): LineLook => {
-    const size = levelSize(layout?.size ?? boxSize, level)
-    const room = roomOf(level.room)
-    const scaled = (hundredths = 0) => (hundredths * size) / boxSize
-    return {
-      size,
-      bullet: level.bullet ?? null,
-      room: room
-        ? roomText({
-            before: scaled(room.before),
-            after: scaled(room.after),
-            start: room.start === undefined ? undefined : scaled(room.start),
-            hang: scaled(room.hang),
-          })
-        : null,
-    }
-  })
-  Object.assign(editor.storage.looksOfLevels, { levels, boxSize })
+  const looksIn = (box: Partial<NewElement> = {}) =>
+    (box.levels ?? []).map((level): LineLook => {
+      const size = levelSize(box.size ?? boxSize, level)
+      const room = roomOf(level.room)
+      const scaled = (hundredths = 0) => (hundredths * size) / boxSize
+      return {
+        size,
+        bullet: level.bullet ?? null,
+        room: room
+          ? roomText({
+              before: scaled(room.before),
+              after: scaled(room.after),
+              start: room.start === undefined ? undefined : scaled(room.start),
+              hang: scaled(room.hang),
+            })
+          : null,
+      }
+    })
+  const own = looksIn(el)
+  Object.assign(editor.storage.looksOfLevels, { levels: el.levels ? [] : looksIn(layout), own, boxSize })
+}
+
+/** In hundredths of the letters, as the style sheet has the bullets and gaps of items that say nothing of their own. */
+export const BULLET_ROOM = 75
+const ITEM_GAP = 35
+
+/** What an item of a level looks like, as one says it that stands on its own. */
+export function lookOfLevel(level: number, { own }: LevelStorage) {
+  const usual = { before: 0, after: ITEM_GAP, start: (level + 1) * LEVEL_ROOM, hang: BULLET_ROOM }
+  const { sign = usualSign(level), ...mark } = bulletOf(own[level]?.bullet) ?? {}
+  return { room: own[level]?.room ?? roomText(usual), sign, bullet: bulletText({ ...mark, sign }) }
+}
+
+/** They say themselves what they look like, which is as their level does. */
+function placeAlone(tr: Transaction, items: LoneItems, storage: LevelStorage): Transaction | null {
+  const lines = linesIn(tr.doc)
+  for (const [i, level] of items) {
+    const { at, end, attrs } = lines[i]
+    const look = lookOfLevel(level, storage)
+    const room = roomOf(attrs.room)
+    const gaps = room && { before: room.before, after: room.after }
+    if (room?.start === undefined)
+      tr.setNodeAttribute(at, 'room', roomText({ ...roomOf(look.room)!, ...gaps }))
+    const { sign = look.sign, ...mark } = bulletOf(attrs.bullet) ?? {}
+    const isBullet = tr.doc.resolve(at).node(-1).type.name === 'bulletList'
+    if (isBullet)
+      tr.setNodeAttribute(at, 'bullet', attrs.bullet ? bulletText({ ...mark, sign }) : look.bullet)
+    const size = storage.own[level]?.size
+    tr.doc.nodesBetween(at, end, (node, place) => {
+      const style = node.marks.find(({ type }) => type.name === 'textStyle')?.attrs
+      if (!node.isText || !size || style?.fontSize) return
+      const sized = node.type.schema.marks.textStyle.create({ ...style, fontSize: `${size}pt` })
+      tr.addMark(place, place + node.nodeSize, sized)
+    })
+  }
+  return tr.docChanged ? tr : null
 }
 
 const ROUNDING = 0.15 // of points
@@ -88,6 +128,20 @@ function resized(marks: readonly Mark[], boxSize: number, from?: LineLook, to?: 
   const size = Number.parseFloat(own?.fontSize) || boxSize
   const isOfLevel = !!from && !!to && Math.abs(size - from.size) < ROUNDING
   return isOfLevel && from.size !== to.size ? { ...own, fontSize: `${to.size}pt` } : undefined
+}
+
+/** Words that have the size of the one level get that of the other. */
+export function resizeWords(
+  tr: Transaction,
+  [at, end]: readonly [number, number],
+  boxSize: number,
+  from?: LineLook,
+  to?: LineLook,
+): void {
+  tr.doc.nodesBetween(at, end, (node, place) => {
+    const style = node.isText && resized(node.marks, boxSize, from, to)
+    if (style) tr.addMark(place, place + node.nodeSize, node.type.schema.marks.textStyle.create(style))
+  })
 }
 
 interface Line {
@@ -110,7 +164,7 @@ function linesIn(doc: Node): Line[] {
 /** An item that is moved takes after the nearest one on its new level, else after the layout's, else it looks as usual. */
 export const LooksOfLevels = Extension.create<object, LevelStorage>({
   name: 'looksOfLevels',
-  addStorage: () => ({ levels: [], boxSize: PLAIN_SIZE }),
+  addStorage: () => ({ levels: [], own: [], boxSize: PLAIN_SIZE }),
   addProseMirrorPlugins() {
     const { storage } = this
     return [
@@ -120,8 +174,9 @@ export const LooksOfLevels = Extension.create<object, LevelStorage>({
           // A caret that only goes to another level moves nothing.
           const isWritten = transactions.some(({ docChanged }) => docChanged)
           const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
-          const isListed = transactions.some(transaction => transaction.getMeta(LINES_LISTED))
-          if (was === is || !isWritten || isTakenOver || isListed) return null
+          const alone = transactions.map(transaction => transaction.getMeta(LINES_LISTED)).find(Boolean)
+          if (alone) return placeAlone(tr, alone, storage)
+          if (was === is || !isWritten || isTakenOver) return null
           if (doc.textContent !== before.doc.textContent) return null
           const { levels, boxSize } = storage
           const [old, lines] = [before.doc, doc].map(linesIn)
@@ -147,10 +202,7 @@ export const LooksOfLevels = Extension.create<object, LevelStorage>({
               : { ...attrs, room: unlistedRoom(attrs.room) }
             for (const name of ['bullet', 'room'])
               if (next[name] !== attrs[name]) tr.setNodeAttribute(at, name, next[name])
-            doc.nodesBetween(at, end, (node, place) => {
-              const style = node.isText && resized(node.marks, boxSize, levels[from - 1], look)
-              if (style) tr.addMark(place, place + node.nodeSize, schema.marks.textStyle.create(style))
-            })
+            resizeWords(tr, [at, end], boxSize, levels[from - 1], look)
           }
           if (selection.empty && !selection.$from.parent.content.size) {
             const marks = before.storedMarks ?? []

@@ -1,7 +1,7 @@
 // A slide's text as a row of lines, each on a level: what is done to some of them leaves all others on theirs.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { bulletOf, bulletText, LEVEL_ROOM, type RichText, roomOf, roomText, usualSign } from '../model'
+import type { RichText } from '../model'
 import { becomeDoc } from './takeOver'
 
 export interface Line {
@@ -19,20 +19,6 @@ export function linesIn(parent: RichText, lists: readonly RichText[] = []): Line
   })
 }
 
-/** In hundredths of the letters, as the style sheet has the bullets and gaps of items that say nothing of their own. */
-const BULLET_ROOM = 75
-const ITEM_GAP = 35
-
-/** An item of that level with none above it, as below a line without a bullet: it says itself where it stands and what with. */
-function alone(node: RichText, level: number, { type }: RichText): RichText {
-  const { before = 0, after = ITEM_GAP, start } = roomOf(node.attrs?.room) ?? {}
-  if (start !== undefined) return node
-  const { sign = usualSign(level), ...own } = bulletOf(node.attrs?.bullet) ?? {}
-  const bullet = type === 'bulletList' ? bulletText({ ...own, sign }) : node.attrs?.bullet
-  const room = roomText({ before, after, start: (level + 1) * LEVEL_ROOM, hang: BULLET_ROOM })
-  return { ...node, attrs: { ...node.attrs, room, bullet } }
-}
-
 interface OpenList {
   level: number
   /** Of its last line, which may have come between two lists: then they are one. */
@@ -40,11 +26,15 @@ interface OpenList {
   items: RichText[]
 }
 
+/** Items with none above them on the level before, as below a line without a bullet: the number of each line, with its level, from 0. */
+export type LoneItems = ReadonlyMap<number, number>
+
 /** Lines of one kind that follow each other come into one list, unless they stood in two before. */
-function textOfLines(lines: readonly Line[], before: ReadonlySet<RichText>): RichText[] {
+function textOfLines(lines: readonly Line[], before: ReadonlySet<RichText>): [RichText[], LoneItems] {
   const blocks: RichText[] = []
+  const alone = new Map<number, number>()
   let open: OpenList[] = []
-  for (const { node, lists, goesOn } of lines) {
+  for (const [i, { node, lists, goesOn }] of lines.entries()) {
     const from = lists.at(-1)
     const level = lists.length
     const there = open.find(list => list.level === level)
@@ -60,12 +50,12 @@ function textOfLines(lines: readonly Line[], before: ReadonlySet<RichText>): Ric
       const holder = open.at(-1)?.items.at(-1)?.content ?? blocks
       holder.push({ type: from.type, attrs: from.attrs, content: items })
     }
-    const line = open.length < level - 1 ? alone(node, level - 1, from) : node
-    if (isSame && goesOn) items.at(-1)!.content!.push(line)
-    else items.push({ type: 'listItem', content: [line] })
+    if (open.length < level - 1) alone.set(i, level - 1)
+    if (isSame && goesOn) items.at(-1)!.content!.push(node)
+    else items.push({ type: 'listItem', content: [node] })
     open.push({ level, from, items })
   }
-  return blocks
+  return [blocks, alone]
 }
 
 export function textblocksOf(doc: PmNode): number[] {
@@ -77,13 +67,13 @@ export function textblocksOf(doc: PmNode): number[] {
   return places
 }
 
-/** On a transaction that has given its lines their bullets and places itself. */
+/** On a transaction that has given its lines their bullets and places itself, but for those of its `LoneItems`. */
 export const LINES_LISTED = 'linesListed'
 
 /** In place of all that there were. */
 export function putLines(tr: Transaction, before: readonly Line[], lines: readonly Line[]): void {
   const { schema } = tr.doc.type
-  const content = textOfLines(lines, new Set(before.flatMap(({ lists }) => lists)))
+  const [content, alone] = textOfLines(lines, new Set(before.flatMap(({ lists }) => lists)))
   becomeDoc(tr, schema.nodeFromJSON({ type: 'doc', content }))
-  tr.setMeta(LINES_LISTED, true)
+  tr.setMeta(LINES_LISTED, alone)
 }

@@ -6,6 +6,7 @@ import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/stat
 import { isItem, noteBegun, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
+import { BULLET_ROOM, type LevelStorage, lookOfLevel, resizeWords } from './levels'
 import { type Line, linesIn, putLines, textblocksOf } from './lines'
 
 /** Lines that begin so far from each other, in hundredths of their letters, are of one level. */
@@ -16,6 +17,18 @@ function beginOf({ node, lists }: Line): number {
   const { start, hang = 0 } = roomOf(node.attrs?.room) ?? {}
   return start === undefined ? Math.max(0, lists.length - 1) * LEVEL_ROOM : start - hang
 }
+
+/** The level of an outermost item by its own place: 0 for a main point. */
+function placedLevel(line: Line, { own, levels }: LevelStorage): number {
+  const looks = own.length ? own : levels
+  const begins = Array.from({ length: looks.length || DEEPEST }, (_, level) => {
+    const { start = (level + 1) * LEVEL_ROOM, hang = BULLET_ROOM } = roomOf(looks[level]?.room) ?? {}
+    return start - hang
+  })
+  const reached = begins.filter(begin => begin < beginOf(line) + NEAR)
+  return Math.max(0, begins.indexOf(Math.max(...reached)))
+}
+const DEEPEST = 9
 
 const withRoom = (node: RichText, room: string | null, bullet = node.attrs?.bullet): RichText => ({
   ...node,
@@ -62,7 +75,20 @@ const isOfKind = (line: Line, type: string) => line.lists.at(-1)?.type === type
 export const isAllListed = (text: RichText, type: string): boolean =>
   linesIn(text).every(line => isOfKind(line, type))
 
-function toggled(lines: readonly Line[], chosen: ReadonlySet<number>, type: string): Line[] {
+/** Under an item again, whose levels say what it had to say itself. */
+function asBelow(line: Line, lists: readonly RichText[], looks: LevelStorage): Line {
+  const { room, bullet } = line.node.attrs ?? {}
+  const usual = lookOfLevel(lists.length - 1, looks)
+  const node = withRoom(line.node, room === usual.room ? null : room, bullet === usual.bullet ? null : bullet)
+  return { ...line, node, lists }
+}
+
+function toggled(
+  lines: readonly Line[],
+  chosen: ReadonlySet<number>,
+  type: string,
+  looks: LevelStorage,
+): Line[] {
   const picked = lines.filter((_line, i) => chosen.has(i))
   if (picked.every(line => isOfKind(line, type)))
     return lines.map((line, i) => (chosen.has(i) ? unlisted(line) : line))
@@ -70,21 +96,26 @@ function toggled(lines: readonly Line[], chosen: ReadonlySet<number>, type: stri
   const items = lines.filter(line => isOfKind(line, type))
   const numbers = items[0]?.lists.at(-1)?.attrs?.type
   const list: RichText = { type, ...(numbers && { attrs: { type: numbers } }) }
-  let open: { list: RichText; begin: number }[] = []
+  let open: { list: RichText; begin: number; isNew: boolean }[] = []
   return lines.map((line, i) => {
     const begin = beginOf(line)
     const outer = open.findIndex(level => level.begin > begin - NEAR)
     const placed = outer < 0 ? open.length : outer
     const own = line.lists.length - 1
-    const depth = chosen.has(i) && (isMixed || own < 0) ? Math.max(own, placed) : own
+    const isNew = chosen.has(i)
+    // Those that had no item above them come under the new one.
+    const isUnder = !isNew && !own && !!open[0]?.isNew && placedLevel(line, looks) > 0
+    const depth = isUnder || (isNew && (isMixed || own < 0)) ? Math.max(own, placed) : own
     if (depth < 0) {
       open = []
       return line
     }
     const around = open.slice(0, depth)
-    const holder = chosen.has(i) ? list : line.lists.at(-1)!
-    open = [...around, { list: holder, begin: open[depth]?.begin ?? begin }]
-    return chosen.has(i) ? listed(line, [...around.map(level => level.list), list], items) : line
+    const holder = isNew ? list : line.lists.at(-1)!
+    open = [...around, { list: holder, begin: open[depth]?.begin ?? begin, isNew }]
+    const lists = [...around.map(level => level.list), holder]
+    if (isNew) return listed(line, lists, items)
+    return isUnder ? asBelow(line, lists, looks) : line
   })
 }
 
@@ -96,20 +127,21 @@ function movedItems(selection: Selection): [first: number, last: number] | null 
 }
 
 /** Items that only their own place makes deeper, as below a line without a bullet. False where there are none. */
-function raiseAlone(tr: Transaction): boolean {
+function raiseAlone(tr: Transaction, looks: LevelStorage): boolean {
+  const { own, levels, boxSize } = looks
+  const [sizes, layout] = own.length ? [own, []] : [levels, levels]
   const outermost = linesIn(tr.doc.toJSON()).filter(({ lists }) => lists.length === 1)
-  const isMain = (line: Line) => beginOf(line) < LEVEL_ROOM / 2
-  const { room = null, bullet = null } = outermost.find(isMain)?.node.attrs ?? {}
-  const raised = selectedParagraphs(tr.selection).filter(({ node, pos }) => {
-    const line = { node: { attrs: node.attrs }, lists: [{}], goesOn: false }
-    return tr.doc.resolve(pos).depth === 2 && !isMain(line)
+  const main = outermost.find(line => !placedLevel(line, looks))?.node.attrs ?? layout[0]
+  const raised = selectedParagraphs(tr.selection).flatMap(({ node, pos }) => {
+    const level = placedLevel({ node: { attrs: node.attrs }, lists: [{}], goesOn: false }, looks)
+    return level && tr.doc.resolve(pos).depth === 2 ? [{ node, pos, level }] : []
   })
-  for (const { node, pos } of raised) {
-    const own = roomOf(node.attrs.room)!
-    const start = own.start! - LEVEL_ROOM
-    const isMainNow = start - (own.hang ?? 0) < LEVEL_ROOM / 2
-    const look = isMainNow ? { room, bullet } : { room: roomText({ ...own, start }) }
+  for (const { node, pos, level } of raised) {
+    const { start = 0, ...room } = roomOf(node.attrs.room)!
+    const above = sizes[level - 1]?.room ?? roomText({ ...room, start: start - LEVEL_ROOM })
+    const look = level > 1 ? { room: above } : { room: main?.room ?? null, bullet: main?.bullet ?? null }
     tr.setNodeMarkup(pos, null, { ...node.attrs, ...look })
+    resizeWords(tr, [pos, pos + node.nodeSize], boxSize, sizes[level], sizes[level - 1])
   }
   return raised.length > 0
 }
@@ -141,10 +173,11 @@ export const ListLines = Extension.create({
     },
     raiseItems:
       () =>
-      ({ tr, commands }) => {
+      ({ tr, commands, editor }) => {
         const items = movedItems(tr.selection)
         if (!items) return false
-        return isItem(tr.doc.resolve(items[0]).node(-1)) ? commands.liftListItem('listItem') : raiseAlone(tr)
+        const isInner = isItem(tr.doc.resolve(items[0]).node(-1))
+        return isInner ? commands.liftListItem('listItem') : raiseAlone(tr, editor.storage.looksOfLevels)
       },
     liftListItem: type => props => {
       const { doc, selection } = props.tr
@@ -160,7 +193,7 @@ export const ListLines = Extension.create({
     },
     toggleList:
       listType =>
-      ({ tr, dispatch }) => {
+      ({ tr, dispatch, editor }) => {
         const { doc, selection } = tr
         const blocks = textblocksOf(doc)
         const chosen = new Set(selectedParagraphs(selection).map(({ pos }) => blocks.indexOf(pos)))
@@ -174,7 +207,7 @@ export const ListLines = Extension.create({
           ),
           at: parent.isTextblock ? parentOffset : 0,
         }))
-        putLines(tr, lines, toggled(lines, chosen, type))
+        putLines(tr, lines, toggled(lines, chosen, type, editor.storage.looksOfLevels))
         const now = textblocksOf(tr.doc)
         const [$anchor, $head] = [anchor, head].map(({ line, at }) => tr.doc.resolve(now[line] + 1 + at))
         const selected = TextSelection.between($anchor, $head)

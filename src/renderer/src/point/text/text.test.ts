@@ -353,7 +353,27 @@ test('sub-points keep their place below a line that loses its bullet, until they
   expect(shown()).toEqual(['-', '-', '0 35 240 75,-', '-'])
   caretAt('b')
   editor.commands.toggleBulletList()
-  expect(pointsOf(editor)).toBe('a b c d e')
+  expect(pointsOf(editor)).toBe('a b -c d e')
+
+  // As the box of an opened file has its levels, the outermost one away from the edge.
+  const levels = [{ room: '0 0 150 60' }, { scale: 0.75, room: '0 0 300 60', bullet: '–' }]
+  setLevels(editor, { size: 32, levels })
+  editor.commands.setContent(content)
+  caretAt('e')
+  editor.commands.updateAttributes('paragraph', { room: '0 0 150 60', bullet: '♦' })
+  const before = editor.getJSON()
+  pressKey(editor, 'Tab', { shiftKey: true })
+  expect(editor.getJSON()).toEqual(before)
+  caretAt('b')
+  pressKey(editor, 'Backspace')
+  const lookOfC = () => {
+    const { attrs, content: words } = (editor.getJSON().content as RichText[])[2].content![0].content![0]
+    return [attrs?.room, attrs?.bullet, words![0].marks![0].attrs!.fontSize]
+  }
+  expect(lookOfC()).toEqual(['0 0 225 45', '–', '24pt'])
+  caretAt('c')
+  pressKey(editor, 'Tab', { shiftKey: true })
+  expect(lookOfC()).toEqual([null, null, '32pt'])
   editor.destroy()
 })
 
