@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { changeTable } from '../insert'
 import { type Deck, TYPING, themeOf } from '../model'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
+import { usePassedRows } from './passedRows'
 import { TableEditor } from './TableEditor'
 
 const tableOf = (deck: Deck) => deck.element('a', 't')!.table!
@@ -24,7 +25,8 @@ function addRow(deck: Deck, row: number): void {
   deck.updateEl('a', 't', changeTable(deck.element('a', 't')!, 'rowBelow', { row, col: 0 })!)
 }
 
-function Editor({ deck }: { deck: Deck }) {
+function Editor({ deck, isOpen }: { deck: Deck; isOpen: boolean }) {
+  const passed = usePassedRows(deck, 'a')
   const [, draw] = useState(0)
   const [row, setRow] = useState(0)
   useLayoutEffect(() => {
@@ -32,12 +34,14 @@ function Editor({ deck }: { deck: Deck }) {
     deck.ydoc.on('afterTransaction', redraw)
     return () => deck.ydoc.off('afterTransaction', redraw)
   }, [deck])
+  if (!isOpen) return null
   return (
     <TableEditor
       el={deck.element('a', 't')!}
       theme={themeOf(deck.theme)}
       deck={deck}
       slideId="a"
+      passed={passed}
       onCell={(r, c, text) => write(deck, r, c, text)}
       onFocusCell={setRow}
       onAddRow={() => addRow(deck, row)}
@@ -49,12 +53,13 @@ function Editor({ deck }: { deck: Deck }) {
 afterEach(() => void vi.useRealTimers())
 
 /** Two people at one table, and the keys of the one who is here. */
-function open(rows: string[][]) {
+function open(rows: string[][], isOpen = true) {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
   const here = deckWith([slideOf('a', [el('t', { kind: 'table', table: { rows } })])])
   const there = secondDevice(here)
   const root = createRoot(document.body.appendChild(document.createElement('div')))
-  act(() => root.render(<Editor deck={here} />))
+  const show = (isOpen: boolean) => act(() => root.render(<Editor deck={here} isOpen={isOpen} />))
+  show(isOpen)
   const focused = () => document.activeElement as HTMLElement
   return {
     here,
@@ -69,6 +74,7 @@ function open(rows: string[][]) {
         focused().dispatchEvent(new InputEvent('input', { bubbles: true }))
       }),
     meet: () => act(() => exchange(here, there)),
+    edit: () => show(true),
     close: () => act(() => root.unmount()),
   }
 }
@@ -109,17 +115,20 @@ test('Tab behind the last cell leads into a new row, and not into one that someb
 })
 
 test.each([
-  ['just', 0, ['Ali', 'Rim', 'Omar', 'Huda']],
-  ['long', 5, ['Ali', 'Rim', 'Omar']],
-])('whoever comes into a row that others have %s added theirs below', (_name, seconds, names) => {
-  const { here, there, cells, tab, type, meet, close } = open([
+  ['just', 0, true, ['Ali', 'Rim', 'Omar', 'Huda']],
+  ['just, with the table still to be opened,', 0, false, ['Ali', 'Rim', 'Omar', 'Huda']],
+  ['long', 5, true, ['Ali', 'Rim', 'Omar']],
+])('whoever comes into a row that others have %s added theirs below', (_name, seconds, isOpen, names) => {
+  const rows = [
     ['Ali', 'plan'],
     ['Rim', 'sums'],
-  ])
+  ]
+  const { here, there, cells, tab, type, meet, edit, close } = open(rows, isOpen)
   addRow(there, 1)
   write(there, 2, 0, 'Huda')
   meet()
   vi.setSystemTime(Date.now() + seconds * 1000)
+  edit()
   act(() => cells()[3].focus())
   tab()
   type('Omar')

@@ -6,17 +6,9 @@ import { trWith } from '../../i18n'
 import { inLastRow } from '../../lib/lastRow'
 import { sharesOf, sumOf } from '../insert'
 import type { Deck, DeckTheme, SlideElement } from '../model'
+import { type PassedRows, wasLast } from './passedRows'
 import { TableView } from './render'
-import {
-  caretIn,
-  cellsIn,
-  moveByLine,
-  type OwnRow,
-  placeOf,
-  setCaret,
-  useTableCaret,
-  wasLast,
-} from './tableCaret'
+import { caretIn, cellsIn, moveByLine, type OwnRow, placeOf, setCaret, useTableCaret } from './tableCaret'
 import { drawnRows } from './tableHeight'
 
 export interface RowHeights {
@@ -29,6 +21,7 @@ interface TableEditorProps {
   theme: DeckTheme
   deck: Deck
   slideId: string
+  passed: PassedRows
   /** `caret` counts the cell's letters before it. `rows` are the heights that the words ask for, where those change. */
   onCell: (row: number, col: number, text: string, caret: number, rows?: RowHeights) => void
   onFocusCell: (row: number, col: number) => void
@@ -46,17 +39,17 @@ const isLineKey = ({ key, shiftKey, ctrlKey, altKey, metaKey, nativeEvent }: Key
 const keyOf = ({ heights, h }: RowHeights) => [h, ...(heights ?? [])].join()
 
 export function TableEditor(props: TableEditorProps) {
-  const { el, theme, deck, slideId, onCell, onFocusCell, onAddRow, onExit } = props
+  const { el, theme, deck, slideId, passed, onCell, onFocusCell, onAddRow, onExit } = props
   const root = useRef<HTMLDivElement>(null)
   const rowHeights = useRowHeights(root, el)
   const cells = () => cellsIn(root.current)
-  const own = useRef<OwnRow>({ row: -1, does: null, passed: [] })
+  const own = useRef<OwnRow>({ row: -1, does: null })
   useTableCaret(root, own, deck, slideId, el.id)
   const goOn = (row: number, isWritten: boolean) => {
     const isSame = row === own.current.row
     const isEnd = row === placeOf(cells().at(-1)!)[0]
-    const isLast = isEnd || (!isSame && wasLast(own.current, row, deck, slideId, el.id))
-    Object.assign(own.current, { row, does: inLastRow(own.current.does, { isSame, isLast, isWritten }) })
+    const isLast = isEnd || (!isSame && wasLast(passed, row, deck, slideId, el.id))
+    own.current = { row, does: inLastRow(own.current.does, { isSame, isLast, isWritten }) }
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when it opens
@@ -78,7 +71,10 @@ export function TableEditor(props: TableEditorProps) {
       if (isNewRow) flushSync(onAddRow)
       setCaret(cells()[next])
       // Whoever has just added a row himself sees what is there.
-      if (isNewRow) Object.assign(own.current, { does: 'writes', passed: [] })
+      if (isNewRow) {
+        own.current.does = 'writes'
+        passed.current = []
+      }
     } else if (isLineKey(event)) {
       event.preventDefault()
       moveByLine(cells(), event.target as HTMLElement, event.key === 'ArrowDown')

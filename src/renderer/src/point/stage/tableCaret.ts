@@ -3,7 +3,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
-import { GLANCE, type InLastRow } from '../../lib/lastRow'
+import type { InLastRow } from '../../lib/lastRow'
 import { type CaretPlace, caretNow, caretPlace, cellAtLetter, type Deck, lettersBeforeCell } from '../model'
 import { isOnSelection, wordAround } from '../text/wordAround'
 
@@ -96,26 +96,6 @@ export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX
 export interface OwnRow {
   row: number
   does: InLastRow
-  passed: PassedRow[]
-}
-
-/** One that others have added theirs below. */
-interface PassedRow {
-  row: number
-  /** Its first one. None where nobody had written in the table yet. */
-  letter: Y.RelativePosition | null | undefined
-  time: number
-}
-
-/** Whether others have just added rows below one that was the last. */
-export function wasLast({ passed }: OwnRow, row: number, deck: Deck, slideId: string, id: string): boolean {
-  const letters = deck.letters(slideId, id)
-  const rows = deck.element(slideId, id)?.table?.rows ?? []
-  return passed.some(({ letter, time, ...was }) => {
-    if (Date.now() - time >= GLANCE) return false
-    const index = letters && letter && caretNow(letters, { letter })
-    return row === (typeof index === 'number' ? cellAtLetter(rows, index).row : was.row)
-  })
 }
 
 /** When others type before the caret, or move its row, it stays behind its letter. */
@@ -136,25 +116,21 @@ export function useTableCaret(
       return { row, col, at: caretIn(cell) }
     }
     let before: (CellPlace & { text: string; place: CaretPlace | null }) | null = null
-    let end: Omit<PassedRow, 'time'> | null = null
     /** What follows from a change is one with it. */
     let last: Y.Transaction | null = null
     const onBefore = (change: Y.Transaction) => {
       const isFollowing = !!last
       last = change
       if (isFollowing) return
-      before = end = null
-      if (change.local) return
-      const letters = deck.letters(slideId, id)
-      const letterAt = (index: number) => letters && Y.createRelativePositionFromTypeIndex(letters, index)
-      const row = rows().length - 1
-      end = { row, letter: letterAt(lettersBeforeCell(rows(), row, 0)) }
-      const now = caret()
+      const now = change.local ? null : caret()
       before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', place: null }
+      const letters = before && deck.letters(slideId, id)
       if (!before || !letters) return
       const index = lettersBeforeCell(rows(), before.row, before.col) + before.at
       // At a cell's start the letter behind the caret counts: the one before it is the end of another cell.
-      before.place = before.at ? caretPlace(letters, index) : { letter: letterAt(index)! }
+      before.place = before.at
+        ? caretPlace(letters, index)
+        : { letter: Y.createRelativePositionFromTypeIndex(letters, index) }
     }
     const placeNow = ({ row, col, at, text, place }: NonNullable<typeof before>): CellPlace => {
       const letters = deck.letters(slideId, id)
@@ -171,10 +147,6 @@ export function useTableCaret(
     const onAfter = (change: Y.Transaction) => {
       if (change !== last) return
       last = null
-      const time = Date.now()
-      const { passed } = own.current
-      if (end && rows().length - 1 > end.row)
-        own.current.passed = [...passed.filter(row => time - row.time < GLANCE), { ...end, time }]
       if (!before) return
       const { row, col, at } = placeNow(before)
       before = null

@@ -5,6 +5,7 @@ import { type Controller, Parts, type StageLayer } from '../../commands'
 import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
+import { type PassedRows, usePassedRows } from '../../stage/passedRows'
 import { type RowHeights, TableEditor } from '../../stage/TableEditor'
 import { takeWordAt } from '../../stage/tableCaret'
 import type { Pointer } from '../../stage/useStageDrag'
@@ -44,6 +45,7 @@ function openAt(controller: Controller, el: SlideElement, at: Pointer): void {
 
 export function CurrentSlide({ controller, slide }: { controller: Controller; slide: SlideData }) {
   const { deck, state, lists, scale } = controller
+  const passed = usePassedRows(deck, slide.id)
   const layers = (parts: readonly StageLayer[]) => (stagePoint: StagePoint) => (
     <Parts controller={controller} parts={parts} more={{ scale, stagePoint }} />
   )
@@ -60,7 +62,7 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
       covered={!!controller.armedTool?.covers}
       grid={state.grid}
       guides={deck.guides}
-      editorOf={el => <InPlaceEditor controller={controller} slideId={slide.id} el={el} />}
+      editorOf={el => <InPlaceEditor controller={controller} slideId={slide.id} passed={passed} el={el} />}
       under={layers(lists.layersUnderFrames)}
       over={layers(lists.layersOverFrames)}
       onPick={(el, adding) => pickEl(controller, el, adding)}
@@ -78,10 +80,11 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
 interface InPlaceEditorProps {
   controller: Controller
   slideId: string
+  passed: PassedRows
   el: SlideElement
 }
 
-function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
+function InPlaceEditor({ controller, slideId, passed, el }: InPlaceEditorProps) {
   const { deck } = controller
   if (el.kind !== 'table') {
     return (
@@ -122,6 +125,7 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
       theme={controller.theme}
       deck={deck}
       slideId={slideId}
+      passed={passed}
       onCell={writeCell}
       onFocusCell={(row, col) => controller.set({ tableCell: { el: el.id, row, col } })}
       onAddRow={() => controller.cmd.table('rowBelow')}
