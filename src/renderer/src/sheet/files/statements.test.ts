@@ -170,21 +170,6 @@ test.each([
   },
 )
 
-test.each<[string, string, string[], number[]]>([
-  ['prices in Jordan', 'ar-JO', ['22,955', '4,869', '38,300'], [22.955, 4.869, 38.3]],
-  ['prices in Egypt', 'ar-EG', ['22,955', '4,869', '38,300'], [22_955, 4869, 38_300]],
-  ['dinars on any computer', 'en-US', ['4,590 د.أ', '36,833 د.أ'], [4.59, 36.833]],
-  ['pounds', 'ar-JO', ['4,590 ج.م', '36,833 ج.م'], [4590, 36_833]],
-  ['salaries', 'ar-JO', ['1,500', '12,000'], [1500, 12_000]],
-  ['pieces, with some below 1,000', 'ar-JO', ['1,575', '850'], [1575, 850]],
-])('where nothing else tells what 22,955 is: %s', async (_name, locale, fields, read) => {
-  const on = await startOn(locale, 'ar')
-  const csv = ['Item;Amount', ...fields.map(field => `Tea;${field}`)].join('\r\n')
-  const loaded = await on.loaded(csv)
-  const all = [on.opened(csv), on.split(csv, ';'), loaded]
-  expect(all.map(rows => rows.slice(1).map(row => row[1]))).toEqual([read, read, read])
-})
-
 test.each([
   ['euros', 'Amount', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],
   ['dinars', 'المبلغ', ['-684,000', '849,900', '1.519,685'], '#,##0.000'],

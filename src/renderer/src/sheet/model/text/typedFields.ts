@@ -8,7 +8,6 @@ import { type CellRecord, type CellStyle, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
-import { OWN_CURRENCY, placesOfMoney } from './formats'
 import type { DateOrder } from './typedDates'
 import { decimalEvidence, EVIDENCE, inPlainDecimals, readNumber, SYSTEM_DECIMAL } from './typedNumbers'
 
@@ -39,11 +38,7 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
  * elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
  * others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the computer's region.
  */
-function decimalsOf(
-  evidence: readonly number[],
-  separator: string,
-  rows: readonly (readonly string[])[],
-): (DecimalSign | undefined)[] {
+function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
   const { point, comma, commaOrList, list, commaEverywhere } = EVIDENCE
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
@@ -53,34 +48,9 @@ function decimalsOf(
     return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
   })
   const isOpen = separator === ';' && evidence.every(seen => !seen)
-  const hasCommas = isOpen
-    ? SYSTEM_DECIMAL === ',' || hasThousandths(rows)
-    : own.includes(',') && !hasPoints && !betweenCommas
+  const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
   const usual = hasCommas ? ',' : undefined
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
-}
-
-/** 22,955 or 4,590 د.أ: a number of either kind. */
-const THREE_BEHIND_COMMA = /^(\D*)[1-9]\d{0,2},(\d{3})(\D*)$/
-
-/**
- * Whether commas stand before the thousandths of a dinar. Where money has these, hardly a column of amounts would be without
- * any below 1,000, which has no comma between thousands. Those that are all round, as 1,500 and 12,000, are rather whole.
- */
-function hasThousandths(rows: readonly (readonly string[])[]): boolean {
-  const areRound: boolean[] = []
-  const fieldsOf = (row: readonly string[]) => row.map(field => latinNumber(field).trim())
-  for (const row of rows) {
-    for (const [c, field] of fieldsOf(row).entries()) {
-      const [, before, places, behind] = THREE_BEHIND_COMMA.exec(field) ?? []
-      if (!places || !readNumber(field)) continue
-      if (placesOfMoney((before + behind).replace(/[-+()\s]/g, '') || OWN_CURRENCY) < 3) return false
-      areRound[c] = (areRound[c] ?? true) && places.endsWith('00')
-    }
-  }
-  const isWhole = (field: string, c: number) =>
-    areRound[c] !== undefined && !THREE_BEHIND_COMMA.test(field) && readNumber(field) !== null
-  return areRound.includes(false) && !rows.some(row => fieldsOf(row).some(isWhole))
 }
 
 /** How the numbers of a column are written so far. */
@@ -229,7 +199,7 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   }
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
   const [usual] = orders.size === 1 ? orders : []
-  const signs = decimalsOf(evidence, separator, rows)
+  const signs = decimalsOf(evidence, separator)
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.
