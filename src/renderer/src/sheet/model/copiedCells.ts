@@ -282,8 +282,8 @@ class CopiedCells {
       const [i, j] = this.#cellAt(at)
       const [was, now] = [this.#records[i][j], sheet.cells.get(k)]
       const isEntered = !!entered?.has(k)
-      const isOther = !saysSame(was, now) && (isEntered || (!cut && !isOwn && !isAlike(was, now)))
-      if (isOther && !this.#places.hasMoved(at, before))
+      const isChanged = !this.#places.hasMoved(at, before) && !saysSame(was, now)
+      if (isChanged && (isEntered || (!cut && !isOwn && !isAlike(was, now))))
         this.#hold(at, this.#withOwn(was), isEntered ? this.#step : 0)
       else if (cut) this.#records[i][j] = now
       else if (was?.f && now?.f) this.#records[i][j] = { ...was, f: now.f, whole: now.whole }

@@ -205,10 +205,12 @@ export class CopiedPlaces {
   }
 
   /** A range of the clip where it stands now; null once the cells were moved apart. */
-  rangeNow({ top, bottom }: CellRange): CellRange | null {
+  rangeNow(range: CellRange): CellRange | null {
+    if (!this.#places) return range
+    const { top, bottom } = range
     const { rows, left, isStraight } = this.shape
     const down = rows[0] - this.#clip.rows[0]
-    if (!isStraight || rows.some((r, i) => r - this.#clip.rows[i] !== down)) return null
+    if (!isStraight || !rows.length || rows.some((r, i) => r - this.#clip.rows[i] !== down)) return null
     const [first, last] = this.columns
     return { top: top + down, left, bottom: bottom + down, right: left + last - first }
   }
