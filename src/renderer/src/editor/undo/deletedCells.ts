@@ -5,7 +5,7 @@ import { columnNames } from '../../lib/columns'
 import { type Dependent, rangesOf, type Step } from '../../lib/undo'
 import { holderOf, lineageOf } from './copies'
 import { deletedItems } from './othersDeletions'
-import { isCell } from './othersWords'
+import { isCell, isWord } from './othersWords'
 
 const childrenOf = ({ content }: Y.Item): Y.Item[] => {
   const children: Y.Item[] = []
@@ -88,7 +88,13 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
     return !hasColumn || !stands(holderOf(cell)!.id)
   })
   // What went with a column belongs to everybody who has deleted that: the first one brings it back.
-  const back = cells.filter(cell => (isRest || goneWithColumn.has(cell)) && lineage!.heirOf(cell.id))
+  const livesOn = ({ id }: Y.Item) => !!lineage!.heirOf(id)
+  // While its words stand elsewhere, a cell goes on waiting: somebody may be giving these up for it at this moment.
+  const isBack = (cell: Y.Item) => {
+    const words = isRest ? allIn(cell).filter(isWord) : []
+    return words.length ? words.some(livesOn) : (isRest || goneWithColumn.has(cell)) && livesOn(cell)
+  }
+  const back = cells.filter(isBack)
   return {
     waiting: partsOf(new Set(waiting), ydoc, deletions),
     back: partsOf(new Set(back), ydoc, deletions),

@@ -76,7 +76,8 @@ export function* presentItems(
 }
 
 export const isCell = (item: Y.Item): boolean => /cell$/.test(nodeOf(item)?.spec.tableRole ?? '')
-const isWord = (item: Y.Item): boolean => item.content instanceof Y.ContentString || !!nodeOf(item)?.isLeaf
+export const isWord = (item: Y.Item): boolean =>
+  item.content instanceof Y.ContentString || !!nodeOf(item)?.isLeaf
 
 /** Whether there is anything to be read in an element. */
 export function holdsWords(type: Y.AbstractType<unknown>): boolean {

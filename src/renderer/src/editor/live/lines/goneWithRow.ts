@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { keep, rangesOf, type UndoManager } from '../../../lib/undo'
 import { holderOf, lineageOf } from '../../undo/copies'
 import { allIn } from '../../undo/deletedCells'
-import { isCell, nodeOf } from '../../undo/othersWords'
+import { isCell, isWord } from '../../undo/othersWords'
 import { newToSender } from './seen'
 
 /** Ask in `afterTransaction` of a delivery. */
@@ -21,10 +21,7 @@ export function goneWithRow(change: Y.Transaction, undo: UndoManager): ReadonlyS
   if (!byRow.size) return new Set()
   const lineage = lineageOf(change.doc)
   const isWritten = (item: Y.Item) =>
-    (item.content instanceof Y.ContentString || !!nodeOf(item)?.isLeaf) &&
-    isGone(item) &&
-    isNew!(item.id) &&
-    !lineage.isBroughtBack(item.id)
+    isWord(item) && isGone(item) && isNew!(item.id) && !lineage.isBroughtBack(item.id)
   const cells = [...byRow].flatMap(([row, cells]) => (allIn(row).some(isWritten) ? [] : cells))
   for (const cell of cells) {
     const own = allIn(cell).filter(isGone)
