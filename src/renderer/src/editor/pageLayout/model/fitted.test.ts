@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fittedColumns } from './fitted'
+import { fittedColumns } from './fittedColumns'
 
 test.each<[string, number[], number[], number, number[]]>([
   ['in proportion', [200, 400], [20, 20], 300.4, [100, 200]],

@@ -1,6 +1,6 @@
 // Tables that are wider than the column of the page in which they stand.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { leveled, sum } from './leveled'
+import { fittedColumns, sum } from './fittedColumns'
 import { MOST_TABLE_COLUMNS, styleOfTable } from './rowsApart'
 
 /** How they stand there: with such columns, or with their own in proportion, in which long words break. */
@@ -44,28 +44,4 @@ export function fitIn(
   if (sum(own.map(width => width || LEAST_COLUMN)) + indent <= room + ROUNDING)
     return !isSized && block.children.some(row => row.children.some(hasTable)) ? 'breaking' : undefined
   return isSized ? fitted(own) : 'breaking'
-}
-
-/** Whole px in proportion, but none less than its words need. Where these find no room, the longest ones break. */
-export function fittedColumns(own: readonly number[], least: readonly number[], room: number): number[] {
-  const whole = Math.floor(room)
-  const needed = leveled(least.map(Math.ceil), whole)
-  const held = new Set<number>()
-  const shares = () => {
-    const free = whole - sum(needed.filter((_width, i) => held.has(i)))
-    const scale = free / sum(own.filter((_width, i) => !held.has(i)))
-    let edge = 0
-    return own.map((width, i) => {
-      if (held.has(i)) return needed[i]
-      const start = Math.round(edge)
-      edge += width * scale
-      return Math.round(edge) - start
-    })
-  }
-  for (;;) {
-    const widths = shares()
-    const narrow = widths.flatMap((width, i) => (width < needed[i] ? i : []))
-    if (!narrow.length) return widths
-    for (const i of narrow) held.add(i)
-  }
 }

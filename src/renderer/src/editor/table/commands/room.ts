@@ -2,7 +2,7 @@
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../../pageLayout/measure/leastWidths'
-import { fittedColumns } from '../../pageLayout/model/fitted'
+import { fittedColumns } from '../../pageLayout/model/fittedColumns'
 import { columnWidths } from './widths'
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)

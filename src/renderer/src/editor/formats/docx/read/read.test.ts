@@ -523,7 +523,7 @@ test('a row may have other lines than its table, and a table in a cell has no mo
   expect(width).toBeGreaterThan(150)
 })
 
-test('the widest columns of a table make room where it is wider than the text', async () => {
+test('a table that is wider than the text is drawn together, and keeps its numbers whole', async () => {
   const widths = [900, 9000, 600, 6000]
   const cells = widths.map(width => `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${p(r('26.00'))}</w:tc>`)
   const grid = widths.map(width => `<w:gridCol w:w="${width}"/>`).join('')
@@ -533,8 +533,8 @@ test('the widest columns of a table make room where it is wider than the text', 
   const [first, second, third, last] = content.content[0].content![0].content!.map(
     ({ attrs }) => attrs!.colwidth[0],
   )
-  expect([first, third]).toEqual([60, 40])
-  expect(last - second).toBeLessThan(2)
+  expect([first, third]).toEqual([55, 40])
+  expect(second / last).toBeCloseTo(1.5, 1)
 })
 
 test('a note and a box in a dark cell have the looks of their own text alone', async () => {

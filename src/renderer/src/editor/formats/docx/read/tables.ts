@@ -1,11 +1,12 @@
 // Tables of Word files: their grid with merged cells, and the look of each cell.
-import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
-import { leveled, sum } from '../../../pageLayout/model/leveled'
+import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
+import { fittedColumns, sum } from '../../../pageLayout/model/fittedColumns'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders, CellPadding } from '../../../schema/tables'
 import { isDark } from '../../cssTerms'
 import { readInner } from './blocks'
 import {
+  allNamed,
   child,
   colorOf,
   type Element,
@@ -55,8 +56,10 @@ function wrapped(element: XmlElement, local: string): XmlElement[] {
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
-  const grid = gridWidths(table, (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
-  const { rows, widths } = withoutHairlines(withoutOpenSides(wrapped(table, 'tr').map(readRow), grid))
+  const room = (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0)
+  const fileRows = wrapped(table, 'tr').map(readRow)
+  const grid = gridWidths(table, fileRows, room)
+  const { rows, widths } = withoutHairlines(withoutOpenSides(fileRows, grid))
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
@@ -136,12 +139,27 @@ function withAttrs(attrs: Attrs): { attrs?: Attrs } {
   return set.length ? { attrs: Object.fromEntries(set) } : {}
 }
 
-/** In px. Where they are wider than the text, the widest make room: in the others single words and numbers may just fit. */
-function gridWidths(table: XmlElement, textWidth: number): number[] {
+/** In px, drawn together where they are wider than the text, but none so far that its words would break. */
+function gridWidths(table: XmlElement, rows: readonly Row[], textWidth: number): number[] {
   const widths = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
     Math.max(0, Math.round(pixels(attribute(column, 'w')) ?? 0)),
   )
-  return leveled(widths, textWidth)
+  return sum(widths) > textWidth ? fittedColumns(widths, leastWidths(rows, widths), textWidth) : widths
+}
+
+/** In px, of a letter and of the distances beside it: there is no page to measure on. */
+const [LETTER, BESIDE] = [8, 15]
+
+/** What the longest words of the columns need, of the width that these have. */
+function leastWidths(rows: readonly Row[], widths: readonly number[]): number[] {
+  const least = widths.map(() => 0)
+  for (const { element, column, span } of rows.flatMap(({ cells }) => cells)) {
+    if (!element || span > 1 || column >= widths.length) continue
+    const texts = allNamed(element, 'p').map(line => allNamed(line, 't').map(textIn).join(''))
+    const longest = Math.max(...texts.flatMap(text => text.split(' ')).map(word => word.length), 0)
+    least[column] = Math.max(least[column], Math.min(widths[column], longest * LETTER + BESIDE))
+  }
+  return least
 }
 
 function readRow(element: XmlElement): Row {
