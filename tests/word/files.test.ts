@@ -147,11 +147,11 @@ test('what is no document is refused in seconds, and nothing is made of it', asy
     Buffer.from('EncryptedPackage', 'utf16le'),
   ])
   const cases: [name: string, data: Uint8Array, message: string][] = [
-    ['مقطوع.docx', whole.subarray(0, whole.length / 2), 'قد يكون تالفًا'],
-    ['قنبلة.docx', bomb, 'قد يكون تالفًا'],
+    ['مقطوع.docx', whole.subarray(0, whole.length / 2), 'ليس ملف docx صالحًا'],
+    ['قنبلة.docx', bomb, 'ليس ملف docx صالحًا'],
     ['مقفل.docx', locked, 'محمي بكلمة مرور'],
     ['نص.docx', Buffer.from('نص عادي'), 'ليس ملف docx صالحًا'],
-    ['مستند.xlsx', whole, 'ليس بالصيغة التي يدل عليها اسمه'],
+    ['مستند.xlsx', whole, 'ليس ملف xlsx صالحًا'],
     ['مستند.dodo', whole, 'تعذّر قراءة الملف'],
   ]
   const documents = () =>

@@ -94,8 +94,6 @@ test('what is refused is told by its reason, then by its kind', async () => {
   expect([isLocked(locked), isLocked(locked.subarray(0, 20))]).toEqual([true, false])
   expect(openErrorMessage('C:\\a\\b.docx', new Error('x'), locked)).toContain('محمي بكلمة مرور')
   expect(openErrorMessage('b.docx', new Error('x'), bytes('a'))).toContain('ليس ملف docx')
-  for (const broken of ['', 'PK\x03\x04'])
-    expect(openErrorMessage('b.docx', new Error('x'), bytes(broken))).toContain('قد يكون تالفًا')
   await expect(parse('README', bytes('a'))).rejects.toThrow('unsupported')
   await expect(parse('word.txt', writeArchive([{ name: 'a', content: 'b' }]))).rejects.toThrow('not_text')
   const odt = writeArchive([

@@ -127,9 +127,6 @@ const writtenFormat = (data: Uint8Array): string | undefined => {
   return Object.entries(WRITTEN_FORMATS).find(([, pattern]) => pattern.test(start))?.[0]
 }
 
-/** An empty file, or half of a newer one, is none of the old formats. */
-const isBroken = (data: Uint8Array) => !data.length || (data[0] === 0x50 && data[1] === 0x4b) // PK
-
 /** What to tell about a file that was not opened; `data` is what it holds. */
 export function openErrorMessage(name: string, error: unknown, data?: Uint8Array): string {
   const extension = extensionOf(name)
@@ -140,7 +137,7 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
       ? NEWER
       : data && isLocked(data)
         ? LOCKED
-        : Object.hasOwn(REFUSED, extension) && !(data && isBroken(data))
+        : Object.hasOwn(REFUSED, extension)
           ? REFUSED[extension]
           : DAMAGED
   return trWith(message, isolate(nameOfPath(name)))
