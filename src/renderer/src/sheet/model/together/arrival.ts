@@ -2,7 +2,9 @@
 
 import * as Y from 'yjs'
 import type { CellRecord } from '../records'
+import type { Sheet } from '../workbook'
 import type { Birth } from './births'
+import { type LoggedMove, logEntries, movedSince, movesOf } from './moves'
 import type { FormerNames } from './renamedSheets'
 
 type Entry = Y.Item | null | undefined
@@ -43,6 +45,15 @@ export class Arrival {
     let at = item ?? null
     while (at && !this.isNew(at.id)) at = at.left
     return at
+  }
+
+  /** What was moved with the change on a sheet; null where the log does not tell. */
+  movedOn({ id, map }: Sheet): LoggedMove[] | null {
+    const { doc } = this.change
+    const cells = this.before(map._map.get('cells'))
+    if (!cells) return []
+    const last = logEntries(doc, id, cells).flatMap(entry => this.before(entry) ?? [])[0]
+    return movedSince(this.content<LoggedMove[]>(last) ?? [], movesOf(doc, id))
   }
 
   /** Whether the device that sent the change knew the cell that stood here. */

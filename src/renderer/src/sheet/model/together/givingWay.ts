@@ -7,9 +7,10 @@ import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
 import type { Overruled } from './contested'
-import { followAll, type LoggedMove, logEntries, MERGE, movedSince, movesOf, nameOfMove } from './moves'
+import { followAll, MERGE, movesOf, nameOfMove } from './moves'
 import { backToContents, hasReplaced, isOfDevice, isOwnContent } from './replaced'
 import { Returned } from './returned'
+import { recordsBefore } from './wholeRecords'
 
 /** How many words are remembered of each window, and of how many windows. */
 const MOST_TOLD = 20
@@ -89,7 +90,7 @@ export function hearGivenWay(book: Workbook, arrival: Arrival): void {
       if (!isHis || isKnown(ydoc, each) || stands(sheet, each)) return []
       heard.push(each)
       // Where he has only coloured it, his device knows whose word it was.
-      return [{ ...placed(sheet, each, arrival), writes: backToContents(ydoc, word).writes }]
+      return [{ ...placed(book, sheet, each, arrival), writes: backToContents(ydoc, word).writes }]
     })
   })
   if (lost.length) tellGivenWay(book, lost)
@@ -112,25 +113,25 @@ function stands(sheet: Sheet, { k, record, writes }: Told): boolean {
 
 /** Where it would stand by now, or what went with it. */
 function placed(
+  book: Workbook,
   sheet: Sheet,
   { sheetId, k, record, isGone, last, writes }: Told,
   arrival: Arrival,
 ): Overruled {
-  const moves = movesOf(sheet.cells.doc!, sheetId)
   if (!isGone) {
-    const since = moves.slice(moves.findLastIndex(move => nameOfMove(move) === last) + 1)
+    const all = movesOf(sheet.cells.doc!, sheetId)
+    const since = all.slice(all.findLastIndex(move => nameOfMove(move) === last) + 1)
     return { sheetId, k: followAll(since, k) ?? k, record }
   }
   const map = arrival.before(sheet.map._map.get('cells'))
-  const log =
-    map && logEntries(sheet.cells.doc!, sheetId, map).flatMap(entry => arrival.before(entry) ?? [])[0]
-  const since = log ? movedSince(arrival.content<LoggedMove[]>(log) ?? [], moves) : null
   const cells = map ? cellsBefore(map, arrival) : []
   const births = new Births(sheet.cells.doc!, sheetId, arrival.change)
   const names = new Set(writes.map(nameOf))
   const at = cells.find(([, , id]) => names.has(nameOf(births.find(id))))
   const stood = cells.map(([from, each]): [CellKey, CellRecord] => [from, each])
-  return { sheetId, k, record, gone: { k: at?.[0] ?? k, cells: stood, moves: (at && since) ?? [] } }
+  const moves = (at && arrival.movedOn(sheet)) ?? []
+  const around = recordsBefore(book, sheet, arrival)
+  return { sheetId, k, record, gone: { k: at?.[0] ?? k, cells: stood, moves, around } }
 }
 
 const cellsBefore = (map: Y.Item, arrival: Arrival): [CellKey, CellRecord, Y.ID][] =>

@@ -60,7 +60,6 @@ import {
   followAll,
   isIdle,
   type LoggedMove,
-  logEntries,
   MERGE,
   type Move,
   movedSince,
@@ -171,12 +170,9 @@ function bornAround(
 
 /** Whether others moved cells of the sheet. They knew all that stood here. */
 function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
-  const { ydoc, undo } = book
-  const map = arrival.before(sheet.map._map.get('cells'))
-  const last = map && logEntries(ydoc, sheet.id, map).flatMap(entry => arrival.before(entry) ?? [])[0]
-  const moves = map ? movedSince(arrival.content<LoggedMove[]>(last) ?? [], movesOf(ydoc, sheet.id)) : []
+  const moves = arrival.movedOn(sheet)
   if (moves) followOthers(book, sheet, moves, arrival, () => bornAround(book, sheet, arrival))
-  else undo.clear()
+  else book.undo.clear()
   return !moves || moves.length > 0
 }
 
