@@ -11,7 +11,7 @@ import { contentsSide } from '../schema/sides'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
-import { collectHeadings, followItems, letteredSide, withDirections } from '.'
+import { collectHeadings, followItems, letteredSide, turnTable, withDirections } from '.'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {
@@ -918,4 +918,19 @@ test('in an English table, Arabic raises only the lines of its row', () => {
   editor.commands.setContent(`<table>${cells.join('')}</table>`)
   const raised = editor.view.dom.querySelectorAll('[data-holds-arabic]')
   expect([...raised].map(({ textContent }) => textContent)).toEqual(['Motherأمينة'])
+})
+
+test('a line that only one of two cells has belongs to both once their table runs the other way', () => {
+  const [line, none] = [{ s: 'solid', w: 0.5, c: '#000000' }, { s: 'none' }]
+  const cell = (text: string, right: object) => ({
+    type: 'tableCell',
+    attrs: { borders: { left: line, right } },
+    content: [p(text)],
+  })
+  const cells = [cell('a', none), cell('b', none), cell('c', line)]
+  const table = { type: 'table', attrs: { dir: 'ltr' }, content: [{ type: 'tableRow', content: cells }] }
+  const { tr } = open(table).state
+  turnTable(tr, 0, 'rtl')
+  const borders = tr.doc.firstChild!.firstChild!.children.map(({ attrs }) => attrs.borders)
+  expect(borders).toEqual([1, 2, 3].map(() => ({ left: line, right: line })))
 })

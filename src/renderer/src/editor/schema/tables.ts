@@ -37,7 +37,7 @@ function readPadding(value: string | null): CellPadding | null {
 
 const PX_PER_POINT = 1.333
 
-const isDrawn = ({ s }: CellBorder) => Boolean(s) && s !== 'none'
+export const isDrawn = ({ s }: CellBorder) => Boolean(s) && s !== 'none'
 
 function lineWidth({ s, w = 1 }: CellBorder): number {
   const width = w * PX_PER_POINT
