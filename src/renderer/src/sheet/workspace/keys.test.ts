@@ -4,6 +4,7 @@ import { orphansOf } from '../../lib/orphans'
 import { parseRange, rangeName } from '../model/address'
 import { shiftCells } from '../model/positions'
 import type { CellRecord } from '../model/records'
+import { typeFields } from '../model/text/typedFields'
 import { setPropStep } from '../model/undo/propSteps'
 import { Workbook } from '../model/workbook'
 import { bookOf, type Typed, typedIn } from '../testing/books'
@@ -272,12 +273,30 @@ test.each<[string, string[], string, string]>([
   ['under others of that kind', ['Code', '02134', '90210', '10001', ''], 'A5', '60601'],
   ['under barcodes alone', ['Code', '6277584075661', ''], 'A3', '6235084914309'],
   ['between a title and codes', ['Code', '', '6277584075661', '0058187019919'], 'A2', '6235084914309'],
-  ['over the first one', ['Code', '6277584075661', '0058187019919'], 'A2', '6235084914309'],
-])('a code is a text %s', (_where, column, at, code) => {
-  const { sheet, select, keys } = desk(column.map(text => [text || null]))
-  select(at)
-  keys(`${code}[Enter]`)
-  expect(typedIn(sheet).flat()[Number(at.slice(1)) - 1]).toBe(code)
+  ['over the only one', ['6277584075661'], 'A1', '6235084914309'],
+  ['over a short one', ['02134'], 'A1', '90210'],
+  ['under records without one', ['Code', '6277584075661', '', 'none', ''], 'A5', '6235084914309'],
+])('a code is a text %s, typed or pasted', (_where, column, at, code) => {
+  const r = Number(at.slice(1)) - 1
+  const enter = {
+    typed: ({ select, keys }: ReturnType<typeof desk>) => {
+      select(at)
+      keys(`${code}[Enter]`)
+    },
+    pasted: ({ book, sheet }: ReturnType<typeof desk>) => typeFields(book, sheet, [{ r, fields: [code] }], 0),
+  }
+  for (const [how, put] of Object.entries(enter)) {
+    const screen = desk(column.map(text => [text || null]))
+    put(screen)
+    expect([how, screen.sheet.cell(r, 0)?.v]).toEqual([how, code])
+  }
+})
+
+test('numbers stay numbers where codes stand further away, and days above codes stay days', () => {
+  const { sheet, select, keys } = desk([['00123'], ['Salary'], [null], [null], ['0791234567']])
+  select('A3')
+  keys('12500[Enter]12/5[Enter]')
+  expect(typedIn(sheet).slice(2, 4).flat()).toEqual([12_500, expect.any(Number)])
 })
 
 test('a number typed again in a cell that is formatted as text becomes one', () => {

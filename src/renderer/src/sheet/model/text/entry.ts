@@ -258,47 +258,46 @@ function isUnderDay(sheet: Sheet, r: number, c: number): boolean {
   return right - left + 1 < HEADINGS
 }
 
-/** So many cells of a column are asked for its codes. */
-const MOST_ASKED = 200
+/** So many cells above and below are asked for the codes of a column. */
+const MOST_ASKED = 100
+
+/** A number that stands there as a text, and would lose its zeros or digits otherwise. */
+const isCodeText = (v: CellRecord['v']): v is string =>
+  typeof v === 'string' && (/^0\d+$/.test(v) || BARCODE.test(v) || isLongNumber(v))
 
 /**
- * The lengths of the codes in the rows above, or under a title in those below. Among them are numbers that stand there as
- * texts for the sake of others: barcodes, and what is as long as a code with a zero in front. Undefined beside other cells.
+ * The lengths of the codes that stand in a cell, and above and below it up to the first number. Short ones tell only of
+ * those right beside them: beyond a gap or another text, 12500 under 00123 is an amount. Nobody counts with barcodes.
  */
-function codesBeside(sheet: Sheet, r: number, bottom: number, c: number): Manner['codes'] {
-  const textAt = (row: number) => {
-    const v = sheet.cell(row, c)?.v
-    return typeof v === 'string' && /^\d{2,}$/.test(v) ? v : undefined
+export function codesAround(sheet: Sheet, r: number, c: number): ReadonlySet<number> {
+  const own = sheet.cell(r, c)?.v
+  const lengths = new Set(isCodeText(own) ? [own.length] : [])
+  for (const step of [-1, 1]) {
+    let isBeside = true
+    for (let i = 1; i <= MOST_ASKED && r + i * step >= 0; i++) {
+      const v = sheet.cell(r + i * step, c)?.v
+      if (typeof v === 'number') return lengths
+      isBeside &&= typeof v === 'string' && /^\d+$/.test(v)
+      if (isCodeText(v) && (isBeside || BARCODE.test(v))) lengths.add(v.length)
+    }
   }
-  const isUnder = textAt(r - 1) !== undefined
-  if (!isUnder && typeof sheet.cell(r - 1, c)?.v === 'number') return undefined
-  const [first, step] = isUnder ? [r - 1, -1] : [bottom + 1, 1]
-  const lengths = new Set<number>()
-  for (let i = 0; i < MOST_ASKED; i++) {
-    const text = textAt(first + i * step)
-    if (text === undefined) break
-    if (text.startsWith('0') || isLongNumber(text) || BARCODE.test(text)) lengths.add(text.length)
-  }
-  return isUnder || lengths.size ? lengths : undefined
+  return lengths
 }
 
-/** What the cells around tell of a text that is typed there, or pasted down to the row `bottom`. */
-export function mannerAt(sheet: Sheet, r: number, c: number, bottom = r): Manner {
+/** What the cells above tell of a text that is typed or pasted there. */
+export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const value = sheet.cell(r - 1, c)?.v
-  const beside = codesBeside(sheet, r, bottom, c)
-  const codes = beside && { codes: beside }
   // Under a date it is rather one that does not exist.
   const isUnderPair =
     typeof value === 'string' && PAIR.test(value) && typeof sheet.cell(r - 2, c)?.v !== 'number'
-  const isPair = isUnderPair || (codes && codes.codes.size > 0)
-  const hasPairs = isPair && { hasPairs: true }
+  const hasPairs = (isUnderPair || isCodeText(value)) && { hasPairs: true }
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
   const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
-  return { above: dateFormatAt(sheet, r, c), hasDays, ...codes, ...hasPairs, ...isNumber }
+  return { above: dateFormatAt(sheet, r, c), hasDays, ...hasPairs, ...isNumber }
 }
 
-/** A cell made from text that is typed there. Under a code, another has the same digits, whichever the keyboard writes. */
+/** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */
 export function typedAt(
   sheet: Sheet,
   r: number,
@@ -308,7 +307,8 @@ export function typedAt(
 ): CellRecord {
   const manner = mannerAt(sheet, r, c)
   const plain = latinNumber(text).trim()
-  return entryToCell(manner.codes && /^\d+$/.test(plain) ? plain : text, current, manner)
+  const codes = /^\d+$/.test(plain) ? codesAround(sheet, r, c) : undefined
+  return codes?.size ? entryToCell(plain, current, { ...manner, codes }) : entryToCell(text, current, manner)
 }
 
 /** The text that the edit box shows of a cell. It has an apostrophe only where the text, typed there, would not stay one. */

@@ -7,7 +7,7 @@ import { key } from '../address'
 import { type CellRecord, type CellStyle, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
-import { entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
+import { codesAround, entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
 import { decimalEvidence, EVIDENCE, inPlainDecimals, readNumber, SYSTEM_DECIMAL } from './typedNumbers'
 
@@ -305,9 +305,9 @@ export function* typedSteps(
   )
   const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
   const manners = Array.from({ length: width }, (_, j): Manner => {
-    const above = mannerAt(sheet, rows[0].r, left + j, rows.at(-1)!.r)
-    const codes = own[j]?.codes && above.codes ? new Set([...own[j].codes, ...above.codes]) : undefined
-    return { ...above, ...own[j], hasDays: above.hasDays, ...(codes && { codes }) }
+    const above = mannerAt(sheet, rows[0].r, left + j)
+    const codes = new Set([...(own[j]?.codes ?? []), ...codesAround(sheet, rows[0].r, left + j)])
+    return { ...above, ...own[j], hasDays: above.hasDays, ...(codes.size && { codes }) }
   })
   const cellOf = fieldReader(manners)
   const areSizes: boolean[] = []
