@@ -511,6 +511,27 @@ test('a figure stays under its heading when a column goes that another had added
   for (const { close } of people) close()
 })
 
+test('a new column goes with its undo when another has written in his own one, on the other side of a merged cell', () => {
+  for (const first of [0, 1]) {
+    const people = openMerging([0, 1])
+    const line = new Line(people, () => 1)
+    const [one, other] = [people[first], people[1 - first]]
+    merge('b1', 'b2')(one, line)
+    line.settle()
+    addBeside('b3', 'left')(one, line)
+    addBeside('b3', 'right')(other, line)
+    line.settle()
+    select(other.editor, behind(other, 'c2'))
+    other.editor.commands.goToPreviousCell()
+    type(other.editor, '7')
+    line.settle()
+    undo(one, line)
+    line.settle()
+    for (const client of people) expect(rowsOf(client)).toEqual(['a1,b1b2,,c1', 'a2,7,c2', 'a3,b3,,c3'])
+    for (const { close } of people) close()
+  }
+})
+
 test('a column that goes in one half of a parted table stays in the other', () => {
   const people = openMerging([0, 1])
   const line = new Line(people, () => 1)

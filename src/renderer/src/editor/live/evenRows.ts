@@ -35,10 +35,9 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
     if (grid.isWhole || isEven(grid, isExact)) continue
     const ownWords = ownWordsTest(doc)
     doc.transact(() => shorten(grid, ownWords), FILLING)
-    for (const find of [narrower, sorted]) {
-      const cells = find(grid, ownWords)
-      if (!cells.length) continue
-      doc.transact(() => names.tell({ cells }), FILLING)
+    const narrowed = narrower(grid, ownWords)
+    if (narrowed.length) {
+      doc.transact(() => names.tell({ cells: narrowed }), FILLING)
       grid = columnsIn(table, names)
     }
     const standing = surplusIn(grid, names, doc)
@@ -224,30 +223,17 @@ function narrower(
 
 /**
  * Two may have added columns on both sides of a merged cell: in the rows that it covers, their cells stand at one place, in any order. Empty
- * ones are in the columns in which they stand.
+ * ones are filled in anew where they belong, if there is such a place: then each goes with its column, whoever takes his back.
  */
-function sorted({ rows, columns, of, others }: Grid): [Y.ID, string[]][] {
-  const told: [Y.ID, string[]][] = []
-  const isOpen = (cell: Cell) => of(cell).length === 1 && spanOf(cell, 'rowspan') === 1 && !hasWords(cell)
-  for (const row of rows) {
-    const cells = others.has(row) ? cellsOf(row).filter(isOpen) : []
-    const own = cells.flatMap(of).sort((a, b) => columns.indexOf(a) - columns.indexOf(b))
-    for (const [i, cell] of cells.entries()) if (of(cell)[0] !== own[i]) told.push([cell._item!.id, [own[i]]])
-  }
-  return told
-}
-
-/** Empty cells that stand on the wrong side of others with words: they are filled in anew where they belong, if there is such a place. */
 function strayIn({ rows, columns, of, others }: Grid): Cell[] {
   const placeOf = (cell: Cell) => columns.indexOf(of(cell)[0])
   return rows.flatMap(row => {
     const cells = others.has(row) ? cellsOf(row).filter(cell => placeOf(cell) >= 0) : []
-    const written = cells.filter(hasWords)
-    if (written.some((cell, i) => i > 0 && placeOf(written[i - 1]) > placeOf(cell))) return []
-    const isBefore = (one: Cell, other: Cell) => cells.indexOf(one) < cells.indexOf(other)
-    return cells.filter(
-      cell => !hasWords(cell) && written.some(each => isBefore(each, cell) !== placeOf(each) < placeOf(cell)),
-    )
+    const places = cells.map(placeOf)
+    const written = cells.filter(hasWords).map(placeOf)
+    if (written.some((place, i) => place < written[i - 1])) return []
+    const isApart = (at: number) => places.some((place, i) => i < at !== place < places[at] && i !== at)
+    return cells.filter((cell, at) => !hasWords(cell) && isApart(at))
   })
 }
 
