@@ -240,10 +240,24 @@ test('a file that a document leaves for another one still has what no such file 
   await button(page, APPS.sheet.back).click()
   await rows(page).nth(1).waitFor()
   expect(await rows(page).first().innerText()).toContain('february.xlsx')
-  await rows(page).filter({ hasText: 'january.xlsx' }).locator('.file-row-open').dblclick()
-  await ready(page, 'january')
-  expect((await ask(page, 'cellAt', 'A1')).v).toBe(1)
+  const figureOfJanuary = async () => {
+    await rows(page).filter({ hasText: 'january.xlsx' }).locator('.file-row-open').dblclick()
+    await ready(page, 'january')
+    return (await ask(page, 'cellAt', 'A1')).v
+  }
+  expect(await figureOfJanuary()).toBe(1)
   expect(await saveAs('again.xlsx')).toContain('خطوط المؤشر')
+  await saveAs('january.xlsx')
+
+  // Left with changes that its file lacks, about which nobody was asked: what the file has is not known any more.
+  await page.keyboard.type('3\n')
+  await page.keyboard.press('Control+n')
+  await ready(page, APPS.sheet.untitled)
+  await button(page, APPS.sheet.back).click()
+  expect(await figureOfJanuary()).toBe(3)
+  await saveAs('march.xlsx')
+  await button(page, APPS.sheet.back).click()
+  expect(await figureOfJanuary()).toBe(1)
   await button(page, APPS.sheet.back).click()
 })
 

@@ -12,7 +12,7 @@ import { whileReading } from '../lib/reading'
 import { localDbName } from '../lib/serverClient'
 import { SyncClient } from '../lib/syncClient'
 import { useDialogs } from '../ui'
-import { writeLocalCopy } from './document/localWriter'
+import { addToLocalCopy, makeLocalCopy } from './document/localWriter'
 
 /** What became of a document of this computer in one account. */
 interface Taken {
@@ -121,7 +121,7 @@ class Copier {
         // Changed since it was copied: the copy, which may have changed too, takes in what is new.
         const known = before && store.get(before) ? before : null
         const id = known ?? newFileId(fileKind(doc.id))
-        await writeLocalCopy(to.user.id, id, state, !known)
+        await (known ? addToLocalCopy : makeLocalCopy)(to.user.id, id, state)
         await accountDb(to.user.id).markUnsent(id)
         if (!known) store.add({ ...doc, id })
         this.ids.set(doc.id, id)

@@ -70,10 +70,10 @@ export interface FileOwner {
   edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
   hasOriginal: () => boolean
-  /** Its file was written, and keeps less than the document as it is now. */
+  /** Its own file was written. */
   holdFiled: () => void
-  /** How the document was when its file was last written. */
-  filedState: () => Uint8Array | undefined
+  /** How the document was when it was opened from the file, or written there. */
+  filedState: (file: LinkedFile) => Uint8Array | undefined
   /** The document goes on in another file: this one leads to a copy, which has what no such file keeps. */
   leaveIn: (file: LinkedFile, state: Uint8Array) => Promise<void>
 }
@@ -202,7 +202,7 @@ export class DocumentFile {
     const titleBefore = owner.title()
     const title = this.#titleFor(path, isOwn)
     const left = isOwn && own !== path ? this.#lacking(own) : undefined
-    const filed = left && owner.filedState()
+    const filed = left && owner.filedState(left)
     const settle = owner.beginSaving()
     const keys = new StillKeys()
     let isOwnWritten = false
@@ -245,8 +245,8 @@ export class DocumentFile {
         part: file.part ?? this.#known.get(path)?.part,
       }
       this.#known.set(path, written)
-      if (isOwn && written.lost.length) owner.holdFiled()
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
+      if (isOwn) owner.holdFiled()
       if (left && filed && (await bridge?.files.info(left.path))) await owner.leaveIn(left, filed)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {

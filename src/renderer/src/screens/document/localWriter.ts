@@ -41,6 +41,9 @@ const makesMost = ({ store }: Y.Doc, { beforeState }: Y.Transaction): boolean =>
 
 const report = (error: unknown) => console.error('[local copy]', error)
 
+const openCopy = (name: string) =>
+  openDB(name, db => createStores(db, [[UPDATES, { autoIncrement: true }], [CUSTOM]]))
+
 const compactor = new WarmWorker<CompactJob, string | null>(
   () => new Worker(new URL('./compactWorker.ts', import.meta.url), { type: 'module' }),
 )
@@ -167,9 +170,7 @@ export class LocalWriter {
       // The browser closes every connection to a database that met a full disk.
       const local = this.#local
       local.db?.close()
-      local.db = await openDB(local.name, db =>
-        createStores(db, [[UPDATES, { autoIncrement: true }], [CUSTOM]]),
-      )
+      local.db = await openCopy(local.name)
       local._db = Promise.resolve(local.db)
       this.#waiting = []
       await this.#add([Y.encodeStateAsUpdate(this.#ydoc)])
@@ -227,19 +228,26 @@ export class LocalWriter {
   }
 }
 
-/** Puts a state into the copy of a document that no window shows. `isNew`: it is all that there is of it. */
-export async function writeLocalCopy(
-  userId: string,
-  docId: string,
-  state: Uint8Array,
-  isNew: boolean,
-): Promise<void> {
+/** Makes the copy of a new document, of which this is all. The page does not wait until a long one is read. */
+export async function makeLocalCopy(userId: string, docId: string, state: Uint8Array): Promise<void> {
+  const db = await openCopy(localDbName(userId, docId))
+  try {
+    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    transaction.objectStore(UPDATES).add(state)
+    transaction.objectStore(CUSTOM).put(1, WHOLE)
+    await finished(transaction)
+  } finally {
+    db.close()
+  }
+}
+
+/** Puts a state into the copy of a document that no window shows. */
+export async function addToLocalCopy(userId: string, docId: string, state: Uint8Array): Promise<void> {
   const ydoc = new Y.Doc()
   const writer = new LocalWriter(localDbName(userId, docId), ydoc, () => undefined)
   try {
     await writer.read()
     Y.applyUpdate(ydoc, state)
-    if (isNew) writer.markWhole()
     if (!(await writer.flush())) throw new Error('there is no room for the copy')
   } finally {
     await writer.close()

@@ -71,8 +71,6 @@ export interface OpenRequest<Seed extends DocumentSeed> {
 }
 
 const PLANTING = 'planting'
-/** A state of more entries than this would hold the page up. */
-const MOST_HELD = 300_000
 /** After this time the user is told what is being waited for. */
 const PATIENCE_MS = 2500
 const SAVED_MS = 8000
@@ -111,7 +109,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #preparing: AbortController | undefined
   #heard = false // of changes made elsewhere
   #writers = 0 // of its file
-  #filed: Uint8Array | undefined
   #look: ReturnType<typeof setTimeout> | undefined
 
   constructor(request: OpenRequest<Seed>) {
@@ -220,17 +217,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     await this.#local.erase().catch(error => console.error('[local copy]', error))
   }
 
-  /** Remembers how the document is now, for its file: see `filedState`. */
-  holdFiled(): void {
-    const entries = [...this.ydoc.store.clients.values()].reduce((sum, structs) => sum + structs.length, 0)
-    this.#filed = entries > MOST_HELD ? undefined : Y.encodeStateAsUpdate(this.ydoc)
-  }
-
-  /** How it was when its file was last written or opened; undefined when that is not known any more. */
-  filedState(): Uint8Array | undefined {
-    return this.#filed ?? (this.#state.edited ? undefined : Y.encodeStateAsUpdate(this.ydoc))
-  }
-
   /** What is changed from now on is not in the file that is being written. To be told whether it was written. */
   beginSaving = (): ((isWritten: boolean) => void) => {
     const { watchChanges } = this.#request.content
@@ -256,7 +242,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #goOnFrom(changes: Changes): void {
     this.changes?.close()
     this.changes = changes
-    this.#filed = undefined
     this.hasSaved = true
     this.#set({ edited: undefined }) // whoever noted the file as lacking changes hears of those made meanwhile
     this.noteEdited()
@@ -266,9 +251,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #takeAsSaved(): void {
     if (this.#closed || !this.changes || !this.#state.autoSave) return // the file has what never came here
     this.#heard = false
-    const isHeld = !!this.#filed
     this.#goOnFrom(this.#request.content.watchChanges(this.ydoc, true))
-    if (isHeld) this.holdFiled()
   }
 
   close(): void {

@@ -7,7 +7,8 @@ import { type LinkedFile, titleOfFile } from '../../lib/fileLinks'
 import { carriedIn } from '../../office'
 import type { Dialogs } from '../../ui'
 import { DocumentFile } from '../../ui/documentFile'
-import { writeLocalCopy } from './localWriter'
+import { FiledState } from './filedState'
+import { makeLocalCopy } from './localWriter'
 import type { OpenedDocument } from './openDocument'
 
 interface FileOptions {
@@ -23,9 +24,8 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
   const { document, store, docId, dialogs, toast } = options
   const title = useRef(options.title)
   title.current = options.title
-  useEffect(() => {
-    if (store.fileOf(docId)?.lost) document.holdFiled()
-  }, [document, store, docId])
+  const filed = useMemo(() => new FiledState(document, store, docId), [document, store, docId])
+  useEffect(() => filed.hold(), [filed])
   return useMemo(() => {
     const { beginSaving } = document
     const edited = () => document.getState().edited
@@ -33,12 +33,12 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
     return new DocumentFile({
       ...{ store, docId, dialogs, toast, beginSaving, edited, hasOriginal },
       title: () => title.current,
-      holdFiled: () => document.holdFiled(),
-      filedState: () => document.filedState(),
+      holdFiled: () => filed.hold(),
+      filedState: file => filed.in(file),
       leaveIn: (file, state) =>
         leaveIn(file, state, store, docId).catch(error => console.error('[left file]', error)),
     })
-  }, [document, store, docId, dialogs, toast])
+  }, [document, store, docId, dialogs, toast, filed])
 }
 
 export function useLinkedFile(store: DocStore, docId: string): LinkedFile | null {
@@ -51,8 +51,6 @@ async function leaveIn(file: LinkedFile, state: Uint8Array, store: DocStore, doc
   const entry = store.get(docId)
   if (!entry) return
   const id = newFileId(fileKind(docId))
-  await writeLocalCopy(store.session.user.id, id, state, true)
-  // What was changed here since is not in the copy.
-  const behind = file.behind === 'here' ? undefined : file.behind
-  await store.addFiled({ ...entry, id, title: titleOfFile(file.path) }, { ...file, behind })
+  await makeLocalCopy(store.session.user.id, id, state)
+  await store.addFiled({ ...entry, id, title: titleOfFile(file.path) }, { ...file, behind: undefined })
 }
