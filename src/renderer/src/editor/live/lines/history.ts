@@ -32,7 +32,10 @@ function pointOf(line: Y.Item): Y.Item | null {
   return holder && nodeOf(holder)?.name.endsWith('Item') ? holder : null
 }
 
-/** What has come in place of something that a step had begun, be it a line or letters that follow each other. Of a line that it had begun as a point, that is the point, too. */
+/**
+ * What has come in place of something that a step had begun, be it a line or letters that follow each other. Of a line, that is also the
+ * point that begins with it, if the step had begun that, too, or there was none.
+ */
 function placeOf(
   { insertions }: Step,
   { store }: Y.Doc,
@@ -44,7 +47,7 @@ function placeOf(
     const item = id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
     return item instanceof Y.Item ? pointOf(item) : null
   })
-  const isBegun = !!point && !!now && Y.isDeleted(insertions, point.id)
+  const isBegun = !!now && Y.isDeleted(insertions, (point ?? { id: old }).id)
   return [{ id: copy, length }, ...(isBegun ? [{ id: now.id, length: 1 }] : [])]
 }
 

@@ -34,15 +34,22 @@ export function movedBreaks(
   isOwn: (line: Letter) => boolean,
 ): MovedBreak[] {
   const isWord = (letter: Letter) => letter.before >= 0 && !letter.follows && letter.char !== LINE
+  /** The next word behind each line. */
+  const nextWords = new Map<Letter, Letter | undefined>()
+  let next: Letter | undefined
+  for (const letter of letters.toReversed())
+    if (isWord(letter)) next = letter
+    else nextWords.set(letter, next)
   const breaks: MovedBreak[] = []
   let parted: Letter | undefined
   let last: Letter | undefined
+  let left: Letter | undefined
   letters.forEach((line, i) => {
+    if (isWord(line)) left = line
     if (line.char !== LINE || line.before < 0) return
     const upper = last
     last = line
-    const left = letters.slice(0, i).findLast(isWord)
-    const right = letters.slice(i).find(isWord)
+    const right = nextWords.get(line)
     const [above, below] = [left, right].map(letter => letter && successors.get(letter))
     const isMoved = !!above && !!below && above !== left && below !== right && above.char !== LINE
     const isWhole = isMoved && below.after === above.after + 1

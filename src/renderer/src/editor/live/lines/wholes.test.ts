@@ -497,3 +497,24 @@ test.each([
     }
   },
 )
+
+test('a line goes whole when its writer takes it back, though somebody has made points of the lines there since', () => {
+  const { clients, line, close } = openAll('AB', ['one', 'two', 'last'].map(p))
+  const [writer, other] = clients
+  select(writer.editor, placeOf(writer, 'one') + 3)
+  press(writer.editor, 'Enter')
+  type(writer.editor, 'new')
+  line.settle()
+  select(other.editor, 1, placeOf(other, 'two') + 3)
+  other.editor.commands.toggleBulletList()
+  line.settle()
+  for (const [step, shape] of [
+    ['undo', 'list(item(one) item(two)) last'],
+    ['redo', 'list(item(one) item(new) item(two)) last'],
+  ] as const) {
+    writer.editor.commands[step]()
+    line.settle()
+    for (const client of clients) expect(shapeOf(client)).toBe(shape)
+  }
+  close()
+})
