@@ -289,6 +289,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     9100020,
     // A redo deletes again what an undo has brought back in a line that somebody else had put back without it.
     ...[82, 5500053],
+    // What a step has deleted stands where others have put it: its undo is no way back to what was there before.
+    ...[41000071, 41000118],
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

@@ -53,6 +53,8 @@ type Recording = Pick<
 interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned' | 'isBroughtBack'> {
   /** The last copies of a letter, standing or not. */
   endsOf(id: Y.ID): Y.ID[]
+  /** `heirOf` for many letters, as long as nothing is written. */
+  heirs(): (id: Y.ID) => Y.ID | undefined
 }
 const NONE: Lineage = {
   heirOf: () => undefined,
@@ -60,6 +62,7 @@ const NONE: Lineage = {
   isReturned: () => false,
   isBroughtBack: () => false,
   endsOf: () => [],
+  heirs: () => () => undefined,
 }
 
 export interface Dependent {
@@ -481,13 +484,28 @@ export class UndoManager extends Y.UndoManager {
     return true
   }
 
-  /** Whether others had copied what a step has deleted, and had not heard of that: it belongs where their copies were. */
-  #wasCopied({ deletions }: Step): boolean {
-    if (!this.#gaveWay.clients.size) return false
-    const { gaveWayOf } = this.#past()
+  /**
+   * Whether others had copied what a step has deleted, and had not heard of that: it belongs where their copies were. Or it stands in what
+   * they have written, and not in what the step has made of it.
+   */
+  #wasCopied({ insertions, deletions }: Step): boolean {
+    const lineage = this.#rules.lineage?.()
+    if (!lineage) return false
+    const heirOf = lineage.heirs()
+    const isOwn = (heir: Y.ID) => {
+      for (let id: Y.ID | undefined = heir; id; id = lineage.sourceOf(id))
+        if (Y.isDeleted(insertions, id)) return true
+      return false
+    }
+    const hasGivenWay = (id: Y.ID) =>
+      this.#gaveWay.clients.size > 0 && lineage.endsOf(id).some(copy => Y.isDeleted(this.#gaveWay, copy))
     for (const [client, ranges] of deletions.clients)
       for (const { clock, len } of ranges)
-        for (let i = 0; i < len; i++) if (gaveWayOf(Y.createID(client, clock + i))) return true
+        for (let i = 0; i < len; i++) {
+          const id = Y.createID(client, clock + i)
+          const heir = heirOf(id)
+          if ((heir && !isOwn(heir)) || hasGivenWay(id)) return true
+        }
     return false
   }
 
