@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { open } from 'node:fs/promises'
@@ -96,8 +97,9 @@ test('a file that can only be written over stays whole when the disk is full, or
   expect(left()).toEqual([])
 
   const { mtimeMs } = statSync(path)
+  const tell = vi.fn()
   const afterStart = async () => {
-    await undoCutOffWrites()
+    await undoCutOffWrites(tell)
     await filesWritten()
     return readFileSync(path, 'utf8')
   }
@@ -109,13 +111,44 @@ test('a file that can only be written over stays whole when the disk is full, or
   expect(Math.round(statSync(path).mtimeMs)).toBe(Math.round(mtimeMs))
   expect(left()).toEqual([])
 
-  for (const whole of ['newer', 'their']) {
+  await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
+  writeFileSync(path, 'newer') // its last step alone is missing
+  expect(await afterStart()).toBe('newer')
+  expect(left()).toEqual([])
+
+  await expect(save(0, 'new')).rejects.toThrow('EKEPT')
+  writeFileSync(path, 'newer'.slice(0, 4)) // a share that comes back after the start
+  const opened = await openWhole(path, 100)
+  expect(opened?.data.length).toBe(5)
+  opened?.data.close()
+  expect(readFileSync(path, 'utf8')).toBe('newer')
+  expect(tell).not.toHaveBeenCalled()
+  expect(left()).toEqual([])
+
+  for (const other of ['', 'saved by others since']) {
+    writeFileSync(path, 'sound')
     await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
-    writeFileSync(path, whole) // by the write itself, or by others since
-    expect(await afterStart()).toBe(whole)
-    expect(left()).toEqual([])
-    writeFileSync(path, 'short')
+    writeFileSync(path, other)
+    await expect(save(0, 'newest')).rejects.toThrow('EKEPT')
+    writeFileSync(path, other)
+    expect([await afterStart(), await afterStart()]).toEqual([other, other])
+    const kept = join(folder, 'data', 'written-over', left()[0])
+    expect(tell.mock.calls).toEqual([[path, kept]])
+    expect([readFileSync(kept, 'utf8'), left().length]).toEqual(['sound', 1])
+    tell.mockClear()
   }
+  await save(20, 'whole')
+  expect(left()).toEqual([])
+
+  await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
+  rmSync(path)
+  await undoCutOffWrites(tell)
+  await filesWritten()
+  expect(left()).toHaveLength(3) // it may be a share that is away
+  const [note] = left().filter(name => !name.includes('-'))
+  utimesSync(join(folder, 'data', 'written-over', note), 0, 0)
+  await undoCutOffWrites(tell)
+  await vi.waitFor(() => expect(left()).toEqual([]))
 })
 
 test('two writes to one file follow each other, and the end waits for both', async () => {

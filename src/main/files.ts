@@ -93,7 +93,7 @@ export async function filesWritten(): Promise<void> {
 }
 
 /** One job after another on a file. */
-async function inTurn(target: string, job: () => Promise<void>): Promise<void> {
+async function inTurn(target: string, job: () => Promise<unknown>): Promise<void> {
   const write = (writes.get(target) ?? Promise.resolve()).then(job)
   const end = write
     .catch(() => undefined) // told to the one who wrote
@@ -139,41 +139,67 @@ const keptFor = (path: string) => `${noteFor(path)}-${basename(path).slice(-60)}
 const nextFor = (path: string) => `${noteFor(path)}-next`
 const partFor = (path: string) => `${nextFor(path)}.part`
 
-/** The new bytes come last, under their name when they are whole: with them, all of it is there. */
-async function keep(path: string, old: Uint8Array, next: Uint8Array, { atime, mtime }: Stats): Promise<void> {
+async function keep(path: string, old: Uint8Array, { atime, mtime }: Stats): Promise<void> {
   await mkdir(writtenOver(), { recursive: true, mode: 0o700 })
   await forgetWrite(path)
   await writeNew(noteFor(path), Buffer.from(path), null, 0o600)
   await writeNew(keptFor(path), old, null, 0o600)
   await utimes(keptFor(path), atime, mtime)
+}
+
+/** The new bytes come last, under their name when they are whole: with them, all of it is there. */
+async function keepNext(path: string, next: Uint8Array): Promise<void> {
+  await rm(partFor(path), { force: true })
   await writeNew(partFor(path), next, null, 0o600)
   await rename(partFor(path), nextFor(path))
 }
 
-async function forgetWrite(path: string): Promise<void> {
-  for (const left of [nextFor(path), partFor(path), keptFor(path), noteFor(path)])
-    await rm(left, { force: true })
+async function remove(...lefts: string[]): Promise<void> {
+  for (const left of lefts) await rm(left, { force: true })
 }
+
+const forgetWrite = (path: string) => remove(nextFor(path), partFor(path), keptFor(path), noteFor(path))
 
 /**
  * Files that were being written over when the program or the way there was cut off get their old bytes again, those on a share
- * that is away at a later start. Settled when it is known which they are: whoever opens or writes one waits for it.
+ * that is away when they are opened. Settled when it is known which they are: whoever opens or writes one waits for it.
+ * `tell`: a file may be damaged otherwise, or was saved by others since; its old bytes stay where they are.
  */
-export async function undoCutOffWrites(): Promise<void> {
+export async function undoCutOffWrites(tell: (path: string, kept: string) => void): Promise<void> {
   const names = await readdir(writtenOver()).catch((): string[] => []) // no file was ever written over
   for (const name of names.filter(name => !name.includes('-'))) {
     const path = await readFile(join(writtenOver(), name), 'utf8')
-    inTurn(path, () => undoCutOff(path)).catch(error => console.error('[cut off]', error))
+    const settle = async () => {
+      if (await undoCutOff(path)) return forgetWrite(path)
+      tell(path, keptFor(path))
+      await remove(noteFor(path), nextFor(path), partFor(path)) // told once
+    }
+    inTurn(path, settle).catch(async error => {
+      console.error('[cut off]', error)
+      if (await isLongGone(path)) await forgetWrite(path)
+    })
   }
 }
 
-/** With their time: by that, the document that lives in the file knows it again. */
-async function undoCutOff(path: string): Promise<void> {
-  if (!(await isThere(nextFor(path)))) return
+/** A share that is away may have left an empty folder: that looks as if somebody had deleted the file. */
+async function isLongGone(path: string): Promise<boolean> {
+  if ((await isThere(path)) || !(await isThere(dirname(path)))) return false
+  return Date.now() - (await stat(noteFor(path))).mtimeMs > LONG_MS
+}
+const LONG_MS = 30 * 24 * 3_600_000
+
+/**
+ * With their time: by that, the document that lives in the file knows it again. False where the file has neither the old bytes
+ * nor the new ones, nor some of both.
+ */
+async function undoCutOff(path: string): Promise<boolean> {
+  if (!(await isThere(nextFor(path)))) return true
   const file = await open(path, 'r+')
   try {
     const [old, next] = [await readFile(keptFor(path)), await readFile(nextFor(path))]
-    if (isHalfWritten(await file.readFile(), old, next)) {
+    const now = await file.readFile()
+    if (!now.equals(old) && !now.equals(next)) {
+      if (!isHalfWritten(now, old, next)) return false
       await refill(file, old)
       const { atime, mtime } = await stat(keptFor(path))
       await file.utimes(atime, mtime).catch(() => undefined) // another user's: only its owner may
@@ -182,12 +208,13 @@ async function undoCutOff(path: string): Promise<void> {
     await file.close()
   }
   await forgetWrite(path)
+  return true
 }
 
 /** Of both, and zeros where a power cut left the disk without either. */
 function isHalfWritten(bytes: Buffer, old: Buffer, next: Buffer): boolean {
   const [least, most] = [old.length, next.length].sort((a, b) => a - b)
-  if (bytes.equals(old) || bytes.equals(next) || bytes.length < least || bytes.length > most) return false
+  if (bytes.length < least || bytes.length > most) return false
   for (let at = 0; at < bytes.length; at += STRETCH) {
     const [now, before, after] = [bytes, old, next].map(all => all.subarray(at, at + STRETCH))
     const isOfBoth = () => now.every((byte, i) => !byte || byte === before[i] || byte === after[i])
@@ -210,17 +237,18 @@ async function refill(file: FileHandle, data: Uint8Array, from = 0): Promise<voi
 export async function writeOver(file: FileHandle, data: Uint8Array, path: string): Promise<void> {
   let isWhole = !(await isThere(nextFor(path)))
   try {
-    await undoCutOff(path)
-    isWhole = true
+    const isSound = await undoCutOff(path)
+    isWhole = isSound
     const before = await file.readFile()
-    await keep(path, before, data, await file.stat())
+    if (isSound) await keep(path, before, await file.stat())
+    await keepNext(path, data)
     isWhole = false
     const refusal = await refill(file, data, before.length).catch(async error => {
       await refill(file, before)
       return error
     })
     await file.close()
-    isWhole = true
+    isWhole = isSound || !refusal
     if (refusal) throw refusal
   } catch (error) {
     await file.close().catch(() => undefined)
@@ -251,7 +279,8 @@ export interface OpenFile extends Omit<OpenedFile, 'data'> {
 
 /** For a page. Null when it is no regular file or larger than the limit; fails when it cannot be read. */
 export async function openWhole(path: string, limit: number): Promise<OpenFile | null> {
-  await writes.get(await targetOf(path))
+  const target = await targetOf(path)
+  await inTurn(target, () => undoCutOff(target)).catch(error => console.error('[cut off]', error))
   // A pipe without a writer would hold the host.
   const fd = await promisify(openFd)(path, constants.O_RDONLY | constants.O_NONBLOCK)
   const info = await promisify(fstat)(fd)

@@ -17,6 +17,7 @@ import { type AppWindow, AppWindows } from './appWindows'
 import { Closing, mayLeave } from './closing'
 import { absoluteArgs, appFromArgs, filesFromArgs } from './commandLine'
 import { Crashes } from './crashes'
+import { tellCutOff } from './cutOff'
 import { OwnDialogs } from './dialogs/ownDialogs'
 import { Door, type Guest, PAGE_ORIGIN } from './door'
 import { filesWritten, undoCutOffWrites } from './files'
@@ -217,8 +218,12 @@ async function start(): Promise<void> {
     })
   }
 
-  await undoCutOffWrites().catch(report)
-  await incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args))
+  const tell = (path: string, kept: string) =>
+    void opened.then(() => tellCutOff(host, path, kept)).catch(report)
+  const opened: Promise<void> = undoCutOffWrites(tell)
+    .catch(report)
+    .then(() => incoming.openFirst(appFromArgs(args) ?? 'word', filesFromArgs(args)))
+  await opened
   await announce()
   if (isFull) tellFullDisk(host).catch(report)
   receive = later => void startedAgain(later).catch(report)
