@@ -75,6 +75,7 @@ export function contestedCells(
   sheet: Sheet,
   arrival: Arrival,
   isCutAway: (k: CellKey) => boolean,
+  isCutHere: (k: CellKey) => boolean,
 ): Map<CellKey, Contested> {
   const { change } = arrival
   const { doc, deleteSet } = change
@@ -107,8 +108,10 @@ export function contestedCells(
     if (!isLate && !isOfDevice(doc, own)) continue
     // What this device has only moved is none of its own.
     former ??= beforeCuts(doc, sheet.id)
-    const written = former(bornAt(own))
+    const written = bornAt(own)
     if (!isLate && (!isOfDevice(doc, written) || isCutAway(k))) continue
+    // What this device has pasted into a cell that it had cut as well: the other's word goes where that cell went.
+    if (!isLate && !isSame(former(written), written) && isCutHere(k)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
@@ -148,7 +151,6 @@ export function settleContested(
 ): void {
   const { ydoc } = book
   const births = new Births(ydoc, sheet.id)
-  const former = beforeCuts(ydoc, sheet.id)
   const writes: Writes = new Map()
   const lost: GaveWay[] = []
   const lose = (k: CellKey, record: CellRecord, write: Birth) => {
@@ -157,7 +159,7 @@ export function settleContested(
       sheetId: sheet.id,
       k,
       record,
-      writes: backToContents(ydoc, former({ client, clock })).writes,
+      writes: backToContents(ydoc, { client, clock }).writes,
     })
   }
   for (const [k, contest] of contested) {

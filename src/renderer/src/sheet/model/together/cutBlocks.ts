@@ -184,7 +184,17 @@ function pastedUnder(source: Sheet, k: CellKey, arrival: Arrival): CellRecord | 
  * it goes there too (`carryLate`), and does not give way.
  */
 export function cutAwayTest(book: Workbook, sheet: Sheet, { change }: Arrival): (k: CellKey) => boolean {
-  const ways = arrivedBlocks(book, change)
+  return leftIn(book, sheet, arrivedBlocks(book, change))
+}
+
+/** The same of what this window has cut: what others have written there without having heard of it goes along, too. */
+export function cutHereTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
+  const last = blocksIn(book.ydoc).get(String(book.ydoc.clientID))
+  return leftIn(book, sheet, last ? [...(last.earlier ?? []), last] : [])
+}
+
+function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: CellKey) => boolean {
+  const ways = blocks
     .flatMap(block => waysOf(book, block))
     .filter(({ source, isAside }) => source === sheet && !isAside)
   return k => ways.some(({ to }) => to(k) !== null)

@@ -33,7 +33,7 @@ import { carried } from './carried'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
-import { cutAwayTest, followOthers, targetsFirst } from './cutBlocks'
+import { cutAwayTest, cutHereTest, followOthers, targetsFirst } from './cutBlocks'
 import {
   CutLines,
   cutCells,
@@ -188,7 +188,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
     new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
   )
   const isCutAway = deliveryOf(arrival.change)?.stateVector ? () => false : cutAwayTest(book, sheet, arrival)
-  const contested = contestedCells(sheet, arrival, isCutAway)
+  const contested = contestedCells(sheet, arrival, isCutAway, cutHereTest(book, sheet))
   for (const k of emptied) contested.delete(k)
   if (!contested.size) return
   settleContested(book, sheet, contested)

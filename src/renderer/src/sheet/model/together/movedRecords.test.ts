@@ -280,6 +280,7 @@ const [UPPER, LOWER, FREE] = [
   [3, 1],
   [2, 3],
 ].map(([r, c]): CellRange => ({ top: r, bottom: r, left: c, right: c }))
+const valueAt = (book: Workbook, { top, left }: CellRange) => book.sheets()[0].cell(top, left)?.v
 const paint: Act = book => book.styleCells(book.sheets()[0], UPPER, { fill: '#ff0000' })
 
 test.each<[string, Act[], Act[], string[]]>([
@@ -325,6 +326,34 @@ test.each<[string, Act[], Act[], string[]]>([
         expect(cells.filter(({ s }) => s?.fill === '#ff0000').map(({ v }) => v)).toEqual(['word 1'])
     }
 })
+
+test.each<[string, Act, boolean]>([
+  ['colours that', book => book.styleCells(book.sheets()[0], LOWER, { fill: '#ff0000' }), false],
+  ['types there', type(LOWER, 'word'), true],
+  ['pastes there', cut({ top: 4, left: 1, bottom: 4, right: 1 }, LOWER), true],
+])(
+  'of a cell that one cuts and pastes into another nothing is lost when somebody else %s',
+  (_what, act, isOther) => {
+    for (const client of [1, 9])
+      for (const away of [0, 1, null]) {
+        const devices = openTwo(client)
+        const line = new Line(devices, () => (away === null ? 1 : 0))
+        const told: unknown[] = []
+        for (const { book } of devices)
+          book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+        const moved = valueAt(devices[0].book, UPPER)
+        if (away !== null) line.disconnect(devices[away])
+        step(devices[0].book, cut(UPPER, LOWER))
+        step(devices[1].book, act)
+        const other = valueAt(devices[1].book, LOWER)
+        if (away !== null) line.reconnect(devices[away])
+        line.settle()
+        const [stands, same] = devices.map(({ book }) => valueAt(book, LOWER))
+        expect(same).toBe(stands)
+        expect([stands, ...told].sort()).toEqual((isOther ? [moved, other] : [moved]).sort())
+      }
+  },
+)
 
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
