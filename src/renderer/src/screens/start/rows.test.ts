@@ -14,7 +14,14 @@ const file = (name: string, modified: number, folder = 'D:\\Work') => ({
 })
 
 test('a document and its file are one row, named by the file as long as that has all of it', () => {
-  const docs = [doc('report', 10), doc('plain', 20), doc('Own name', 15), doc('late', 60), doc('other', 5)]
+  const docs = [
+    doc('report', 10),
+    doc('plain', 20),
+    doc('Own name', 15),
+    doc('late', 60),
+    doc('other', 5),
+    doc('older', 1),
+  ]
   const all = [...docs, doc('book', 5)] // of another app
   const links = Object.fromEntries(
     Object.entries<Partial<FileLink>>({
@@ -25,7 +32,8 @@ test('a document and its file are one row, named by the file as long as that has
       'other.txt': { id: 'other', modified: 4 }, // which it was read from
       'other.docx': { id: 'other', modified: 8 }, // and changed since
       'book.xlsx': { id: 'book' },
-      'old.docx': { id: 'gone' },
+      'old.docx': { id: 'older', modified: 2 },
+      'away.docx': { id: 'gone' },
     }).map(([name, link]) => [`D:\\Work\\${name}`, { id: '', modified: 0, ...link }]),
   )
   const store = {
@@ -43,6 +51,7 @@ test('a document and its file are one row, named by the file as long as that has
     file('other.docx', 9),
     file('book.xlsx', 50),
     file('old.docx', 2),
+    file('away.docx', 0),
   ]
   const rows = buildRows(store, docs, files, 'here', 'word')
   expect(rows.map(row => [row.key, row.title, row.where, row.modified, !!row.note])).toEqual([
@@ -55,6 +64,8 @@ test('a document and its file are one row, named by the file as long as that has
     ['other', 'other', 'here', 5, false],
     ['file:D:\\Work\\other.txt', 'other.txt', 'D: » Work', 4, false],
     ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 2, true],
+    ['older', 'older', 'here', 1, false],
+    ['file:D:\\Work\\away.docx', 'away.docx', 'D: » Work', 0, false],
   ])
 })
 

@@ -80,16 +80,16 @@ export function buildRows(
     const link = links[file.path]
     const isKnown = !!link && !!store.get(link.id)
     if (isKnown && !ours.has(link.id)) continue
-    // Changed by another program, or left when the document was saved elsewhere, it opens with what it holds itself.
+    // Changed by another program, or left when the document was saved elsewhere, it opens with what it holds itself. One whose
+    // last changes are in another account opens there.
     const isChanged = isKnown && link.modified > 0 && link.modified !== file.modified
-    const isOwn = isKnown && !isChanged && store.fileOf(link.id)?.path === file.path
-    if (isOwn) fileOf.set(link.id, file)
+    const isHome = isKnown && !isChanged && store.fileOf(link.id)?.path === file.path
+    if (isHome && !isLeftBehind(file)) fileOf.set(link.id, file)
     else alone.push(file)
   }
   const rows = docs.map(doc => {
     const file = fileOf.get(doc.id)
-    if (!file) return docRow(doc, accountLabel)
-    return isLeftBehind(file) ? fileRow(file, true) : linkedRow(doc, file, !!links[file.path].behind)
+    return file ? linkedRow(doc, file, !!links[file.path].behind) : docRow(doc, accountLabel)
   })
   // What was worked on last stands first, also where its file is older. Of a document that is in its file, that tells when.
   const used = ({ doc, file, modified }: FileListRow) => {
