@@ -268,10 +268,12 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hadKnown: (lost, { client, clock }) => {
         lastWrite ??= births.lastWrites(isHere, moves)
         const own = entryOf(ydoc, lastWrite(lost) ?? lost)
-        const isIt = (seen: Birth) => seen.client === client && seen.clock === clock
+        const known = new BirthSet()
         let at = own && ((own.parent as Y.Map<unknown>)._map.get(own.parentSub!) ?? null)
         for (; at && at !== own; at = at.left)
-          if (isHere(at.id) && [...seenBefore(ydoc, births, returned, at.lastId)].some(isIt)) return true
+          if (isHere(at.id))
+            for (const seen of seenBefore(ydoc, births, returned, at.lastId, known))
+              if (seen.client === client && seen.clock === clock) return true
         return false
       },
       lacks: move => !isHere(toldBy(move)),

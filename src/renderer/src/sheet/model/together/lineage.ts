@@ -54,9 +54,17 @@ export function* historyOf(
 export const lineageOf = (doc: Y.Doc, births: Births, write: Y.ID): Iterable<Birth> =>
   historyOf(doc, births, write, () => null)
 
-/** The same, where several had put together what they wrote: each of them had seen a part of it. */
-export function* seenBefore(doc: Y.Doc, births: Births, returned: Returned, write: Y.ID): Generator<Birth> {
-  const known = new BirthSet()
+/**
+ * The same, where several had put together what they wrote: each of them had seen a part of it. Of many writes of one cell each
+ * tells only what it had seen beside the others, if they share a set of what is `known`.
+ */
+export function* seenBefore(
+  doc: Y.Doc,
+  births: Births,
+  returned: Returned,
+  write: Y.ID,
+  known = new BirthSet(),
+): Generator<Birth> {
   const writes: Birth[] = [write]
   for (let at = writes.pop(); at; at = writes.pop()) {
     const { client, clock } = births.find(at)
@@ -100,17 +108,20 @@ export function gaveWay(
   )
     if (isHere(at.id)) later.unshift(at)
   let isCovered = false
+  let known = new BirthSet()
   for (const at of later) {
     const { client: by, clock: since } = births.find(at.lastId)
     const was = returned.before({ client: by, clock: since })
     if (was && same.has(was)) {
-      same.add({ client: by, clock: since })
+      const birth = { client: by, clock: since }
+      same.add(birth)
+      if (known.has(birth)) known = new BirthSet()
       isCovered = false
       continue
     }
     if ((at.origin && same.has(births.find(at.origin))) || isOrdered(moves, lastId, at)) return false
     // Its writer may have seen the cell elsewhere.
-    if ([...seenBefore(doc, births, returned, at.lastId)].some(same.has)) return false
+    for (const seen of seenBefore(doc, births, returned, at.lastId, known)) if (same.has(seen)) return false
     isCovered = true
   }
   return isCovered
