@@ -249,7 +249,7 @@ test('a file that a document leaves for another one still has what no such file 
   expect(await saveAs('again.xlsx')).toContain('خطوط المؤشر')
   await saveAs('january.xlsx')
 
-  // Left with changes that its file lacks, about which nobody was asked: what the file has is not known any more.
+  // Left with changes that its file lacks, about which nobody was asked.
   await page.keyboard.type('3\n')
   await page.keyboard.press('Control+n')
   await ready(page, APPS.sheet.untitled)
@@ -258,6 +258,7 @@ test('a file that a document leaves for another one still has what no such file 
   await saveAs('march.xlsx')
   await button(page, APPS.sheet.back).click()
   expect(await figureOfJanuary()).toBe(1)
+  expect(await saveAs('april.xlsx')).toContain('خطوط المؤشر')
   await button(page, APPS.sheet.back).click()
 })
 
@@ -267,6 +268,18 @@ test('of two windows of one document only the last one asks, and for both', asyn
   const opened = page.context().waitForEvent('page')
   await button(page, 'نافذة جديدة').click()
   const other = await opened
+  // Saved elsewhere from there, it lives there for this window too.
+  const next = join(program.folder, 'بعد ذلك.docx')
+  await other.locator('.doc-content').getByText('هنا').first().waitFor()
+  program.answer({ kind: 'save', answer: next })
+  await other.keyboard.press('F12')
+  await until(async () => (await page.title()).startsWith('بعد ذلك'), 'the next name')
+  await page.locator('.doc-content').first().click()
+  await type(page, 'word', 'وبعد')
+  await page.keyboard.press('Control+s')
+  await until(() => holds(next, 'وبعد'), 'the next file')
+  expect(holds(path, 'وبعد')).toBe(false)
+
   await type(other, 'word', 'وهناك')
   await page.locator('.doc-content').getByText('وهناك').first().waitFor()
   await button(other, APPS.word.back).click()
@@ -275,7 +288,7 @@ test('of two windows of one document only the last one asks, and for both', asyn
   await button(page, APPS.word.back).click()
   await inDialog(page, 'حفظ').click()
   await page.locator('.start').waitFor()
-  expect(holds(path, 'وهناك')).toBe(true)
+  expect(holds(next, 'وهناك')).toBe(true)
   await other.close()
 })
 

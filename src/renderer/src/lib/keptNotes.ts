@@ -4,10 +4,9 @@
 import type { IndexeddbPersistence } from 'y-indexeddb'
 import type * as Y from 'yjs'
 import { finished, settled } from './database'
+import { CUSTOM } from './localCopy'
 import { type Unconfirmed, unconfirmedOf } from './unconfirmed'
 
-/** The store of y-indexeddb for whatever belongs to a copy. */
-const CUSTOM = 'custom'
 const PREFIX = 'unconfirmed:'
 const LATE_MS = 8000
 

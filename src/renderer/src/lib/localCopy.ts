@@ -1,8 +1,18 @@
 // Local copies: the database that each document has on this computer, while it is open and when it goes.
 
+import { createStores, openDB } from 'lib0/indexeddb'
 import { IndexeddbPersistence } from 'y-indexeddb'
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs'
+import { finished, settled } from './database'
 import { localDbName } from './serverClient'
+
+// The stores of y-indexeddb, which reads the copy.
+export const UPDATES = 'updates'
+/** For whatever belongs to a copy. */
+export const CUSTOM = 'custom'
+
+export const openCopy = (name: string): Promise<IDBDatabase> =>
+  openDB(name, db => createStores(db, [[UPDATES, { autoIncrement: true }], [CUSTOM]]))
 
 const held = new WeakMap<Doc, () => void>()
 
@@ -37,6 +47,45 @@ export const isHeld = async (userId: string, docId: string): Promise<boolean> =>
 export const isHeldElsewhere = async (userId: string, docId: string): Promise<boolean> =>
   (await holders(userId, docId)) > 1
 
+/** How a document was when its file was last written. It lies with the copy, and goes with it. */
+export interface FiledState {
+  /** Of the bytes that were written: a file that has them held this, and nothing else. */
+  sign: string
+  state: Uint8Array
+}
+
+const FILED = 'filed'
+
+/** Null where the file keeps all of the document. */
+export async function noteFiled(userId: string, docId: string, filed: FiledState | null): Promise<void> {
+  const db = await openCopy(localDbName(userId, docId))
+  try {
+    const transaction = db.transaction(CUSTOM, 'readwrite')
+    const store = transaction.objectStore(CUSTOM)
+    if (filed) store.put(filed, FILED)
+    else store.delete(FILED)
+    await finished(transaction)
+  } finally {
+    db.close()
+  }
+}
+
+export async function filedState(userId: string, docId: string): Promise<FiledState | null> {
+  const db = await openCopy(localDbName(userId, docId))
+  try {
+    return (await settled(db.transaction(CUSTOM).objectStore(CUSTOM).get(FILED))) ?? null
+  } finally {
+    db.close()
+  }
+}
+
+/** The note goes with the file, to the document that takes it over. */
+export async function copyFiled(from: CopyOf, to: CopyOf): Promise<void> {
+  const filed = await filedState(...from)
+  if (filed) await noteFiled(...to, filed)
+}
+type CopyOf = readonly [userId: string, docId: string]
+
 /** Gives another document all that this one holds. False, and nothing done, while a window has it open. */
 export async function copyLocalCopy(userId: string, docId: string, to: string): Promise<boolean> {
   if (await holders(userId, docId)) return false
@@ -48,6 +97,7 @@ export async function copyLocalCopy(userId: string, docId: string, to: string): 
   await kept.whenSynced
   applyUpdate(copy, encodeStateAsUpdate(ydoc))
   await Promise.all([from.destroy(), kept.destroy()])
+  await copyFiled([userId, docId], [userId, to])
   return true
 }
 

@@ -34,8 +34,8 @@ const fileOf = (store: object, dialogs: object, own: Partial<FileOwner> = {}) =>
     beginSaving: () => () => undefined,
     edited: () => undefined,
     hasOriginal: () => false,
-    holdFiled: () => undefined,
-    filedState: () => undefined,
+    state: () => SEVEN,
+    noteFiled: async () => undefined,
     leaveIn: async () => undefined,
     ...own,
   })
@@ -97,6 +97,27 @@ test('Save goes on in the document’s own file after a copy of its cells was wr
   expect(await file.target()).toBe('/a/books.xlsx')
 })
 
+test('Save writes where the document lives since another window has saved it elsewhere', async () => {
+  let links: FileLinks = {}
+  const store = {
+    links: () => links,
+    fileOf: (id: string) => ownFileOf(links, id),
+    linkFile: async (path: string, link: FileLink) => void (links = withLink(links, path, link)),
+    rename: () => undefined,
+  }
+  const written: string[] = []
+  const write = async (path: string) => {
+    written.push(path)
+    return { bytes: SEVEN }
+  }
+  const writing = { filters: [], name: 'a', extension: 'pptx', write, stays: '' }
+  const [here, there] = [fileOf(store, {}), fileOf(store, {})]
+  await here.saveTo('/a/report.pptx', writing)
+  await there.saveTo('/a/final.pptx', writing)
+  await here.save(writing)
+  expect([written.at(-1), await here.target()]).toEqual(['/a/final.pptx', '/a/final.pptx'])
+})
+
 test.each([
   ['another file', ['الصوت'], 'b.pptx', true],
   ['a print', ['الصوت'], 'b.pdf', false],
@@ -112,11 +133,11 @@ test.each([
     rename: () => undefined,
   }
   const leaveIn = vi.fn(async () => undefined)
-  const file = fileOf(store, {}, { title: () => 'a', filedState: () => SEVEN, leaveIn })
+  const file = fileOf(store, {}, { title: () => 'a', leaveIn })
   const write = async () => ({ bytes: SEVEN })
   await file.saveTo(`/a/${to}`, { filters: [], name: 'a', extension: 'pptx', write, stays: '' })
   const left = { path: '/a/a.pptx', id: ID, modified: 5, written: true, lost }
-  expect(leaveIn.mock.calls).toEqual(isLeft ? [[left, SEVEN]] : [])
+  expect(leaveIn.mock.calls).toEqual(isLeft ? [[left]] : [])
 })
 
 test('what a file does not keep is said, also where another document was told of the same', async () => {

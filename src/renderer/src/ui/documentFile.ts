@@ -17,6 +17,7 @@ import {
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { fileSign } from '../lib/fileSign'
 import { saveFault } from '../lib/fileWords'
+import type { FiledState } from '../lib/localCopy'
 import { StillKeys } from '../lib/stillKeys'
 import type { Dialogs } from './dialogs'
 
@@ -70,12 +71,12 @@ export interface FileOwner {
   edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
   hasOriginal: () => boolean
-  /** Its own file was written. */
-  holdFiled: () => void
-  /** How the document was when it was opened from the file, or written there. */
-  filedState: (file: LinkedFile) => Uint8Array | undefined
-  /** The document goes on in another file: this one leads to a copy, which has what no such file keeps. */
-  leaveIn: (file: LinkedFile, state: Uint8Array) => Promise<void>
+  /** The document as it is now. */
+  state: () => Uint8Array
+  /** Notes what its own file was written from; null where that keeps everything. */
+  noteFiled: (filed: FiledState | null) => Promise<void>
+  /** The document goes on in another file: this one leads to a copy of what it was written from. */
+  leaveIn: (file: LinkedFile) => Promise<void>
 }
 
 export type SaveEnd = 'written' | 'failed' | 'cancelled'
@@ -142,8 +143,8 @@ interface Known {
 }
 
 export class DocumentFile {
-  /** Where Save writes without a question: the document's own file, once this screen has written it. */
-  #own: string | null = null
+  /** The document's own file when this screen last wrote it. From then on Save writes there without a question. */
+  #written: string | null = null
   readonly #known = new Map<string, Known>()
 
   #saving: Promise<unknown> = Promise.resolve()
@@ -161,10 +162,17 @@ export class DocumentFile {
     return store.fileOf(docId)?.leftOut ?? []
   }
 
+  /** Where the document lives, also since another window has saved it elsewhere. */
+  #own(): string | undefined {
+    const { store, docId } = this.owner
+    return store.fileOf(docId)?.path ?? this.#written ?? undefined // taken by another document: Save asks about that
+  }
+
   /** The file that leaving and Save write to: it can take all changes, and the host lets us. */
   async target(): Promise<string | null> {
     const { store, docId } = this.owner
-    if (this.#own) return this.#takenBy(this.#own) ? null : this.#own
+    const path = this.#written && this.#own()
+    if (path) return this.#takenBy(path) ? null : path
     const own = store.fileOf(docId)
     if (!own || !(own.written || keepsDocument(own.path, fileKind(docId)))) return null
     return (await bridge?.files.info(own.path)) ? own.path : null
@@ -173,7 +181,8 @@ export class DocumentFile {
   /** Where this screen has saved before, without a question; else where the user says. */
   async save(writing: FileWriting): Promise<SaveEnd> {
     await this.#saving // pressed twice, the second one knows the file only when the first has ended
-    return this.#own ? this.saveTo(this.#own, writing) : this.saveAs(writing)
+    const own = this.#written && this.#own()
+    return own ? this.saveTo(own, writing) : this.saveAs(writing)
   }
 
   async saveAs(writing: FileWriting): Promise<SaveEnd> {
@@ -197,20 +206,20 @@ export class DocumentFile {
       return 'failed'
     }
     const isPrint = extensionOf(path) === 'pdf'
-    const own = this.#own ?? store.fileOf(docId)?.path
+    const own = this.#own()
     const isOwn = !isPrint && becomesOwn(path, own, fileKind(docId))
     const titleBefore = owner.title()
     const title = this.#titleFor(path, isOwn)
-    const left = isOwn && own !== path ? this.#lacking(own) : undefined
-    const filed = left && owner.filedState(left)
     const settle = owner.beginSaving()
     const keys = new StillKeys()
     let isOwnWritten = false
     let sign: string | undefined
     try {
-      const file = await (isPrint
+      const making = isPrint
         ? underTitle(title, () => writing.write(path, title))
-        : writing.write(path, title, this.#partIn(path)))
+        : writing.write(path, title, this.#partIn(path))
+      const state = isOwn ? owner.state() : null // what is typed from now on is not in the file
+      const file = await making
       if (!file) return 'failed'
       const { lost = [], isShownOtherwise = false, isOriginal = false } = file
       const link = store.links()[path]
@@ -246,8 +255,11 @@ export class DocumentFile {
       }
       this.#known.set(path, written)
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
-      if (isOwn) owner.holdFiled()
-      if (left && filed && (await bridge?.files.info(left.path))) await owner.leaveIn(left, filed)
+      if (isOwn) {
+        const left = own !== path && this.#lacking(own)
+        if (left) await owner.leaveIn(left)
+        await owner.noteFiled(state && sign && written.lost.length ? { sign, state } : null)
+      }
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -279,10 +291,9 @@ export class DocumentFile {
 
   /** The file that was opened or saved, or one beside it where its kind does not keep the document. */
   #proposal({ name, extension }: FileWriting): string {
-    const { store, docId } = this.owner
-    const own = this.#own ?? store.fileOf(docId)?.path
+    const own = this.#own()
     if (!own) return name
-    if (own === this.#own || keepsDocument(own, fileKind(docId))) return own
+    if (this.#written || keepsDocument(own, fileKind(this.owner.docId))) return own
     return `${withoutExtension(own)}.${extension}`
   }
 
@@ -357,7 +368,7 @@ export class DocumentFile {
     const { store, docId } = this.owner
     const known = { ...written, modified: (await bridge?.files.info(path))?.modified ?? 0 }
     this.#known.set(path, known)
-    if (isOwn) this.#own = path
+    if (isOwn) this.#written = path
     const link = store.links()[path]
     // Opened, a copy of the text or the cells shows just these.
     if (!isOwn && link?.id !== docId) return store.forgetFile(path)

@@ -9,6 +9,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { DraftsContext } from '../../lib/drafts'
 import { type FileLink, furtherBehind } from '../../lib/fileLinks'
+import { copyFiled } from '../../lib/localCopy'
 import { orphansOf } from '../../lib/orphans'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
@@ -108,6 +109,8 @@ function keptCopy(store: DocStore, docId: string, title: string, ydoc: Y.Doc): [
   const { id } = store.create(title, fileKind(docId))
   const { path, ...link } = store.fileOf(docId) ?? {}
   if (path) void store.linkFile(path, { ...(link as FileLink), id })
+  const userId = store.session.user.id
+  copyFiled([userId, docId], [userId, id]).catch(error => console.error('[filed state]', error))
   return [id, { state: Y.encodeStateAsUpdate(ydoc) }]
 }
 

@@ -1,11 +1,11 @@
 // Writes a document to this computer's copy, and knows whether the copy holds everything. It writes a moment late: a
 // letter is painted before it goes into the database, and letters that follow each other quickly go in together.
 
-import { createStores, openDB } from 'lib0/indexeddb'
 import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
 import { finished } from '../../lib/database'
 import { KeptNotes } from '../../lib/keptNotes'
+import { CUSTOM, openCopy, UPDATES } from '../../lib/localCopy'
 import { localDbName } from '../../lib/serverClient'
 import { WarmWorker } from '../../lib/warmWorker'
 import type { CompactJob } from './compactWorker'
@@ -20,9 +20,6 @@ const COMPACT_BYTES = 96 * 2 ** 20
 /** Writing anew holds the page up for as long as the document is large: past so many entries it is done more rarely. */
 const SMALL_DOCUMENT = 50_000
 
-// The stores of y-indexeddb, which reads the copy. Its own writing tells nobody of a failure.
-const UPDATES = 'updates'
-const CUSTOM = 'custom'
 /** The document was made here, or once came from the server whole. */
 const WHOLE = 'whole'
 
@@ -40,9 +37,6 @@ const makesMost = ({ store }: Y.Doc, { beforeState }: Y.Transaction): boolean =>
 }
 
 const report = (error: unknown) => console.error('[local copy]', error)
-
-const openCopy = (name: string) =>
-  openDB(name, db => createStores(db, [[UPDATES, { autoIncrement: true }], [CUSTOM]]))
 
 const compactor = new WarmWorker<CompactJob, string | null>(
   () => new Worker(new URL('./compactWorker.ts', import.meta.url), { type: 'module' }),

@@ -1,13 +1,14 @@
 // The file of the open document, as the screen's commands save it and the title bar shows it.
 
-import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { useMemo, useRef, useSyncExternalStore } from 'react'
+import { encodeStateAsUpdate } from 'yjs'
 import { fileKind, newFileId } from '../../lib/apps'
 import type { DocStore } from '../../lib/docStore'
 import { type LinkedFile, titleOfFile } from '../../lib/fileLinks'
+import { filedState, noteFiled } from '../../lib/localCopy'
 import { carriedIn } from '../../office'
 import type { Dialogs } from '../../ui'
 import { DocumentFile } from '../../ui/documentFile'
-import { FiledState } from './filedState'
 import { makeLocalCopy } from './localWriter'
 import type { OpenedDocument } from './openDocument'
 
@@ -24,8 +25,6 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
   const { document, store, docId, dialogs, toast } = options
   const title = useRef(options.title)
   title.current = options.title
-  const filed = useMemo(() => new FiledState(document, store, docId), [document, store, docId])
-  useEffect(() => filed.hold(), [filed])
   return useMemo(() => {
     const { beginSaving } = document
     const edited = () => document.getState().edited
@@ -33,12 +32,11 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
     return new DocumentFile({
       ...{ store, docId, dialogs, toast, beginSaving, edited, hasOriginal },
       title: () => title.current,
-      holdFiled: () => filed.hold(),
-      filedState: file => filed.in(file),
-      leaveIn: (file, state) =>
-        leaveIn(file, state, store, docId).catch(error => console.error('[left file]', error)),
+      state: () => encodeStateAsUpdate(document.ydoc),
+      noteFiled: filed => noteFiled(store.session.user.id, docId, filed).catch(report),
+      leaveIn: file => leaveIn(file, store, docId).catch(report),
     })
-  }, [document, store, docId, dialogs, toast, filed])
+  }, [document, store, docId, dialogs, toast])
 }
 
 export function useLinkedFile(store: DocStore, docId: string): LinkedFile | null {
@@ -46,11 +44,16 @@ export function useLinkedFile(store: DocStore, docId: string): LinkedFile | null
   return store.fileOf(docId)
 }
 
+const report = (error: unknown) => console.error('[filed state]', error)
+
 /** A file that the document has left leads to a copy from then on: how it was there, with what the file cannot keep. */
-async function leaveIn(file: LinkedFile, state: Uint8Array, store: DocStore, docId: string): Promise<void> {
+async function leaveIn(file: LinkedFile, store: DocStore, docId: string): Promise<void> {
+  const userId = store.session.user.id
   const entry = store.get(docId)
-  if (!entry) return
+  const filed = await filedState(userId, docId)
+  if (!entry || !filed || filed.sign !== file.sign) return
   const id = newFileId(fileKind(docId))
-  await makeLocalCopy(store.session.user.id, id, state)
+  await makeLocalCopy(userId, id, filed.state)
+  await noteFiled(userId, id, filed)
   await store.addFiled({ ...entry, id, title: titleOfFile(file.path) }, { ...file, behind: undefined })
 }
