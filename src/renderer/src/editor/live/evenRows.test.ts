@@ -456,6 +456,14 @@ test.each<[string, Step[]]>([
     ],
   ],
   [
+    'a deleted column that a merged cell had reached into',
+    [
+      [1, merge('a2', 'b2')],
+      [1, wait],
+      [0, deleteColumnOf('b1')],
+    ],
+  ],
+  [
     'a new column with a cell that another has merged with the one beside it',
     [
       [0, addBeside('b1', 'left')],

@@ -43,6 +43,16 @@ function partsOf(cells: ReadonlySet<Y.Item>, ydoc: Y.Doc, deletions: Step['delet
   return rangesOf(parts.flatMap(([item, id, length]) => (isIn(item) ? [{ id, length }] : [])))
 }
 
+/** Whether a letter belongs into a cell that waits for its row or column: it comes back with that. */
+export function waitingTest(ydoc: Y.Doc, deletions: Step['deletions']): (letter: Y.ID) => boolean {
+  const { waiting } = dependentCells(ydoc, deletions)
+  if (!waiting.clients.size) return () => false
+  const lineage = lineageOf(ydoc)
+  const isWaiting = (id: Y.ID | undefined): boolean =>
+    !!id && (Y.isDeleted(waiting, id) || isWaiting(lineage.sourceOf(id)))
+  return isWaiting
+}
+
 /** Of what a step has deleted, cells whose row or column is not there. */
 export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest = false): Dependent {
   const cells = [...deletedItems(ydoc, deletions)].flatMap(([item]) => (isCell(item) ? [item] : []))

@@ -6,7 +6,7 @@ import { takeOverAccepted } from './acceptedMoves'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { areDecisionsKept, replayDecisions } from './decisions'
-import { dependentCells } from './deletedCells'
+import { dependentCells, waitingTest } from './deletedCells'
 import { noteGivenWay, returnsTakenBack } from './givenWay'
 import { goneWithMove, waitingForMove } from './halves'
 import { areListChangesKept, noteOtherChange } from './levels'
@@ -101,7 +101,7 @@ export function openUndo(
       placeIn: (holder, item) => (manager.isExact ? undefined : cellBehind(manager, holder, item)),
       fits: canHold,
       staying: step => {
-        const held = heldIn(step, ydoc)
+        const held = heldIn(step, ydoc, waitingTest(ydoc, step.deletions))
         return item => {
           const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)
