@@ -11,6 +11,7 @@ import { besideBlock } from './breakKeys'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
 import { insertTyped } from './insertTyped'
+import { makingRoom } from './typedOver'
 
 declare module '@tiptap/core' {
   interface Storage {
@@ -223,7 +224,7 @@ class Connection {
     if (state.selection.empty || isInOneBlock(state)) return
     const { tr } = state
     const gone = () => (deleteForWords(tr) ? tr : deleteSelected(tr))
-    this.view.dispatch(besideBlock(state) ?? emptiedCells(state, true) ?? gone())
+    this.view.dispatch(makingRoom(besideBlock(state) ?? emptiedCells(state, true) ?? gone()))
     this.start = this.view.state.selection.from
   }
 

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { TextSelection } from '@tiptap/pm/state'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { openEditor } from '../testing/clients'
+import { TextInput } from './editContext'
 
 const comment = [{ type: 'comment', attrs: { id: 'c' } }]
 const DOC = {
@@ -19,7 +20,10 @@ const DOC = {
 }
 
 let editor: ReturnType<typeof openEditor>
-afterEach(() => editor.destroy())
+afterEach(() => {
+  editor.destroy()
+  vi.unstubAllGlobals()
+})
 
 function select(from: number, to = from) {
   const { view } = editor
@@ -70,4 +74,22 @@ test.each<[string, string, number, number, string]>([
   editor.view.pasteText(words)
   expect(commented()).toBe(expected)
   expect(editor.getText()).toMatch(/after$/)
+})
+
+test('what is typed over a whole line by way of the browser, up to the next one, has its remarks', () => {
+  class Context extends EventTarget {
+    text = ''
+    updateText = () => undefined
+    updateSelection = () => undefined
+  }
+  vi.stubGlobal('EditContext', Context)
+  editor = openEditor(DOC, [TextInput])
+  select(1, 15)
+  for (const text of ['ح', 'ت']) {
+    const at = text === 'ح' ? 0 : 1
+    const place = { updateRangeStart: at, updateRangeEnd: at, selectionStart: at + 1, selectionEnd: at + 1 }
+    editor.view.dom.editContext!.dispatchEvent(Object.assign(new Event('textupdate'), { text, ...place }))
+  }
+  expect(editor.getText()).toBe('حت\n\nafter')
+  expect(commented()).toBe('حت')
 })
