@@ -69,6 +69,9 @@ test('signs that files have at the ends of turned lines are no change, on either
   const [own, returned] = [doc(p('see (a)', ' b.')), doc(p('\u200fsee (a)', ' b.', '\u200f'))]
   expect(listed(compareDocuments(own, returned, 'A'))).toEqual([])
   expect(listed(compareDocuments(returned, own, 'A'))).toEqual([])
+  const note = { type: 'noteRef', attrs: { id: 'a', content: '{}' } }
+  const goesOn = compareDocuments(doc(p('الاسم\u200f')), doc(p('الاسم\u200f', note, ' وغيره')), 'A')
+  expect(listed(goesOn)).toEqual(['ins ▪ وغيره'])
   const [whole, shorter] = [doc(p('لغة C++\u200e')), doc(p('لغة'))]
   expect(linesOf(resolvedDoc(compareDocuments(whole, shorter, 'A'), false))).toEqual(linesOf(whole))
 })

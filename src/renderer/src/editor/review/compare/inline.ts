@@ -10,6 +10,9 @@ import { targetOf } from './referenceTargets'
 interface Token {
   sig: string // what it is compared by
   pieces: NodeJson[] // an object, or the runs of a word
+  /** Signs at the ends of a word, which only turn what stands beside it: no change by themselves. */
+  opening: NodeJson[]
+  closing: NodeJson[]
   /** Bookmarks before it, which nobody sees. */
   places: NodeJson[]
   deleted: boolean
@@ -64,31 +67,36 @@ function wordsOfNote(content: unknown): string {
   }
 }
 
-/** Files have them at the ends of lines that run otherwise than their letters. All others belong to their words. */
+/** Files have them at the ends of lines that run otherwise than their letters. */
 const [OPENING_TURN, CLOSING_TURN] = [/^[\u200e\u200f]+/, /[\u200e\u200f]+$/]
 
 export const withoutTurns = (line: string): string => line.replace(OPENING_TURN, '').replace(CLOSING_TURN, '')
 
-/** The signs at the ends of a line apart from its words. */
-function withTurnsApart(line: readonly NodeJson[] = []) {
-  const words = [...line]
+function takeTurnsApart(word: Token): void {
+  const { pieces } = word
   const taken = (at: number, turn: RegExp): NodeJson[] => {
-    const node = words[at]
-    const [text] = (node?.text && !hasMark(node, 'deletion') && turn.exec(node.text)) || []
+    const node = pieces.at(at)
+    const [text] = (node?.text && turn.exec(node.text)) || []
     if (!text) return []
-    const rest = node.text!.replace(turn, '')
-    words.splice(at, 1, ...(rest ? [{ ...node, text: rest }] : []))
-    return [{ ...node, text }]
+    const rest = node!.text!.replace(turn, '')
+    pieces.splice(at, 1, ...(rest ? [{ ...node!, text: rest }] : []))
+    return [{ ...node!, text }]
   }
-  const isShown = ({ type }: NodeJson) => type !== 'bookmark'
-  const opening = taken(words.findIndex(isShown), OPENING_TURN)
-  return { opening, closing: taken(words.findLastIndex(isShown), CLOSING_TURN), words }
+  word.opening = taken(0, OPENING_TURN)
+  word.closing = taken(-1, CLOSING_TURN)
+  if (word.opening.length || word.closing.length) word.sig = pieces.map(({ text }) => text).join('')
 }
+
+const allOf = ({ opening, pieces, closing }: Token): NodeJson[] => [...opening, ...pieces, ...closing]
 
 /** Words are cut from the whole text: where a run ends inside one says nothing. `rest` are the bookmarks at its end. */
 function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJson[] } {
   const tokens: Token[] = []
   let places: NodeJson[] = []
+  const add = (sig: string, piece: NodeJson, deleted: boolean) => {
+    tokens.push({ sig, pieces: [piece], opening: [], closing: [], places, deleted })
+    places = []
+  }
   for (const node of content) {
     const deleted = hasMark(node, 'deletion')
     if (node.type === 'bookmark') {
@@ -96,8 +104,7 @@ function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJs
       continue
     }
     if (!node.text) {
-      tokens.push({ sig: objectSignature(node), pieces: [node], places, deleted })
-      places = []
+      add(objectSignature(node), node, deleted)
       continue
     }
     for (const text of node.text.match(/\s+|\S+/g)!) {
@@ -108,16 +115,17 @@ function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJs
         last.sig += text
         last.pieces.push(piece)
         last.places.push(...places)
-      } else tokens.push({ sig: text, pieces: [piece], places, deleted })
-      places = []
+        places = []
+      } else add(text, piece, deleted)
     }
   }
+  for (const token of tokens) takeTurnsApart(token)
   return { tokens, rest: places }
 }
 
 /** The same letters on both sides, cut wherever a run ends on either. */
 function alike(old: Token, now: Token): [old: NodeJson, now: NodeJson][] {
-  if (!old.pieces[0].text) return [[old.pieces[0], now.pieces[0]]]
+  if (old.pieces[0] && !old.pieces[0].text) return [[old.pieces[0], now.pieces[0]]]
   const pairs: [NodeJson, NodeJson][] = []
   let [i, j, atOld, atNow] = [0, 0, 0, 0]
   while (i < old.pieces.length && j < now.pieces.length) {
@@ -179,10 +187,9 @@ const nameOf = ({ type, attrs }: NodeJson): unknown => (type === 'bookmark' ? at
 /** Both are text blocks. What the first has deleted already stays where it stands, and is paired with nothing. */
 export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] {
   if (JSON.stringify(a.content) === JSON.stringify(b.content)) return merge(b.content ?? [])
-  const [first, second] = [a, b].map(({ content }) => withTurnsApart(content))
-  const { tokens: all, rest: restOfOld } = tokensOf(first.words)
+  const { tokens: all, rest: restOfOld } = tokensOf(a.content ?? [])
   const live = all.filter(({ deleted }) => !deleted)
-  const { tokens: next, rest } = tokensOf(second.words)
+  const { tokens: next, rest } = tokensOf(b.content ?? [])
   const names = new Set(b.content?.map(nameOf))
   const lacking = (places: readonly NodeJson[]) => places.filter(place => !names.has(nameOf(place)))
   const hasLooks = b.type !== 'codeBlock'
@@ -190,8 +197,8 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   let [i, j, read] = [0, 0, 0]
   const flush = (until?: Token) => {
     while (read < all.length && all[read] !== until) {
-      const { places, pieces } = all[read++]
-      out.push(...lacking(places), ...pieces)
+      const token = all[read++]
+      out.push(...lacking(token.places), ...allOf(token))
     }
     out.push(...lacking(until?.places ?? restOfOld))
     read++
@@ -199,12 +206,17 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
   const deleteUpTo = (end: number) => {
     for (; i < end; i++) {
       flush(live[i])
-      out.push(...live[i].pieces.map(node => withMark(node, 'deletion', who)))
+      if (live[i].sig) out.push(...allOf(live[i]).map(node => withMark(node, 'deletion', who)))
     }
   }
   const insertUpTo = (end: number) => {
-    for (; j < end; j++)
-      out.push(...next[j].places, ...next[j].pieces.map(node => withMark(node, 'insertion', who)))
+    for (; j < end; j++) {
+      const word = allOf(next[j])
+      out.push(
+        ...next[j].places,
+        ...(next[j].sig ? word.map(node => withMark(node, 'insertion', who)) : word),
+      )
+    }
   }
   for (const [x, y] of matches(
     live.map(({ sig }) => sig),
@@ -214,14 +226,12 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]
     flush(old)
-    out.push(...now.places)
+    out.push(...now.places, ...now.opening)
     for (const [a, b] of alike(old, now)) out.push(withCommentsOf(hasLooks ? restyled(a, b, who) : a, a, b))
+    out.push(...now.closing)
   }
   deleteUpTo(live.length)
   flush()
   insertUpTo(next.length)
-  const [opening, closing] = (['opening', 'closing'] as const).map(end =>
-    second[end].length ? second[end] : first[end],
-  )
-  return merge([...opening, ...out, ...rest, ...closing])
+  return merge([...out, ...rest])
 }
