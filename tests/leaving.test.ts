@@ -2,7 +2,7 @@
 
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { strFromU8, unzipSync } from 'fflate'
+import { strFromU8, unzipSync, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DocKind } from '../src/common/apps'
@@ -311,6 +311,21 @@ test('a file from outside opens beside work that its own file lacks', async () =
   await inDialog(page, 'حفظ').click()
   await page.locator('.start').waitFor()
   expect(holds(path, 'ثانيًا')).toBe(true)
+
+  // So does its own file, where somebody else has written that since.
+  await rows(page).filter({ hasText: 'عمل' }).locator('.file-row-open').dblclick()
+  await page.locator('.doc-content').getByText('ثانيًا').first().waitFor()
+  await type(page, 'word', 'ثالثًا')
+  writeFileSync(path, zipSync(unzipSync(readFileSync(path))))
+  const next = page.context().waitForEvent('page')
+  await program.startAgain([path])
+  const changed = await next
+  await changed.locator('.doc-content').getByText('ثانيًا').first().waitFor()
+  expect(await page.locator('.doc-content').first().innerText()).toContain('ثالثًا')
+  await changed.close()
+  await button(page, APPS.word.back).click()
+  await inDialog(page, 'حفظ').click()
+  await page.locator('.start').waitFor()
 })
 
 test('a workbook that was closed leaves the memory of its window', async () => {

@@ -57,7 +57,7 @@ export interface Requests {
   'file:open-data': (asked: { filters: FileFilter[] }) => FileBytes | null
   'file:read-data': (path: string) => Uint8Array | null
   /** A window that is busy gets none but its own, which it shows already: the file opens in another window. */
-  'file:take-incoming': (isBusy?: boolean, own?: string) => OpenedFile | null
+  'file:take-incoming': (isBusy?: boolean, own?: Pick<OpenedFile, 'path' | 'modified'>) => OpenedFile | null
   /** Whether another window shows this PDF; it comes to the front. */
   'file:to-front': (path: string) => boolean
   'mail:open-draft': (name: string, data: Uint8Array) => string

@@ -48,7 +48,9 @@ export class IncomingFiles {
       const file = this.held.get(window)
       if (!file) return null
       this.held.delete(window)
-      if (isBusy === true && file.path !== own) {
+      // Others may have written its own file since: then that is another document.
+      const isOwn = file.path === own?.path && file.modified === own.modified
+      if (isBusy === true && !isOwn) {
         this.hand(file, window.app, window.id).catch(error => console.error('[open file]', error))
         return null
       }

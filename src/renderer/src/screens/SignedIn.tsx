@@ -6,6 +6,7 @@ import { currentApp, type DocKind } from '../lib/apps'
 import { hasQuestion, makeRoom } from '../lib/closeGuard'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
+import type { LinkedFile } from '../lib/fileLinks'
 import { SyncClient } from '../lib/syncClient'
 import { isWindowHeld } from '../lib/windowHold'
 import { Boundary, useDialogs } from '../ui'
@@ -161,7 +162,7 @@ export function SignedIn(props: SignedInProps) {
   shown.current = doc
   useEffect(() => {
     const flow: OpenFlow = { store, onOpen, onOpenPdf, notify: info }
-    const own = () => shown.current && store.fileOf(shown.current.id)?.path
+    const own = () => (shown.current && store.fileOf(shown.current.id)) ?? undefined
     let turn = Promise.resolve()
     const take = () => {
       turn = turn.then(() => takeIncoming(flow, own)).catch(error => console.error('[open file]', error))
@@ -221,10 +222,10 @@ export function SignedIn(props: SignedInProps) {
  * A file that the host holds for this app. Asking again tells it that the window is free for another. What somebody is at
  * work on gives way to none; `own`: the file that it came from.
  */
-async function takeIncoming(flow: OpenFlow, own: () => string | null | undefined): Promise<void> {
+async function takeIncoming(flow: OpenFlow, own: () => LinkedFile | undefined): Promise<void> {
   const file: OpenedFile | null | undefined = isWindowHeld()
     ? await bridge?.takeIncomingFile(true)
-    : await bridge?.takeIncomingFile(await hasQuestion(), own() ?? undefined)
+    : await bridge?.takeIncomingFile(await hasQuestion(), own())
   if (!file) return
   try {
     const start = await SCREENS[app].start()
