@@ -12,7 +12,7 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts } from './births'
+import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { contestedCuts } from './cutWords'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
@@ -95,6 +95,16 @@ export function contestedCells(
     return { client, clock }
   }
   const wasHeard = heardTest(arrival)
+  /** By what they were before anybody cut them. */
+  let places: Map<string, CellKey> | null = null
+  const standsElsewhere = (k: CellKey, was: Birth) => {
+    if (!places) {
+      places = new Map()
+      for (const [at, { deleted, lastId }] of sheet.cells._map)
+        if (!deleted) places.set(nameOf(former!(bornAt(lastId))), at)
+    }
+    return (places.get(nameOf(was)) ?? k) !== k
+  }
   for (const k of changedIn(change, sheet.cells)) {
     if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
@@ -110,8 +120,10 @@ export function contestedCells(
     former ??= beforeCuts(doc, sheet.id)
     const written = bornAt(own)
     if (!isLate && (!isOfDevice(doc, written) || isCutAway(k))) continue
-    // What this device has pasted into a cell that it had cut as well: the other's word goes where that cell went.
-    if (!isLate && !isSame(former(written), written) && isCutHere(k)) continue
+    // What this device has pasted into a cell that it had cut as well: the other's word goes where that cell went. And what others
+    // have cut too stands where they pasted it.
+    const was = former(written)
+    if (!isLate && !isSame(was, written) && (isCutHere(k) || standsElsewhere(k, was))) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))

@@ -193,11 +193,17 @@ export function cutHereTest(book: Workbook, sheet: Sheet): (k: CellKey) => boole
   return leftIn(book, sheet, last ? [...(last.earlier ?? []), last] : [])
 }
 
+/** Undo and redo may have taken it there and back. */
 function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: CellKey) => boolean {
-  const ways = blocks
-    .flatMap(block => waysOf(book, block))
-    .filter(({ source, isAside }) => source === sheet && !isAside)
-  return k => ways.some(({ to }) => to(k) !== null)
+  const ways = blocks.flatMap(block => waysOf(book, block)).filter(({ isAside }) => !isAside)
+  return k => {
+    let [on, at] = [sheet, k]
+    for (const way of ways) {
+      const next = way.source === on ? way.to(at) : null
+      if (next !== null) [on, at] = [way.sheet, next]
+    }
+    return on !== sheet || at !== k
+  }
 }
 
 /** What was written here in the old place of a block, and lies under what others have pasted there. */
@@ -221,6 +227,9 @@ function coveredIn(
     },
   )
 }
+
+/** What stood under late words of this device, and has been written anew: whoever pasted it may have taken that back by then. */
+const putBackIn = new WeakMap<Y.Doc, Set<string>>()
 
 /** Puts what others wrote in the old place of a block over what went with it. */
 function carryLate(
@@ -258,15 +267,22 @@ function carryLate(
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
   const lost: Overruled[] = []
+  const start = arrival.change.afterState.get(ydoc.clientID) ?? 0
+  const putBack = putBackIn.get(ydoc) ?? new Set()
+  putBackIn.set(ydoc, putBack)
   ydoc.transact(() => {
     for (const { k, pasted } of late.filter(({ k }) => !isCovered.has(k)))
-      if (pasted) source.cells.set(k, pasted)
-      else source.cells.delete(k)
+      if (pasted) {
+        source.cells.set(k, pasted)
+        putBack.add(nameOf(source.cells._map.get(k)!.lastId))
+      } else source.cells.delete(k)
     for (const { k, record, word, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
-      // A formula has followed its cells.
-      const settled = there && settleCell(before && !there.f ? before : there, own, there)
+      // A formula has followed its cells, and what an earlier block had left there is older than this one.
+      const last = sheet.cells._map.get(place)?.lastId
+      const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
+      const settled = there && settleCell(before && !isOlder ? before : there, own, there)
       const now = settled?.both ?? own
       sheet.cells.set(place, now)
       // The block may have gone on from there.

@@ -355,6 +355,33 @@ test.each<[string, Act, boolean]>([
   },
 )
 
+test('a cell that one pastes, takes back and pastes again stands, though another colours it meanwhile', () => {
+  for (const client of [1, 9])
+    for (const [gap, later] of [0, 1, 2, 3].flatMap(gap => [0, 1, 2, 3].map(later => [gap, later]))) {
+      const devices = openTwo(client)
+      const [{ book: mover }, { book: other }] = devices
+      const line = new Line(devices, () => 1)
+      const wait = (ticks: number) => {
+        for (let tick = 0; tick < ticks; tick++) line.tick()
+      }
+      const moved = valueAt(mover, UPPER)
+      step(mover, cut(UPPER, LOWER))
+      line.settle()
+      mover.undo.undo()
+      wait(gap)
+      mover.undo.redo()
+      wait(later)
+      other.styleCells(other.sheets()[0], LOWER, { fill: '#ff0000' })
+      line.settle()
+      expect([gap, later, ...devices.map(({ book }) => valueAt(book, LOWER))]).toEqual([
+        gap,
+        later,
+        moved,
+        moved,
+      ])
+    }
+})
+
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
   const three = Object.assign(new Y.Doc(), { clientID: 7 })
