@@ -25,6 +25,8 @@ function reasonOf(error: unknown): string {
 export class IncomingFiles {
   /** At most one for each window. */
   private readonly held = new Map<AppWindow, OpenFile>()
+  /** Windows that were there before the file: one comes to the front once it takes it, which a busy one does not. */
+  private readonly asked = new WeakSet<AppWindow>()
   /** Those that have taken a file and not asked again: a second one there would show only one of the two. */
   private readonly opening = new WeakSet<AppWindow>()
 
@@ -55,6 +57,7 @@ export class IncomingFiles {
         return null
       }
       this.opening.add(window)
+      if (this.asked.has(window)) window.desk.focus().catch(error => console.error('[open file]', error))
       if (kindOfFile(file.path) === 'pdf') this.shown.set(window, file.path)
       return file
     })
@@ -78,8 +81,8 @@ export class IncomingFiles {
     const next = app !== 'pdf' && windows.all().find(window => window.id > busy && isFree(window))
     if (!next) return void this.held.set(windows.createWindow({ app }), file)
     this.held.set(next, file)
+    this.asked.add(next)
     next.guest.tell('file:incoming')
-    await next.desk.focus()
   }
 
   /** The program's first window, with the first of the files that its app opens. */
