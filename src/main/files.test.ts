@@ -140,6 +140,14 @@ test('a file that can only be written over stays whole when the disk is full, or
   await save(20, 'whole')
   expect(left()).toEqual([])
 
+  await expect(save(0, 'whine')).rejects.toThrow('EKEPT')
+  writeFileSync(path, 'whone') // of both, but long after
+  const later = Date.now() / 1000 + 90
+  utimesSync(path, later, later)
+  for (let time = 0; time < 2; time++) (await openWhole(path, 100))?.data.close()
+  expect([readFileSync(path, 'utf8'), tell.mock.calls.length, left().length]).toEqual(['whone', 1, 1])
+  await save(20, 'whole')
+
   await expect(save(0, 'newer')).rejects.toThrow('EKEPT')
   rmSync(path)
   await undoCutOffWrites(tell)

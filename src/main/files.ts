@@ -160,21 +160,27 @@ async function remove(...lefts: string[]): Promise<void> {
 
 const forgetWrite = (path: string) => remove(nextFor(path), partFor(path), keptFor(path), noteFor(path))
 
+type TellKept = (path: string, kept: string) => void
+let tellKept: TellKept = (path, kept) => console.error('[cut off]', path, kept)
+
+/** The file gets its old bytes again, or the person is told once where they stay. */
+async function settleCutOff(path: string): Promise<void> {
+  if (await undoCutOff(path)) return forgetWrite(path)
+  tellKept(path, keptFor(path))
+  await remove(noteFor(path), nextFor(path), partFor(path))
+}
+
 /**
  * Files that were being written over when the program or the way there was cut off get their old bytes again, those on a share
  * that is away when they are opened. Settled when it is known which they are: whoever opens or writes one waits for it.
- * `tell`: a file may be damaged otherwise, or was saved by others since; its old bytes stay where they are.
+ * `tell`, also for those opened later: a file may be damaged otherwise, or was saved by others since.
  */
-export async function undoCutOffWrites(tell: (path: string, kept: string) => void): Promise<void> {
+export async function undoCutOffWrites(tell: TellKept): Promise<void> {
+  tellKept = tell
   const names = await readdir(writtenOver()).catch((): string[] => []) // no file was ever written over
   for (const name of names.filter(name => !name.includes('-'))) {
     const path = await readFile(join(writtenOver(), name), 'utf8')
-    const settle = async () => {
-      if (await undoCutOff(path)) return forgetWrite(path)
-      tell(path, keptFor(path))
-      await remove(noteFor(path), nextFor(path), partFor(path)) // told once
-    }
-    inTurn(path, settle).catch(async error => {
+    inTurn(path, () => settleCutOff(path)).catch(async error => {
       console.error('[cut off]', error)
       if (await isLongGone(path)) await forgetWrite(path)
     })
@@ -199,7 +205,9 @@ async function undoCutOff(path: string): Promise<boolean> {
     const [old, next] = [await readFile(keptFor(path)), await readFile(nextFor(path))]
     const now = await file.readFile()
     if (!now.equals(old) && !now.equals(next)) {
-      if (!isHalfWritten(now, old, next)) return false
+      const written = (await stat(nextFor(path))).mtimeMs
+      const isLater = (await file.stat()).mtimeMs > written + LONGEST_WRITE_MS
+      if (isLater || !isHalfWritten(now, old, next)) return false
       await refill(file, old)
       const { atime, mtime } = await stat(keptFor(path))
       await file.utimes(atime, mtime).catch(() => undefined) // another user's: only its owner may
@@ -210,6 +218,9 @@ async function undoCutOff(path: string): Promise<boolean> {
   await forgetWrite(path)
   return true
 }
+
+/** What others have saved since may differ from both in a few digits alone. */
+const LONGEST_WRITE_MS = 60_000
 
 /** Of both, and zeros where a power cut left the disk without either. */
 function isHalfWritten(bytes: Buffer, old: Buffer, next: Buffer): boolean {
@@ -280,7 +291,8 @@ export interface OpenFile extends Omit<OpenedFile, 'data'> {
 /** For a page. Null when it is no regular file or larger than the limit; fails when it cannot be read. */
 export async function openWhole(path: string, limit: number): Promise<OpenFile | null> {
   const target = await targetOf(path)
-  await inTurn(target, () => undoCutOff(target)).catch(error => console.error('[cut off]', error))
+  const settle = async () => (await isThere(nextFor(target))) && settleCutOff(target)
+  await inTurn(target, settle).catch(error => console.error('[cut off]', error))
   // A pipe without a writer would hold the host.
   const fd = await promisify(openFd)(path, constants.O_RDONLY | constants.O_NONBLOCK)
   const info = await promisify(fstat)(fd)
