@@ -403,16 +403,36 @@ export function placeOf(
  * What a cell of the clip says in a copy with rows in place of columns: the one whose first cell stands in `rows[first]` and
  * the column `left`.
  */
-export function turning(clip: Clip, on: Sheet, to: Sheet, rows: readonly number[]) {
-  const places = new Map(clip.rows.map((r, i) => [r, i]))
-  const width = clip.cells[0]?.length ?? 0
-  return (cell: CellRecord, first: number, left: number): CellRecord =>
-    turned(cell, on, to, (r, c) => {
-      const [across, down] = [places.get(r), c - clip.range.left]
-      const row = down >= 0 && down < width ? rows[first + down] : undefined
-      return across === undefined || row === undefined ? null : { r: row, c: left + across }
+export function turning(clip: Clip, { sheet }: Source, to: Sheet, rows: readonly number[]) {
+  const on = sheet ?? to
+  const home = homeOf(sheet, to)
+  /** By where the cells stand, their places in the clip. */
+  const places = new Map<CellKey, readonly [number, number]>()
+  for (const [i, row] of clip.cells.entries())
+    for (const j of row.keys()) {
+      const { r, c, isGone } = standOf(clip, i, j)
+      if (!isGone) places.set(key(r, c), [i, j])
+    }
+  return (cell: CellRecord, held: CellRecord | undefined, first: number, left: number): CellRecord => {
+    const placeAt = (i: number, j: number): CellPosition | null => {
+      const r = rows[first + j]
+      return r === undefined ? null : { r, c: left + i }
+    }
+    if (held) return takenOut(held, (i, j) => placeAt(...placeCopied(clip, i, j)), home, true)
+    return turned(cell, on, to, (r, c) => {
+      const place = places.get(key(r, c))
+      return place ? placeAt(...place) : null
     })
+  }
 }
+
+/** How cells that a clip was copied beside are named from another sheet; null once their own is gone. */
+const homeOf = (from: Sheet | null, to: Sheet): readonly string[] | null =>
+  from && (from === to ? [] : [from.name])
+
+/** Where a cell stands in the clip by now that was copied at this place of it. */
+const placeCopied = ({ order, indent = 0 }: Clip, i: number, j: number) =>
+  [order?.indexOf(i) ?? i, j - indent] as const
 
 /** Rows that a paste into the selection may reach over, whichever way round. */
 export const rowsReached = (
@@ -482,8 +502,8 @@ export function* pasteSteps(
   /** What the clip holds is named by the cells that were cut with it alone: all others mean what stands there by now. */
   const moves = clip.stands ? movesOf(({ isHeld }) => !isHeld) : all
   const isFollowed = moves.length > 0
-  const home = source.sheet && (source.sheet === sheet ? [] : [source.sheet.name])
-  const placeOfCopied = (i: number, j: number) => placeAt(clip.order?.indexOf(i) ?? i, j - (clip.indent ?? 0))
+  const home = homeOf(source.sheet, sheet)
+  const placeOfCopied = (i: number, j: number) => placeAt(...placeCopied(clip, i, j))
   /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
   const named = movesNamed(all)
   const moved = (cell: CellRecord, r: number) => {
@@ -498,7 +518,7 @@ export function* pasteSteps(
   }
 
   const goOn = goingOn(clip, on, sheet, target)
-  const turn = mode === 'transpose' ? turning(clip, on, sheet, rows) : null
+  const turn = mode === 'transpose' ? turning(clip, source, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   /** Beside each key, where its cell stood that was cut. */
   const were: (CellKey | null)[] = []
@@ -508,7 +528,7 @@ export function* pasteSteps(
       const column = (c - target.left) % width
       const from = withoutDataTable(source.at(i % height, column), on, sheet, moves)
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
-        if (turn) return turn(cell, i - (i % height), c - column)
+        if (turn) return turn(cell, from.held, i - (i % height), c - column)
         if (!clip.cut) return copied(goOn(cell, from), on, r - from.r, c - from.c, sheet)
         return from.held ? takenOut(from.held, placeOfCopied, home) : moved(cell, from.r)
       })

@@ -10,7 +10,7 @@ import type { Clip, MaybeCell } from './clipboard'
 import { CopiedPlaces, type Places } from './copiedPlaces'
 import { sameValue } from './plain'
 import type { CellKey, CellPosition, CellRange, CellRecord } from './records'
-import { type BlockMove, followMove, renameSheetIn, rewriteRefs } from './references'
+import { type BlockMove, followMove, movesNamed, renameSheetIn, rewriteRefs, turnedSigns } from './references'
 import { isFilled } from './regions'
 import { carried, renamed, withLink } from './together/carried'
 import { isPastedElsewhere } from './together/cutBlocks'
@@ -78,12 +78,13 @@ const withFormula = ({ whole: _, ...record }: CellRecord, rewrite: (formula: str
 
 /**
  * A cell that a clip holds, as it is pasted: `placeOf` tells where the cells are that were copied with it, by their places in the clip,
- * and `home` how others on its former sheet are named; null when that is gone.
+ * and `home` how others on its former sheet are named; null when that is gone. `isTurned`: with rows in place of columns.
  */
 export const takenOut = (
   record: CellRecord,
-  placeOf: (i: number, j: number) => CellPosition,
+  placeOf: (i: number, j: number) => CellPosition | null,
   home: readonly string[] | null,
+  isTurned = false,
 ): CellRecord =>
   withFormula(record, formula =>
     rewriteRefs(formula, reference => {
@@ -94,8 +95,9 @@ export const takenOut = (
       }
       const first = placeOf(range.top!, range.left!)
       const last = placeOf(range.bottom!, range.right!)
+      if (!first || !last) return null
       const place = { top: first.r, left: first.c, bottom: last.r, right: last.c }
-      return { ...reference, context: [], range: { ...range, ...place } }
+      return { ...reference, context: [], range: { ...range, ...place, ...(isTurned && turnedSigns(range)) } }
     }),
   )
 
@@ -124,8 +126,8 @@ class CopiedCells {
   readonly #places: CopiedPlaces
   /** As they were when the last change was over. */
   #before: Places | undefined
-  /** The blocks in which the cells stand, and where these are in the clip. */
-  #blocks: readonly Block[] | undefined
+  /** The blocks in which the cells stand and where these are in the clip, for a formula that names some of them. */
+  #blocks: ReturnType<typeof movesNamed> | undefined
   /** What the cells say, and said when they went. Those of a cut take over what is written in them. */
   readonly #records: MaybeCell[][]
   /** By their numbers, cells over which something else was written. */
@@ -134,6 +136,8 @@ class CopiedCells {
   readonly #rewritten = new Map<number, CellRecord>()
   /** After which step of its user the workbook stands. */
   #step: number
+  /** Whether formulas follow what they name in the running change. */
+  #isFollowed = false
   /** What has moved in the running change, each time with the places before. */
   #moves: { change: Change; places: Places | undefined }[] = []
   #cells: Sheet['cells'] | undefined
@@ -172,14 +176,20 @@ class CopiedCells {
 
   /** Cells have moved, or sheets got other names. */
   follow(change: Change, isOwn: boolean): void {
+    this.#isFollowed = true
     const places = this.#places.now
     const isFilled = (first: number, last: number) =>
       hasFilled(this.#records.map(row => row.slice(first, last + 1)))
     // What its user does to formulas with the blocks that he moves, `rewrite` tells.
     const isMeant = !isOwn || isMove(change)
-    const leave = (gone: readonly number[]) => {
+    const leave = (gone: readonly number[], isElsewhere: (at: number) => boolean) => {
       for (const at of gone) {
         const [i, j] = this.#cellAt(at)
+        if (this.#clip.cut && isElsewhere(at)) {
+          this.#records[i][j] = undefined
+          this.#clip.values[i][j] = null
+          continue
+        }
         const was = this.#moves.reduce(
           (record, each) =>
             record && this.#after(record, each.change, this.#places.placeIn(each.places, at)!),
@@ -210,11 +220,11 @@ class CopiedCells {
   /** A cell that the clip takes out of its sheet. */
   #withOwn(record: MaybeCell): MaybeCell {
     if (!record) return record
-    this.#blocks ??= this.#blocksNow()
-    const blocks = this.#blocks
     const from = this.#sheetName
+    this.#blocks ??= movesNamed(this.#blocksNow().map(block => ({ ...block, from, to: IN_CLIP })))
+    const blocks = this.#blocks
     return withFormula(record, formula =>
-      blocks.reduce((now, block) => followMove(now, from, from, { ...block, from, to: IN_CLIP }), formula),
+      blocks(formula).reduce((now, block) => followMove(now, from, from, block), formula),
     )
   }
 
@@ -239,6 +249,7 @@ class CopiedCells {
 
   /** The formulas of the workbook are rewritten. */
   rewrite(change: (record: CellRecord, on: Sheet, at: CellPosition) => CellRecord): void {
+    this.#isFollowed = true
     const on = this.#sheet
     if (!on) return
     const follow = (record: CellRecord, k: CellKey) => {
@@ -262,6 +273,8 @@ class CopiedCells {
     const { undo } = this.#book
     const [before, last] = [this.#before, this.#step]
     this.#before = this.#places.now
+    const isFollowed = this.#isFollowed
+    this.#isFollowed = false
     this.#moves = []
     this.#step = undo.depth
     const isReplay = change.local && change.origin === undo
@@ -271,6 +284,7 @@ class CopiedCells {
     this.#rewritten.clear()
     const sheet = this.#sheet
     if (!sheet) return
+    if (this.#sheetName !== sheet.name) this.#blocks = undefined
     this.#sheetName = sheet.name
     const written = this.#writtenIn(sheet, change, before !== this.#before)
     if (isReplay) this.#replay(last, new Set(written))
@@ -283,8 +297,8 @@ class CopiedCells {
       const [was, now] = [this.#records[i][j], sheet.cells.get(k)]
       const isEntered = !!entered?.has(k)
       const isChanged = !this.#places.hasMoved(at, before) && !saysSame(was, now)
-      if (isChanged && (isEntered || (!cut && !isOwn && !isAlike(was, now))))
-        this.#hold(at, this.#withOwn(was), isEntered ? this.#step : 0)
+      const goesOn = cut || (isFollowed && (isOwn || isAlike(was, now)))
+      if (isChanged && (isEntered || !goesOn)) this.#hold(at, this.#withOwn(was), isEntered ? this.#step : 0)
       else if (cut) this.#records[i][j] = now
       else if (was?.f && now?.f) this.#records[i][j] = { ...was, f: now.f, whole: now.whole }
     }

@@ -26,6 +26,15 @@ interface Shape {
   isStraight: boolean
 }
 
+type Blocks = Extract<Change, { blocks: unknown }>['blocks']
+
+/** Whether a block that moves sets something else on a cell that stays. */
+const isCovered = (blocks: Blocks, sheetId: string, k: CellKey): boolean =>
+  blocks.some(
+    ({ aside, to, range, rows, cols }) =>
+      !!aside && to === sheetId && inRange(movedRange(range, rows, cols), ...unkey(k)),
+  )
+
 export class CopiedPlaces {
   readonly #clip: Clip
   readonly #since: Timeline
@@ -123,13 +132,13 @@ export class CopiedPlaces {
   }
 
   /**
-   * Follows a change. `leave` hears before that which cells are no more after it, if any; `isFilled` tells whether some columns of
-   * the clip hold anything. False when they stand where they stood.
+   * Follows a change. `leave` hears before that which cells are no more after it, if any, and whether one is only on another
+   * sheet than the others; `isFilled` tells whether some columns of the clip hold anything. False when they stand where they stood.
    */
   follow(
     change: Change,
     isFilled: (first: number, last: number) => boolean,
-    leave: (gone: readonly number[]) => void,
+    leave: (gone: readonly number[], isElsewhere: (at: number) => boolean) => void,
   ): boolean {
     const known = this.#since.changes.length
     this.#since.followAll([change])
@@ -141,7 +150,7 @@ export class CopiedPlaces {
         ? after(this.#places, change)
         : changes.reduce<Places | undefined>(after, undefined)
     if (next === this.#places) {
-      leave([])
+      leave([], () => false)
       return false
     }
     const gone: [number, CellKey][] = []
@@ -153,7 +162,19 @@ export class CopiedPlaces {
       })
     })
     if (!next) this.#gone.clear()
-    leave(gone.map(([at]) => at))
+    const isElsewhere = (at: number): boolean => {
+      if (!next || !('blocks' in change)) return false
+      const k = this.placeOf(at)
+      const place = placeIn(change.blocks, this.sheetId, k)
+      return (
+        (place?.id ?? this.sheetId) !== next.sheetId &&
+        (!!place || !isCovered(change.blocks, this.sheetId, k))
+      )
+    }
+    leave(
+      gone.map(([at]) => at),
+      isElsewhere,
+    )
     if (isMove(change) && change.sheetId === this.sheetId)
       for (const [at, k] of this.#gone) this.#gone.set(at, forward(change.move, k) ?? k)
     for (const [at, k] of gone) this.#gone.set(at, k)
@@ -191,15 +212,11 @@ export class CopiedPlaces {
       return known
     const { blocks } = change
     const places = known ?? this.#copied()
-    const [to = sheetId] = places.cells.flatMap(row =>
-      row.flatMap(k => placeIn(blocks, sheetId, k)?.id ?? []),
-    )
-    const covers = ({ aside, to, range, rows, cols }: (typeof blocks)[number], k: CellKey) =>
-      !!aside && to === sheetId && inRange(movedRange(range, rows, cols), ...unkey(k))
+    const to = sheetOfMost(places, k => placeIn(blocks, sheetId, k)?.id)
     const next = through(places, k => {
       const place = placeIn(blocks, sheetId, k)
       if (place) return place.id === to ? place.k : null
-      return to === sheetId && !blocks.some(block => covers(block, k)) ? k : null
+      return to === sheetId && !isCovered(blocks, sheetId, k) ? k : null
     })
     return { ...next, sheetId: to }
   }
@@ -216,13 +233,25 @@ export class CopiedPlaces {
   }
 }
 
+/** The cells of a clip are together on one sheet: one that goes to another by itself is where somebody has put it. */
+function sheetOfMost({ cells, sheetId }: Places, goesTo: (k: CellKey) => string | undefined): string {
+  const counts = new Map([[sheetId, 0]])
+  for (const row of cells)
+    for (const k of row) {
+      const id = k === null ? undefined : (goesTo(k) ?? sheetId)
+      if (id) counts.set(id, (counts.get(id) ?? 0) + 1)
+    }
+  return [...counts].reduce((most, next) => (next[1] > most[1] ? next : most))[0]
+}
+
 /** Of whole rows, a sort takes along what stands in its list. What is beside that stays, and out of the clip. */
 function listed(places: Places, move: Move, isFilled: (first: number, last: number) => boolean): Places {
   if (move.kind !== 'order') return places
   const isListed = (k: CellKey | null) => k !== null && inRange(move.range, ...unkey(k))
-  const row = places.cells.find(each => each.some(isListed))
-  if (!row) return places
-  const [first, last] = [row.findIndex(isListed), row.findLastIndex(isListed)]
+  // Some cells may be gone.
+  const listed = (places.cells[0] ?? []).map((_, j) => places.cells.some(row => isListed(row[j])))
+  const [first, last] = [listed.indexOf(true), listed.lastIndexOf(true)]
+  if (first < 0) return places
   const [from, to] = places.columns
   return isFilled(first, last) ? { ...places, columns: [Math.max(from, first), Math.min(to, last)] } : places
 }

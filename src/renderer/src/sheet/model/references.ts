@@ -774,14 +774,19 @@ export function turnFormula(
     if (!first || !last)
       return context.length || isSame(home, here) ? reference : { ...reference, context: [home] }
     const cells = { top: first.r, left: first.c, bottom: last.r, right: last.c }
-    const signs = { $top: $left, $left: $top, $bottom: $right, $right: $bottom }
     return {
       ...reference,
       context: context.length ? [here] : context,
-      range: { ...range, ...cells, ...signs },
+      range: { ...range, ...cells, ...turnedSigns(range) },
     }
   })
 }
+
+/** What is fixed of a range whose rows become columns. */
+export const turnedSigns = ({ $top, $left, $bottom, $right }: FormulaReference['range']) => ({
+  ...{ $top: $left, $left: $top },
+  ...{ $bottom: $right, $right: $bottom },
+})
 
 const prefixOf = (reference: FormulaReference): string =>
   reference.context?.length

@@ -70,7 +70,7 @@ export function* specialSteps(
   const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
   const on = source.sheet ?? sheet
   const goOn = goingOn(clip, on, sheet, target)
-  const turn = options.transpose ? turning(clip, on, sheet, rows) : null
+  const turn = options.transpose ? turning(clip, source, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
@@ -89,7 +89,7 @@ export function* specialSteps(
           continue
         const copy =
           from.cell &&
-          (turn?.(from.cell, i - (i % height), c - column) ??
+          (turn?.(from.cell, from.held, i - (i % height), c - column) ??
             copied(goOn(from.cell, from), on, r - from.r, c - from.c, sheet))
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }

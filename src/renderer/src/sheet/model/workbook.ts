@@ -491,8 +491,9 @@ export class Workbook {
     return true
   }
 
-  updateCells(sheet: Sheet, range: CellRange, change: CellChange): void {
-    this.setAllowedCells(finish(this.updateSteps(sheet, [range], change)))
+  /** `areSame` as in `CellWrites`. */
+  updateCells(sheet: Sheet, range: CellRange, change: CellChange, areSame = true): void {
+    this.setAllowedCells({ ...finish(this.updateSteps(sheet, [range], change)), areSame })
   }
 
   /** The reading half of that. */

@@ -1,9 +1,9 @@
 // Formulas pasted outside their table: there its columns have no names, so they name the cells.
 
 import { inRange, key } from '../address'
-import type { Clip } from '../clipboard'
+import { type Clip, withValue } from '../clipboard'
 import { standOf } from '../copiedCells'
-import type { CellPosition, CellRange } from '../records'
+import type { CellPosition, CellRange, CellValue } from '../records'
 import { formulaRefs, sheetPrefix } from '../references'
 import { storedIn } from '../regions'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
@@ -12,8 +12,11 @@ import { dataRows, structuredRange } from './tables'
 
 type Columns = Pick<CellRange, 'left' | 'right'>
 
-/** What a reference by titles means where it was copied: columns of its own row, or the same with its table's name. */
-type Meaning = Columns | string
+/**
+ * What a reference by titles means where it was copied: columns of its own row, or the same with its table's name. Null once
+ * nobody can tell, since the table is gone.
+ */
+type Meaning = Columns | string | null
 type Meanings = ReadonlyMap<string, Meaning>
 
 interface CopiedFormula {
@@ -31,15 +34,15 @@ type Keeping = (sheet: Sheet, pasted: CellRange, hidden: ReadonlySet<number>, is
  */
 export function keepingColumns(book: Workbook, clip: Clip): Keeping {
   const from = book.sheet(clip.sheetId)
-  const formulas = from ? copiedFormulas(book, clip, from) : []
+  const formulas = copiedFormulas(book, clip, from)
   return (sheet, pasted, hidden, isTransposed) => {
-    if (!from || !formulas.length) return
+    if (!formulas.length) return
     const sizes = [clip.cells.length, clip.cells[0].length]
     const [height, width] = isTransposed ? sizes.reverse() : sizes
     const rows: number[] = []
     for (let r = pasted.top; r <= pasted.bottom; r++) if (clip.isBlock || !hidden.has(r)) rows.push(r)
     const { rename, write } = renaming(book, sheet)
-    const prefix = from === sheet ? '' : sheetPrefix(from.name)
+    const prefix = !from || from === sheet ? '' : sheetPrefix(from.name)
     const { range } = clip
 
     /** The place in the clip of a column that was copied; -1 for any other. */
@@ -53,6 +56,7 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
     const cellsOf = ({ left, right }: Columns, { row, col }: CopiedFormula, to: CellPosition) => {
       const place = placeOf(row, left)
       const isPastedToo = !isTransposed && place >= 0 && placeOf(row, right) === place + right - left
+      if (!isPastedToo && standOf(clip, row, col).isGone) return null
       const shift = isPastedToo ? to.c - col + place - left : 0
       const r = isPastedToo ? to.r : clip.rows[row]
       const cells = fixedRange({ top: r, left: left + shift, bottom: r, right: right + shift }, '')
@@ -64,7 +68,8 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
       for (let i = down; i < rows.length; i += height) {
         for (let c = pasted.left + across; c <= pasted.right; c += width) {
           const to = { r: rows[i], c }
-          rename(to, copied.meanings, columns => cellsOf(columns, copied, to))
+          const value = clip.values[copied.row][copied.col]
+          rename(to, copied.meanings, columns => cellsOf(columns, copied, to), value)
         }
       }
     }
@@ -100,18 +105,26 @@ function renaming(book: Workbook, sheet: Sheet) {
   const isNamed = namedAt(book, sheet)
   const writes: CellWrites = { sheet, keys: [], records: [] }
   return {
-    /** `cellsOf` names the cells of columns for this formula. */
-    rename(at: CellPosition, meanings: Meanings, cellsOf: (columns: Columns) => string): void {
+    /** `cellsOf` names the cells of columns for this formula. Where these are gone, `value` takes its place. */
+    rename(
+      at: CellPosition,
+      meanings: Meanings,
+      cellsOf: (columns: Columns) => string | null,
+      value: CellValue = null,
+    ): void {
       const cell = sheet.cell(at.r, at.c)
       if (!cell?.f?.includes('[')) return
+      let isLost = false
       const f = renamed(cell.f, text => {
         const meaning = meanings.get(text)
-        if (!meaning || isNamed(text, at)) return text
-        return typeof meaning === 'string' ? meaning : cellsOf(meaning)
+        if (meaning === undefined || isNamed(text, at)) return text
+        const cells = meaning && typeof meaning !== 'string' ? cellsOf(meaning) : meaning
+        isLost ||= cells === null
+        return cells ?? text
       })
-      if (f === cell.f) return
+      if (f === cell.f && !isLost) return
       writes.keys.push(key(at.r, at.c))
-      writes.records.push(clean({ ...cell, f }))
+      writes.records.push(clean(isLost ? withValue(cell, value) : { ...cell, f }))
     },
     write(): void {
       if (writes.keys.length) book.setAllowedCells(writes)
@@ -119,13 +132,17 @@ function renaming(book: Workbook, sheet: Sheet) {
   }
 }
 
-function copiedFormulas(book: Workbook, clip: Clip, sheet: Sheet): CopiedFormula[] {
+function copiedFormulas(book: Workbook, clip: Clip, sheet: Sheet | null): CopiedFormula[] {
   const found: CopiedFormula[] = []
   // A column of a table has one formula.
   const known = new Map<string, Meanings>()
   for (const [row, cells] of clip.cells.entries()) {
     for (const [col, cell] of cells.entries()) {
       if (!cell?.f?.includes('[')) continue
+      if (!sheet) {
+        found.push({ row, col, meanings: new Map(titlesIn(cell.f).map(text => [text, null])) })
+        continue
+      }
       const { r, c, isGone } = standOf(clip, row, col)
       // A last record that was deleted was right below those that are left.
       const place = { sheet, r: isGone && !sheet.tableAt(r, c) ? r - 1 : r, c }
@@ -139,6 +156,9 @@ function copiedFormulas(book: Workbook, clip: Clip, sheet: Sheet): CopiedFormula
   return found
 }
 
+const titlesIn = (formula: string): string[] =>
+  formulaRefs(formula, true).flatMap(({ text, named }) => (named && text.includes('[') ? text : []))
+
 function meaningsOf(
   book: Workbook,
   formula: string,
@@ -146,8 +166,8 @@ function meaningsOf(
   table: string | undefined,
 ): Meanings {
   const meanings = new Map<string, Meaning>()
-  for (const { text, named } of formulaRefs(formula, true)) {
-    const range = named && text.includes('[') && structuredRange(book, text, place)?.range
+  for (const text of titlesIn(formula)) {
+    const range = structuredRange(book, text, place)?.range
     if (!range) continue
     if (THIS_ROW.test(text)) meanings.set(text, { left: range.left, right: range.right })
     else if (table && text.startsWith('[')) meanings.set(text, table + text)

@@ -89,14 +89,16 @@ function write(
   { sheet, range }: Place,
   characters: number,
   change: (cell: CellRecord, r: number, c: number) => CellRecord,
+  areSame = false,
 ): void {
   run.spend(cellCount(range), characters)
   const hasMerges = sheet.mergesIn(range).length > 0
-  run.book.updateCells(sheet, range, (cell, r, c) => {
+  const write = (cell: CellRecord, r: number, c: number) => {
     run.checkTime()
     const area = hasMerges && sheet.mergeAt(r, c)
     return area && (area.top !== r || area.left !== c) ? cell : change(cell, r, c)
-  })
+  }
+  run.book.updateCells(sheet, range, write, areSame)
 }
 
 export const CELL_OPERATIONS: Operations = {
@@ -177,7 +179,7 @@ export const CELL_OPERATIONS: Operations = {
     const link = textOf(address).trim()
     if (link && !SAFE_LINK.test(link)) badValue(link)
     if (link) run.need('insertHyperlinks', place.sheet)
-    write(run, place, cellCount(place.range) * link.length, cell => ({ ...cell, link }))
+    write(run, place, cellCount(place.range) * link.length, cell => ({ ...cell, link }), true)
   },
 
   setStyle(run, at, field, given) {

@@ -4,14 +4,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { SheetController } from '../../commands'
-import { unkey } from '../../model/address'
+import { parseRange, unkey } from '../../model/address'
+import { copyRange, pasteClip } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
+import { pasteSpecial } from '../../model/specialPaste'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
-import { bring } from '../../testing/twoWindows'
+import { bring, twoWindows } from '../../testing/twoWindows'
 import { onCopyEvent } from './commands'
 
 /** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
@@ -45,11 +47,11 @@ function play(seed: number): string[] {
       `note ${i}`,
     ]),
   )
+  const other = here.book.sheet(here.book.addSheet('Other'))!
   const there = new Workbook(new Y.Doc())
   Y.applyUpdate(there.ydoc, Y.encodeStateAsUpdate(here.book.ydoc))
   const [theirs] = there.sheets()
   const { book, sheet } = here
-  const other = book.sheet(book.addSheet('Other'))!
   const { ctl, cmd, select } = screenOf(book)
   book.undo.clear()
   const state = () => JSON.stringify(book.sheets().map(each => [each.name, typedIn(each)]))
@@ -86,6 +88,15 @@ function play(seed: number): string[] {
     redo: () => cmd.redo(),
     'others insert': () => others(() => shiftCells(there, theirs, 'rows', row(), 1)),
     'others delete': () => others(() => shiftCells(there, theirs, 'rows', row(), -1)),
+    'others cut a cell to another sheet': () => {
+      isAlone = false
+      meet()
+      const { top: r, left: c } = parseRange(cell())!
+      const from = { top: r, left: c, bottom: r, right: c }
+      const to = { top: 40 + typed, left: 9, bottom: 40 + typed++, right: 9 }
+      pasteClip(there, TYPED_VALUES, copyRange(theirs, TYPED_VALUES, from, true), there.sheets()[1], to)
+      meet()
+    },
     'others sort': () =>
       others(() => sortRange(there, theirs, TYPED_VALUES, list(), [{ col: 1, desc: true }], false)),
   }
@@ -261,4 +272,107 @@ test('a copied formula calls a sheet as it is called when it is pasted', () => {
   select('C1')
   cmd.pasteData(data['text/plain'], '')
   expect([sheet.cell(0, 2)?.f, ctl.calc.value(sheet, 0, 2)]).toEqual(["='2027'!C1*2", 0])
+})
+
+test('a cell that goes to another sheet by itself leaves the clip, and the others are pasted once', () => {
+  const { book, sheet } = bookOf([['old'], ['two'], ['three']])
+  const [other, third] = ['Other', 'Third'].map(name => book.sheet(book.addSheet(name))!)
+  put(book, other, [['one']])
+  const { ctl, cmd, select } = screenOf(book)
+  ctl.showSheet(other.id)
+  select('A1')
+  const first = press(ctl, 'cut')
+  ctl.showSheet(sheet.id)
+  select('A1')
+  cmd.pasteData(first['text/plain'], '')
+  select('A1:A3')
+  const data = press(ctl, 'cut')
+  cmd.undo()
+  ctl.showSheet(third.id)
+  select('A1')
+  cmd.pasteData(data['text/plain'], '')
+  expect([sheet, other, third].map(each => typedIn(each).flat())).toEqual([
+    ['old'],
+    ['one'],
+    [null, 'two', 'three'],
+  ])
+})
+
+test.each(['transpose', 'special'])(
+  'a record that was deleted calculates with its own cells also with rows in place of columns: %s',
+  how => {
+    const { book, sheet } = bookOf([1, 2, 3].map((n, i) => [n, `=A${i + 1}*10`]))
+    const { ctl, select, cmd } = screenOf(book)
+    select('A1:B3')
+    press(ctl, 'copy')
+    select('2:2')
+    cmd.remove('rows')
+    select('D1')
+    const { clip, calc, sel } = ctl
+    if (how === 'transpose') pasteClip(book, calc, clip!, sheet, sel.range, 'transpose')
+    else {
+      const options = { what: 'all', op: 'none', skipBlanks: false, transpose: true, link: false } as const
+      pasteSpecial(book, calc, clip!, sheet, sel.range, options)
+    }
+    expect(typedIn(sheet).map(row => row.slice(3))).toEqual([
+      [1, 2, 3],
+      ['=D1*10', '=E1*10', '=F1*10'],
+    ])
+  },
+)
+
+test.each([
+  ['its record', 'C3', null, [40]],
+  ['its sheet', 'A3:C3', 'sheet', ['b', 4, 40]],
+])(
+  'a formula of a table gives its result once %s was deleted and its columns mean nothing',
+  (_name, at, gone, all) => {
+    const { book, sheet } = bookOf([
+      ['Name', 'Price', 'Ten'],
+      ...['a', 'b', 'c'].map((name, i) => [name, 3 + i, '=[@Price]*10']),
+    ])
+    const table = { name: 'T', style: 'green', header: true, totals: false, banded: true } as const
+    sheet.tables.set('t', { ...table, range: { top: 0, left: 0, bottom: 3, right: 2 } })
+    const other = book.sheet(book.addSheet('Other'))!
+    const { ctl, cmd, select } = screenOf(book)
+    select(at)
+    const data = press(ctl, 'copy')
+    if (gone) book.removeSheet(sheet.id)
+    else {
+      select('3:3')
+      cmd.remove('rows')
+    }
+    ctl.showSheet(other.id)
+    select('A8')
+    cmd.pasteData(data['text/plain'], '')
+    expect(typedIn(other)[7]).toEqual(all)
+  },
+)
+
+test.each<[string, (book: Workbook, there: Workbook) => void]>([
+  ['put right in this window', book => book.setCell(book.sheets()[0], 0, 2, { f: '=B1*3' }, true)],
+  ['written anew by somebody else', (_book, there) => there.setCell(there.sheets()[0], 0, 2, { f: '=A1*2' })],
+])('a copied formula stays what it was when its cell is %s, and follows its cells', (_name, change) => {
+  const { here, there } = twoWindows([[1, 2, '=B1*2']])
+  const { ctl, cmd, select } = screenOf(here.book)
+  select('C1')
+  const data = press(ctl, 'copy')
+  ctl.apply('cells', () => change(here.book, there.book))
+  select('B:B')
+  cmd.insert('cols')
+  select('D4')
+  cmd.pasteData(data['text/plain'], '')
+  expect(here.sheet.cell(3, 3)?.f).toBe('=C4*2')
+})
+
+test('what a script writes in a cut cell is something else: the cut is pasted as it was', () => {
+  const { book, sheet } = bookOf([['cut']])
+  const { ctl, cmd, select } = screenOf(book)
+  select('A1')
+  const data = press(ctl, 'cut')
+  const range = { top: 0, left: 0, bottom: 0, right: 0 }
+  ctl.apply('cells', () => book.updateCells(sheet, range, cell => ({ ...cell, v: 'new' }), false))
+  select('A3')
+  cmd.pasteData(data['text/plain'], '')
+  expect(typedIn(sheet).flat()).toEqual(['new', null, 'cut'])
 })

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { InsertKind } from '../../commands'
+import { renameSheet } from '../../model/positions'
 import { typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { twoWindows } from '../../testing/twoWindows'
@@ -68,6 +69,19 @@ test.each([
   expect(rows()).toEqual([
     [1, ...first],
     [4, null, pasted],
+  ])
+})
+
+test('a formula that is cut in one window moves in another also when its columns and sheets are called otherwise by then', () => {
+  const { here, take, rows } = open([[3, '=SUM(C:C)+Prices!A1', 5]])
+  const paste = take('cut', 'B1')
+  here.select('C1')
+  here.cmd.insert('cols')
+  here.ctl.apply('cells', () => renameSheet(here.ctl.book, here.ctl.book.sheets()[1], 'Rates'))
+  paste(1, 'B4')
+  expect(rows()).toEqual([
+    [1, 3, null, null, 5],
+    [4, null, '=SUM(D:D)+Rates!A1', null, null],
   ])
 })
 

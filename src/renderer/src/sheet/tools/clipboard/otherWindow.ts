@@ -19,11 +19,15 @@ const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/
 /** Whether the clipboard's text is that of the copy. */
 export const isTextOf = (clip: Clip, text: string): boolean => normalized(clip.text) === normalized(text)
 
-const CELL = /\$?[A-Z]{1,3}\$?\d+/g
+/** Cells, whole columns and whole rows, with the names of their sheets. */
+const REFERENCE =
+  /(?:(?:'(?:[^']|'')*'|[\p{L}\p{N}_.:]+)!)?\$?(?:[A-Z]{1,3}\$?\d+|[A-Z]{1,3}:\$?[A-Z]{1,3}|\d+:\$?\d+)/gu
 
 /** By what they say other windows know the cells again, whatever their formulas give and name by then. */
 const contentsMark = ({ cells }: Clip): number =>
-  hashOf(cells.map(row => row.map(cell => cell?.f?.replace(CELL, '') ?? cell?.v ?? '').join('\t')).join('\n'))
+  hashOf(
+    cells.map(row => row.map(cell => cell?.f?.replace(REFERENCE, '') ?? cell?.v ?? '').join('\t')).join('\n'),
+  )
 
 const WRITTEN = new RegExp(` ${ORIGIN}="[^"]*"`)
 
