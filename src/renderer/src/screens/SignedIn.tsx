@@ -141,13 +141,17 @@ export function SignedIn(props: SignedInProps) {
 
   const onOpen = useCallback(
     async (id: string, seed?: DocumentSeed) => {
+      if (last && store.isOfLast(id)) {
+        return bridge?.session.open({ ...last, token: '' }, id).catch(error => {
+          console.error('[open]', error)
+          void info('تعذّر فتح الملف', 'حدث خطأ غير متوقع. حاول مرة أخرى.')
+        })
+      }
       await makeRoom().catch(error => console.error('[leaving]', error))
       leaveField()
-      if (!last || !store.isOfLast(id)) return setDoc({ id, seed })
-      setDoc(null)
-      await bridge?.session.open({ ...last, token: '' }, id)
+      setDoc({ id, seed })
     },
-    [store, last],
+    [store, last, info],
   )
   const onOpenPdf = useCallback(
     (file: PdfFile) => {
