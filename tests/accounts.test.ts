@@ -1,4 +1,5 @@
 // Accounts on one computer: where the documents of each are after signing in, after a restart and without a server.
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { paragraph } from '../src/renderer/src/editor/testing/pages/samples'
@@ -67,6 +68,36 @@ test('documents written without an account go along into one, with their words',
   await page.locator('.ProseMirror').getByText('نص شعر').waitFor()
   await page.locator('.save-state[data-state="saved"]').waitFor()
   await button('الرجوع إلى المستندات').click()
+})
+
+test('what goes along for the second time is in the document, and its file is said to lack it', async () => {
+  const withoutAccount = async (words: string) => {
+    await button('خروج').click()
+    await button('متابعة بدون حساب').click()
+    await row('كتاب').getByRole('button').first().click()
+    await page.locator('.ProseMirror').getByText('نص كتاب').click()
+    await page.keyboard.press('End')
+    await page.keyboard.type(words)
+  }
+  const goAlong = async () => {
+    await button('تسجيل الدخول').click()
+    await signIn('sara@example.com')
+    await button('نسخها إلى حسابي').click()
+  }
+  await withoutAccount(' أول')
+  program.answer({ kind: 'save', answer: join(program.folder, 'كتاب.docx') })
+  await page.keyboard.press('Control+s')
+  await page.getByText('تم حفظ كتاب.docx').waitFor()
+  await button('الرجوع إلى المستندات').click()
+  await goAlong()
+  await row('كتاب').getByText('كتاب.docx').waitFor()
+
+  await withoutAccount(' ثانٍ')
+  await button('الرجوع إلى المستندات').click()
+  await page.getByLabel('كتابتها في الملف').uncheck()
+  await inDialog(page, 'حفظ').click()
+  await goAlong()
+  await row('كتاب').getByText('ليست فيه آخر تغييراتك').waitFor()
 })
 
 test('a restart without the server still opens the documents of the account, and signing in sends what was written', async () => {

@@ -8,6 +8,8 @@ import { trWith } from '../i18n'
 import { accountDb } from '../lib/accountDb'
 import { fileKind, newFileId } from '../lib/apps'
 import { type DocEntry, DocStore } from '../lib/docStore'
+import { furtherBehind } from '../lib/fileLinks'
+import { copyFiled } from '../lib/localCopy'
 import { whileReading } from '../lib/reading'
 import { localDbName } from '../lib/serverClient'
 import { SyncClient } from '../lib/syncClient'
@@ -24,6 +26,8 @@ const TAKEN = 'taken'
 const ARRIVED_MS = 60_000
 /** The lists of an account, which no other one takes over. */
 const LISTS = /^quorvel:(docs|queue|filedocs):/
+
+const report = (error: unknown) => console.error('[take along]', error)
 
 const takenKey = (docId: string, userId: string) => `${docId} ${userId}`
 
@@ -127,22 +131,29 @@ class Copier {
         this.ids.set(doc.id, id)
         await note([[key, { id, at }]])
       } catch (error) {
-        console.error('[take along]', error)
+        report(error)
         failed.push(doc)
       }
     }
     client.destroy()
-    this.copyLinks()
+    await this.copyLinks()
     this.copyOwn()
     return failed
   }
 
-  /** A file on this computer leads to the copy. */
-  private copyLinks(): void {
-    for (const [path, link] of Object.entries(this.here.links())) {
+  /** A file on this computer leads to the copy, and lacks what has come into that. */
+  private async copyLinks(): Promise<void> {
+    const { from, to, here, store } = this
+    for (const [path, link] of Object.entries(here.links())) {
       const copy = this.ids.get(link.id)
-      if (copy && !this.store.links()[path]) void this.store.linkFile(path, { ...link, id: copy })
+      const known = store.links()[path]
+      const isNews = !known || (known.id === copy && known.modified < link.modified)
+      if (!copy || !isNews) continue
+      if (link.lost) await copyFiled([from.user.id, link.id], [to.user.id, copy]).catch(report)
+      await store.linkFile(path, { ...link, id: copy, behind: furtherBehind(known?.behind, link.behind) })
     }
+    for (const [id, copy] of this.ids)
+      await store.noteBehind(copy, behind => furtherBehind(behind, here.fileOf(id)?.behind))
   }
 
   /** Quick parts, sources, styles, favourites and whatever else is kept by account, where the new one has none. */
