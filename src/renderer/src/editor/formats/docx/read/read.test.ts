@@ -525,7 +525,8 @@ test('a row may have other lines than its table, and a table in a cell has no mo
 
 test('a table that is wider than the text is drawn together, and keeps its numbers whole', async () => {
   const widths = [900, 9000, 600, 6000]
-  const cells = widths.map(width => `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${p(r('26.00'))}</w:tc>`)
+  const lines = r('26.00') + `<w:r><w:br/><w:t>26.00</w:t><w:tab/></w:r>${r('26.00')}`.repeat(6)
+  const cells = widths.map(width => `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${p(lines)}</w:tc>`)
   const grid = widths.map(width => `<w:gridCol w:w="${width}"/>`).join('')
   const { content } = await read(
     `<w:tbl><w:tblGrid>${grid}</w:tblGrid><w:tr>${cells.join('')}</w:tr></w:tbl>`,

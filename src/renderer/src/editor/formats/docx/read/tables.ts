@@ -150,12 +150,19 @@ function gridWidths(table: XmlElement, rows: readonly Row[], textWidth: number):
 /** In px, of a letter and of the distances beside it: there is no page to measure on. */
 const [LETTER, BESIDE] = [8, 15]
 
+const GAPS = ['br', 'cr', 'tab']
+const wordsIn = (element: XmlElement) => (GAPS.includes(element.local) ? ' ' : textIn(element))
+
 /** What the longest words of the columns need, of the width that these have. */
 function leastWidths(rows: readonly Row[], widths: readonly number[]): number[] {
   const least = widths.map(() => 0)
   for (const { element, column, span } of rows.flatMap(({ cells }) => cells)) {
     if (!element || span > 1 || column >= widths.length) continue
-    const texts = allNamed(element, 'p').map(line => allNamed(line, 't').map(textIn).join(''))
+    const texts = allNamed(element, 'p').map(line =>
+      allNamed(line, 't', ...GAPS)
+        .map(wordsIn)
+        .join(''),
+    )
     const longest = Math.max(...texts.flatMap(text => text.split(' ')).map(word => word.length), 0)
     least[column] = Math.max(least[column], Math.min(widths[column], longest * LETTER + BESIDE))
   }
