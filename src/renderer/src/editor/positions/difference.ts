@@ -147,9 +147,17 @@ function compareChildren(a: PmNode, b: PmNode, start: number, ranges: Ranges): v
   compareRun(a, b, nextA, endA, nextB, endB, pos, ranges)
 }
 
-/** The first line of a cell or an item: with other looks or another width, that is still the same one. */
-const signOf = (node: PmNode): PmNode =>
-  node.isTextblock || !node.firstChild ? node : signOf(node.firstChild)
+/**
+ * A cell or row is known by its first line: with other looks or another width, that is still the same one. A list or table is not:
+ * where somebody parts it, its upper half has that line as well.
+ */
+function signOf(node: PmNode): PmNode {
+  const { tableRole } = node.type.spec
+  return tableRole && tableRole !== 'table' && node.firstChild ? firstLine(node.firstChild) : node
+}
+
+const firstLine = (node: PmNode): PmNode =>
+  node.isTextblock || !node.firstChild ? node : firstLine(node.firstChild)
 
 /** Pairs of places that hold the very same node, in an order that both documents share: the longest such row. */
 function keptChildren(a: PmNode, b: PmNode, from: number, endA: number, endB: number): [number, number][] {

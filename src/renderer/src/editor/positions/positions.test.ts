@@ -120,6 +120,40 @@ test.each<[string, (remote: Editor) => void, string[]]>([
   expect(marks.length).toBeGreaterThanOrEqual(120 - touched.length)
 })
 
+const POINTS = Array.from({ length: 30 }, (_, i) => `<li><p>point${i}</p></li>`).join('')
+
+test.each<[string, string, (remote: Editor) => unknown]>([
+  [
+    'a list is parted',
+    `<ul>${POINTS}</ul>`,
+    e => e.chain().setTextSelection(place(e, 'point20')).liftListItem('listItem').run(),
+  ],
+  [
+    'a list under a point is parted',
+    `<ul><li><p>above</p><ul>${POINTS}</ul></li></ul>`,
+    e => e.chain().setTextSelection(place(e, 'point20')).liftListItem('listItem').run(),
+  ],
+  [
+    'a list joins a longer one',
+    `<ul>${POINTS}</ul><p>between</p><ul><li><p>last1</p></li><li><p>last2</p></li></ul>`,
+    e => {
+      const from = place(e, 'between') - 1
+      e.view.dispatch(e.state.tr.delete(from, place(e, 'last1') - 3).join(from))
+    },
+  ],
+])('all words below keep their marks when %s elsewhere', (_what, html, edit) => {
+  const { a, b, exchange } = pair(html)
+  a.view.dispatch(a.state.tr.setMeta(key, true))
+  const before = markedWords(a)
+  edit(b)
+  exchange()
+  expect(a.getJSON()).toEqual(b.getJSON())
+  const gone = before.filter(
+    ({ word }) => !markedWords(a).some(mark => mark.word === word && mark.text === word),
+  )
+  expect(gone.map(({ word }) => word).filter(word => !['point20', 'between'].includes(word))).toEqual([])
+})
+
 test('an undo moves marks as precisely as it changes text', () => {
   const { a } = pair(TEXT)
   yUndoPluginKey.getState(a.state)?.undoManager.stopCapturing()
