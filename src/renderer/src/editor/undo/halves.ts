@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { addEntry, holderOf, keyOf, type Lineage } from './copies'
+import { Index } from './stretches'
 
 /** Stretches of letters, the latest last: client, clock and length of each, and the clock of their copies by the same client. */
 const LOG = 'struck'
@@ -94,13 +95,25 @@ export function otherHalfTest(ydoc: Y.Doc, lineage: Lineage): (id: Y.ID) => bool
   }
 }
 
+/** Tells of a letter that was written where something was moved which old one it is. */
+export function movedFrom(ydoc: Y.Doc): (copy: Y.ID) => Y.ID | undefined {
+  const moved = [...stretchesIn(ydoc, () => true)].flatMap(({ copy, ...old }) =>
+    copy ? [{ ...old, copy }] : [],
+  )
+  const index = new Index(moved, ({ copy }) => copy)
+  return copy => {
+    const [found] = index.at(copy)
+    return found && Y.createID(found.span.id.client, found.span.id.clock + found.offset)
+  }
+}
+
 /** Tells of a letter of a new line whether the old one is gone as well: whoever had deleted that did so to the copy when he heard of it. */
 export function bothGoneTest(ydoc: Y.Doc, lineage: Lineage): (copy: Y.ID) => boolean {
-  let olds: Map<string, Y.ID> | undefined
+  let oldOf: ReturnType<typeof movedFrom> | undefined
   return copy => {
-    olds ??= new Map(struckIn(ydoc, () => true).flatMap(([old, made]) => (made ? [[keyOf(made), old]] : [])))
+    oldOf ??= movedFrom(ydoc)
     for (let id: Y.ID | undefined = copy; id; id = lineage.sourceOf(id)) {
-      const old = olds.get(keyOf(id))
+      const old = oldOf(id)
       if (old) return !lineage.heirOf(old)
     }
     return false

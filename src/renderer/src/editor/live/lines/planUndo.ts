@@ -2,7 +2,7 @@
 // it belongs to.
 import * as Y from 'yjs'
 import { keyOf, type Lineage } from '../../undo/copies'
-import { struckIn } from '../../undo/halves'
+import { movedFrom } from '../../undo/halves'
 import type { Arrival } from './arrival'
 import { CameTo } from './cameTo'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
@@ -26,14 +26,17 @@ function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter
   return returned
 }
 
-/** Of what was moved while changes are tracked, the old half stands again: the new one lives on in it. */
-function oldHalves({ change, lineage }: Arrival): ReadonlyMap<string, Y.ID> {
-  const halves = new Map<string, Y.ID>()
-  for (const [old, made] of struckIn(change.doc, () => true)) {
-    const heir = made && !lineage.heirOf(made) ? lineage.heirOf(old) : undefined
-    if (heir) for (const copy of lineage.familyOf(made!)) halves.set(keyOf(copy), heir)
+/** Of what was moved while changes are tracked, the old half stands again: a letter of the new one, which is gone, lives on in it. */
+function oldHalfTest({ change, lineage }: Arrival): (letter: Y.ID) => Y.ID | undefined {
+  const oldOf = movedFrom(change.doc)
+  const heirOf = lineage.heirs()
+  return letter => {
+    for (let id = heirOf(letter) ? undefined : letter; id; id = lineage.sourceOf(id)) {
+      const old = oldOf(id)
+      const heir = old && heirOf(old)
+      if (heir) return heir
+    }
   }
-  return halves
 }
 
 /** Whether the step that is taken back had begun a line, and not only moved it. */
@@ -51,7 +54,7 @@ function hasBegun({ change, lineage }: Arrival, line: Y.ID): boolean {
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
   const cameTo = new CameTo(arrival)
-  const halves = oldHalves(arrival)
+  const halfOf = oldHalfTest(arrival)
   markLetters(
     letters,
     [...givingWay, ...left],
@@ -60,13 +63,13 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     ({ id }, last) =>
       (last.givesWay
         ? !lineage.hasRivals(id)
-        : last.after < 0 && (halves.has(keyOf(last.id)) || !!lineage.heirOf(last.id))) && cameTo.has(id),
+        : last.after < 0 && (!!halfOf(last.id) || !!lineage.heirOf(last.id))) && cameTo.has(id),
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)
   const standing = new Map(letters.flatMap(letter => (letter.after < 0 ? [] : [[keyOf(letter.id), letter]])))
   for (const [letter, successor] of successors) {
-    const half = successor ? undefined : halves.get(keyOf(letter.id))
+    const half = successor ? undefined : halfOf(letter.id)
     if (half) successors.set(letter, standing.get(keyOf(half)))
   }
   const filled = filledLines(letters)
