@@ -351,6 +351,17 @@ test.each<[string, Act, boolean]>([
         const [stands, same] = devices.map(({ book }) => valueAt(book, LOWER))
         expect(same).toBe(stands)
         expect([stands, ...told].sort()).toEqual((isOther ? [moved, other] : [moved]).sort())
+        if (!isOther || stands !== other) continue
+        for (const values of [
+          [moved, other],
+          [undefined, other],
+          [moved, other],
+        ]) {
+          if (values[0]) devices[0].book.undo.undo()
+          else devices[0].book.undo.redo()
+          line.settle()
+          for (const { book } of devices) expect([valueAt(book, UPPER), valueAt(book, LOWER)]).toEqual(values)
+        }
       }
   },
 )

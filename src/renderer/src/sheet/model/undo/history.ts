@@ -14,7 +14,14 @@ import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, hasMoved, isEmpty, type SheetMove, type SideChange } from './edits'
 import { type LostStep, LostSteps, otherWay, type Way } from './lostSteps'
 import { OutOfMemory, SMALL_STEP } from './memory'
-import { followBack, isPlaceTaken, type MovedBlock, reversed, withOthersWork } from './movedBlocks'
+import {
+  followBack,
+  isPlaceTaken,
+  type MovedBlock,
+  reversed,
+  withOthersWork,
+  withoutMet,
+} from './movedBlocks'
 import type { Change } from './rebasing'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
@@ -389,23 +396,24 @@ export class History {
     this.way = way
     try {
       this.book.ydoc.transact(() => {
-        timeline.takeLast(edit => {
-          const isAlone = edit.heard === this.heard
+        timeline.takeLast(made => {
+          const isAlone = made.heard === this.heard
+          const edit = isAlone ? made : withoutMet(this.book, made)
           const isTaken = () => isHeld(this.book, edit) || isPlaceTaken(this.book, edit)
           if (isKept || isWantedBack(this.book.ydoc, edit) || (!isAlone && isTaken())) {
             isFilled = true
             return false
           }
           const whole = isAlone ? edit : withOthersWork(this.book, edit)
-          const made = takeBack(this.book, whole, isAlone, plan?.edit === edit ? plan.moved : null)
+          const back = takeBack(this.book, whole, isAlone, plan?.edit === made ? plan.moved : null)
           if (!isAlone) followBack(this.book, edit)
-          for (const [sheet, move] of made ?? []) this.noteMove({ sheetId: sheet.id, move })
+          for (const [sheet, move] of back ?? []) this.noteMove({ sheetId: sheet.id, move })
           if (edit.blocks) tellBlocks(this.book, reversed(edit.blocks))
           for (const { undo, redo } of edit.side.toReversed()) {
             undo()
             this.side.push({ undo: redo, redo: undo })
           }
-          isDone ||= !!made || edit.side.length > 0 || isEmpty(edit)
+          isDone ||= !!back || edit.side.length > 0 || isEmpty(edit)
           return true
         })
         const others = last.edits.filter(({ heard }) => heard !== this.heard)

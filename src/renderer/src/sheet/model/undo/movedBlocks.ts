@@ -8,10 +8,11 @@ import type { CellKey, CellRange, CellRecord } from '../records'
 import type { BlockMove } from '../references'
 import { isFilled, storedIn } from '../regions'
 import { shiftSpan } from '../shift'
-import { type Birth, Births } from '../together/births'
+import { type Birth, Births, beforeCuts } from '../together/births'
 import { blockMoved } from '../together/carried'
 import { together } from '../together/contested'
 import { formulaBirth } from '../together/copies'
+import { entryOf, seenBefore } from '../together/lineage'
 import { allMoves, followAll, inverse } from '../together/moves'
 import { isOwnContent } from '../together/replaced'
 import { Returned } from '../together/returned'
@@ -220,6 +221,8 @@ interface Place {
   on: readonly [Sheet, Sheet]
 }
 
+type Moving = Pick<Edit, 'maps' | 'blocks' | 'told' | 'size'>
+
 /** The blocks of an edit that is about to be taken back, with what was written to their cells. */
 class Blocks {
   readonly #whole: readonly MovedBlock[]
@@ -228,7 +231,7 @@ class Blocks {
 
   constructor(
     private readonly book: Workbook,
-    private readonly edit: Pick<Edit, 'maps' | 'blocks'>,
+    private readonly edit: Moving,
     private readonly part: 'cells' | 'comments',
   ) {
     this.#whole = (edit.blocks ?? []).filter(({ lacks }) => !lacks)
@@ -316,6 +319,33 @@ class Blocks {
     })
   }
 
+  /** The cells in which a word of others stands that was none for what came there: its writer had never seen that. */
+  met(): Place[] {
+    const { ydoc } = this.book
+    return [...this.cells()].flatMap(([id, k, now]) => {
+      const source = this.source(id, k)
+      const [left, word] = [this.left(id, k), now].map(record => record as CellRecord | null)
+      const isWord = isFilled(left ?? undefined) && isFilled(word ?? undefined) && isOwnContent(left, word!)
+      const last = isWord ? this.book.sheet(id)!.cells._map.get(k)! : null
+      const { told, size } = this.edit
+      if (!source || !last || told === undefined) return []
+      const was = this.#writes.get(source.id)?.get(source.k)?.born
+      const moved = was && beforeCuts(ydoc, source.id)(was)
+      if (!moved) return []
+      const isOfEdit = ({ client, clock }: Birth) =>
+        client === ydoc.clientID && clock <= told && clock > told - size
+      const isMoved = ({ client, clock }: Birth) => client === moved.client && clock === moved.clock
+      const births = new Births(ydoc, id)
+      const seen = [...seenBefore(ydoc, births, new Returned(ydoc, id), last.lastId)]
+      if (seen.some(write => isOfEdit(write) || isMoved(write))) return []
+      // He may have written over it where it had stood, and his word has followed it.
+      const writer = births.find(last.lastId).client
+      for (let at = entryOf(ydoc, moved)?.right; at; at = at.right)
+        if (at.id.client === writer && at.origin && isMoved(births.find(at.origin))) return []
+      return source
+    })
+  }
+
   /** The writes of the edit with what others have changed in its cells since, as if they had done it in the old places. */
   carried(): MapWrites[] {
     const homes = new Map<string, Map<string, Write>>()
@@ -356,8 +386,26 @@ function changedCell({ back, on }: Place, left: unknown, was: unknown, now: unkn
 export const isPlaceTaken = (book: Workbook, edit: Edit): boolean =>
   !!edit.blocks?.length && new Blocks(book, edit, 'cells').isTaken()
 
+/** An edit whose blocks leave out the cells in which others have written by chance: each word stays, and what had come there goes back. */
+export function withoutMet<E extends Moving>(book: Workbook, edit: E): E {
+  const blocks = edit.blocks?.filter(({ lacks, aside }) => !lacks && !aside)
+  if (!blocks?.length) return edit
+  const met = new Blocks(book, { ...edit, blocks }, 'cells').met()
+  const without = (block: MovedBlock, { id, k }: Place): MovedBlock[] => {
+    const [r, c] = unkey(k)
+    if (block.from !== id || block.lacks || block.aside || !inRange(block.range, r, c)) return [block]
+    const parts = around(block.range, { top: r, left: c, bottom: r, right: c })
+    return parts.map(range => ({ ...block, range }))
+  }
+  if (!met.length) return edit
+  return {
+    ...edit,
+    blocks: met.reduce((all, place) => all.flatMap(each => without(each, place)), edit.blocks!),
+  }
+}
+
 /** An edit that others have written after, as if they had done so before its blocks were moved. */
-export function withOthersWork<E extends Pick<Edit, 'maps' | 'blocks'>>(book: Workbook, edit: E): E {
+export function withOthersWork<E extends Moving>(book: Workbook, edit: E): E {
   if (!edit.blocks?.length) return edit
   const carried = (['cells', 'comments'] as const).flatMap(part => new Blocks(book, edit, part).carried())
   const maps = [...edit.maps]
