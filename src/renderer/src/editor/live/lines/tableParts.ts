@@ -116,26 +116,34 @@ export function lostRow(
   return { part: 'rows', gaps: [gap], insert }
 }
 
-/** `gapAt` tells where the cell was that held a line, if that was deleted. None where others of the column still stand: then cells were merged. */
+/**
+ * `gapAt` tells where the cell was that held a line, if that was deleted. None where the column is among those `standing`, or others of
+ * its cells do: then cells were merged.
+ */
 export function lostColumn(
   { map }: TableRect,
   col: number,
   all: readonly LostCell[],
   gapAt: (line: Letter) => Gap | null,
+  standing: readonly string[],
 ): Omit<Whole, 'parts'> | null {
   const column = all.filter(cell => cell.col === col && cell.node.attrs.colspan === 1)
+  if (column.some(({ names }) => names.some(name => standing.includes(name)))) return null
+  const gapOf = ({ letters }: LostCell) => {
+    const line = letters.find(({ char }) => char === LINE)
+    return line ? gapAt(line) : null
+  }
   const cells = column.flatMap(cell => {
-    const line = cell.letters.find(({ char }) => char === LINE)
-    const gap = line && gapAt(line)
+    const gap = gapOf(cell)
     return gap ? [{ ...cell, gap }] : []
   })
   if (cells.length < column.length) return null
-  /** The rows in which a merged cell reached into it, and whether that began before it. */
+  /** The rows in which a merged cell that still stands reached into it, and whether that began before it. */
   const reached = new Map<number, boolean>()
-  for (let row = 0; row < map.height; row++) {
-    const slot = row * map.width + col
-    if (col > 0 && map.map[slot] === map.map[slot - 1]) reached.set(row, true)
-    else if (col < map.width - 1 && map.map[slot] === map.map[slot + 1]) reached.set(row, false)
+  for (const cell of all) {
+    const { colspan, rowspan } = cell.node.attrs
+    if (colspan === 1 || cell.col > col || cell.col + colspan <= col || gapOf(cell)) continue
+    for (let row = cell.row; row < cell.row + rowspan; row++) reached.set(row, cell.col < col)
   }
   const { height } = map
 

@@ -12,6 +12,8 @@ import { keepLooks } from '../../table/commands/placeLooks'
 import { nameAsBefore } from '../../undo/columns'
 import { holderOf, type logReturned } from '../../undo/copies'
 import { historyOf } from '../../undo/history'
+import { typeOf } from '../../undo/othersWords'
+import { columnsNow } from '../evenRows'
 import { partsAround } from './copied'
 import { type Gap, gapOf, placeOfGap } from './gaps'
 import { followInHistory } from './history'
@@ -97,7 +99,9 @@ export function findWholes(
       const cell = holderAt(line, depth)
       return cell?.deleted ? gapOf(cell, heirOf) : null
     }
-    return once(`${grid.tableStart} ${left}`, () => lostColumn(grid, left, cells, gapAt))
+    const table = typeOf(holderAt(line, tableDepth)!)
+    const standing = () => (table instanceof Y.XmlElement ? columnsNow(table) : [])
+    return once(`${grid.tableStart} ${left}`, () => lostColumn(grid, left, cells, gapAt, standing()))
   }
 
   for (const line of lines) {
