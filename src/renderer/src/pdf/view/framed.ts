@@ -99,12 +99,14 @@ function inRows(text: TextEdit, frame: LineFrame, below: number): TextEdit | und
   const { above } = frame
   const height = below + (above ?? 0)
   if (!text.text.includes('\n') && widthOf(text) <= room) return undefined
+  const widths = widthsOfWords(text)
   for (let { size } = text; size > LEAST_SIZE; size *= STEP) {
     const smaller = scaled(text, size)
-    const rows = brokenInto(smaller, room)
+    const rows = brokenInto(text.text, widths, (room * text.size) / size)
     const most = Math.max(1, Math.floor(height / smaller.h))
+    if (rows.length > most) continue
     const w = Math.max(...rows.map(row => widthOf({ ...smaller, text: row })))
-    if (rows.length > most || w > room) continue
+    if (w > room) continue
     if (rows.length === 1) return undefined
     const h = rows.length * smaller.h
     const y = above === undefined ? smaller.y : text.y - above + Math.min(above, (height - h) / 2)
@@ -113,13 +115,21 @@ function inRows(text: TextEdit, frame: LineFrame, below: number): TextEdit | und
   return undefined
 }
 
-function brokenInto(edit: TextEdit, room: number): string[] {
-  return edit.text.split('\n').flatMap(paragraph => {
+/** Each is measured once for all sizes: measuring takes long, and this is done at every letter that is typed. */
+const widthsOfWords = (edit: TextEdit): ReadonlyMap<string, number> =>
+  new Map([' ', ...edit.text.split(/[ \n]/)].map(text => [text, widthOf({ ...edit, text })]))
+
+function brokenInto(text: string, widths: ReadonlyMap<string, number>, room: number): string[] {
+  return text.split('\n').flatMap(paragraph => {
     const rows: string[] = []
+    let taken = 0
     for (const word of paragraph.split(' ')) {
-      const longer = rows.length ? `${rows.at(-1)} ${word}` : word
-      if (rows.length && widthOf({ ...edit, text: longer }) > room) rows.push(word)
-      else rows[Math.max(0, rows.length - 1)] = longer
+      const width = widths.get(word)!
+      const longer = taken + widths.get(' ')! + width
+      const isNext = rows.length > 0 && longer <= room
+      if (isNext) rows.push(`${rows.pop()} ${word}`)
+      else rows.push(word)
+      taken = isNext ? longer : width
     }
     return rows
   })
