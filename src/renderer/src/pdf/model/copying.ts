@@ -13,7 +13,7 @@ import {
 } from '@cantoo/pdf-lib'
 import { copyBookmarks } from './bookmarks'
 import { INHERITED, inherited, type Leaf, pagesOf } from './document'
-import { copyFields, settleFields } from './forms'
+import { copyFields, settleFieldOrder, settleFields } from './forms'
 import { labelsOf } from './labels'
 import { copyLayers } from './layers'
 import { arrayIn, asDict, key, nameOf } from './objects'
@@ -137,6 +137,7 @@ export function copyPages(
   if (!textOnly) {
     for (const page of copied) settleLinks(source.context, page, places, copier)
     settleFields(source, copied, copier)
+    settleFieldOrder(source, copied)
   }
 
   const copies = new Map<PDFRef, PDFDict>()

@@ -14,7 +14,19 @@ import {
 } from '@cantoo/pdf-lib'
 import type { Copier } from './copying'
 import type { Leaf } from './document'
-import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numberIn, textOf, toLatin1 } from './objects'
+import { inFillingOrder } from './fieldOrder'
+import {
+  arrayIn,
+  asDict,
+  decodeStream,
+  dictIn,
+  key,
+  nameOf,
+  numberIn,
+  numbersIn,
+  textOf,
+  toLatin1,
+} from './objects'
 
 const MAX_DEPTH = 100
 const SIGNATURES_EXIST = 1
@@ -41,6 +53,21 @@ function rootsOf({ context, catalog }: PDFDocument, pages: readonly Leaf[]): Set
     if (root instanceof PDFRef) roots.add(root)
   }
   return roots
+}
+
+/** Before the pages: what tells in which order their fields are filled in stays behind, so they are listed in it. */
+export function settleFieldOrder({ context }: PDFDocument, pages: readonly Leaf[]): void {
+  const producer = textOf(context, asDict(context, context.trailerInfo.Info)?.get(key('Producer')))
+  for (const { dict } of pages) {
+    const listed = arrayIn(context, dict, 'Annots')
+    const fields = (listed?.asArray() ?? []).flatMap((entry, at) => {
+      const field = asDict(context, entry)
+      if (!(entry instanceof PDFRef) || nameOf(context, field?.get(key('Subtype'))) !== 'Widget') return []
+      const [x = 0, y = 0, right = 0, top = 0] = numbersIn(context, field, 'Rect') ?? []
+      return [{ at, entry, id: `${entry.objectNumber}`, x, y, w: right - x, h: top - y }]
+    })
+    for (const [i, { entry }] of inFillingOrder(fields, producer).entries()) listed!.set(fields[i]!.at, entry)
+  }
 }
 
 /** Before the pages: a field that shows on none of them stays behind, and so does its value. */

@@ -217,6 +217,32 @@ test('copied forms can be filled, each field by its own name, and hidden layers 
   expect(namesOf(state.lookup(PDFName.of('OFF'), PDFArray))).toEqual(['(Draft)', '(Draft)'])
 })
 
+test('the fields of an Arabic row are filled in from the right also after a merge', async () => {
+  const doc = await PDFDocument.create({ updateMetadata: false })
+  doc.setProducer('LibreOffice 24.8')
+  const { context } = doc
+  const row = [100, 60, 20].map((x, i) => {
+    const look = {
+      Type: 'Annot',
+      Subtype: 'Widget',
+      FT: 'Tx',
+      T: PDFString.of(`${i}`),
+      Rect: [x, 9, x + 30, 20],
+    }
+    return context.register(context.obj(look))
+  })
+  doc.addPage().node.set(PDFName.of('Annots'), context.obj(row.toReversed()))
+  doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: row }))
+  const { bytes } = await mergeFiles([await ABC(), await doc.save()], print)
+  const merged = await PDFDocument.load(bytes)
+  const listed = merged.getPage(3).node.Annots()!.asArray()
+  expect(listed.map(field => String(merged.context.lookup(field, PDFDict).get(PDFName.of('T'))))).toEqual([
+    '(0)',
+    '(1)',
+    '(2)',
+  ])
+})
+
 test('a page keeps its number in the list wherever it goes', async () => {
   const doc = await openDocument(await book('Ada', 'Bob', 'Cid', 'Dan'))
   const ranges = doc.context.obj({ Nums: [0, { S: 'r' }, 2, { S: 'D' }] })
