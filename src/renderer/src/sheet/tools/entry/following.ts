@@ -171,12 +171,14 @@ function followNames(ctl: SheetController, known: Map<string, string>): void {
   }
 }
 
-/** `isClaimed` tells whether another device's record has come into the free row where the user was to begin one: he begins the next. */
-function leaveRow(
-  ctl: SheetController,
-  changes: readonly Y.Transaction[],
-  isClaimed: ReturnType<typeof claimTest> | null,
-): void {
+/** The free row where the user was to begin a record, and whether another device's has come into it. */
+interface FreeRow {
+  sheet: Sheet
+  isClaimed: ReturnType<typeof claimTest>
+}
+
+/** Where his free row is claimed, he begins the next. Others may also have deleted its sheet, and he is on another one. */
+function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[], free: FreeRow | null): void {
   const { book, editing, record } = ctl
   const { edit } = editing
   const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
@@ -186,7 +188,7 @@ function leaveRow(
     changes.flatMap(change => changedIn(change, sheet.cells)).map(k => unkey(k)[0]),
   )
   const { active, range } = (edit ?? ctl).sel
-  if (!isClaimed?.(active) || (!edit && !isOneCell(sheet, range))) return
+  if (free?.sheet !== sheet || !free.isClaimed(active) || (!edit && !isOneCell(sheet, range))) return
   const next = record.leave(sheet, active, !!edit)
   if (!next) return
   const sel = cellSelection(sheet, next.r, active.c)
@@ -217,13 +219,13 @@ export const followRecords: OpenListener = ctl => {
   const { book } = ctl
   const { ydoc } = book
   let begun: { sheet: Sheet; cells: readonly MarkedCell[] } | null = null
-  let isClaimed: ReturnType<typeof claimTest> | null = null
+  let free: FreeRow | null = null
   const mark = () => {
     const { sheet, sel, record, editing } = ctl
     const { edit } = editing
     const on = edit ? book.sheet(edit.sheetId) : sheet
     const { r, c } = (edit ?? ctl).sel.active
-    isClaimed = on && record.isFree(on, r) ? claimTest(book, on, key(r, c)) : null
+    free = on && record.isFree(on, r) ? { sheet: on, isClaimed: claimTest(book, on, key(r, c)) } : null
     // Also a record that others have begun, or that came back: he is writing in it.
     const isBegun = edit?.sheetId === sheet.id || record.isTyped(sheet, sel.active.r)
     const cells = isBegun ? markRecord(book, sheet, sel.active.r) : []
@@ -236,7 +238,7 @@ export const followRecords: OpenListener = ctl => {
     const isMoved = changes.some(({ changed }) => changed.has(moveLog(ydoc) as Y.AbstractType<any>))
     if (begun && isMoved && ctl.sheet === begun.sheet) findOwnRecord(ctl, begun.sheet, begun.cells)
     begun = null
-    leaveRow(ctl, changes, isClaimed)
+    leaveRow(ctl, changes, free)
   }
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', look)

@@ -7,7 +7,7 @@ import { Workbook } from '../../model/workbook'
 import { bookOf } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
-import { followMoves } from './following'
+import { followMoves, followRecords } from './following'
 import { followSheets } from './orphanedSheet'
 
 function openTwo() {
@@ -17,7 +17,7 @@ function openTwo() {
   here.book.setCell(survey, 0, 0, { v: 'What do you think?' })
   here.book.setCell(survey, 0, 1, { f: 'LEN(A1)' })
   for (const { book } of [here, there]) book.undo.clear()
-  const screen = screenOf(here.book, { onOpen: [followMoves, followSheets] })
+  const screen = screenOf(here.book, { onOpen: [followMoves, followRecords, followSheets] })
   const orphans = orphansOf(here.book.ydoc)
   const stop = orphans.subscribe(() => undefined)
   onTestFinished(stop)
@@ -124,7 +124,7 @@ test('what he writes in a sheet that the other deletes and brings back meanwhile
   book.setCell(book.sheet(id)!, 0, 1, { v: 1 })
   const other = new Workbook(new Y.Doc())
   bring(book, other)
-  const { ctl, select } = screenOf(book, { onOpen: [followMoves, followSheets] })
+  const { ctl, select } = screenOf(book, { onOpen: [followMoves, followRecords, followSheets] })
   ctl.showSheet(id)
   select('A2')
   ctl.editing.start('answered', 'enter')
