@@ -1,6 +1,6 @@
 // What the unsaved edits of a page look like on its thumbnail.
 
-import type { ImageEdit, PdfEdit } from '../model/edits'
+import { type ImageEdit, isAdded, type PdfEdit } from '../model/edits'
 import { coverOf } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { TextRuns } from './TextRuns'
@@ -15,6 +15,9 @@ interface EditedPictureProps {
 
 const pictureOf = ({ key, deleted, src, preview }: ImageEdit, moved: ReadonlyMap<string, string>) =>
   deleted ? null : (src ?? moved.get(key) ?? preview)
+
+/** As on the page: what was added lies over the file's own lines, and these over its pictures. */
+const layerOf = (edit: PdfEdit) => (edit.kind === 'image' ? 0 : isAdded(edit) ? 2 : 1)
 
 export function EditedPicture({ edits, gone, moved, width, scale }: EditedPictureProps) {
   const covers = edits.flatMap(edit => {
@@ -31,20 +34,22 @@ export function EditedPicture({ edits, gone, moved, width, scale }: EditedPictur
       {covers.map(({ key, box, background }) => (
         <span key={key} style={{ ...boxStyle(box), background }} />
       ))}
-      {edits.map(edit => {
-        if (edit.kind === 'text')
-          return (
-            <span
-              key={edit.key}
-              className={edit.rows ? undefined : 'pdf-text'}
-              style={textStyle(edit, width)}
-            >
-              <TextRuns line={edit} />
-            </span>
-          )
-        const src = edit.kind === 'stamp' ? edit.src : pictureOf(edit, moved)
-        return src && <img key={edit.key} src={src} alt="" style={boxStyle(edit)} />
-      })}
+      {edits
+        .toSorted((a, b) => layerOf(a) - layerOf(b))
+        .map(edit => {
+          if (edit.kind === 'text')
+            return (
+              <span
+                key={edit.key}
+                className={edit.rows ? undefined : 'pdf-text'}
+                style={textStyle(edit, width)}
+              >
+                <TextRuns line={edit} />
+              </span>
+            )
+          const src = edit.kind === 'stamp' ? edit.src : pictureOf(edit, moved)
+          return src && <img key={edit.key} src={src} alt="" style={boxStyle(edit)} />
+        })}
     </span>
   )
 }
