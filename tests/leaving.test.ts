@@ -258,7 +258,15 @@ test('a file that a document leaves for another one still has what no such file 
   await saveAs('march.xlsx')
   await button(page, APPS.sheet.back).click()
   expect(await figureOfJanuary()).toBe(1)
+
+  // On a share that is away meanwhile.
+  const january = join(program.folder, 'january.xlsx')
+  renameSync(january, `${january} away`)
   expect(await saveAs('april.xlsx')).toContain('خطوط المؤشر')
+  renameSync(`${january} away`, january)
+  await button(page, APPS.sheet.back).click()
+  expect(await figureOfJanuary()).toBe(1)
+  expect(await saveAs('may.xlsx')).toContain('خطوط المؤشر')
   await button(page, APPS.sheet.back).click()
 })
 

@@ -140,6 +140,27 @@ test.each([
   expect(leaveIn.mock.calls).toEqual(isLeft ? [[left]] : [])
 })
 
+test('what a file was written from is noted without what is typed meanwhile, unless the file keeps it all', async () => {
+  const store = { links: () => ({}), fileOf: () => null, linkFile: async () => undefined }
+  let now = 1
+  const noteFiled = vi.fn(async () => undefined)
+  const file = fileOf(
+    store,
+    { info: async () => undefined },
+    { state: () => new Uint8Array([now]), noteFiled },
+  )
+  for (const lost of [['الصوت'], []]) {
+    const write = async () => {
+      await Promise.resolve()
+      now = 2
+      return { bytes: SEVEN, lost }
+    }
+    await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: '' })
+  }
+  const filed = { sign: await fileSign(SEVEN), state: new Uint8Array([1]) }
+  expect(noteFiled.mock.calls).toEqual([[filed], [null]])
+})
+
 test('what a file does not keep is said, also where another document was told of the same', async () => {
   const link = { id: newFileId('point'), modified: 5, written: true, lost: ['الصوت'] }
   const info = vi.fn(async () => undefined)
