@@ -314,8 +314,8 @@ export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose
     if (i % STEP === STEP - 1) yield i / clip.cells.length
     values.push(
       row.map((_, j) => {
-        const { r, c, isHeld, isGone } = standOf(clip, i, j)
-        return sheet && !isGone && !(clip.cut && isHeld) ? calc.value(sheet, r, c) : clip.values[i][j]
+        const { r, c, isHeld } = standOf(clip, i, j)
+        return sheet && !isHeld ? calc.value(sheet, r, c) : clip.values[i][j]
       }),
     )
   }

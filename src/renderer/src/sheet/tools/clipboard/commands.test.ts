@@ -85,6 +85,17 @@ test('values of copied rows are those that were copied, also once these rows are
   ])
 })
 
+test('values of copied cells are those that were copied, also once something else was typed or pasted over them', () => {
+  const { copy, paste, pasted, ctl, select } = open()
+  copy('B1:B3')
+  paste('B2')
+  select('B1')
+  ctl.editing.start('7', 'enter')
+  ctl.editing.commit('none')
+  paste('E1', 'values')
+  expect(pasted()).toEqual([[1], [2], [3]])
+})
+
 const DOWN = (r: number) => [`=A${r - 1}+1`, `=E${r - 1}+C${r}`, `=C${r}-C${r - 1}`]
 const SO_FAR = (r: number) => [`=A${r - 1}+1`, `=SUM(C$2:C${r})`, `=C${r}-C${r - 1}`]
 const UP = (r: number) => [`=A${r + 1}+1`, `=E${r + 1}+C${r}`, `=C${r}-C${r + 1}`]
