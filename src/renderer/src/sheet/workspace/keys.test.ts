@@ -269,13 +269,14 @@ test('typed codes keep their zeros, and those under them are texts too', () => {
   ])
 })
 
-test.each<[string, string[], string, string]>([
+test.each<[string, (string | number)[], string, string]>([
   ['under others of that kind', ['Code', '02134', '90210', '10001', ''], 'A5', '60601'],
   ['under barcodes alone', ['Code', '6277584075661', ''], 'A3', '6235084914309'],
   ['between a title and codes', ['Code', '', '6277584075661', '0058187019919'], 'A2', '6235084914309'],
   ['over the only one', ['6277584075661'], 'A1', '6235084914309'],
   ['over a short one', ['02134'], 'A1', '90210'],
   ['under records without one', ['Code', '6277584075661', '', 'none', ''], 'A5', '6235084914309'],
+  ['under a year and a title', [2026, 'Code', '', '6277584075661'], 'A3', '6235084914309'],
 ])('a code is a text %s, typed or pasted', (_where, column, at, code) => {
   const r = Number(at.slice(1)) - 1
   const enter = {
@@ -290,6 +291,18 @@ test.each<[string, string[], string, string]>([
     put(screen)
     expect([how, screen.sheet.cell(r, 0)?.v]).toEqual([how, code])
   }
+})
+
+test('barcodes that are pasted over numbers are texts like those below', () => {
+  const { book, sheet } = desk([['Code'], [6277584075661], [6235084914309], ['6277584075678']])
+  const codes = ['6277584075661', '6235084914309']
+  typeFields(
+    book,
+    sheet,
+    codes.map((code, i) => ({ r: i + 1, fields: [code] })),
+    0,
+  )
+  expect(codes.map((_, i) => sheet.cell(i + 1, 0)?.v)).toEqual(codes)
 })
 
 test('numbers stay numbers where codes stand further away, and days above codes stay days', () => {

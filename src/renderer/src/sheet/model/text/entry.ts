@@ -266,17 +266,21 @@ const isCodeText = (v: CellRecord['v']): v is string =>
   typeof v === 'string' && (/^0\d+$/.test(v) || BARCODE.test(v) || isLongNumber(v))
 
 /**
- * The lengths of the codes that stand in a cell, and above and below it up to the first number. Short ones tell only of
- * those right beside them: beyond a gap or another text, 12500 under 00123 is an amount. Nobody counts with barcodes.
+ * The lengths of the codes that stand in a cell, and above and below it up to the first number on each side; of several
+ * cells that are written at once, `bottom` is the last. Short ones tell only of those right beside them: beyond a gap or
+ * another text, 12500 under 00123 is an amount. Nobody counts with barcodes.
  */
-export function codesAround(sheet: Sheet, r: number, c: number): ReadonlySet<number> {
+export function codesAround(sheet: Sheet, r: number, c: number, bottom = r): ReadonlySet<number> {
   const own = sheet.cell(r, c)?.v
   const lengths = new Set(isCodeText(own) ? [own.length] : [])
-  for (const step of [-1, 1]) {
+  for (const [from, step] of [
+    [r, -1],
+    [bottom, 1],
+  ]) {
     let isBeside = true
-    for (let i = 1; i <= MOST_ASKED && r + i * step >= 0; i++) {
-      const v = sheet.cell(r + i * step, c)?.v
-      if (typeof v === 'number') return lengths
+    for (let i = 1; i <= MOST_ASKED && from + i * step >= 0; i++) {
+      const v = sheet.cell(from + i * step, c)?.v
+      if (typeof v === 'number') break
       isBeside &&= typeof v === 'string' && /^\d+$/.test(v)
       if (isCodeText(v) && (isBeside || BARCODE.test(v))) lengths.add(v.length)
     }

@@ -306,7 +306,8 @@ export function* typedSteps(
   const width = rows.reduce((most, { fields }) => Math.max(most, fields.length), 0)
   const manners = Array.from({ length: width }, (_, j): Manner => {
     const above = mannerAt(sheet, rows[0].r, left + j)
-    const codes = new Set([...(own[j]?.codes ?? []), ...codesAround(sheet, rows[0].r, left + j)])
+    const around = codesAround(sheet, rows[0].r, left + j, rows.at(-1)!.r)
+    const codes = new Set([...(own[j]?.codes ?? []), ...around])
     return { ...above, ...own[j], hasDays: above.hasDays, ...(codes.size && { codes }) }
   })
   const cellOf = fieldReader(manners)
