@@ -76,7 +76,10 @@ test.each<[string, string, number, number, string]>([
   expect(editor.getText()).toMatch(/after$/)
 })
 
-test('what is typed over a whole line by way of the browser, up to the next one, has its remarks', () => {
+test.each<[string, number, string, string]>([
+  ['a whole line, up to the next one, has its remarks', 15, 'حت\n\nafter', 'حت'],
+  ['a text has none of its remarks', 20, 'حت', ''],
+])('by way of the browser, what is typed over %s', (_name, to, expected, remarked) => {
   class Context extends EventTarget {
     text = ''
     updateText = () => undefined
@@ -84,12 +87,12 @@ test('what is typed over a whole line by way of the browser, up to the next one,
   }
   vi.stubGlobal('EditContext', Context)
   editor = openEditor(DOC, [TextInput])
-  select(1, 15)
+  select(1, to)
   for (const text of ['ح', 'ت']) {
     const at = text === 'ح' ? 0 : 1
     const place = { updateRangeStart: at, updateRangeEnd: at, selectionStart: at + 1, selectionEnd: at + 1 }
     editor.view.dom.editContext!.dispatchEvent(Object.assign(new Event('textupdate'), { text, ...place }))
   }
-  expect(editor.getText()).toBe('حت\n\nafter')
-  expect(commented()).toBe('حت')
+  expect(editor.getText()).toBe(expected)
+  expect(commented()).toBe(remarked)
 })

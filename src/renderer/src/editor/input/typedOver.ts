@@ -1,5 +1,5 @@
-// Remarks on words that are typed over stay on the new ones, as on the words of a translation. So they do where others are pasted in
-// their place.
+// Remarks on words of one line that are typed over stay on the new ones, as on those of a translation. So they do where others are
+// pasted in their place. Those of several lines go with their words.
 import { Extension } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
@@ -25,8 +25,19 @@ function commentsIn(doc: PmNode, from: number, to: number): Mark[] {
   return [...found]
 }
 
+/** Of several lines, nobody can tell which of the new words the remarks would be about. */
+function isOfOneLine(doc: PmNode, from: number, to: number): boolean {
+  let lines = 0
+  doc.nodesBetween(from, to, ({ isTextblock, nodeSize }, pos) => {
+    if (!isTextblock) return lines < 2
+    if (doc.textBetween(Math.max(from, pos + 1), Math.min(to, pos + nodeSize - 1)).trim()) lines++
+    return false
+  })
+  return lines < 2
+}
+
 function coveredIn({ doc, selection: { from, to, empty } }: EditorState): Covered {
-  return { from, to, marks: empty ? [] : commentsIn(doc, from, to) }
+  return { from, to, marks: !empty && isOfOneLine(doc, from, to) ? commentsIn(doc, from, to) : [] }
 }
 
 function heldAfter(tr: Transaction, held: Covered | null, before: EditorState): Covered | null {
