@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { type Failure, HEADER } from '../../src/common/sync'
+import { type Failure, HEADER, RESTORED } from '../../src/common/sync'
 import { openDb, type ServerDb } from './db'
 import { createDocuments, type SaveOptions, type Writer } from './documents'
 import { Replica } from './replica'
@@ -187,6 +187,34 @@ test('a version is kept of what a step takes away, not of lines that are written
   const versions = db.q.listVersions.all('d').map(({ id }) => textIn(db.q.version.get('d', id)?.state))
   expect(versions).toEqual([whole])
   expect(textIn(db.q.docState.get('d')?.state)).toBe('x')
+  documents.closeDoc('d')
+  await documents.flushAll()
+})
+
+test('what others type until a document goes back to a version stands in a version of its own', async () => {
+  const { db, documents } = start('back.db', { saveDelayMs: 60_000 })
+  documents.openDoc('d')
+  type(documents, 'an early chapter. ')
+  const goBack = () => {
+    const device = new Y.Doc()
+    for (const bytes of documents.answerSync('d', new Uint8Array([0])).slice(0, -1))
+      Y.applyUpdate(device, bytes.subarray(HEADER))
+    const known = Y.encodeStateVector(device)
+    device.getMap(RESTORED).set('last', { version: { label: null, createdAt: 1 } })
+    const text = device.getText('t')
+    text.delete(0, text.length)
+    text.insert(0, 'an early chapter. ')
+    return Y.encodeStateAsUpdate(device, known)
+  }
+  for (const words of ['typed meanwhile', 'and once more']) {
+    expect(await documents.saveVersion('d', 'before')).toBe(true)
+    type(documents, words)
+    documents.update('d', goBack())
+  }
+  expect(await documents.flush('d')).toBe(true)
+  const versions = db.q.listVersions.all('d').map(({ id }) => textIn(db.q.version.get('d', id)?.state))
+  for (const words of ['typed meanwhile', 'and once more'])
+    expect(versions).toContain(`an early chapter. ${words}`)
   documents.closeDoc('d')
   await documents.flushAll()
 })

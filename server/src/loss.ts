@@ -1,6 +1,8 @@
-// Loss: whether an update takes most of a document away, such as a letter typed while all was selected.
+// Loss: whether an update takes most of a document away, such as a letter typed while all was selected, or puts an earlier
+// version in its place.
 
 import * as Y from 'yjs'
+import { RESTORED } from '../../src/common/sync'
 
 /** In letters and other parts of a document. Two lines are soon made again. */
 const LEAST_CONTENT = 100
@@ -60,4 +62,25 @@ export function losesMost({ share, store }: Y.Doc, { structs, ds }: Update): boo
     sum(own, struct => (struct.deleted ? 0 : measure(struct))),
   )
   return content >= least && deleted - brought > content / 2
+}
+
+/**
+ * Whether the document goes back to a version. Whoever does that has kept what stood there a moment before, and others type on
+ * until they hear of it. Asked before the update is applied.
+ */
+export function goesBack({ share, store }: Y.Doc, { structs }: Update): boolean {
+  const told = share.get(RESTORED)
+  // What comes in the place of something else names that alone, and not where it stands.
+  const isBeside = ({ client, clock }: Y.ID) => {
+    if (clock >= Y.getState(store, client)) return false
+    const before = Y.getItem(store, new Y.ID(client, clock))
+    return before instanceof Y.Item && before.parent === told
+  }
+  return structs.some(
+    struct =>
+      struct instanceof Y.Item &&
+      struct.content instanceof Y.ContentAny &&
+      ((struct.parent as unknown) === RESTORED ||
+        (!!told && !struct.parent && !!struct.origin && isBeside(struct.origin))),
+  )
 }

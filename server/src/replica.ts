@@ -2,7 +2,7 @@
 // halfway through one and leave its document broken.
 
 import * as Y from 'yjs'
-import { losesMost } from './loss'
+import { goesBack, losesMost } from './loss'
 import { type WholeState, wholeState } from './wholeState'
 
 /** An update that builds on what has not come yet. */
@@ -57,7 +57,8 @@ export class Replica {
   take(bytes: Uint8Array): Taken | null {
     const update = Y.decodeUpdate(bytes)
     if (!isSound(update)) return null
-    const before = losesMost(this.#ydoc, update) ? wholeState(this.#ydoc) : null
+    const isReplaced = losesMost(this.#ydoc, update) || goesBack(this.#ydoc, update)
+    const before = isReplaced ? wholeState(this.#ydoc) : null
     const own = this.#apply(bytes)
     if (!own) return null
     const freed: Uint8Array[] = []

@@ -1,9 +1,9 @@
 // Leaving without saving takes much away at once that others have before them. They are told, and can have it back.
 
 import type * as Y from 'yjs'
-import { deliveryOf } from '../../../common/sync/delivery'
+import { deliveryOf, RESTORED } from '../../../common/sync'
 import { type Listed, orphansOf } from './orphans'
-import { RESTORED, type ShowNotice } from './restoring'
+import type { ShowNotice } from './restoring'
 
 /** The origin of the record that tells of it. It is nobody's change. */
 export const LEAVING = 'leaving'

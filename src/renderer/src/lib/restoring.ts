@@ -2,10 +2,9 @@
 // that each can show what happened and offer what stood there.
 
 import type * as Y from 'yjs'
+import { RESTORED } from '../../../common/sync'
 import { WRITES } from './firstKey'
 import { type Orphan, offerOrphan } from './orphans'
-
-export const RESTORED = 'restored'
 
 export interface Restoring {
   /** The version's name as it is stored, and when it was made. */
