@@ -72,8 +72,9 @@ test('signs that files have at the ends of turned lines are no change, on either
   const note = { type: 'noteRef', attrs: { id: 'a', content: '{}' } }
   const goesOn = compareDocuments(doc(p('الاسم\u200f')), doc(p('الاسم\u200f', note, ' وغيره')), 'A')
   expect(listed(goesOn)).toEqual(['ins ▪ وغيره'])
-  const [whole, shorter] = [doc(p('لغة C++\u200e')), doc(p('لغة'))]
-  expect(linesOf(resolvedDoc(compareDocuments(whole, shorter, 'A'), false))).toEqual(linesOf(whole))
+  const whole = doc(p('لغة C++\u200e'))
+  for (const other of [doc(p('لغة')), doc(p('لغة C++'))])
+    expect(linesOf(resolvedDoc(compareDocuments(whole, other, 'A'), false))).toEqual(linesOf(whole))
 })
 
 test.each<[string, NodeJson[], NodeJson[], string[]]>([

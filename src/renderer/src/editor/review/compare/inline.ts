@@ -226,9 +226,13 @@ export function compareInline(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] 
     insertUpTo(y)
     const [old, now] = [live[i++], next[j++]]
     flush(old)
-    out.push(...now.places, ...now.opening)
+    // Programs drop them: that is no change either.
+    const [opening, closing] = (['opening', 'closing'] as const).map(end =>
+      now[end].length ? now[end] : old[end],
+    )
+    out.push(...now.places, ...opening)
     for (const [a, b] of alike(old, now)) out.push(withCommentsOf(hasLooks ? restyled(a, b, who) : a, a, b))
-    out.push(...now.closing)
+    out.push(...closing)
   }
   deleteUpTo(live.length)
   flush()
