@@ -237,6 +237,8 @@ test('Tab goes on to the fields of the next page, and a number into the boxes of
   const digits = page.getByLabel('تعديل: 2181')
   await digits.waitFor()
   expect((await digits.boundingBox())!.width).toBeCloseTo(80, 0)
+  await page.keyboard.press('Shift+Tab') // also from a field that was closed
+  await page.locator('[data-page="1"] .pdf-text-editor').waitFor()
 })
 
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {

@@ -64,12 +64,14 @@ export function EditLayer(props: EditLayerProps) {
   const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null, lines })
 
   const wanted = useRef<string>(undefined) // what keys have just made or left, or the pointer has taken hold of
+  const left = useRef<string>(undefined) // the line that keys have ended last: from its field, Tab still goes on
   const text = useTextEditing({
     ...props,
     ...blocks,
     drawnPage,
     onLeft: (key, isNew) => {
       wanted.current = key
+      left.current = key
       if (isNew) choose(key) // the arrows go on moving it
     },
   })
@@ -162,9 +164,14 @@ export function EditLayer(props: EditLayerProps) {
     const thing = thingAt(event)
     if (!thing) return
     const isChosen = thing.key === chosen
+    const field = thing.key === left.current && fieldOf(blocks.fields, thing.box)
+    if (event.key === 'Escape' || event.key === 'Tab') left.current = undefined
     const way = isChosen && thing.put && arrowWay(event)
     if (way) nudge(thing, way)
-    else if (event.key === ' ') choose(isChosen ? null : thing.key)
+    else if (event.key === 'Tab' && field) {
+      choose(null)
+      text.goOn(field, event.shiftKey ? 'last' : 'next')
+    } else if (event.key === ' ') choose(isChosen ? null : thing.key)
     else if (isChosen && event.key === 'Escape') choose(null)
     else if (isChosen && event.key === 'Delete' && thing.remove) {
       wanted.current = thing.key

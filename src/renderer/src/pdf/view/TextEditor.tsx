@@ -96,7 +96,7 @@ export function TextEditor(props: TextEditorProps) {
     onDone(asTyped(), after)
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit()
+    if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit('line')
     event.stopPropagation() // the screen's shortcuts are not for this field
     if (event.nativeEvent.isComposing) return
     const isNewLine = event.key === 'Enter' && (hasLines || event.shiftKey) && !edit.cover && text

@@ -14,7 +14,7 @@ import { framed } from './framed'
 import { letterGround, wholeWords } from './letterGround'
 import { letterMask } from './letterMask'
 import { hasMissingLetters } from './missingLetters'
-import type { PdfPageProps } from './PdfPage'
+import type { FieldWay, PdfPageProps } from './PdfPage'
 import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
@@ -105,14 +105,20 @@ export function useTextEditing(props: EditingProps) {
     return editOf(edits, 'text', index, known.rect) ?? textEditOf(known.block, known.rect, drawnPage())
   }
 
+  /** To the field before or after one, also on another page. Answers the one that is open now. */
+  const goOn = (from: FormField | undefined, way: FieldWay): FormField | undefined => {
+    const next = fields[fields.indexOf(from!) + (way === 'next' ? 1 : -1)]
+    open(next ? textIn(next) : null)
+    if (!next) onFieldsLeft(index, way)
+    return next
+  }
+
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
-    const at = fields.indexOf(fieldOf(fields, editing ?? final)!)
-    const isInField = !final.cover || at >= 0
-    const way = isInField && after !== 'line' ? after : undefined
-    const next = way && fields[at + (way === 'next' ? 1 : -1)]
-    open(next ? textIn(next) : null)
-    if (way && !next) onFieldsLeft(index, way)
+    const field = fieldOf(fields, editing ?? final)
+    const way = (!final.cover || field) && after !== 'line' ? after : undefined
+    const next = way && goOn(field, way)
+    if (!way) open(null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
@@ -144,7 +150,7 @@ export function useTextEditing(props: EditingProps) {
   const line = editing ? blockOf(editing) : undefined
   const own = line?.text === editing?.text ? line : undefined
   const thing = editing && (line?.id ?? editing.key) // what it is once it is closed
-  return { editing, line: own, thing, open, moveTo, keep, finish, cancel, move, textIn }
+  return { editing, line: own, thing, open, moveTo, keep, finish, goOn, cancel, move, textIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>
