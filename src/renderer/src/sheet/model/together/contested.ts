@@ -12,7 +12,7 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, nameOf } from './births'
+import { type Birth, Births, beforeCuts, cutTrail, nameOf } from './births'
 import { contestedCuts } from './cutWords'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
@@ -59,6 +59,8 @@ export interface Contested {
   isToSettle: boolean
   /** One of both has cut it and pasted it here, and the other wrote where it had stood. */
   isAfterCut?: true
+  /** This device has cut it and pasted it here: what another has typed here gives way. */
+  isCut?: boolean
   /** What was typed in this place before anybody there had heard of that. */
   covered?: { record: CellRecord; by: Birth } | null
 }
@@ -95,6 +97,7 @@ export function contestedCells(
     return { client, clock }
   }
   const wasHeard = heardTest(arrival)
+  let cutOf: ReturnType<typeof cutTrail> | null = null
   /** By what they were before anybody cut them. */
   let places: Map<string, CellKey> | null = null
   const standsElsewhere = (k: CellKey, was: Birth) => {
@@ -128,6 +131,7 @@ export function contestedCells(
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
       continue
+    if (isVacated && !isLate && isCutHere(k)) continue
     if (!isLate && (arrival.knew(item, newest) || wasHeard(own, other))) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
@@ -141,7 +145,10 @@ export function contestedCells(
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const replaced = replacedBy(doc, written, mine, isKnown)
+    cutOf ??= cutTrail(doc, sheet.id)
+    const content = backToContents(doc, written).writes.at(-1)!
     contested.set(k, {
+      isCut: cutOf(content).length > 0 && !cutOf(other).length,
       before: arrival.named(replaced?.before ?? null),
       since: replaced?.by ?? null,
       isAlong: !!replaced?.isAlong,
@@ -175,14 +182,15 @@ export function settleContested(
     })
   }
   for (const [k, contest] of contested) {
-    const { before, mine, theirs, isAlong, own, born, isToSettle, isAfterCut, covered } = contest
+    const { before, mine, theirs, isAlong, own, born, isToSettle, isAfterCut, isCut, covered } = contest
     if (!isToSettle) continue
     if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
     if (mine && theirs) {
-      const settled = settleCell(before, mine, theirs)
+      const settled = isCut ? settleCell(before, theirs, mine) : settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isAlong) lose(k, mine, own)
+      if (settled.isLost && isCut) lose(k, theirs, born)
+      else if (settled.isLost && !isAlong) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) && !isAfterCut ? born : null

@@ -21,8 +21,9 @@ import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
-import { type Overruled, settleCell } from './contested'
+import { hasContent, type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
+import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
 import {
   followAll,
@@ -34,7 +35,7 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { noteJoined, replacedBy } from './replaced'
+import { backToContents, isOwnContent, noteJoined, replacedBy } from './replaced'
 import { Returned } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
@@ -170,13 +171,23 @@ export function cutTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
   return k => ways.some(({ to }) => to(k) !== null)
 }
 
-/** What others have pasted into a cell in which something written here stands, as both crossed on the way. */
-function pastedUnder(source: Sheet, k: CellKey, arrival: Arrival): CellRecord | null {
+/**
+ * What others have pasted into a cell in which something written here stands, as both crossed on the way. That itself is none, where
+ * they have moved it.
+ */
+function pastedUnder(
+  source: Sheet,
+  k: CellKey,
+  arrival: Arrival,
+  isItself: (write: Y.ID) => boolean,
+): CellRecord | null {
   const { change } = arrival
   const pasted = arrival.newest(source.cells._map.get(k))
   const delivery = deliveryOf(change)
   const isGone = !pasted || !delivery || deletedThere(delivery)(pasted.lastId)
-  return isGone || pasted.id.client === change.doc.clientID ? null : arrival.content(pasted)
+  return isGone || pasted.id.client === change.doc.clientID || isItself(pasted.lastId)
+    ? null
+    : arrival.content(pasted)
 }
 
 /**
@@ -184,13 +195,32 @@ function pastedUnder(source: Sheet, k: CellKey, arrival: Arrival): CellRecord | 
  * it goes there too (`carryLate`), and does not give way.
  */
 export function cutAwayTest(book: Workbook, sheet: Sheet, { change }: Arrival): (k: CellKey) => boolean {
-  return leftIn(book, sheet, arrivedBlocks(book, change))
+  const blocks = arrivedBlocks(book, change)
+  const isAway = leftIn(book, sheet, blocks)
+  const isOther = blocks.map(block => cutBefore(book, sheet, block))
+  return k => isAway(k) && !isOther.some(test => test(k))
 }
 
 /** The same of what this window has cut: what others have written there without having heard of it goes along, too. */
-export function cutHereTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
-  const last = blocksIn(book.ydoc).get(String(book.ydoc.clientID))
-  return leftIn(book, sheet, last ? [...(last.earlier ?? []), last] : [])
+export const cutHereTest = (book: Workbook, sheet: Sheet): ((k: CellKey) => boolean) =>
+  leftIn(book, sheet, ownBlocks(book))
+
+function ownBlocks({ ydoc }: Workbook): ToldBlock[] {
+  const last = blocksIn(ydoc).get(String(ydoc.clientID))
+  return last ? [...(last.earlier ?? []), last] : []
+}
+
+/**
+ * Cells that this window had cut already, of which whoever moved a block had not heard: what was written there since is none of
+ * the cells that he has moved, and stays.
+ */
+function cutBefore(book: Workbook, sheet: Sheet, { heard }: ToldBlock): (k: CellKey) => boolean {
+  const known = heard ? (Y.decodeStateVector(heard).get(book.ydoc.clientID) ?? 0) : Infinity
+  return leftIn(
+    book,
+    sheet,
+    ownBlocks(book).filter(({ at = 0 }) => at >= known),
+  )
 }
 
 /** Undo and redo may have taken it there and back. */
@@ -212,6 +242,7 @@ function coveredIn(
   isLate: (born: Birth) => boolean,
   arrival: Arrival,
   taken: Set<CellKey>,
+  isOther: (k: CellKey) => boolean,
 ): [CellKey, CellRecord, Y.ID][] {
   const wasHeard = heardTest(arrival)
   return (changedIn(arrival.change, source.cells) as CellKey[]).flatMap(
@@ -219,7 +250,7 @@ function coveredIn(
       const last = source.cells._map.get(k)!
       const here = arrival.before(last)
       const record = arrival.content(here)
-      if (!here || !record || !isFilled(record) || taken.has(k) || to(k) === null) return []
+      if (!here || !record || !isFilled(record) || taken.has(k) || to(k) === null || isOther(k)) return []
       const isKnown = arrival.knew(here, arrival.newest(last)) || wasHeard(here.lastId, last.lastId)
       if (isKnown || !isLate(here.lastId) || isLate(last.lastId)) return []
       taken.add(k)
@@ -238,6 +269,7 @@ function carryLate(
   isLate: (born: Birth) => boolean,
   arrival: Arrival,
   covered: readonly [CellKey, CellRecord, Y.ID][],
+  isOther: (k: CellKey) => boolean,
 ): void {
   const { source, sheet, move, to } = way
   const { ydoc } = book
@@ -251,12 +283,17 @@ function carryLate(
   const late = [...standing, ...covered].flatMap(([k, record, id]) => {
     const place = to(k)
     const { client, clock } = births.find(id)
-    const isHis = place !== null && place !== k && isLate({ client, clock })
+    const isHis = place !== null && place !== k && isLate({ client, clock }) && !isOther(k)
     if (!isHis) return []
     // What had given way to a write of the other has been written anew.
     const word = returned.known({ client, clock }, () => false)
     const replaced = replacedBy(ydoc, word, record, each => !isLate(each))
-    return [{ k, record, word, place, before: replaced?.before, pasted: pastedUnder(source, k, arrival) }]
+    const isItself = (write: Y.ID) => {
+      const birth = births.find(write)
+      return birth.client === client && birth.clock === clock
+    }
+    const pasted = pastedUnder(source, k, arrival, isItself)
+    return [{ k, record, word, place, before: replaced?.before, pasted }]
   })
   if (!late.length) return
   /** Its formula names cells of the record where these are now. */
@@ -266,7 +303,7 @@ function carryLate(
     const whole = move ?? { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
-  const lost: Overruled[] = []
+  const lost: (Overruled | GaveWay)[] = []
   const start = arrival.change.afterState.get(ydoc.clientID) ?? 0
   const putBack = putBackIn.get(ydoc) ?? new Set()
   putBackIn.set(ydoc, putBack)
@@ -282,31 +319,43 @@ function carryLate(
       // A formula has followed its cells, and what an earlier block had left there is older than this one.
       const last = sheet.cells._map.get(place)?.lastId
       const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
-      const settled = there && settleCell(before && !isOlder ? before : there, own, there)
+      // What was typed here where the cell went gives way to what is in that.
+      const isTyped = last?.client === ydoc.clientID && last.clock < start && !isOlder
+      const settled = there && settleCell(before && !isOlder && !isTyped ? before : there, own, there)
       const now = settled?.both ?? own
       sheet.cells.set(place, now)
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
       noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
       if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
+      if (there && last && isTyped && hasContent(there) && isOwnContent(there, now))
+        lost.push({ sheetId: sheet.id, k: place, record: there, writes: backToContents(ydoc, last).writes })
     }
   }, MERGE)
-  if (lost.length) book.onOverruled?.(lost)
+  if (lost.length) tellGivenWay(book, lost)
 }
 
 /**
  * What was emptied here before anybody heard of the cut goes from its new place too, and what was cut here as well stands in one
  * of both places, the same for all. Where rows were moved as well, the merge has seen to it; on another sheet nobody could tell.
  */
-function emptyLate(book: Workbook, { source, sheet, move }: Way, change: Y.Transaction): void {
+function emptyLate(
+  book: Workbook,
+  { source, sheet, move }: Way,
+  change: Y.Transaction,
+  isOther: (k: CellKey) => boolean,
+): void {
   if (source !== sheet || !move) return
   const { ydoc } = book
   const { block, rows, cols } = move
   const { cells } = sheet
   const late = storedIn(sheet, movedRange(block, rows, cols)).flatMap(([r, c]) => {
-    const was = cells._map.get(key(r - rows, c - cols))
+    const from = key(r - rows, c - cols)
+    let was = cells._map.get(from) ?? null
+    // It may have been coloured since.
+    while (was && !was.deleted && isOther(from)) was = was.left
     const isEmptied = was?.deleted && !Y.isDeleted(change.deleteSet, was.lastId)
-    return isEmptied ? [{ k: key(r, c), was: was.lastId }] : []
+    return isEmptied ? [{ k: key(r, c), was: was!.lastId }] : []
   })
   if (!late.length) return
   const [births, former] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
@@ -584,10 +633,11 @@ export function watchCutBlocks(book: Workbook): void {
         isOwn(write) && (write.client !== ydoc.clientID || write.clock >= (heard ?? 0))
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
-        emptyLate(book, way, change)
+        const isOther = cutBefore(book, way.source, block)
+        emptyLate(book, way, change, isOther)
         // Whoever has just joined has seen to that already.
-        const covered = delivery?.stateVector ? [] : coveredIn(way, isLate, arrival, taken)
-        carryLate(book, way, isOwn, arrival, covered)
+        const covered = delivery?.stateVector ? [] : coveredIn(way, isLate, arrival, taken, isOther)
+        carryLate(book, way, isOwn, arrival, covered, isOther)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block, or names what stood in its place before.
         carryFormulas(book, way, isLate)

@@ -531,10 +531,12 @@ class Plan {
   #besideRecord(k: CellKey): CellKey | null {
     const { other, standing, made } = this.news
     const [, c] = unkey(k)
-    this.#places ??= recordPlaces(
-      [...other].map(([at, cell]) => [this.#recordOf(at), cell] as const),
-      standing,
-    )
+    if (!this.#places) {
+      const all = [...other].map(([at, cell]) => [this.#recordOf(at), cell] as const)
+      // A cell that was pasted into a record tells nothing of that, unless all of it was.
+      const own = all.filter(([, cell]) => !cell.own)
+      this.#places = new Map([...recordPlaces(all, standing), ...recordPlaces(own, standing)])
+    }
     const place = this.#places.get(this.#recordOf(k))
     if (place === undefined) return null
     if (!made.path) return followAll(made.again, key(unkey(place)[0], c))

@@ -1,0 +1,89 @@
+// One cuts a cell and pastes it elsewhere on the sheet, while another types in either place: the cell moves with what comes to be
+// in it, what was typed where it goes gives way, and its writer is told.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { bookOf, TYPED_VALUES as calc, typedIn } from '../../testing/books'
+import { copyRange, pasteClip } from '../clipboard'
+import { shiftCells } from '../positions'
+import type { CellRange } from '../records'
+import { Workbook } from '../workbook'
+
+type Act = (book: Workbook) => unknown
+type Place = readonly [r: number, c: number]
+
+const cell = ([r, c]: Place): CellRange => ({ top: r, bottom: r, left: c, right: c })
+const cut =
+  (from: Place, to: Place): Act =>
+  book =>
+    pasteClip(book, calc, copyRange(book.sheets()[0], calc, cell(from), true), book.sheets()[0], cell(to))
+const type =
+  ([r, c]: Place, v: string): Act =>
+  book =>
+    book.setCell(book.sheets()[0], r, c, { v })
+const colour =
+  (at: Place): Act =>
+  book =>
+    book.styleCells(book.sheets()[0], cell(at), { fill: '#ff0000' })
+const insert =
+  (r: number): Act =>
+  book =>
+    shiftCells(book, book.sheets()[0], 'rows', r, 1)
+const remove =
+  (r: number): Act =>
+  book =>
+    shiftCells(book, book.sheets()[0], 'rows', r, -1)
+
+const [A2, B2, A3, C4, B5]: Place[] = [
+  [1, 0],
+  [1, 1],
+  [2, 0],
+  [3, 2],
+  [4, 1],
+]
+
+/** What is left of the words that the rounds are about, and of which the writer is told. */
+test.each<[string, Act[], Act[], string[], string[]]>([
+  ['where it goes', [cut(B5, A2)], [type(A2, 'new')], ['B5'], ['new']],
+  ['in both places', [cut(B5, A2)], [type(A2, 'there'), type(B5, 'new')], ['new'], ['there']],
+  ['in it, once it was coloured', [colour(B5), cut(B5, C4)], [type(B5, 'new')], ['A2', 'new'], []],
+  ['in it, before a row comes in', [cut(B5, C4), insert(6)], [type(B5, 'new')], ['A2', 'new'], []],
+  [
+    'in a row into which it goes, before another one is deleted',
+    [remove(6)],
+    [cut(B5, A3), type([2, 2], 'new')],
+    ['A2', 'B5', 'new'],
+    [],
+  ],
+  ['where he has cut it himself', [cut(B5, C4)], [cut(B5, B2), type(B5, 'new')], ['A2', 'B5', 'new'], []],
+])('a cell that one cuts while another types %s', (_where, mover, writer, words, told) => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const names = Array.from({ length: 8 }, (_, r) => ['A', 'B', 'C'].map(c => `${c}${r + 1}`))
+    const state = Y.encodeStateAsUpdate(bookOf(names).book.ydoc)
+    const devices = clients.map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      const lost: unknown[] = []
+      const book = new Workbook(ydoc)
+      book.onOverruled = cells => lost.push(...cells.map(({ record }) => record.v))
+      return { ydoc, book, lost }
+    })
+    const line = new Line(devices, () => 0)
+    for (const [i, acts] of [mover, writer].entries())
+      for (const act of acts) {
+        devices[i].book.undo.stopCapturing()
+        act(devices[i].book)
+      }
+    line.settle()
+    const isMeant = (v: unknown) => ['A2', 'B5', 'new', 'there'].includes(String(v))
+    for (const { book } of devices)
+      expect([clients, typedIn(book.sheets()[0]).flat().filter(isMeant).sort()]).toEqual([clients, words])
+    const [toMover, toWriter] = devices.map(({ lost }) => lost)
+    expect([clients, toWriter]).toEqual([clients, told])
+    for (const v of told) expect(toMover).not.toContain(v)
+  }
+})
