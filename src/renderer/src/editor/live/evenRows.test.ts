@@ -498,6 +498,36 @@ test.each<[string, Step[]]>([
   }
 })
 
+test.each([false, true])(
+  'whoever takes back that he has merged cells takes no word away whose column is gone, also if he leaves then (%s)',
+  isLeft => {
+    for (const [one, other] of [
+      [0, 1],
+      [1, 0],
+    ]) {
+      const people = openMerging([0, 1])
+      const line = new Line(people, () => 1)
+      const act = (who: number, what: Act) => {
+        what(people[who], line)
+        endStep(people[who].undoManager)
+        line.settle()
+      }
+      act(one, merge('a2', 'b2'))
+      act(other, deleteColumnOf('b1'))
+      act(one, undo)
+      expectWords(
+        people,
+        WORDS.flat().filter(word => !['b1', 'b3'].includes(word)),
+      )
+      if (isLeft) people[one].undoManager.clear()
+      act(other, undo)
+      expectWords(people, WORDS.flat())
+      if (!isLeft) expect(rowsOf(people[0])).toEqual(WORDS.map(row => row.join()))
+      for (const { close } of people) close()
+    }
+  },
+)
+
 test('a figure stays under its heading when a column goes that another had added beside the same merged cell', () => {
   const people = openMerging([0, 1])
   const line = new Line(people, () => 1)

@@ -43,18 +43,13 @@ function partsOf(cells: ReadonlySet<Y.Item>, ydoc: Y.Doc, deletions: Step['delet
   return rangesOf(parts.flatMap(([item, id, length]) => (isIn(item) ? [{ id, length }] : [])))
 }
 
-/** Whether a letter belongs into a cell that waits for its row or column: it comes back with that. */
-export function waitingTest(ydoc: Y.Doc, deletions: Step['deletions']): (letter: Y.ID) => boolean {
-  const { waiting } = dependentCells(ydoc, deletions)
-  if (!waiting.clients.size) return () => false
-  const lineage = lineageOf(ydoc)
-  const isWaiting = (id: Y.ID | undefined): boolean =>
-    !!id && (Y.isDeleted(waiting, id) || isWaiting(lineage.sourceOf(id)))
-  return isWaiting
-}
-
-/** Of what a step has deleted, cells whose row or column is not there. */
-export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest = false): Dependent {
+/** Of what a step has deleted, cells whose row or column is not there. `goes` tells copies that give way to what comes back. */
+export function dependentCells(
+  ydoc: Y.Doc,
+  deletions: Step['deletions'],
+  isRest = false,
+  goes: (copy: Y.ID) => boolean = () => false,
+): Dependent {
   const cells = [...deletedItems(ydoc, deletions)].flatMap(([item]) => (isCell(item) ? [item] : []))
   const names = columnNames(ydoc)
   const lineage = cells.length ? lineageOf(ydoc) : null
@@ -98,7 +93,10 @@ export function dependentCells(ydoc: Y.Doc, deletions: Step['deletions'], isRest
     return !hasColumn || !stands(holderOf(cell)!.id)
   })
   // What went with a column belongs to everybody who has deleted that: the first one brings it back.
-  const livesOn = ({ id }: Y.Item) => !!lineage!.heirOf(id)
+  const livesOn = ({ id }: Y.Item) => {
+    const heir = lineage!.heirOf(id)
+    return !!heir && !goes(heir)
+  }
   // While its words stand elsewhere, a cell goes on waiting: somebody may be giving these up for it at this moment.
   const isBack = (cell: Y.Item) => {
     const words = isRest ? allIn(cell).filter(isWord) : []

@@ -6,7 +6,7 @@ import { takeOverAccepted } from './acceptedMoves'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { areDecisionsKept, replayDecisions } from './decisions'
-import { dependentCells, waitingTest } from './deletedCells'
+import { dependentCells } from './deletedCells'
 import { noteGivenWay, returnsTakenBack } from './givenWay'
 import { goneWithMove, waitingForMove } from './halves'
 import { areListChangesKept, noteOtherChange } from './levels'
@@ -87,8 +87,8 @@ export function openUndo(
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: step => Y.mergeDeleteSets([deletedSince(step, ydoc), goneWithMove(step, ydoc, lineageOf(ydoc))]),
-      dependent: (deletions, isRest) => {
-        const { waiting, back } = dependentCells(ydoc, deletions, isRest)
+      dependent: (deletions, isRest, goes) => {
+        const { waiting, back } = dependentCells(ydoc, deletions, isRest, goes)
         return {
           waiting: Y.mergeDeleteSets([waiting, waitingForMove(ydoc, deletions, lineageOf(ydoc))]),
           back,
@@ -101,7 +101,7 @@ export function openUndo(
       placeIn: (holder, item) => (manager.isExact ? undefined : cellBehind(manager, holder, item)),
       fits: canHold,
       staying: step => {
-        const held = heldIn(step, ydoc, waitingTest(ydoc, step.deletions))
+        const held = heldIn(step, ydoc)
         return item => {
           const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)

@@ -96,16 +96,11 @@ export const leftBy = (step: Step | null): ReadonlySet<Y.Item> =>
 
 /**
  * What the step added and what stays nevertheless: elements in which others wrote since, and copies of words that do not
- * come back where they stood, because others have remade that line. Ask when all has come back that will. What
- * `isWaiting` comes back later, and its copies go.
+ * come back where they stood, because others have remade that line. Ask when all has come back that will.
  */
-export function heldIn(
-  step: Step,
-  ydoc: Y.Doc,
-  isWaiting: (letter: Y.ID) => boolean = () => false,
-): ReadonlySet<Y.Item> {
+export function heldIn(step: Step, ydoc: Y.Doc): ReadonlySet<Y.Item> {
   // Words that somebody had deleted, and has brought back, go again with what he did.
-  const held = findHeld(step, ydoc, !isOthersStep(step), isWaiting)
+  const held = findHeld(step, ydoc, !isOthersStep(step))
   heldBy.set(step, held)
   return held
 }
@@ -133,12 +128,7 @@ export function isAllHeld(step: Step, { scope, doc }: Y.UndoManager): boolean {
   return true
 }
 
-function findHeld(
-  step: Step,
-  ydoc: Y.Doc,
-  hasRestored = true,
-  isWaiting: (letter: Y.ID) => boolean = () => false,
-): Set<Y.Item> {
+function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
   const own = new Ranges()
   const added: Y.Item[] = []
   const texts: [Y.Item, Y.ID, number][] = []
@@ -175,10 +165,7 @@ function findHeld(
       if (isOwn(holder)) held.add(holder)
   }
   for (const [item, { client, clock }, length] of hasRestored ? texts : [])
-    for (let i = 0; i < length; i++) {
-      const letter = Y.createID(client, clock + i)
-      if (!isWaiting(letter) && lineage.isLast(letter, wasHere)) hold(item)
-    }
+    for (let i = 0; i < length; i++) if (lineage.isLast(Y.createID(client, clock + i), wasHere)) hold(item)
   for (const item of added) {
     const note = typeOf(item)!._map.get('content') // the text of a footnote is an attribute of its number
     if (note && !note.deleted && !own.has(note.lastId) && isOthers(note.lastId)) hold(item)

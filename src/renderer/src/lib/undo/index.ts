@@ -93,8 +93,11 @@ export interface UndoRules extends Recording {
   away?(): (item: Y.Item) => boolean
   /** What stays deleted of all that the step has deleted. */
   gone?(step: Step): Step['deletions']
-  /** How what a step has deleted depends on what others have deleted or brought back. `isRest`: all else of it is back. */
-  dependent?(deletions: Step['deletions'], isRest?: boolean): Dependent
+  /**
+   * How what a step has deleted depends on what others have deleted or brought back. `isRest`: all else of it is back. `goes` tells
+   * copies that give way to what comes back.
+   */
+  dependent?(deletions: Step['deletions'], isRest?: boolean, goes?: (copy: Y.ID) => boolean): Dependent
   /** Tells what has become of letters whose lines others have written anew. */
   lineage?(): Lineage
   /** Elements that hold nothing but others, as rows do: the lineage tells of them, too. */
@@ -157,6 +160,8 @@ export class UndoManager extends Y.UndoManager {
   readonly #pressed = new WeakSet<Step>()
   /** What steps have not brought back yet, by those that take them back in turn. */
   readonly #waiting = new Map<Step, Step['deletions']>()
+  /** What had been written by the steps that were taken back: copies of it stand there until then, so that no word is in this window alone. */
+  readonly #standIns = new WeakMap<Step, Step['insertions']>()
   #isBringing = false
   /** Steps that were taken back and cannot be done again, since something else was written. */
   #over: Step[] = []
@@ -360,15 +365,18 @@ export class UndoManager extends Y.UndoManager {
     if (this.#isBringing) return // what one step brings back belongs to no other
     for (const [step, waiting] of this.#waiting) {
       // What others have brought back may still go with something that they have not heard of.
-      const still = allOf(this.#rules.dependent!(waiting, true))
+      const copies = this.#standIns.get(step)
+      const goes = (copy: Y.ID) => !!copies && Y.isDeleted(copies, copy)
+      const still = allOf(this.#rules.dependent!(waiting, true, goes))
       if (lengthOf(still) === lengthOf(waiting)) continue
       const { doc } = this
       const from = Y.getState(doc.store, doc.clientID)
       const bring = (change: Y.Transaction) => {
         const all = { insertions: Y.createDeleteSet(), deletions: waiting }
         const ready = without(all, change, still)
+        const insertions = copies ? this.#copiesOf(ready.deletions, goes) : all.insertions
         if (ready.deletions.clients.size)
-          new TakingBack(change, ready, this.#past(), () => true).run(() => true)
+          new TakingBack(change, { ...ready, insertions }, this.#past(), () => true).run(() => true)
         if (still.clients.size) this.#waiting.set(step, still)
         else this.#waiting.delete(step)
       }
@@ -389,6 +397,19 @@ export class UndoManager extends Y.UndoManager {
       this.tookEffect(step)
       claim(step, [{ id: Y.createID(doc.clientID, from), length }])
     }
+  }
+
+  /** Copies of what comes back. */
+  #copiesOf({ clients }: Step['deletions'], goes: (copy: Y.ID) => boolean): Step['insertions'] {
+    const heirOf = this.#rules.lineage?.().heirs() ?? (() => undefined)
+    const copies: { id: Y.ID; length: number }[] = []
+    for (const [client, ranges] of clients)
+      for (const { clock, len } of ranges)
+        for (let i = 0; i < len; i++) {
+          const id = heirOf(Y.createID(client, clock + i))
+          if (id && goes(id)) copies.push({ id, length: 1 })
+        }
+    return rangesOf(copies)
   }
 
   /** What was taken back and not done again: it stays so, also where others bring it back. */
@@ -576,7 +597,10 @@ export class UndoManager extends Y.UndoManager {
       const next = made[depth]
       if (next) this.#pressed.add(next)
       const waiting = dependent && !isTold ? allOf(dependent) : undefined
-      if (next && step === last && waiting?.clients.size) this.#waiting.set(next, waiting)
+      if (next && last && step === last && waiting?.clients.size) {
+        this.#waiting.set(next, waiting)
+        this.#standIns.set(next, last.insertions)
+      }
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
     }

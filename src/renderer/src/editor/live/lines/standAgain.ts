@@ -13,7 +13,6 @@ import { claim, joined, keepDeleted, rangesOf, type UndoManager } from '../../..
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, type Lineage, lineageOf, logReturned } from '../../undo/copies'
 import { Decisions, decisionsOf } from '../../undo/decisions'
-import { waitingTest } from '../../undo/deletedCells'
 import { noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
@@ -154,13 +153,8 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
   const wishes = new Wishes(ydoc, lineage)
   const decisions = new Decisions(ydoc, lineage)
   const inHand = rangesOf(returnsTakenBack(change, lineage).map(id => ({ id, length: 1 })))
-  const isWaiting = waitingTest(ydoc, taken.deletions)
   const missing = lost.filter(
-    letter =>
-      !isWaiting(letter) &&
-      !Y.isDeleted(inHand, letter) &&
-      !wishes.against(letter).length &&
-      !decisions.goes(letter),
+    letter => !Y.isDeleted(inHand, letter) && !wishes.against(letter).length && !decisions.goes(letter),
   )
   if (!missing.length) return
   const made = manager.bringBack(rangesOf(withHolders(missing, ydoc, lineage)))
