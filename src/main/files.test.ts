@@ -132,13 +132,13 @@ test('a file that can only be written over stays whole when the disk is full, or
     await expect(save(0, 'newest')).rejects.toThrow('EKEPT')
     writeFileSync(path, other)
     expect([await afterStart(), await afterStart()]).toEqual([other, other])
-    const kept = join(folder, 'data', 'written-over', left()[0])
-    expect(tell.mock.calls).toEqual([[path, kept]])
+    const [[of, kept]] = tell.mock.calls
+    expect([of, tell.mock.calls.length]).toEqual([path, 1])
+    await save(20, 'whole') // the person was told where it is, and may look only now
     expect([readFileSync(kept, 'utf8'), left().length]).toEqual(['sound', 1])
+    rmSync(kept)
     tell.mockClear()
   }
-  await save(20, 'whole')
-  expect(left()).toEqual([])
 
   await expect(save(0, 'whine')).rejects.toThrow('EKEPT')
   writeFileSync(path, 'whone') // of both, but long after
@@ -146,6 +146,7 @@ test('a file that can only be written over stays whole when the disk is full, or
   utimesSync(path, later, later)
   for (let time = 0; time < 2; time++) (await openWhole(path, 100))?.data.close()
   expect([readFileSync(path, 'utf8'), tell.mock.calls.length, left().length]).toEqual(['whone', 1, 1])
+  rmSync(tell.mock.calls[0][1])
   await save(20, 'whole')
 
   await expect(save(0, 'newer')).rejects.toThrow('EKEPT')

@@ -166,8 +166,10 @@ let tellKept: TellKept = (path, kept) => console.error('[cut off]', path, kept)
 /** The file gets its old bytes again, or the person is told once where they stay. */
 async function settleCutOff(path: string): Promise<void> {
   if (await undoCutOff(path)) return forgetWrite(path)
-  tellKept(path, keptFor(path))
-  await remove(noteFor(path), nextFor(path), partFor(path))
+  const kept = `${noteFor(path)}-${Date.now()}-${basename(path).slice(-60)}` // the next write forgets all others
+  await rename(keptFor(path), kept)
+  await forgetWrite(path)
+  tellKept(path, kept)
 }
 
 /**
@@ -205,8 +207,9 @@ async function undoCutOff(path: string): Promise<boolean> {
     const [old, next] = [await readFile(keptFor(path)), await readFile(nextFor(path))]
     const now = await file.readFile()
     if (!now.equals(old) && !now.equals(next)) {
-      const written = (await stat(nextFor(path))).mtimeMs
-      const isLater = (await file.stat()).mtimeMs > written + LONGEST_WRITE_MS
+      const begun = (await stat(nextFor(path))).mtimeMs
+      const longest = LONGEST_WRITE_MS + next.length / SLOWEST_SHARE
+      const isLater = (await file.stat()).mtimeMs > begun + longest
       if (isLater || !isHalfWritten(now, old, next)) return false
       await refill(file, old)
       const { atime, mtime } = await stat(keptFor(path))
@@ -221,6 +224,7 @@ async function undoCutOff(path: string): Promise<boolean> {
 
 /** What others have saved since may differ from both in a few digits alone. */
 const LONGEST_WRITE_MS = 60_000
+const SLOWEST_SHARE = 100 // bytes in a millisecond
 
 /** Of both, and zeros where a power cut left the disk without either. */
 function isHalfWritten(bytes: Buffer, old: Buffer, next: Buffer): boolean {
