@@ -34,7 +34,7 @@ const fileOf = (store: object, dialogs: object, own: Partial<FileOwner> = {}) =>
     beginSaving: () => () => undefined,
     edited: () => undefined,
     hasOriginal: () => false,
-    state: () => SEVEN,
+    holdState: () => ({ state: () => SEVEN, end: () => undefined }),
     noteFiled: async () => undefined,
     leaveIn: async () => undefined,
     ...own,
@@ -144,11 +144,11 @@ test('what a file was written from is noted without what is typed meanwhile, unl
   const store = { links: () => ({}), fileOf: () => null, linkFile: async () => undefined }
   let now = 1
   const noteFiled = vi.fn(async () => undefined)
-  const file = fileOf(
-    store,
-    { info: async () => undefined },
-    { state: () => new Uint8Array([now]), noteFiled },
-  )
+  const holdState = () => {
+    const state = new Uint8Array([now])
+    return { state: () => state, end: () => undefined }
+  }
+  const file = fileOf(store, { info: async () => undefined }, { holdState, noteFiled })
   for (const lost of [['الصوت'], []]) {
     const write = async () => {
       await Promise.resolve()

@@ -17,6 +17,7 @@ import {
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { fileSign } from '../lib/fileSign'
 import { saveFault } from '../lib/fileWords'
+import type { HeldState } from '../lib/heldState'
 import type { FiledState } from '../lib/localCopy'
 import { StillKeys } from '../lib/stillKeys'
 import type { Dialogs } from './dialogs'
@@ -71,8 +72,8 @@ export interface FileOwner {
   edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
   hasOriginal: () => boolean
-  /** The document as it is now. */
-  state: () => Uint8Array
+  /** To have the document later as it is now. */
+  holdState: () => HeldState
   /** Notes what its own file was written from; null where that keeps everything. */
   noteFiled: (filed: FiledState | null) => Promise<void>
   /** The document goes on in another file: this one leads to a copy of what it was written from. */
@@ -214,11 +215,12 @@ export class DocumentFile {
     const keys = new StillKeys()
     let isOwnWritten = false
     let sign: string | undefined
+    let held: HeldState | undefined
     try {
       const making = isPrint
         ? underTitle(title, () => writing.write(path, title))
         : writing.write(path, title, this.#partIn(path))
-      const state = isOwn ? owner.state() : null // what is typed from now on is not in the file
+      if (isOwn) held = owner.holdState() // what is typed from now on is not in the file
       const file = await making
       if (!file) return 'failed'
       const { lost = [], isShownOtherwise = false, isOriginal = false } = file
@@ -255,12 +257,12 @@ export class DocumentFile {
       }
       this.#known.set(path, written)
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
-      if (isOwn) {
+      toast(trWith('تم حفظ {0}', name))
+      if (held) {
         const left = own !== path && this.#lacking(own)
         if (left) await owner.leaveIn(left)
-        await owner.noteFiled(state && sign && written.lost.length ? { sign, state } : null)
+        await owner.noteFiled(sign && written.lost.length ? { sign, state: held.state() } : null)
       }
-      toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
         return untold.length ? [trWith(text, untold.map(tr).join(COMMA))] : []
@@ -281,6 +283,7 @@ export class DocumentFile {
       return 'failed'
     } finally {
       keys.end()
+      held?.end()
       settle(isOwnWritten)
     }
   }

@@ -1,10 +1,10 @@
 // The file of the open document, as the screen's commands save it and the title bar shows it.
 
 import { useMemo, useRef, useSyncExternalStore } from 'react'
-import { encodeStateAsUpdate } from 'yjs'
 import { fileKind, newFileId } from '../../lib/apps'
 import type { DocStore } from '../../lib/docStore'
 import { type LinkedFile, titleOfFile } from '../../lib/fileLinks'
+import { holdState } from '../../lib/heldState'
 import { filedState, noteFiled } from '../../lib/localCopy'
 import { carriedIn } from '../../office'
 import type { Dialogs } from '../../ui'
@@ -32,7 +32,7 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
     return new DocumentFile({
       ...{ store, docId, dialogs, toast, beginSaving, edited, hasOriginal },
       title: () => title.current,
-      state: () => encodeStateAsUpdate(document.ydoc),
+      holdState: () => holdState(document.ydoc),
       noteFiled: filed => noteFiled(store.session.user.id, docId, filed).catch(report),
       leaveIn: file => leaveIn(file, store, docId).catch(report),
     })
