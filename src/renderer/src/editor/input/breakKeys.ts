@@ -119,9 +119,11 @@ const hasNoLine = ($pos: ResolvedPos) =>
   isOnEmptyPage($pos) || [$pos.nodeBefore, $pos.nodeAfter].some(node => node?.type.name === 'table')
 
 /** In the line of a caret, the place under or above the one where the caret stands now. */
-function straightBelow(view: EditorView, found: Selection): Selection {
+export function straightBelow(view: EditorView, found: Selection): Selection {
   if (!(found instanceof TextSelection)) return found
-  const { left } = view.coordsAtPos(view.state.selection.head)
+  const { $head } = view.state.selection
+  // Behind an Arabic word with marks of its own, the place before what follows is found at the word's beginning.
+  const { left } = view.coordsAtPos($head.pos, $head.parentOffset ? -1 : 1)
   const { top, bottom } = view.coordsAtPos(found.head)
   const pos = view.posAtCoords({ left, top: (top + bottom) / 2 })?.pos
   const $pos = pos === undefined ? found.$head : view.state.doc.resolve(pos)
