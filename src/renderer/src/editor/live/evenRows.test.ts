@@ -267,6 +267,23 @@ test.each<[string, one: Act, two: Act, gone?: string]>([
   },
 )
 
+test('a figure that one has merged with a cell stays in its column when another merges that cell elsewhere', () => {
+  for (const ids of [
+    [0, 1],
+    [1, 0],
+  ]) {
+    const people = openMerging(ids)
+    const line = new Line(people, () => 1)
+    const [one, other] = people
+    merge('b2', 'b3')(one, line)
+    merge('a1', 'b1')(one, line)
+    merge('b1', 'b2')(other, line)
+    line.settle()
+    for (const client of people) expect(rowsOf(client)).toEqual(['a1b1b2,c1', 'a2,b3,c2', 'a3,,c3'])
+    for (const { close } of people) close()
+  }
+})
+
 const wait: Act = (_client, line) => line.settle()
 const deleteThird = beside('a3', ({ editor }) => deleteRows(editor))
 const deleteColumnOf = (word: string) => beside(word, ({ editor }) => deleteColumns(editor))

@@ -147,6 +147,17 @@ function* rowByRow({ rows, of, others }: Grid) {
   }
 }
 
+/** What stands in its row where a deleted cell did: by its columns, since others may have merged it with those around it. */
+export function cellInPlaceOf({ id, parent }: Y.Item): Y.XmlElement | null {
+  const row = parent as Y.XmlElement
+  const names = columnNames(row.doc!)
+  const grid = columnsIn(row.parent as Y.XmlElement, names)
+  const own = names.of(id)
+  const above = [...rowByRow(grid)].find(each => each.row === row)?.above
+  const cells = [...cellsOf(row), ...(above?.values() ?? [])]
+  return cells.find(cell => grid.of(cell).some(name => own.includes(name))) ?? null
+}
+
 /** Whether a cell has words that stand nowhere else: of others, these may be the copies that go. */
 function ownWordsTest(doc: Y.Doc): (cell: Cell) => boolean {
   let lineage: Lineage | undefined

@@ -13,7 +13,10 @@ import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { noteWanted } from '../../undo/decisions'
 import { historyOf } from '../../undo/history'
+import { holdsWords } from '../../undo/othersWords'
 import { asOneStep } from '../../undo/steps'
+import { cellInPlaceOf } from '../evenRows'
+import { partsAround } from './copied'
 import { placeOfDeleted } from './gaps'
 import { followAround, followInHistory, Written, writtenWith } from './history'
 import { type Letter, OBJECT } from './letters'
@@ -299,6 +302,18 @@ function roomAt(doc: PmNode, place: number, isBelow: boolean, holder: PmNode): R
   return { from: $place.before(depth), size: isTextblock && !content.size ? nodeSize : 0, beside }
 }
 
+/** Where a line had a cell that others have merged: in the one that is in its place. */
+function roomInCell(state: EditorState, ydoc: Y.Doc, line: Y.ID): Room | null {
+  if (!(Y.getItem(ydoc.store, line) instanceof Y.Item)) return null
+  const [cell, row] = partsAround(line, ydoc.store)
+  const standing = cell?.deleted && !row.deleted ? cellInPlaceOf(cell) : null
+  if (!standing) return null
+  const relative = Y.createRelativePositionFromTypeIndex(standing, standing.length)
+  const end = findPosition(state, { relative, offset: 0 })
+  const isWritten = holdsWords(standing as Y.AbstractType<any>)
+  return end === null ? null : roomAt(state.doc, end, isWritten, state.doc.resolve(end).parent)
+}
+
 /** Takes typed line ends out of a line that stands, the last first. Answers where they were. */
 function takeLineEnds(tr: Transaction, at: number): Place[] {
   const $line = tr.doc.resolve(at)
@@ -438,6 +453,8 @@ export function keepLines(
       const [was, is] = [before.doc.resolve(moved.line.before + 1), state.doc.resolve(moved.at)]
       return { ...room, lowered: levelOf(is) - levelOf(was) }
     }
+    const inCell = missing && roomInCell(state, ydoc, missing.orphan.start.id)
+    if (inCell) return inCell
     const at = beside ? standings.placeOf(beside) : null
     const first = Y.getItem(ydoc.store, lines[0].start.id)
     const stood = at === null && first instanceof Y.Item ? placeOfDeleted(state, first) : null
