@@ -11,6 +11,7 @@ import { behind, type Client, openClient } from '../testing/clients'
 import { cut, press, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
+import { wishesOf } from '../undo/wishes'
 import { headingsOf, moveSection } from '../view'
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
@@ -93,6 +94,42 @@ test.each([
     }
   },
 )
+
+test('words that were deleted long ago stay away when others take back what they had pasted elsewhere', () => {
+  const names = ['ONE', 'TWO', 'THREE', 'FOUR', 'FIVE']
+  const clients = openAll([...names.map(p), p()])
+  const { settle, text, close } = watch(clients)
+  const [one, other] = clients
+  const both = (word: string) => {
+    const [, paste] = clients.map(client => {
+      const write = cut(client.editor, behind(client, word) - word.length, behind(client, word))
+      endStep(client.undoManager)
+      return write
+    })
+    settle()
+    paste(behind(other, 'FIVE'))
+    endStep(other.undoManager)
+    settle()
+    one.editor.commands.undo()
+    settle()
+  }
+  both('TWO')
+  expect(text()).toContain('FIVETWO')
+  const end = behind(other, 'TWO')
+  other.editor.commands.deleteRange({ from: end - 3, to: end })
+  endStep(other.undoManager)
+  settle()
+  // Of very many deletions, the first ones are forgotten.
+  const wishes = wishesOf(other.ydoc)
+  wishes.delete(0, wishes.length)
+  settle()
+  both('THREE')
+  expect(text()).toContain('FIVETHREE')
+  other.editor.commands.undo()
+  settle()
+  expect(text()).toMatch(/^ONE\|+THREE\|FOUR\|FIVE$/)
+  close()
+})
 
 test('words that two cut and paste at once stand again when both take that back, one after the other', () => {
   const content = [p('FIRST LINE'), p('ONE TWO'), p('LAST LINE'), p()]

@@ -36,10 +36,12 @@ export class FoundElsewhere {
     const heirOf = lineage.heirs()
     const gone = [...this.#found].filter(([, letter]) => !heirOf(letter))
     for (const [root] of gone) this.#found.delete(root)
+    // All others had gone before, and whoever wanted that may be forgotten by now.
+    const isTaken = (letter: Y.ID) => lineage.endsOf(letter).some(end => Y.isDeleted(change.deleteSet, end))
     const wishes = new Wishes(change.doc, lineage)
     const decisions = new Decisions(change.doc, lineage)
     const isWanted = (letter: Y.ID) => !wishes.against(letter).length && !decisions.goes(letter)
-    return gone.flatMap(([, letter]) => (isWanted(letter) ? [letter] : []))
+    return gone.flatMap(([, letter]) => (isTaken(letter) && isWanted(letter) ? [letter] : []))
   }
 }
 
