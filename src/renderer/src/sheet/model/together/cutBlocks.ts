@@ -135,6 +135,8 @@ interface Way {
   /** Where a cell of the source stands now; null when it was none of the block. */
   to(k: CellKey): CellKey | null
   isGone(r: number, c: number): boolean
+  /** Whether a cell of the block stands there now. */
+  isTarget(k: CellKey): boolean
   isAside: boolean
   /** The place that the block left, and how it went from there, unless rows were moved since. */
   move: BlockMove | null
@@ -150,6 +152,10 @@ function wayOf(book: Workbook, { from, range, to, rows, cols, isAside, gone }: C
     sheet,
     isAside: !!isAside,
     isGone: (r, c) => isAsThen && !!gone && inRange(gone, r, c),
+    isTarget: k => {
+      const old = traceAll(after, k)
+      return old !== null && inRange(movedRange(range, rows, cols), ...unkey(old))
+    },
     move: isAsThen ? { from: source.name, to: sheet.name, block: range, rows, cols } : null,
     to: k => {
       const old = traceAll(before, k)
@@ -223,7 +229,7 @@ function cutBefore(book: Workbook, sheet: Sheet, { heard }: ToldBlock): (k: Cell
   )
 }
 
-/** Undo and redo may have taken it there and back. */
+/** Undo and redo may have taken it there and back. Where something else was pasted over it, that has gone back, and not this. */
 function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: CellKey) => boolean {
   const ways = blocks.flatMap(block => waysOf(book, block)).filter(({ isAside }) => !isAside)
   return k => {
@@ -231,6 +237,7 @@ function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: 
     for (const way of ways) {
       const next = way.source === on ? way.to(at) : null
       if (next !== null) [on, at] = [way.sheet, next]
+      else if (way.sheet === on && way.isTarget(at)) return false
     }
     return on !== sheet || at !== k
   }

@@ -57,7 +57,14 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     [],
   ],
   ['where he has cut it himself', [cut(B5, C4)], [cut(B5, B2), type(B5, 'new')], ['A2', 'B5', 'new'], []],
-])('a cell that one cuts while another types %s', (_where, mover, writer, words, told) => {
+  [
+    'where he had pasted another one, and taken that back',
+    [cut(B5, C4)],
+    [cut(A2, B5), book => book.undo.undo(), colour(B5)],
+    ['A2', 'B5'],
+    [],
+  ],
+])('a cell that one cuts while another writes %s', (_where, mover, writer, words, told) => {
   for (const clients of [
     [1, 9],
     [9, 1],
