@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { bridge } from '../../../bridge'
 import { type DocKind, newFileId } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import { type FileLink, type FileLinks, fileOf as ownFileOf, withLink, withoutLink } from '../lib/fileLinks'
@@ -206,6 +207,29 @@ test.each([
   const write = async () => ({ bytes: SEVEN })
   await file.saveTo(PATH, { filters: [], name: '', extension: 'pptx', write, stays: '' })
   expect(rename.mock.calls.map(([, name]) => name)).toEqual(given)
+})
+
+test('a document whose file another one has taken is called as the other file that it is then saved in', async () => {
+  let links: FileLinks = {}
+  let title = 'Plan'
+  const store = {
+    links: () => links,
+    fileOf: (id: string) => ownFileOf(links, id),
+    get: () => ({ title: 'Plan' }),
+    linkFile: async (path: string, link: FileLink) => void (links = withLink(links, path, link)),
+    rename: (_id: string, name: string) => void (title = name),
+  }
+  const file = fileOf(store, { choose: async () => 'other' }, { title: () => title })
+  const write = async () => ({ bytes: SEVEN })
+  const writing = { filters: [], name: 'Plan', extension: 'pptx', write, stays: '' }
+  await file.saveTo(PATH, writing)
+  links = { [PATH]: { id: newFileId('point'), modified: 6, written: true } }
+  vi.spyOn(bridge!.files, 'info').mockResolvedValue({ modified: 6 } as never)
+  vi.spyOn(bridge!.files, 'read').mockResolvedValue({ data: new Uint8Array([8]) } as never)
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect([await file.save(writing), title]).toEqual(['written', 'Plan (2)'])
+  await file.saveTo('/home/a/Final.pptx', writing)
+  expect(title).toBe('Final')
 })
 
 // "+" is a change; whatever else is saved.

@@ -305,9 +305,9 @@ export class DocumentFile {
    * what was made of one without a name, such as its letters. A print bears that name alone.
    */
   #titleFor(path: string, isOwn: boolean): string {
-    const { store, docId } = this.owner
+    const { store } = this.owner
     const title = this.owner.title()
-    const own = store.fileOf(docId)?.path
+    const own = this.#own()
     const follows = own && isOwn && isCalledAs(title, own)
     const name = titleOfFile(path)
     // Its number tells it from an earlier one of this file.
