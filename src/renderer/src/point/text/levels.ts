@@ -187,9 +187,10 @@ export const LooksOfLevels = Extension.create<object, LevelStorage>({
           for (const [i, { at, end, depth, attrs }] of lines.entries()) {
             if (!isMoved(lines[i], i)) continue
             const from = old[i].depth
-            const [near] = rest
-              .filter(line => line.depth === depth)
-              .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
+            const alike = rest.filter(line => line.depth === depth)
+            const [nearest] = alike.toSorted((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
+            // One that goes up stands beside the item that it was under.
+            const near = (depth < from && alike.findLast(line => line.at < at)) || nearest
             const look = levels[depth - 1]
             const { sign, ...own } = bulletOf(attrs.bullet) ?? {}
             const usual = sign && own.percent ? usualSign(depth - 1) : undefined

@@ -2,8 +2,17 @@
 // for it too.
 
 import { Extension, commands as frameworkCommands } from '@tiptap/core'
-import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { isItem, noteBegun, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  isAlike,
+  isItem,
+  noteBegun,
+  noteRaised,
+  RaisedItems,
+  sinkEmptyItem,
+  sinkRaised,
+} from '../../lib/listItems'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
 import { BULLET_ROOM, type LevelStorage, lookOfLevel, resizeWords } from './levels'
@@ -126,6 +135,29 @@ function movedItems(selection: Selection): [first: number, last: number] | null 
   return range && [range.start, range.end - range.parent.child(range.endIndex - 1).nodeSize]
 }
 
+/** All that stands behind the list of an item comes under that item, on the same level: it could not go up otherwise. */
+function takeUnder(tr: Transaction, last: number): void {
+  const $last = tr.doc.resolve(last)
+  const list = $last.parent
+  const behind = $last.node(-1).content.cut($last.after() - $last.start(-1))
+  if (!behind.size) return
+  const end = last + $last.nodeAfter!.nodeSize
+  const items = list.content.cut(end - $last.start())
+  tr.delete($last.after(), $last.end(-1)).delete(end, $last.end())
+  tr.insert(end - 1, items.size ? behind.addToStart(list.copy(items)) : behind)
+}
+
+/** Where lists meet that are one in a file too, the last place first. Numbers may begin anew among the outermost ones. */
+function seamsIn(doc: PmNode): number[] {
+  const seams: number[] = []
+  doc.descendants((node, pos, parent, index) => {
+    const isOne = node.type.name === 'bulletList' || parent !== doc
+    if (index && isOne && isAlike(parent!.child(index - 1), node)) seams.unshift(pos)
+    return !node.isTextblock
+  })
+  return seams
+}
+
 /** Items that only their own place makes deeper, as below a line without a bullet. False where there are none. */
 function raiseAlone(tr: Transaction, looks: LevelStorage): boolean {
   const { own, levels, boxSize } = looks
@@ -158,6 +190,17 @@ declare module '@tiptap/core' {
 export const ListLines = Extension.create({
   name: 'listLines',
   addExtensions: () => [RaisedItems],
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _before, { doc, tr }) {
+        const isWritten = transactions.some(({ docChanged }) => docChanged)
+        const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
+        if (!isWritten || isTakenOver) return null
+        for (const seam of seamsIn(doc)) tr.join(seam)
+        return tr.docChanged ? tr : null
+      },
+    }),
+  ],
   addCommands: () => ({
     splitListItem: (type, attributes) => props => {
       const isAtStart = props.tr.selection.$from.parentOffset === 0
@@ -186,8 +229,10 @@ export const ListLines = Extension.create({
       // Out of its list, with all others on their levels.
       if (selection.empty && $item && !isItem($item.node(-1)))
         return props.commands.toggleList($item.parent.type.name, type)
+      if ($item && isItem($item.node(-1)) && props.dispatch) takeUnder(props.tr, items[1])
       const note = items && noteRaised(props.tr, items[1])
-      const isMoved = onHighlighted(frameworkCommands.liftListItem(type))(props)
+      const lift = onHighlighted(frameworkCommands.liftListItem(type))
+      const isMoved = props.chain().command(lift).run() // which sees the list as it is now
       if (isMoved && props.dispatch) note?.()
       return isMoved
     },

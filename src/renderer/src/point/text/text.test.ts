@@ -347,10 +347,10 @@ test('sub-points keep their place below a line that loses its bullet, until they
     )
   caretAt('b')
   pressKey(editor, 'Backspace')
-  expect(shown()).toEqual(['-', '-', '0 35 240 75,0 35 240 75', '-'])
+  expect(shown()).toEqual(['-', '-', '0 35 240 75,0 35 240 75,-'])
   caretAt('d')
   pressKey(editor, 'Tab', { shiftKey: true })
-  expect(shown()).toEqual(['-', '-', '0 35 240 75,-', '-'])
+  expect(shown()).toEqual(['-', '-', '0 35 240 75,-,-'])
   caretAt('b')
   editor.commands.toggleBulletList()
   expect(pointsOf(editor)).toBe('a b -c d e')
@@ -374,6 +374,44 @@ test('sub-points keep their place below a line that loses its bullet, until they
   caretAt('c')
   pressKey(editor, 'Tab', { shiftKey: true })
   expect(lookOfC()).toEqual([null, null, '32pt'])
+  editor.destroy()
+})
+
+test('what is left of a point goes up and down as any other, whichever lists have met around it', () => {
+  const editor = new Editor({ extensions: textExtensions(), content: points('Alpha -one -two Beta -three') })
+  const placeOf = (word: string): number => {
+    let place = 0
+    editor.state.doc.descendants((node, at) => void (node.text === word && (place = at)))
+    return place
+  }
+  const before = editor.getJSON() as RichText
+  editor.commands.setTextSelection({ from: placeOf('two'), to: placeOf('Beta') + 2 })
+  editor.commands.deleteSelection()
+  const cut = editor.getJSON() as RichText
+  expect(pointsOf(editor)).toBe('Alpha -one -ta -three')
+  for (const text of [before, cut]) {
+    takeOver(editor, text)
+    expect(editor.getJSON()).toEqual(text)
+  }
+  editor.commands.setTextSelection(placeOf('ta'))
+  pressKey(editor, 'Tab', { shiftKey: true })
+  expect(pointsOf(editor)).toBe('Alpha -one ta -three')
+  pressKey(editor, 'Tab')
+  expect(editor.getJSON()).toEqual(cut)
+
+  // Numbers below bullets.
+  editor.commands.setTextSelection(placeOf('three'))
+  editor.commands.toggleOrderedList()
+  editor.commands.setTextSelection(placeOf('one'))
+  pressKey(editor, 'Tab', { shiftKey: true })
+  expect(pointsOf(editor)).toBe('Alpha one -ta -three')
+
+  takeOver(editor, before)
+  editor.commands.setTextSelection(placeOf('Beta'))
+  for (const key of ['Backspace', 'Backspace', 'Enter']) pressKey(editor, key)
+  pressKey(editor, 'Tab', { shiftKey: true })
+  const { parent } = editor.state.selection.$head
+  expect([parent.textContent, parent.attrs.room]).toEqual(['Beta', null])
   editor.destroy()
 })
 
