@@ -10,7 +10,7 @@ export { FUNCTION_NAMES } from './functionNames'
 export { libraryFunction } from './functions'
 export { ascending, sum } from './functions/numbers'
 export { regress } from './functions/regression'
-export { resultFormatOf } from './resultFormat'
+export { POINTING, resultFormatOf } from './resultFormat'
 export {
   ERR,
   isError,

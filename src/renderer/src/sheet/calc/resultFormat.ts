@@ -95,7 +95,7 @@ const sharedFormat = (formats: readonly (string | undefined)[]): string | undefi
   amountsFormat(formats.filter(format => format !== undefined))
 
 /** Functions that stand for the cells to which they point. */
-const POINTING = new Set(['INDIRECT', 'OFFSET'])
+export const POINTING: ReadonlySet<string> = new Set(['INDIRECT', 'OFFSET'])
 
 function pointedAt(calc: Calc, node: FormulaNode, at: EvalPosition): Value {
   try {

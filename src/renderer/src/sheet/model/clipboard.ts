@@ -1,7 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import { cellName, holds, inRange, key, overlaps, sameRange } from './address'
+import { cellName, holds, inRange, key, overlaps, rangeName, sameRange } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import { asItStands, blocksOf, type Standing, standOf, takenOut } from './copiedCells'
@@ -113,7 +113,7 @@ export function* copySteps(
   )
   const columns = [...new Set(blocks.flatMap(block => span(block.left, block.right)))]
   // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
-  const spills = cut ? [] : (calc.spillsOf?.(sheet) ?? [])
+  const spills = calc.spillsOf?.(sheet) ?? []
   const torn = spills.filter(({ range: spill }) => {
     if (!overlaps(spill, range)) return false
     const last = Math.min(spill.bottom, bottom)
@@ -144,7 +144,7 @@ export function* copySteps(
       const text = formattedText(value, format)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
       const isTorn = torn.some(({ range: spill }) => inRange(spill, r, c))
-      if (isTorn || (cell?.f && isCutOff(cell.f, r)))
+      if ((isTorn && !cut) || (cell?.f && isCutOff(cell.f, r)))
         row.push(
           withValue({ ...cell, s: { ...cell?.s, ...(format !== 'General' && { fmt: format }) } }, value),
         )
@@ -161,7 +161,7 @@ export function* copySteps(
         text && !isFilled(cell) ? spills.find(({ range: spill }) => inRange(spill, r, c))?.range : undefined
       const data =
         exactValue(value, text, format) +
-        formulaBehind(row.at(-1), sheet, r, c, cut, filling) +
+        formulaBehind(row.at(-1), sheet, r, c, isTorn, filling) +
         lookBehind(row.at(-1), ownLooks)
       html += `<td${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text)}</td>`
     }
@@ -191,7 +191,8 @@ export function* copySteps(
   const looks = ownLooks.size
     ? ` data-gridmont-looks="${quotedAttribute(`[${[...ownLooks.keys()].join()}]`)}"`
     : ''
-  const html = `<table${direction}${order}${looks}><colgroup>${widths.join('')}</colgroup>${body}</table>`
+  const block = cut ? ` data-gridmont-cut="${rangeName(range)}"` : ''
+  const html = `<table${direction}${order}${block}${looks}><colgroup>${widths.join('')}</colgroup>${body}</table>`
   return {
     sheetId: sheet.id,
     range: { ...range },
@@ -232,18 +233,19 @@ function typedNumber(value: number, text: string, format: string): string {
 
 /**
  * Tells another workbook the formula with its place, such as B1=A1*2, or for a cell that another one's formula fills, the
- * place of that. Cut cells go on naming the same ones, which no other workbook has: there it learns only that a formula is.
+ * place of that. Of a cut one that is hidden, or fills rows that are left out, it learns only that a formula is.
  */
 function formulaBehind(
   copied: MaybeCell,
   on: Sheet,
   r: number,
   c: number,
-  cut: boolean,
+  isTorn: boolean,
   filling?: CellRange,
 ): string {
   if (copied?.f) {
-    const formula = cut ? '' : cellName(r, c) + withoutOwnSheet(copied.f, on.name)
+    const isKept = isTorn || hidesFormula(on, copied)
+    const formula = isKept ? '' : cellName(r, c) + withoutOwnSheet(copied.f, on.name)
     return ` data-gridmont-formula="${quotedAttribute(formula)}"`
   }
   const isFilledIn = filling && copied?.v === undefined

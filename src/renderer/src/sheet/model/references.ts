@@ -241,6 +241,20 @@ export function moveFormula(formula: string, dRow: number, dCol: number): string
   return dRow || dCol ? moveRefs(formula, dRow, dCol, () => true) : formula
 }
 
+/** The same for a formula that goes with all cells that it names, also those with a $; null where it names others beside the block. */
+export function moveWithin(formula: string, block: CellRange, dRow: number, dCol: number): string | null {
+  let isWithin = true
+  const moved = rewriteRefs(formula, reference => {
+    isWithin &&= goesAlong(reference, { block })
+    if (!isWithin) return reference
+    const { top, left, bottom, right } = reference.range as CellRange
+    const place = { top: top + dRow, left: left + dCol, bottom: bottom + dRow, right: right + dCol }
+    if (place.bottom >= MAX_ROWS || place.right >= MAX_COLS) return null
+    return { ...reference, range: { ...reference.range, ...place } }
+  })
+  return isWithin ? moved : null
+}
+
 function moveRefs(
   formula: string,
   dRow: number,
@@ -587,7 +601,11 @@ function movedWithin({ range }: FormulaReference, { from, to, block, rows, cols 
   return now.left === left && now.right === right ? null : now
 }
 
-function goesAlong({ range }: FormulaReference, { block, columns }: BlockMove, rule?: MovedRule): boolean {
+function goesAlong(
+  { range }: FormulaReference,
+  { block, columns }: Pick<BlockMove, 'block' | 'columns'>,
+  rule?: MovedRule,
+): boolean {
   const { top, left, bottom, right, $top, $left, $bottom, $right } = range
   if (typeof top !== 'number' && typeof bottom !== 'number') {
     const isMeant = columns && (!rule || ($left && $right))

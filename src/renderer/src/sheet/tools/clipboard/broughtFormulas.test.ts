@@ -96,13 +96,43 @@ test('dates in formulas mean the same days in a workbook that reads them in anot
   expect(pasted).toEqual(['=MONTH("1/4/2026")', '=MONTH("2026-04-01")'])
 })
 
-test('values alone are pasted without formulas, and so is what was cut', () => {
-  const rows: Rows = [[100, '=A1*0.19']]
-  const values = pasteInto('A1', copyFrom(rows, 'A1:B1'), 'values')
-  const cut = pasteInto('A1', copyFrom(rows, 'A1:B1', 'cut'))
-  expect([values, cut].map(({ sheet, told }) => [typedIn(sheet), told])).toEqual([
-    [[[100, 19]], []],
-    [[[100, 19]], RESULTS],
+test('values alone are pasted without formulas', () => {
+  const { sheet, told } = pasteInto('A1', copyFrom([[100, '=A1*0.19']], 'A1:B1'), 'values')
+  expect([typedIn(sheet), told]).toEqual([[[100, 19]], []])
+})
+
+const STAYS = 'ما يُقص من مصنف آخر يبقى فيه أيضًا.'
+
+test.each<[string, Rows, string, string, unknown[][], boolean]>([
+  ['its own row', [[7, '=A1*2', '=$A$1*3']], 'A1:C1', 'B2', [[7, '=B2*2', '=$B$2*3']], false],
+  ['rows cut with it', [[1], [2], ['=SUM(A1:A2)']], 'A1:A3', 'A2', [[1], [2], ['=SUM(A2:A3)']], false],
+  ['cells that stay', [[7, 5, '=A1+B1', '=C1']], 'B1:D1', 'A2', [[5, 12, '=B2']], true],
+  ['cells that it only points to', [[7, 5, '=OFFSET(B1,0,-1)']], 'B1:C1', 'A2', [[5, 7]], true],
+  ['cells that it fills', [['=SEQUENCE(2)'], []], 'A1:A2', 'A2', [['=SEQUENCE(2)']], false],
+])(
+  'cut formulas come to another workbook with the cells that they need: %s',
+  (_name, rows, range, at, pasted, hasResults) => {
+    const { sheet, told } = pasteInto(at, copyFrom(rows, range, 'cut'))
+    const cells = typedIn(sheet).map(row => row.filter(v => v !== null))
+    expect(cells.filter(row => row.length)).toEqual(pasted)
+    expect(told).toEqual([hasResults ? `${STAYS} ${RESULTS}` : STAYS])
+  },
+)
+
+test('a formula that is cut among rows in view comes along only where it needs its own row', () => {
+  const rows: Rows = [
+    ['h'],
+    ['a', 1, '=B2*2', '=B2'],
+    ['b', 5, '=B3*2', '=D2+B3'],
+    ['a', 3, '=B4*2', '=D2+B4'],
+  ]
+  const copied = copyFrom(rows, 'A2:D4', 'cut', ({ book, sheet }) => {
+    const range = { top: 0, left: 0, bottom: 3, right: 0 }
+    book.setSheet(sheet.id, { filter: { range, criteria: { 0: ['a'] } } })
+  })
+  expect(typedIn(pasteInto('A1', copied).sheet)).toEqual([
+    ['a', 1, '=B1*2', '=B1'],
+    ['a', 3, '=B2*2', 4],
   ])
 })
 
@@ -162,6 +192,11 @@ test('a hidden formula stays hidden, and rows that a filter hides stay as they a
     book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } }),
   )
   expect(secret[1]).not.toContain('1+1')
+  const unlocked = { f: '=1+1', s: { hiddenF: true, unlocked: true } }
+  const cut = copyFrom([[unlocked]], 'A1', 'cut', ({ book, sheet }) =>
+    book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } }),
+  )
+  expect(cut[1]).not.toContain('1+1')
 
   const { ctl, cmd, select, book, sheet } = pasteInto('F1', ['', ''], 'all', [['h'], ['a'], ['b'], ['a']])
   const range = { top: 0, left: 0, bottom: 3, right: 0 }

@@ -1,11 +1,11 @@
 // Formulas that cells from another workbook bring along: they count from their new place, as in a copy inside a workbook.
 
 import { cellsOf, onlyTable, parseHtml } from '../../../lib/clipboard'
-import { FUNCTION_NAMES } from '../../calc'
+import { FUNCTION_NAMES, POINTING } from '../../calc'
 import { key, parseRange } from '../../model/address'
 import { rowsInView } from '../../model/clipboard'
 import type { CellRange, CellRecord } from '../../model/records'
-import { moveFormula, needsOnlyCells } from '../../model/references'
+import { moveFormula, moveWithin, needsOnlyCells } from '../../model/references'
 import { STEP, type Steps } from '../../model/slices'
 import { withPlainDates } from '../../model/text/storedOrder'
 import type { DateOrder } from '../../model/text/typedDates'
@@ -18,6 +18,23 @@ const FUNCTIONS = new Set(FUNCTION_NAMES)
 const isFunction = (name: string) => FUNCTIONS.has(name.toUpperCase())
 
 const ORDERS: readonly DateOrder[] = ['en-GB', 'en-US']
+
+/**
+ * How a formula reads in its new place; null where it would mean something else there. Cut ones go on naming the same cells, which
+ * are here only if they were cut with them. Where rows were left out on the way, each surely finds those of its own row alone.
+ */
+function movingFrom(cut: CellRange | null, places: readonly number[]) {
+  if (!cut)
+    return (formula: string, rows: number, cols: number) =>
+      needsOnlyCells(formula, isFunction) ? moveFormula(formula, rows, cols) : null
+  const height = cut.bottom - cut.top + 1
+  const isWhole = places.length === height && places[height - 1] === places[0] + height - 1
+  const readsNamed = (name: string) => isFunction(name) && !POINTING.has(name.toUpperCase())
+  return (formula: string, rows: number, cols: number, r: number) => {
+    const block = isWhole ? cut : { ...cut, top: r, bottom: r }
+    return needsOnlyCells(formula, readsNamed) ? moveWithin(formula, block, rows, cols) : null
+  }
+}
 
 /**
  * Puts the formulas of a copied table in the place of their results, which are about to be written into the range. Those
@@ -36,6 +53,7 @@ export function* formulaSteps(
   const rows = cellsOf(table)
   const orderThere = ORDERS.find(known => known === table.dataset.gridmontDates) ?? order
   const places = rowsInView(range.top, rows.length, hidden)
+  const move = movingFrom(parseRange(table.dataset.gridmontCut ?? ''), places)
   const records = new Map(writes.keys.map((k, i) => [k, writes.records[i]]))
   const resultless = (k: string): CellRecord => ({ ...records.get(k), v: undefined })
   const brought = new Set<string>()
@@ -48,9 +66,10 @@ export function* formulaSteps(
       if (gridmontFormula === undefined || !records.has(k)) return
       const [, place = '', formula] = BROUGHT.exec(gridmontFormula) ?? []
       const from = parseRange(place)
-      if (from && formula && needsOnlyCells(formula, isFunction)) {
+      const moved =
+        from && formula && move(formula, places[i] - from.top, range.left + j - from.left, from.top)
+      if (moved) {
         brought.add(place)
-        const moved = moveFormula(formula, places[i] - from.top, range.left + j - from.left)
         const f = withPlainDates(moved, orderThere, order)
         records.set(k, clean({ ...resultless(k), f }))
       } else if (brought.has(place)) {

@@ -1,6 +1,7 @@
 // The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along. So it does
 // with that of another window of the workbook.
 
+import { tr } from '../../../i18n'
 import { type Clip as AnyClip, clipOf, isWritingClip, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures } from '../../../pictures'
 import {
@@ -29,7 +30,7 @@ import { listedEntries } from '../../validation'
 import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
-import { copiedElsewhere, countCopy, isTextOf, withOrigin } from './otherWindow'
+import { copiedElsewhere, countCopy, isCutElsewhere, isTextOf, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
 import { broughtIn, htmlTableToText, withLooks } from './webTable'
@@ -39,6 +40,8 @@ const FIELD_LENGTH = 8
 
 const SEPARATE = 'لا تُنسخ مناطق متفرقة معًا إلا إذا كانت في الأعمدة نفسها أو الصفوف نفسها.'
 const ONE_CUT = 'لا تُقص إلا منطقة واحدة في كل مرة.'
+const STAYS = 'ما يُقص من مصنف آخر يبقى فيه أيضًا.'
+const RESULTS = 'لُصقت نتائج بعض الصيغ دون صيغها'
 
 /**
  * The selected blocks in the order of the sheet: those that stand in the same columns, or in the same rows, are copied as
@@ -156,7 +159,9 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)
     ctl.select({ active, anchor, range })
-    if (hasResults && protection.refusals === refusals) ctl.toast('لُصقت نتائج بعض الصيغ دون صيغها')
+    if (protection.refusals !== refusals) return
+    const notices = [...(isCutElsewhere(ctl, html) ? [STAYS] : []), ...(hasResults ? [RESULTS] : [])]
+    if (notices.length) ctl.toast(notices.map(tr).join(' '))
   })
 }
 

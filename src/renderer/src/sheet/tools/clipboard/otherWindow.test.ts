@@ -85,6 +85,18 @@ test('a formula that is cut in one window moves in another also when its columns
   ])
 })
 
+test('a cut row that is pasted a second time calculates with its own cells', () => {
+  const { here, take, rows } = open([[3, '=A1*2', '=B1+A1']])
+  const paste = take('cut', 'A1:C1')
+  paste(0, 'A2')
+  paste(0, 'A4')
+  expect(rows()).toEqual([
+    [2, 3, '=A2*2', '=B2+A2'],
+    [4, 3, '=A4*2', '=B4+A4'],
+  ])
+  expect(here.told).toEqual([])
+})
+
 test('a cut that was pasted in another window empties nothing where it is pasted again', () => {
   const { take, rows } = open()
   const paste = take('cut', 'A1:C1')

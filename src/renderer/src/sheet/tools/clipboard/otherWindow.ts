@@ -64,6 +64,12 @@ export function copiedElsewhere(
   }
 }
 
+/** Whether they were cut in another workbook, which keeps them. */
+export function isCutElsewhere({ screen }: SheetController, html: string): boolean {
+  const [, doc, , , , cut] = READ.exec(html) ?? []
+  return !!cut && doc !== screen.docId
+}
+
 /** How often something was copied in this window. */
 let copies = 0
 
