@@ -1,7 +1,7 @@
 // The clipboard by button, menu and macro: the browser and the host do what the keys do.
 
 import type { Editor } from '@tiptap/core'
-import type { EditorState, Transaction } from '@tiptap/pm/state'
+import type { Transaction } from '@tiptap/pm/state'
 import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
 import { deleteWhole } from './deletion'
@@ -14,8 +14,9 @@ export function copy(editor: Editor): boolean {
   return document.execCommand('copy')
 }
 
-/** A table that is selected whole goes; of some of its cells, only what stands in them. */
-export function withoutSelection(state: EditorState): Transaction {
+/** A table, row or column that is selected whole goes; of some cells, only what stands in them. */
+export function withoutSelection(editor: Editor): Transaction {
+  const { state } = editor
   const { selection } = state
   let { tr } = state
   const isWhole =
@@ -24,7 +25,10 @@ export function withoutSelection(state: EditorState): Transaction {
     deleteTable(state, without => {
       tr = without
     })
-  else if (!deletePicked(tr, state)) tr = emptiedCells(state) ?? deleteWhole(tr)
+  else if (!deletePicked(tr, state)) {
+    const withoutLines = editor.storage.documentClipboard?.withoutLines()
+    tr = withoutLines ?? emptiedCells(state) ?? deleteWhole(tr)
+  }
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 
@@ -33,7 +37,7 @@ export function cut(editor: Editor): void {
   const { view } = editor
   if ((view.state.selection.empty && !pickedPositions(editor).length) || !copy(editor) || !view.editable)
     return
-  view.dispatch(withoutSelection(view.state))
+  view.dispatch(withoutSelection(editor))
 }
 
 /** Done once the text is there. */

@@ -76,7 +76,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   data.setData('text/html', dom.innerHTML)
   data.setData('text/plain', text ?? '')
   data.setData(CLIPBOARD_TYPE, editor.storage.documentClipboard.write(slice))
-  if (event.type === 'cut') view.dispatch(withoutSelection(view.state))
+  if (event.type === 'cut') view.dispatch(withoutSelection(editor))
   return true
 }
 
@@ -291,6 +291,8 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
 export interface ClipboardStorage {
   write: (slice: Slice) => string
   read: (json: string) => { json: string; onPasted?: () => void }
+  /** What a cut of whole rows or columns leaves; null where others are selected. */
+  withoutLines: () => Transaction | null
 }
 
 declare module '@tiptap/core' {
@@ -301,7 +303,11 @@ declare module '@tiptap/core' {
 
 export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
   name: 'documentClipboard',
-  addStorage: () => ({ write: slice => JSON.stringify(slice), read: json => ({ json }) }),
+  addStorage: () => ({
+    write: slice => JSON.stringify(slice),
+    read: json => ({ json }),
+    withoutLines: () => null,
+  }),
   priority: 1000, // before whoever takes the HTML
   addProseMirrorPlugins() {
     const { editor } = this

@@ -114,7 +114,7 @@ function carry(source: string, range: string, place: string, target?: string) {
   const from = open(source)
   select(from.editor, range)
   const json = copied(from.editor)
-  if (!target) from.editor.view.dispatch(withoutSelection(from.editor.state))
+  if (!target) from.editor.view.dispatch(withoutSelection(from.editor))
   const to = target ? open(target) : from
   const cut = to.sketchNow()
   select(to.editor, place)
@@ -207,7 +207,7 @@ test.each([
   const { editor, sketchNow, manager } = open(source)
   const remove = () => {
     select(editor, range)
-    editor.view.dispatch(withoutSelection(editor.state))
+    editor.view.dispatch(withoutSelection(editor))
   }
   remove()
   expect(sketchNow()).toBe(result)
@@ -226,7 +226,7 @@ test.each([
 test('a break that has to stay says so', () => {
   const { editor, sketchNow } = open('a 1 b 2')
   select(editor, '1')
-  editor.view.dispatch(withoutSelection(editor.state))
+  editor.view.dispatch(withoutSelection(editor))
   expect([sketchNow(), onBreakLeft.mock.calls.length]).toEqual(['a 1 b 2', 1])
 })
 
@@ -302,7 +302,7 @@ test('a tracked move that is rejected leaves no break behind', () => {
   Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
   select(editor, 'c-e')
   const json = copied(editor)
-  editor.view.dispatch(withoutSelection(editor.state))
+  editor.view.dispatch(withoutSelection(editor))
   select(editor, 'b')
   paste(editor, json)
   expect(sketchNow()).toBe('a 1 c d 2 b 1 c d 2 e f 1')

@@ -6,7 +6,7 @@ import { DroppedInCell } from './droppedInCell'
 import { withEmptyEnds } from './emptyEnds'
 import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
-import { PastedTables } from './pasted'
+import { CopiedLines, PastedTables } from './pasted'
 import { RightToLeftTables } from './rightToLeft'
 import { RowByRow } from './rowByRow'
 import { SelectedAgain } from './selectedAgain'
@@ -34,6 +34,7 @@ export const tableExtensions: Extensions = [
   CellViews,
   LastParagraph,
   PastedTables,
+  CopiedLines,
   DroppedInCell,
   RightToLeftTables,
   RowByRow,

@@ -1,19 +1,22 @@
 // Pasted tables: their columns fit where they are put. Cells pasted over cells take the columns of those.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
 import {
+  CellSelection,
   isInTable,
   __pastedCells as pastedCells,
   handlePaste as pasteOverCells,
   TableMap,
 } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { CLIPBOARD_TYPE } from '../insert/clipboard'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
+import { insertLines, type WholeLines, wholeLines, withoutWholeLines } from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 
@@ -56,19 +59,38 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
   return table.type.create(attrs, rows, table.marks)
 }
 
+/** What was copied as whole rows or columns. */
+function linesIn({ clipboardData }: ClipboardEvent, slice: Slice): WholeLines | null {
+  if (slice.content.firstChild?.type.name !== 'tableRow') return null
+  try {
+    const { whole } = JSON.parse(clipboardData?.getData(CLIPBOARD_TYPE) || '{}')
+    return whole === 'rows' || whole === 'columns' ? whole : null
+  } catch {
+    return null // not from here
+  }
+}
+
 /** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
-function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
   const before = gridOf(view.state)
   if (!before) return false
-  let pasted: Transaction | undefined
-  const dispatch = (tr: Transaction) => {
-    pasted = tr
-  }
-  if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
-  const grid = gridFrom(pasted, before.tableStart)
   const own = columnWidths(before)
-  const gained = columnWidths(grid).slice(own.length)
-  const widths = [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))]
+  const lines = view.state.selection instanceof CellSelection ? null : linesIn(event, slice)
+  let pasted: Transaction | undefined
+  let place = own.length // of the columns that it gains
+  if (lines) {
+    pasted = view.state.tr.scrollIntoView()
+    const start = insertLines(editor, pasted, before, slice, lines)
+    if (lines === 'columns') place = start
+  } else {
+    const dispatch = (tr: Transaction) => {
+      pasted = tr
+    }
+    if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
+  }
+  const grid = gridFrom(pasted, before.tableStart)
+  const gained = columnWidths(grid).slice(place, place + grid.map.width - own.length)
+  const widths = own.toSpliced(place, 0, ...(own.every(Boolean) ? gained : gained.map(() => null)))
   // Before the text is on a page, nothing tells where its lines end.
   const isShown = view.dom.offsetWidth > 0
   setColumnWidths(pasted, grid, isShown ? betweenMargins(view, before, grid, widths) : widths)
@@ -90,21 +112,41 @@ function pasteWithLineBelow(view: EditorView, _event: ClipboardEvent, slice: Sli
 
 export const PastedTables = Extension.create({
   name: 'pastedTables',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      props: {
-        handlePaste: (...pasted) => pasteCells(...pasted) || pasteWithLineBelow(...pasted),
-        transformPasted(slice, view) {
-          const nodes = slice.content.content
-          if (isInTable(view.state) && pastedCells(slice)) return slice
-          if (!nodes.some(({ type }) => type.name === 'table')) return slice
-          const room = roomAt(view)
-          const content = nodes.map(node =>
-            node.type.name === 'table' ? fitted(node, room, () => leastWidthsOfNew(view, node)) : node,
-          )
-          return new Slice(Fragment.fromArray(content), slice.openStart, slice.openEnd)
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        props: {
+          handlePaste: (...pasted) => pasteCells(editor, ...pasted) || pasteWithLineBelow(...pasted),
+          transformPasted(slice, view) {
+            const nodes = slice.content.content
+            if (isInTable(view.state) && pastedCells(slice)) return slice
+            if (!nodes.some(({ type }) => type.name === 'table')) return slice
+            const room = roomAt(view)
+            const content = nodes.map(node =>
+              node.type.name === 'table' ? fitted(node, room, () => leastWidthsOfNew(view, node)) : node,
+            )
+            return new Slice(Fragment.fromArray(content), slice.openStart, slice.openEnd)
+          },
         },
-      },
-    }),
-  ],
+      }),
+    ]
+  },
+})
+
+export const CopiedLines = Extension.create({
+  name: 'copiedLines',
+  priority: 90, // after the references, which travel with the content too
+  onBeforeCreate() {
+    const { editor } = this
+    const clipboard = editor.storage.documentClipboard
+    if (!clipboard) return
+    const { write } = clipboard
+    clipboard.withoutLines = () => withoutWholeLines(editor)
+    clipboard.write = slice => {
+      const json = write(slice)
+      const whole = wholeLines(editor.state)
+      return whole ? JSON.stringify({ ...JSON.parse(json), whole }) : json
+    }
+  },
 })

@@ -91,7 +91,7 @@ export const EDITS: Record<string, (editor: Editor) => void> = {
   'pasted over words': editor => paste(editor, copied(editor), 1, 4),
   moved: editor => {
     const html = copied(editor)
-    editor.view.dispatch(withoutSelection(editor.state))
+    editor.view.dispatch(withoutSelection(editor))
     paste(editor, html, 6)
   },
 }

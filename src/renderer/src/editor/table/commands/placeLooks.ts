@@ -105,7 +105,7 @@ function bandsOf(grid: TableRect, cells: readonly GridCell[]): Bands | null {
 
 /**
  * After rows or columns were added, deleted or moved, or cells merged or split. Tracked changes may be rejected: there
- * each cell keeps what it has.
+ * each cell keeps what it has. New rows that were pasted keep a colour given by hand.
  */
 export function keepLooks(
   { storage }: Editor,
@@ -113,6 +113,7 @@ export function keepLooks(
   pos: number,
   before: PmNode,
   changed: PlaceChange,
+  isPasted = false,
 ): void {
   const table = tr.doc.nodeAt(pos)
   if (table?.type !== before.type || storage.trackChanges?.enabled) return
@@ -157,7 +158,8 @@ export function keepLooks(
       ? previous.row >= bands.start &&
         previous.row < bands.end &&
         fillOf(previous) === fillAt(previous.row - bands.start)
-      : oldRows[cell.row] === undefined
+      : oldRows[cell.row] === undefined &&
+        (!isPasted || bands.fills.some(fills => fills[cell.col] === fillOf(cell)))
     return isBand && fillOf(cell) !== undefined ? fillAt(cell.row - start) : undefined
   }
 

@@ -1,0 +1,161 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { resolveAll } from '../../review'
+import { type Client, merge, openClient } from '../../testing/clients'
+import { select, type } from '../../testing/edits'
+import { placeOf } from '../../testing/plainEditor'
+import { splitHistory } from '../../undo/steps'
+import { selectWhole } from '../index'
+
+/** Rows parted by "/", cells by blanks; an empty cell is "_" and a merged one says its size. */
+const sketch = ({ state }: Editor): string[] => {
+  const cellText = ({ textContent, attrs: { colspan, rowspan } }: PmNode) =>
+    (textContent || '_') + (colspan * rowspan > 1 ? `(${colspan}x${rowspan})` : '')
+  return state.doc.children
+    .filter(({ type }) => type.name === 'table')
+    .map(table => table.children.map(row => row.children.map(cellText).join(' ')).join(' / '))
+}
+
+function open(...tables: string[]): Client {
+  const client = openClient('a')
+  onTestFinished(client.close)
+  const cell = (text: string) => {
+    const [, words, span] = /^(\w)(\d?)$/.exec(text)!
+    return `<td rowspan="${span || 1}"><p>${words}</p></td>`
+  }
+  const table = (rows: string) =>
+    `<table>${rows
+      .split(' / ')
+      .map(row => `<tr>${row.split(' ').map(cell).join('')}</tr>`)
+      .join('')}</table>`
+  client.editor.commands.setContent(`${tables.map(table).join('<p>between</p>')}<p>end</p>`)
+  client.undoManager.clear()
+  return client
+}
+
+const clipboard = (editor: Editor) => {
+  const clipboardData = new DataTransfer()
+  return (type: 'cut' | 'copy' | 'paste') =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+}
+
+const SQUARE = 'a b c / d e f / g h i'
+
+test.each([
+  ['row', 'a', 'g', [SQUARE], 'd e f / g h i', 'd e f / a b c / g h i'],
+  ['row', 'g', 'a', [SQUARE], 'a b c / d e f', 'g h i / a b c / d e f'],
+  ['column', 'a', 'f', [SQUARE], 'b c / e f / h i', 'b a c / e d f / h g i'],
+  ['row', 'a', 'y', ['a b / c d', 'x y z'], 'c d', 'c d|a b _ / x y z'],
+  ['row', 'a', 'x', ['a b c / d e f', 'x / y'], 'd e f', 'd e f|a b c / x _ _ / y _ _'],
+  ['column', 'a', 'x', ['a b / c d / e f', 'x y'], 'b / d / f', 'b / d / f|a x y / c _ _ / e _ _'],
+  // A merged cell stays whole.
+  ['row', 'g', 'e', ['a2 b / e / g h'], 'a(1x2) b / e', 'g h / a(1x2) b / e'],
+] as const)('a %s with %s is moved before %s', (part, from, to, tables, left, moved) => {
+  const { editor, undoManager } = open(...tables)
+  const before = sketch(editor)
+  const send = clipboard(editor)
+  select(editor, placeOf(editor, from))
+  selectWhole(editor, part)
+  send('cut')
+  expect(sketch(editor)[0]).toBe(left)
+  splitHistory(editor)
+  select(editor, placeOf(editor, to))
+  send('paste')
+  const after = sketch(editor)
+  expect(after.join('|')).toBe(moved)
+  undoManager.undo()
+  expect(sketch(editor)[0]).toBe(left)
+  undoManager.undo()
+  expect(sketch(editor)).toEqual(before)
+  undoManager.redo()
+  undoManager.redo()
+  expect(sketch(editor)).toEqual(after)
+})
+
+test.each([
+  ['row', 'g', 'd e f / a b c / g h i'],
+  ['column', 'c', 'b a c / e d f / h g i'],
+] as const)('a %s that is moved while changes are tracked', (part, to, moved) => {
+  for (const accepts of [true, false]) {
+    const { editor } = open(SQUARE)
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: 'a' })
+    const send = clipboard(editor)
+    select(editor, placeOf(editor, 'a'))
+    selectWhole(editor, part)
+    send('cut')
+    expect(sketch(editor)).toEqual([SQUARE])
+    select(editor, placeOf(editor, to))
+    send('paste')
+    resolveAll(editor, accepts)
+    expect(sketch(editor)).toEqual([accepts ? moved : SQUARE])
+  }
+})
+
+test('what others write meanwhile in a row or column that is moved goes along', () => {
+  for (const [part, to, moved] of [
+    ['row', 'g', 'd e f / ax b c / g h i'],
+    ['column', 'c', 'b ax c / e d f / h g i'],
+  ] as const) {
+    const one = open(SQUARE)
+    const other = openClient('b', Y.encodeStateAsUpdate(one.ydoc))
+    onTestFinished(other.close)
+    const send = clipboard(one.editor)
+    select(one.editor, placeOf(one.editor, 'a'))
+    selectWhole(one.editor, part)
+    send('cut')
+    select(one.editor, placeOf(one.editor, to))
+    send('paste')
+    select(other.editor, placeOf(other.editor, 'a') + 1)
+    type(other.editor, 'x')
+    merge([one, other])
+    merge([one, other])
+    for (const { editor } of [one, other]) expect(sketch(editor)).toEqual([moved])
+  }
+})
+
+test('outside a table a cut row is a table, and copies go in before the caret one by one', () => {
+  const { editor } = open(SQUARE)
+  const send = clipboard(editor)
+  select(editor, placeOf(editor, 'a'))
+  selectWhole(editor, 'row')
+  send('cut')
+  select(editor, placeOf(editor, 'end'))
+  send('paste')
+  expect(sketch(editor)).toEqual(['d e f / g h i', 'a b c'])
+  select(editor, placeOf(editor, 'h'))
+  send('paste')
+  send('paste')
+  expect(sketch(editor)[0]).toBe('d e f / a b c / a b c / g h i')
+  expect(editor.state.selection.$from.parent.textContent).toBe('h')
+})
+
+test('a moved row takes its turn in the colours of a table, and its cells keep those given by hand', () => {
+  const { editor } = open('a b c / d e f / g h i / j k l / m n o')
+  const { tr, doc } = editor.state
+  doc.firstChild!.forEach((row, offset, index) => {
+    row.forEach((cell, at) => {
+      const colour = cell.textContent === 'd' ? 'yellow' : index % 2 ? 'white' : 'grey'
+      tr.setNodeAttribute(offset + at + 2, 'backgroundColor', colour)
+    })
+  })
+  editor.view.dispatch(tr)
+  const send = clipboard(editor)
+  select(editor, placeOf(editor, 'd'))
+  selectWhole(editor, 'row')
+  send('cut')
+  select(editor, placeOf(editor, 'j'))
+  send('paste')
+  const colours = editor.state.doc.firstChild!.children.map(row =>
+    row.children.map(({ textContent, attrs }) => `${textContent} ${attrs.backgroundColor}`).join(', '),
+  )
+  expect(colours).toEqual([
+    'a grey, b grey, c grey',
+    'g white, h white, i white',
+    'd yellow, e grey, f grey',
+    'j white, k white, l white',
+    'm grey, n grey, o grey',
+  ])
+})
