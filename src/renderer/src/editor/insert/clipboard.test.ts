@@ -2,7 +2,9 @@
 import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { setReferenceContext } from '../references'
+import { resolveAll } from '../review'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
 import { cut } from '../testing/edits'
@@ -111,6 +113,47 @@ test('a whole line that is moved above a heading leaves both as they were', () =
   expect(lines).toEqual(['paragraph moved', 'heading title', 'paragraph last'])
   expect(editor.state.selection.$from.parent.textContent).toBe('title')
 })
+
+test.each(['above a table', 'in a cell', 'last'])(
+  'a whole line takes the place of another one %s, and leaves no empty line',
+  place => {
+    for (const [tracks, accepts] of [[false], [true, true], [true, false]]) {
+      const editor = openEditor()
+      const cell = { type: 'tableCell', content: [paragraph('in a cell')] }
+      editor.commands.setContent({
+        type: 'doc',
+        content: [
+          paragraph('new'),
+          paragraph('other'),
+          paragraph('above a table'),
+          { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
+          paragraph('last'),
+        ],
+      })
+      const lines = () => {
+        const found: string[] = []
+        editor.state.doc.descendants(node => void (node.isTextblock && found.push(node.textContent)))
+        return found
+      }
+      const before = lines()
+      Object.assign(editor.storage.trackChanges, { enabled: !!tracks, author: 'a' })
+      const clipboardData = new DataTransfer()
+      const send = (type: string) =>
+        editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+      const selectLine = (words: string) =>
+        editor.view.dispatch(
+          editor.state.tr.setSelection(lineWithEnd(editor.state.doc.resolve(placeOf(editor, words)))),
+        )
+      selectLine('new')
+      send('copy')
+      selectLine(place)
+      send('paste')
+      if (tracks) resolveAll(editor, !!accepts)
+      const after = before.map(words => (words === place ? 'new' : words))
+      expect([tracks, accepts, lines()]).toEqual([tracks, accepts, tracks && !accepts ? before : after])
+    }
+  },
+)
 
 test('a line in which several are pasted stays what it was', () => {
   const from = { type: 'heading', attrs: { level: 2 }, content: [{ type: 'text', text: 'title' }] }

@@ -4,6 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { leaveBookmarks } from '../input/besideSelected'
 import { withoutSelection } from '../input/clipboard'
@@ -131,10 +132,20 @@ function isWhole({ content, openEnd }: Slice): boolean {
   return openEnd === 1 && content.childCount > 1 && end!.isTextblock && !end!.content.size
 }
 
+/** A line whose end cannot be selected, as right above a table. */
+const isLastLine = ({ $from, $to, empty }: Selection): boolean =>
+  !empty &&
+  $from.sameParent($to) &&
+  $from.parent.isTextblock &&
+  $from.pos === $from.start() &&
+  $to.pos === $to.end() &&
+  lineWithEnd($to).to === $to.pos
+
 /** In place of whole lines, whether they were copied with their ends or not. */
 function replaceLines(view: EditorView, slice: Slice): boolean {
   const { tr } = view.state
-  if (!deleteForWords(tr)) return false
+  if (isWhole(slice) && isLastLine(tr.selection)) tr.deleteSelection()
+  else if (!deleteForWords(tr)) return false
   view.dispatch(makingRoom(tr))
   if (!isWhole(slice)) return false
   const { content, openStart } = slice
