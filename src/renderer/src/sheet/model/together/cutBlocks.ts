@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { inRange, key, unkey } from '../address'
+import { sameValue } from '../plain'
 import {
   type CellKey,
   type CellPosition,
@@ -330,11 +331,13 @@ function carryLate(
       const isTyped = last?.client === ydoc.clientID && last.clock < start && !isOlder
       const settled = there && settleCell(before && !isOlder && !isTyped ? before : there, own, there)
       const now = settled?.both ?? own
+      if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
+      // Written anew, it would be a word of this window.
+      if (settled?.isLost && sameValue(there, now)) continue
       sheet.cells.set(place, now)
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
       noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
-      if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
       if (there && last && isTyped && hasContent(there) && isOwnContent(there, now))
         lost.push({ sheetId: sheet.id, k: place, record: there, writes: backToContents(ydoc, last).writes })
     }
@@ -365,7 +368,9 @@ function emptyLate(
     return isEmptied ? [{ k: key(r, c), was: was!.lastId }] : []
   })
   if (!late.length) return
-  const [births, former] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
+  const [births, beforeCut] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
+  // Whoever coloured a cell before he cut or emptied it did that to the same one.
+  const former = (birth: Birth): Birth => beforeCut(backToContents(ydoc, beforeCut(birth)).writes.at(-1)!)
   const born = (write: Y.ID): Birth => {
     const { client, clock } = births.find(write)
     return { client, clock }

@@ -26,6 +26,10 @@ const colour =
   (at: Place): Act =>
   book =>
     book.styleCells(book.sheets()[0], cell(at), { fill: '#ff0000' })
+const empty =
+  ([r, c]: Place): Act =>
+  book =>
+    book.setCell(book.sheets()[0], r, c, null)
 const insert =
   (r: number): Act =>
   book =>
@@ -43,6 +47,20 @@ const [A2, B2, A3, C4, B5]: Place[] = [
   [4, 1],
 ]
 
+function open(clients: readonly number[]) {
+  const names = Array.from({ length: 8 }, (_, r) => ['A', 'B', 'C'].map(c => `${c}${r + 1}`))
+  const state = Y.encodeStateAsUpdate(bookOf(names).book.ydoc)
+  const devices = clients.map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    const lost: unknown[] = []
+    const book = new Workbook(ydoc)
+    book.onOverruled = cells => lost.push(...cells.map(({ record }) => record.v))
+    return { ydoc, book, lost }
+  })
+  return { devices, line: new Line(devices, () => 0) }
+}
+
 /** What is left of the words that the rounds are about, and of which the writer is told. */
 test.each<[string, Act[], Act[], string[], string[]]>([
   ['where it goes', [cut(B5, A2)], [type(A2, 'new')], ['B5'], ['new']],
@@ -57,6 +75,8 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     [],
   ],
   ['where he has cut it himself', [cut(B5, C4)], [cut(B5, B2), type(B5, 'new')], ['A2', 'B5', 'new'], []],
+  ['a colour in it, and cuts it too', [cut(B5, C4)], [colour(B5), cut(B5, B2)], ['A2', 'B5'], []],
+  ['a colour in it, and empties it', [cut(B5, C4)], [colour(B5), empty(B5)], ['A2'], []],
   [
     'where he had pasted another one, and taken that back',
     [cut(B5, C4)],
@@ -69,17 +89,7 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     [1, 9],
     [9, 1],
   ]) {
-    const names = Array.from({ length: 8 }, (_, r) => ['A', 'B', 'C'].map(c => `${c}${r + 1}`))
-    const state = Y.encodeStateAsUpdate(bookOf(names).book.ydoc)
-    const devices = clients.map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, state)
-      const lost: unknown[] = []
-      const book = new Workbook(ydoc)
-      book.onOverruled = cells => lost.push(...cells.map(({ record }) => record.v))
-      return { ydoc, book, lost }
-    })
-    const line = new Line(devices, () => 0)
+    const { devices, line } = open(clients)
     for (const [i, acts] of [mover, writer].entries())
       for (const act of acts) {
         devices[i].book.undo.stopCapturing()
@@ -92,5 +102,23 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     const [toMover, toWriter] = devices.map(({ lost }) => lost)
     expect([clients, toWriter]).toEqual([clients, told])
     for (const v of told) expect(toMover).not.toContain(v)
+  }
+})
+
+test('of a word that gives way to a cut cell its writer alone hears, though another had pasted something under that', () => {
+  for (const clients of [
+    [1, 2, 3],
+    [2, 3, 1],
+    [3, 1, 2],
+  ]) {
+    const { devices, line } = open(clients)
+    const [writer, below, mover] = devices
+    type(C4, 'new')(writer.book)
+    cut(B5, A2)(below.book)
+    cut(A2, C4)(mover.book)
+    line.settle()
+    for (const { book } of devices) expect(typedIn(book.sheets()[0]).flat()).not.toContain('new')
+    expect([clients, writer.lost]).toEqual([clients, ['new']])
+    for (const { lost } of [below, mover]) expect([clients, ...lost]).not.toContain('new')
   }
 })

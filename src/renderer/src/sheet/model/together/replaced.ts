@@ -226,7 +226,9 @@ export function noteJoined(
     const isLook = [!isOwnContent(was, after)]
     addNotes(doc, { client, clocks: [clock], before: [was], isLook, clients: [by.client], since: [by.clock] })
   }
-  if (before && since && !isOfDevice(doc, born)) add(born, since, before, theirs)
+  // What the other has only moved stands on itself.
+  const isNews = !isOfDevice(doc, born) && since && nameOf(since) !== nameOf(born)
+  if (before && isNews) add(born, since, before, theirs)
   add(joined, born, theirs, now)
 }
 
