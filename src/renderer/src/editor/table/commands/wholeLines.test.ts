@@ -94,6 +94,21 @@ test.each([
   }
 })
 
+test('a row or column that is pasted right after it was cut is back in its place', () => {
+  for (const part of ['row', 'column'] as const)
+    for (const tracks of [false, true]) {
+      const { editor } = open(SQUARE)
+      Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+      const send = clipboard(editor)
+      select(editor, placeOf(editor, 'e'))
+      selectWhole(editor, part)
+      send('cut')
+      send('paste')
+      if (tracks) resolveAll(editor, true)
+      expect([part, tracks, ...sketch(editor)]).toEqual([part, tracks, SQUARE])
+    }
+})
+
 test('what others write meanwhile in a row or column that is moved goes along', () => {
   for (const [part, to, moved] of [
     ['row', 'g', 'd e f / ax b c / g h i'],

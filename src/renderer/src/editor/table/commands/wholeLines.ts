@@ -1,11 +1,12 @@
 // Whole rows and columns on the clipboard: a cut takes them away, and pasted into a table they stand there as its own.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
-import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, deleteColumn, __pastedCells as pastedCells, type TableRect } from '@tiptap/pm/tables'
 import { cellsIn, gridOf, keepDirection, rowsOf } from './grid'
 import { keepLooks } from './placeLooks'
 import { cellsAcross, removeRows } from './rows'
+import { gridFrom } from './widths'
 
 export type WholeLines = 'rows' | 'columns'
 
@@ -28,10 +29,15 @@ export function withoutWholeLines(editor: Editor): Transaction | null {
   const grid = gridOf(state)!
   let { tr } = state
   if (lines === 'rows') removeRows(tr, grid)
-  else
+  else {
     deleteColumn(state, without => {
       tr = without
     })
+    // The next column would be selected, and the next paste go over its words.
+    const { map } = gridFrom(tr, grid.tableStart)
+    const cell = map.map[Math.min(grid.left, map.width - 1)]
+    tr.setSelection(TextSelection.near(tr.doc.resolve(grid.tableStart + cell + 1)))
+  }
   keepLooks(editor, tr, grid.tableStart - 1, grid.table, lines)
   keepDirection(tr, grid.tableStart - 1, grid.table)
   return tr
