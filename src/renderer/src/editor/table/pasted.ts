@@ -16,7 +16,13 @@ import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
-import { insertLines, type WholeLines, wholeLines, withoutWholeLines } from './commands/wholeLines'
+import {
+  insertLines,
+  lastLinesCut,
+  type WholeLines,
+  wholeLines,
+  withoutWholeLines,
+} from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 
@@ -75,7 +81,9 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   const before = gridOf(view.state)
   if (!before) return false
   const own = columnWidths(before)
-  const lines = view.state.selection instanceof CellSelection ? null : linesIn(event, slice)
+  // Single cells and a whole table are pasted over.
+  const isOver = view.state.selection instanceof CellSelection && !wholeLines(view.state)
+  const lines = isOver ? null : linesIn(event, slice)
   let pasted: Transaction | undefined
   let place = own.length // of the columns that it gains
   if (lines) {
@@ -115,6 +123,7 @@ export const PastedTables = Extension.create({
   addProseMirrorPlugins() {
     const { editor } = this
     return [
+      lastLinesCut(),
       new Plugin({
         props: {
           handlePaste: (...pasted) => pasteCells(editor, ...pasted) || pasteWithLineBelow(...pasted),

@@ -96,17 +96,49 @@ test.each([
 
 test('a row or column that is pasted right after it was cut is back in its place', () => {
   for (const part of ['row', 'column'] as const)
-    for (const tracks of [false, true]) {
-      const { editor } = open(SQUARE)
-      Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
-      const send = clipboard(editor)
-      select(editor, placeOf(editor, 'e'))
-      selectWhole(editor, part)
-      send('cut')
-      send('paste')
-      if (tracks) resolveAll(editor, true)
-      expect([part, tracks, ...sketch(editor)]).toEqual([part, tracks, SQUARE])
-    }
+    for (const at of ['a', 'e', 'i'])
+      for (const tracks of [false, true]) {
+        const { editor, undoManager } = open(SQUARE)
+        Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+        const send = clipboard(editor)
+        select(editor, placeOf(editor, at))
+        selectWhole(editor, part)
+        send('cut')
+        const left = sketch(editor)
+        splitHistory(editor)
+        send('paste')
+        undoManager.undo()
+        expect(sketch(editor)).toEqual(left)
+        undoManager.redo()
+        if (tracks) resolveAll(editor, true)
+        expect([part, at, tracks, ...sketch(editor)]).toEqual([part, at, tracks, SQUARE])
+      }
+})
+
+test.each([
+  ['row', 'a b c / d e f / a b c / g h i', 'd e f / a b c / g h i'],
+  ['column', 'a b a c / d e d f / g h g i', 'b a c / e d f / h g i'],
+] as const)('a %s that is pasted on a selected one comes before it', (part, copied, moved) => {
+  for (const [type, result] of [
+    ['copy', copied],
+    ['cut', moved],
+  ] as const) {
+    const { editor, undoManager } = open(SQUARE)
+    const send = clipboard(editor)
+    select(editor, placeOf(editor, 'a'))
+    selectWhole(editor, part)
+    send(type)
+    const before = sketch(editor)
+    splitHistory(editor)
+    select(editor, placeOf(editor, 'i'))
+    selectWhole(editor, part)
+    send('paste')
+    expect(sketch(editor)).toEqual([result])
+    undoManager.undo()
+    expect(sketch(editor)).toEqual(before)
+    undoManager.redo()
+    expect(sketch(editor)).toEqual([result])
+  }
 })
 
 test('what others write meanwhile in a row or column that is moved goes along', () => {
