@@ -29,16 +29,15 @@ export class Arrival {
 
   /** Entries of one key hang together from the oldest to the one that counts. */
   before(item: Entry): Y.Item | null {
-    let at = item ?? null
-    while (at && this.isNew(at.id)) at = at.left
+    const at = this.earlier(item)
     return at?.deleted && !Y.isDeleted(this.change.deleteSet, at.id) ? null : at
   }
 
-  /** Whether this device has ever had something at the key of an entry. */
-  wasHere(item: Entry): boolean {
+  /** The last that this device has had at the key of an entry, be it deleted by then. */
+  earlier(item: Entry): Y.Item | null {
     let at = item ?? null
     while (at && this.isNew(at.id)) at = at.left
-    return !!at
+    return at
   }
 
   newest(item: Entry): Y.Item | null {

@@ -18,8 +18,8 @@ import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { backToContents, isOfDevice, isOwnContent, noteJoined, replacedBy } from './replaced'
-import { ReturnedList } from './returned'
+import { backToContents, isOfDevice, isOwnContent, isWrittenOver, noteJoined, replacedBy } from './replaced'
+import { Returned, ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -181,6 +181,12 @@ export function settleContested(
       writes: backToContents(ydoc, { client, clock }).writes,
     })
   }
+  let formerly: [Returned, ReturnType<typeof beforeCuts>] | null = null
+  const isOnPurpose = (write: Birth, theirs: CellRecord) => {
+    formerly ??= [new Returned(ydoc, sheet.id), beforeCuts(ydoc, sheet.id)]
+    const [returned, former] = formerly
+    return isWrittenOver(ydoc, former(returned.known(births.find(write), () => false)), theirs)
+  }
   for (const [k, contest] of contested) {
     const { before, mine, theirs, isAlong, own, born, isToSettle, isAfterCut, isCut, covered } = contest
     if (!isToSettle) continue
@@ -190,7 +196,7 @@ export function settleContested(
       const settled = isCut ? settleCell(before, theirs, mine) : settleCell(before, mine, theirs)
       both = settled.both
       if (settled.isLost && isCut) lose(k, theirs, born)
-      else if (settled.isLost && !isAlong) lose(k, mine, own)
+      else if (settled.isLost && !isAlong && !isOnPurpose(own, theirs)) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) && !isAfterCut ? born : null

@@ -65,6 +65,7 @@ function open(clients: readonly number[]) {
 test.each<[string, Act[], Act[], string[], string[]]>([
   ['where it goes', [cut(B5, A2)], [type(A2, 'new')], ['B5'], ['new']],
   ['in both places', [cut(B5, A2)], [type(A2, 'there'), type(B5, 'new')], ['new'], ['there']],
+  ['in it, and a colour where it goes', [cut(B5, A2)], [colour(A2), type(B5, 'new')], ['new'], []],
   ['in it, once it was coloured', [colour(B5), cut(B5, C4)], [type(B5, 'new')], ['A2', 'new'], []],
   ['in it, before a row comes in', [cut(B5, C4), insert(6)], [type(B5, 'new')], ['A2', 'new'], []],
   [
@@ -101,7 +102,7 @@ test.each<[string, Act[], Act[], string[], string[]]>([
       expect([clients, typedIn(book.sheets()[0]).flat().filter(isMeant).sort()]).toEqual([clients, words])
     const [toMover, toWriter] = devices.map(({ lost }) => lost)
     expect([clients, toWriter]).toEqual([clients, told])
-    for (const v of told) expect(toMover).not.toContain(v)
+    expect([clients, toMover]).toEqual([clients, []])
   }
 })
 

@@ -86,7 +86,7 @@ export function liftPlaced(
       write(map, k, there && !isDropped(there.lastId) ? content(there) : null)
       return { part, k, value: content(here) }
     }
-    const isDeletedHere = !here && arrival.wasHere(last) && !(there && !belongsTo(theirs, there))
+    const isDeletedHere = !here && !!arrival.earlier(last) && !(there && !belongsTo(theirs, there))
     return isDeletedHere ? { part, k, value: null } : null
   }
 
