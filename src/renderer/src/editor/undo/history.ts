@@ -36,29 +36,6 @@ export function endStep(manager: Y.UndoManager): void {
   manager.lastChange = 0
 }
 
-const AROUND_LINES = /(List|Item|^blockquote)$/
-
-/** What others have put around lines, such as a list or a quote, goes with the last of them: else it would have an empty one. */
-function dropEmptiedLists(change: Y.Transaction): void {
-  const emptied = new Set<Y.Item>()
-  Y.iterateDeletedStructs(change, change.deleteSet, item => {
-    const holder = item instanceof Y.Item && item.parentSub === null ? holderOf(item) : null
-    if (holder) emptied.add(holder)
-  })
-  for (const holder of emptied) {
-    if (holder.deleted || !AROUND_LINES.test(nodeOf(holder)?.name ?? '') || holdsAny(holder)) continue
-    change.doc.transact(running => holder.delete(running))
-    const next = holderOf(holder)
-    if (next) emptied.add(next)
-  }
-}
-
-function holdsAny({ content }: Y.Item): boolean {
-  for (let item = (content as Y.ContentType).type._start; item; item = item.right)
-    if (!item.deleted) return true
-  return false
-}
-
 /** Several editors of one document share it, and each of them takes it for its own. */
 class SharedManager extends UndoManager {
   /** The binding ends a step whenever somebody else has written, and would cut one's own sentence into its letters. */
@@ -88,11 +65,8 @@ export function openUndo(
         replayDecisions(step, ydoc, manager.undoing)
         if (manager.undoing) takeOverAccepted(step, ydoc)
       },
-      tellGone: change => {
-        // Somebody else may have given up his own copy for one that goes: he has to know at once that nobody wanted it gone.
-        noteGivenWay(ydoc, returnsTakenBack(change, lineageOf(ydoc)))
-        dropEmptiedLists(change)
-      },
+      // Somebody else may have given up his own copy for one that goes: he has to know at once that nobody wanted it gone.
+      tellGone: change => noteGivenWay(ydoc, returnsTakenBack(change, lineageOf(ydoc))),
       // The text follows what was decided (`editor/live/lines/settled.ts`).
       isTold: step =>
         areDecisionsKept(step, ydoc) || (manager.hasHeardSince(step) && areListChangesKept(step, ydoc)),

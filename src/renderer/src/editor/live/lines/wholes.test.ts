@@ -518,29 +518,3 @@ test('a line goes whole when its writer takes it back, though somebody has made 
   }
   close()
 })
-
-test.each(['toggleBulletList', 'toggleBlockquote'] as const)(
-  'a line goes whole when its writer takes it back, though somebody has made something of it alone since: %s',
-  command => {
-    const { clients, line, close } = openAll('AB', ['one', 'last'].map(p))
-    const [writer, other] = clients
-    select(writer.editor, placeOf(writer, 'one') + 3)
-    press(writer.editor, 'Enter')
-    type(writer.editor, 'new')
-    line.settle()
-    select(other.editor, placeOf(other, 'new') + 1)
-    other.editor.commands[command]()
-    line.settle()
-    const made = shapeOf(other)
-    for (const [step, shape] of [
-      ['undo', 'one last'],
-      ['redo', made],
-      ['undo', 'one last'],
-    ] as const) {
-      writer.editor.commands[step]()
-      line.settle()
-      for (const client of clients) expect(shapeOf(client)).toBe(shape)
-    }
-    close()
-  },
-)
