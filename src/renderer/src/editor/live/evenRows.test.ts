@@ -545,15 +545,20 @@ test.each([false, true])(
   },
 )
 
-test('a figure stays under its heading when a column goes that another had added beside the same merged cell', () => {
-  const people = openMerging([0, 1])
-  const line = new Line(people, () => 1)
-  const [one, other] = people
+/** Two add a column at once, on both sides of a merged cell. */
+function addAroundMerged(one: Client, other: Client, line: Line): void {
   merge('b1', 'b2')(one, line)
   line.settle()
   addBeside('b3', 'left')(one, line)
   addBeside('b3', 'right')(other, line)
   line.settle()
+}
+
+test('a figure stays under its heading when a column goes that another had added beside the same merged cell', () => {
+  const people = openMerging([0, 1])
+  const line = new Line(people, () => 1)
+  const [one, other] = people
+  addAroundMerged(one, other, line)
   select(one.editor, behind(one, 'a2'))
   one.editor.commands.goToNextCell()
   type(one.editor, '7')
@@ -571,11 +576,7 @@ test('a new column goes with its undo when another has written in his own one, o
     const people = openMerging([0, 1])
     const line = new Line(people, () => 1)
     const [one, other] = [people[first], people[1 - first]]
-    merge('b1', 'b2')(one, line)
-    line.settle()
-    addBeside('b3', 'left')(one, line)
-    addBeside('b3', 'right')(other, line)
-    line.settle()
+    addAroundMerged(one, other, line)
     select(other.editor, behind(other, 'c2'))
     other.editor.commands.goToPreviousCell()
     type(other.editor, '7')
