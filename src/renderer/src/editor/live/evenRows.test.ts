@@ -496,6 +496,28 @@ test.each<[string, Step[]]>([
       [1, deleteColumnOf('b1')],
     ],
   ],
+  [
+    'a deleted column of which somebody had merged a cell before, and a row that goes then',
+    [
+      [0, merge('b3', 'c3')],
+      [0, undo],
+      [0, wait],
+      [0, deleteColumnOf('b1')],
+      [0, wait],
+      [1, merge('c2', 'c3')],
+      [1, beside('a3', ({ editor }) => deleteRows(editor))],
+    ],
+  ],
+  [
+    'a merged cell that another deletes with both its columns',
+    [
+      [1, merge('a2', 'b2')],
+      [1, wait],
+      [0, deleteColumnOf('b2')],
+      [1, merge('c1', 'c2')],
+      [1, merge('a3', 'b3')],
+    ],
+  ],
 ])('a table is as it was once both have taken back what they did in it at once: %s', (_name, steps) => {
   for (const first of [0, 1]) {
     const people = openMerging([0, 1])

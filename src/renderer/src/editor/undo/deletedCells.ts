@@ -99,7 +99,8 @@ export function dependentCells(
   }
   // While its words stand elsewhere, a cell goes on waiting: somebody may be giving these up for it at this moment.
   const isBack = (cell: Y.Item) => {
-    const words = isRest ? allIn(cell).filter(isWord) : []
+    const isAway = (item: Y.Item) => isWord(item) && Y.isDeleted(deletions, item.id)
+    const words = isRest ? allIn(cell).filter(isAway) : []
     return words.length ? words.some(livesOn) : (isRest || goneWithColumn.has(cell)) && livesOn(cell)
   }
   const back = cells.filter(isBack)

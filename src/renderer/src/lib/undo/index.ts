@@ -127,6 +127,13 @@ function isAround(holder: Y.Item, item: Y.Item): boolean {
   return !!at
 }
 
+/** Whether a letter is one of these, or a copy of one, as where others have brought it back. */
+function isMadeOf(letter: Y.ID, letters: Step['insertions'], lineage: Pick<Lineage, 'sourceOf'>): boolean {
+  for (let id: Y.ID | undefined = letter; id; id = lineage.sourceOf(id))
+    if (Y.isDeleted(letters, id)) return true
+  return false
+}
+
 /** Yjs remembers where letters stood that were asked for last. */
 function forgetPlaces({ changed }: Y.Transaction): void {
   for (const [type, keys] of changed) if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
@@ -366,7 +373,10 @@ export class UndoManager extends Y.UndoManager {
     for (const [step, waiting] of this.#waiting) {
       // What others have brought back may still go with something that they have not heard of.
       const copies = this.#standIns.get(step)
-      const goes = (copy: Y.ID) => !!copies && Y.isDeleted(copies, copy)
+      const past = this.#past()
+      const { isReturned } = past
+      const goes = (copy: Y.ID) => !!copies && isMadeOf(copy, copies, past)
+      past.isReturned = id => isReturned(id) && !goes(id)
       const still = allOf(this.#rules.dependent!(waiting, true, goes))
       if (lengthOf(still) === lengthOf(waiting)) continue
       const { doc } = this
@@ -376,7 +386,7 @@ export class UndoManager extends Y.UndoManager {
         const ready = without(all, change, still)
         const insertions = copies ? this.#copiesOf(ready.deletions, goes) : all.insertions
         if (ready.deletions.clients.size)
-          new TakingBack(change, { ...ready, insertions }, this.#past(), () => true).run(() => true)
+          new TakingBack(change, { ...ready, insertions }, past, () => true).run(() => true)
         if (still.clients.size) this.#waiting.set(step, still)
         else this.#waiting.delete(step)
       }
@@ -513,11 +523,7 @@ export class UndoManager extends Y.UndoManager {
     const lineage = this.#rules.lineage?.()
     if (!lineage) return false
     const heirOf = lineage.heirs()
-    const isOwn = (heir: Y.ID) => {
-      for (let id: Y.ID | undefined = heir; id; id = lineage.sourceOf(id))
-        if (Y.isDeleted(insertions, id)) return true
-      return false
-    }
+    const isOwn = (heir: Y.ID) => isMadeOf(heir, insertions, lineage)
     const hasGivenWay = (id: Y.ID) =>
       this.#gaveWay.clients.size > 0 && lineage.endsOf(id).some(copy => Y.isDeleted(this.#gaveWay, copy))
     for (const [client, ranges] of deletions.clients)
