@@ -32,12 +32,19 @@ export function withoutSelection(editor: Editor): Transaction {
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 
+let isCut = false
+
+/** Whether what goes to the clipboard leaves the text, by key or by button. */
+export const isCutting = ({ type }: ClipboardEvent): boolean => isCut || type === 'cut'
+
 /** Not `execCommand('cut')`: in a text with an EditContext that answers true and does nothing. */
 export function cut(editor: Editor): void {
   const { view } = editor
-  if ((view.state.selection.empty && !pickedPositions(editor).length) || !copy(editor) || !view.editable)
-    return
-  view.dispatch(withoutSelection(editor))
+  if (view.state.selection.empty && !pickedPositions(editor).length) return
+  isCut = view.editable
+  const isCopied = copy(editor)
+  isCut = false
+  if (isCopied && view.editable) view.dispatch(withoutSelection(editor))
 }
 
 /** Done once the text is there. */

@@ -7,7 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { leaveBookmarks } from '../input/besideSelected'
-import { withoutSelection } from '../input/clipboard'
+import { isCutting, withoutSelection } from '../input/clipboard'
 import { shareOwn } from '../input/parted'
 import { pickedSlice } from '../input/picks'
 import { makingRoom } from '../input/typedOver'
@@ -65,7 +65,8 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const data = event.clipboardData
   const picked = pickedSlice(view.state)
   if ((selection.empty && !picked) || !data) return false
-  const selected = picked ?? selection.content()
+  const lines = isCutting(event) ? editor.storage.documentClipboard.cutLines() : null
+  const selected = picked ?? lines ?? selection.content()
   const slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
   const { dom } = view.serializeForClipboard(shown)
@@ -302,7 +303,8 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
 export interface ClipboardStorage {
   write: (slice: Slice) => string
   read: (json: string) => { json: string; onPasted?: () => void }
-  /** What a cut of whole rows or columns leaves; null where others are selected. */
+  /** What a cut of whole rows or columns takes along, and what it leaves; null where others are selected. */
+  cutLines: () => Slice | null
   withoutLines: () => Transaction | null
 }
 
@@ -317,6 +319,7 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
   addStorage: () => ({
     write: slice => JSON.stringify(slice),
     read: json => ({ json }),
+    cutLines: () => null,
     withoutLines: () => null,
   }),
   priority: 1000, // before whoever takes the HTML

@@ -17,6 +17,7 @@ import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
 import {
+  cutLines,
   insertLines,
   lastLinesCut,
   type WholeLines,
@@ -151,6 +152,7 @@ export const CopiedLines = Extension.create({
     const clipboard = editor.storage.documentClipboard
     if (!clipboard) return
     const { write } = clipboard
+    clipboard.cutLines = () => cutLines(editor.state)
     clipboard.withoutLines = () => withoutWholeLines(editor)
     clipboard.write = slice => {
       const json = write(slice)

@@ -116,6 +116,99 @@ test('a row or column that is pasted right after it was cut is back in its place
 })
 
 test.each([
+  ['row', 'a b c / d e f / g h i / g h i'],
+  ['column', 'a b c c / d e f f / g h i i'],
+] as const)('the last %s stands there twice when it is cut and pasted twice', (part, twice) => {
+  for (const tracks of [false, true]) {
+    const { editor, undoManager } = open(SQUARE)
+    Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+    const send = clipboard(editor)
+    select(editor, placeOf(editor, 'i'))
+    selectWhole(editor, part)
+    for (const type of ['cut', 'paste', 'paste'] as const) {
+      send(type)
+      splitHistory(editor)
+    }
+    if (tracks) resolveAll(editor, true)
+    expect(sketch(editor)).toEqual([twice])
+    if (tracks) continue
+    undoManager.undo()
+    expect(sketch(editor)).toEqual([SQUARE])
+  }
+})
+
+/** Cells parted by blanks, with their width and height where they are merged: "T31" is three columns wide. */
+const withMerged = (rows: string) =>
+  `<table>${rows
+    .split(' / ')
+    .map(row => {
+      const cells = row.split(' ').map(([text, cols = 1, rows = 1]) => {
+        return `<td colspan="${cols}" rowspan="${rows}"><p>${text === '_' ? '' : text}</p></td>`
+      })
+      return `<tr>${cells.join('')}</tr>`
+    })
+    .join('')}</table><p>end</p>`
+
+test.each([
+  // A heading over all columns, or beside all rows, stays that.
+  ['column', 'b', 'c', 'a b c / T31 / d e f', 'a b c / T(3x1) / d e f'],
+  ['column', 'a', 'c', 'a b c / T31 / d e f', 'b a c / T(3x1) / e d f'],
+  ['column', 'c', 'a', 'a b c / T31 / d e f', 'c a b / T(3x1) / f d e'],
+  ['column', 'c', '', 'a b c / T31 / d e f', 'a b c / T(3x1) / d e f'],
+  ['row', 'c', '', 'a T13 x / b y / c z', 'a T(1x3) x / b y / c z'],
+  // So does one over some of them; its words stand once wherever they begin.
+  ['row', 'c', 'b', 'a G13 x / b y / c z / d e f', 'a G(1x3) x / c z / b y / d e f'],
+  ['row', 'd', 'b', 'a G13 x / b y / c z / d e f', 'd e f / a G(1x3) x / b y / c z'],
+  ['row', 'a', 'd', 'a G13 x / b y / c z / d e f', 'b G(1x2) y / c z / a _ x / d e f'],
+  ['column', 'a', 'z', 'a b c z / G31 y / d e f x', 'b c a z / G(2x1) _ y / e f d x'],
+] as const)(
+  'merged cells keep their words and what they stand for when a %s with %s is pasted at "%s": %s',
+  (part, from, to, rows, moved) => {
+    for (const tracks of [false, true])
+      for (const accepts of [true, false]) {
+        const { editor, undoManager } = open(SQUARE)
+        editor.commands.setContent(withMerged(rows))
+        const before = sketch(editor)
+        undoManager.clear()
+        Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+        const send = clipboard(editor)
+        select(editor, placeOf(editor, from))
+        selectWhole(editor, part)
+        send('cut')
+        splitHistory(editor)
+        if (to) select(editor, placeOf(editor, to))
+        send('paste')
+        undoManager.undo()
+        undoManager.redo()
+        if (tracks) resolveAll(editor, accepts)
+        expect([tracks, accepts, ...sketch(editor)]).toEqual([
+          tracks,
+          accepts,
+          ...(tracks && !accepts ? before : [moved]),
+        ])
+      }
+  },
+)
+
+test('a merged cell takes the place of copied cells that say the same, and not of other words', () => {
+  for (const [copied, result] of [
+    ['x y / T21 / v w', 'a x b / T(3x1) / c v d'],
+    ['x y / _ u / v w', 'a x b / T(3x1) / c v d'],
+    ['x y / u T / v w', 'x a b / u T(2x1) / v c d'],
+  ]) {
+    const { editor } = open(SQUARE)
+    editor.commands.setContent(withMerged('a b / T21 / c d') + withMerged(copied))
+    const send = clipboard(editor)
+    select(editor, placeOf(editor, 'x'))
+    selectWhole(editor, 'column')
+    send('copy')
+    select(editor, placeOf(editor, 'b'))
+    send('paste')
+    expect(sketch(editor)[0]).toBe(result)
+  }
+})
+
+test.each([
   ['row', 'a b c / d e f / a b c / g h i', 'd e f / a b c / g h i'],
   ['column', 'a b a c / d e d f / g h g i', 'b a c / e d f / h g i'],
 ] as const)('a %s that is pasted on a selected one comes before it', (part, copied, moved) => {

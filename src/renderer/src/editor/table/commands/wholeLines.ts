@@ -1,6 +1,6 @@
 // Whole rows and columns on the clipboard: a cut takes them away, and pasted into a table they stand there as its own.
 import type { Editor } from '@tiptap/core'
-import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import {
   type EditorState,
   Plugin,
@@ -10,9 +10,11 @@ import {
   type Transaction,
 } from '@tiptap/pm/state'
 import { CellSelection, deleteColumn, __pastedCells as pastedCells, type TableRect } from '@tiptap/pm/tables'
-import { cellAt, cellsIn, gridOf, keepDirection, rowsOf } from './grid'
+import { type Slotted, slotsOf } from '../../../lib/columns'
+import { setAttrs } from '../../schema/attrsStep'
+import { cellAt, cellsIn, type GridCell, gridOf, keepDirection, rowsOf, selected } from './grid'
 import { keepLooks } from './placeLooks'
-import { cellsAcross, removeRows } from './rows'
+import { removeRows } from './rows'
 import { gridFrom } from './widths'
 
 export type WholeLines = 'rows' | 'columns'
@@ -63,10 +65,81 @@ export function withoutWholeLines(editor: Editor): Transaction | null {
   return tr
 }
 
+/** What goes with them: the words of merged cells that reach further stay in the table. Null where no whole rows or columns are selected. */
+export function cutLines(state: EditorState): Slice | null {
+  if (!wholeLines(state)) return null
+  const grid = gridOf(state)!
+  const isFurther = ({ node, row, col }: GridCell) =>
+    row + node.attrs.rowspan > grid.bottom || col + node.attrs.colspan > grid.right
+  const staying = new Set(
+    selected(grid)
+      .filter(isFurther)
+      .map(({ node }) => node.content),
+  )
+  const { content, openStart, openEnd } = state.selection.content()
+  const rows = content.content.map(row => {
+    const cells = row.children.map(cell =>
+      staying.has(cell.content) ? cell.type.createAndFill({ ...cell.attrs, formula: null })! : cell,
+    )
+    return row.copy(Fragment.from(cells))
+  })
+  return new Slice(Fragment.from(rows), openStart, openEnd)
+}
+
+const isEmptyCell = ({ childCount, firstChild: line }: PmNode): boolean =>
+  childCount === 1 && line!.isTextblock && !line!.childCount
+
+type Span = readonly [from: number, to: number]
+const rowsUnder = ({ row, rows }: Slotted<unknown>): Span => [row, row + rows]
+const columnsUnder = ({ at, cols }: Slotted<unknown>): Span => [at, at + cols]
+
 /**
- * Before the caret's own, or before a merged cell that reaches there; last ones that were just cut, behind it.
- * Tells where they begin.
+ * Merged cells grow with lines that are pasted between their ends, and those along a whole side also with lines beside them. What they
+ * cover of these must be empty or say the same, so that no words are lost: else the lines go before the merged cell. Answers where.
  */
+function growing(
+  grid: TableRect,
+  pasted: readonly Slotted<PmNode>[],
+  lines: WholeLines,
+  from: number,
+): { line: number; cells: GridCell[]; covered: ReadonlySet<Slotted<PmNode>> } {
+  const isOfRows = lines === 'rows'
+  const [along, beside] = isOfRows ? [rowsUnder, columnsUnder] : [columnsUnder, rowsUnder]
+  const length = isOfRows ? grid.map.height : grid.map.width
+  const merged = cellsIn(grid)
+    .map((cell): Slotted<GridCell> => {
+      const { colspan, rowspan } = cell.node.attrs
+      return { cell, row: cell.row, at: cell.col, cols: colspan, rows: rowspan }
+    })
+    .filter(each => along(each)[1] - along(each)[0] > 1)
+  /** Null where the cell cannot grow. */
+  const coveredBy = (each: Slotted<GridCell>) => {
+    const [start, end] = beside(each)
+    const covered = pasted.filter(slot => beside(slot)[0] < end && beside(slot)[1] > start)
+    const isFree = (slot: Slotted<PmNode>) =>
+      beside(slot)[0] >= start &&
+      beside(slot)[1] <= end &&
+      (isEmptyCell(slot.cell) || slot.cell.content.eq(each.cell.node.content))
+    return covered.every(isFree) ? covered : null
+  }
+  const grown = (cells: readonly Slotted<GridCell>[]) => {
+    const covered = cells.map(coveredBy)
+    const all = new Set(covered.flatMap(slots => slots ?? []))
+    // Of lines that are all covered, nothing would be seen.
+    return covered.includes(null) || all.size === pasted.length ? null : all
+  }
+  for (let line = from; line > 0 && line < length; line--) {
+    const across = merged.filter(each => along(each)[0] < line && along(each)[1] > line)
+    const covered = across.length ? grown(across) : new Set<Slotted<PmNode>>()
+    if (covered) return { line, cells: across.map(({ cell }) => cell), covered }
+  }
+  const line = from < length ? 0 : length
+  const whole = merged.filter(each => along(each)[1] - along(each)[0] === length && coveredBy(each))
+  const covered = grown(whole)
+  return { line, cells: covered ? whole.map(({ cell }) => cell) : [], covered: covered ?? new Set() }
+}
+
+/** Before the caret's own, or before a merged cell that cannot grow; last ones that were just cut, behind it. Tells where they begin. */
 export function insertLines(
   editor: Editor,
   tr: Transaction,
@@ -81,31 +154,45 @@ export function insertLines(
     Array.from({ length: Math.max(0, count) }, () => tableCell.createAndFill()!)
   const isBehind = LAST_CUT.getState(editor.state) === editor.state.selection
   const [row, column] = isBehind ? [grid.bottom, grid.right] : [grid.top, grid.left]
-  let line = lines === 'rows' ? row : column
+  const { slots } = slotsOf(
+    rows.map(row => row.content),
+    ({ attrs }) => ({ cols: attrs.colspan, rows: attrs.rowspan }),
+  )
+  const { line, cells, covered } = growing(grid, slots, lines, lines === 'rows' ? row : column)
+  const left = rows.map((_, row) => slots.filter(slot => slot.row === row && !covered.has(slot)))
   if (lines === 'rows') {
-    while (cellsAcross(grid, line).length) line--
+    const isCovered = (column: number) =>
+      cells.some(({ node, col }) => col <= column && col + node.attrs.colspan > column)
+    const more = Array.from({ length: Math.max(0, map.width - width) }, (_, i) => width + i)
     const old = rowsOf(grid)
     const { repeatHeader = false } = old[line]?.node.attrs ?? {}
-    const news = rows.map((cells, i) =>
-      tableRow.create(
-        { ...slice.content.maybeChild(i)?.attrs, repeatHeader },
-        cells.append(Fragment.from(empty(map.width - width))),
-      ),
+    const news = left.map((slots, i) =>
+      tableRow.create({ ...slice.content.maybeChild(i)?.attrs, repeatHeader }, [
+        ...slots.map(({ cell }) => cell),
+        ...empty(more.filter(column => !isCovered(column)).length),
+      ]),
     )
+    setAttrs(tr, cells, ({ node }) => ({ rowspan: node.attrs.rowspan + rows.length }))
     for (const { node, pos } of old.toReversed())
       if (width > map.width) tr.insert(pos + node.nodeSize - 1, empty(width - map.width))
     tr.insert(tr.mapping.map(old[line]?.pos ?? tableStart + table.content.size), news)
   } else {
-    const cells = cellsIn(grid)
-    while (cells.some(({ node, col }) => col < line && col + node.attrs.colspan > line)) line--
+    const isCovered = (line: number) =>
+      cells.some(({ node, row }) => row <= line && row + node.attrs.rowspan > line)
+    setAttrs(tr, cells, ({ node }) => ({ colspan: node.attrs.colspan + width, colwidth: null }))
     const further = rows
       .slice(map.height)
       .map(row => tableRow.create(null, [...empty(line), ...row.content, ...empty(map.width - line)]))
     if (further.length) tr.insert(tableStart + table.content.size, further)
     for (let row = map.height - 1; row >= 0; row--)
-      tr.insert(tableStart + map.positionAt(row, line, table), rows[row] ?? empty(width))
+      if (!isCovered(row))
+        tr.insert(
+          tableStart + map.positionAt(row, line, table),
+          left[row]?.map(({ cell }) => cell) ?? empty(width),
+        )
   }
   keepLooks(editor, tr, tableStart - 1, table, lines, true)
   keepDirection(tr, tableStart - 1, table)
+  if (isBehind) tr.setMeta(LAST_CUT, true) // for the next copy
   return line
 }
