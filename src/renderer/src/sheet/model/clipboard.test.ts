@@ -110,11 +110,12 @@ describe('pasting', () => {
     expect(html()).toContain(`<col width="${width}"><col width="${width}">`)
     expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
     book.setSheet(sheet.id, { rtl: true })
-    expect(html()).toContain('dir="ltr" style="text-align:left"')
-    const depths = bookOf([['0-20', 'n.d.']])
+    expect(html()).toMatch(/<td style="text-align:left"[^>]*>0\.554</)
+    // A direction of its own would hold for words that are written behind it, too.
+    const depths = bookOf([['0-20', '10 – 20', -5, 'n.d.']])
     depths.book.setSheet(depths.sheet.id, { rtl: true })
-    expect(copyRange(depths.sheet, calc, range('A1:B1'), false).html).toMatch(
-      /<td dir="ltr" style="text-align:left"[^>]*>0-20<\/td><td>n\.d\.</,
+    expect(copyRange(depths.sheet, calc, range('A1:D1'), false).html.replace(/ data-[^>]*/g, '')).toContain(
+      '<td style="text-align:left">0-20</td><td dir="ltr" style="text-align:left">10 – 20</td><td dir="ltr" style="text-align:left">-5</td><td>n.d.</td>',
     )
   })
 

@@ -84,6 +84,9 @@ const UNSEEN = ' style="display:none"'
 
 const span = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
+/** Numbers that are the same to the eye in a line from the right: without a sign in front, or blanks between them. */
+const READS_ALIKE = /^[($€£]?(?:[\d]+(?:[-+/.,:][\d]+)*|[٠-٬]+(?:[/.,:][٠-٬]+)*)[)%$€£]?$/
+
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
 /** Whoever cuts a whole list moves it with its filter, and so with what that hides. */
@@ -156,7 +159,7 @@ export function* copySteps(
       const isBare = !!text && !/\p{L}/u.test(text)
       if (isNumber && isBare) digits[c - left] = Math.max(digits[c - left], text.length)
       const side = rtl && (isNumber || isBare) ? 'left' : isNumber ? 'right' : undefined
-      const dir = rtl && isBare ? ' dir="ltr"' : ''
+      const dir = rtl && isBare && !READS_ALIKE.test(text) ? ' dir="ltr"' : ''
       const filling =
         text && !isFilled(cell) ? spills.find(({ range: spill }) => inRange(spill, r, c))?.range : undefined
       const data =

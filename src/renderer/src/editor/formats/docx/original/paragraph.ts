@@ -14,6 +14,7 @@ import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { marksLike } from '../read/revisions'
 import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
+import { withLookOf } from '../write/addedBandText'
 import { promptProperties } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
@@ -236,7 +237,9 @@ export class TextPatch {
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       // Where the file has Arabic letters that nothing marks as such, they look as Latin ones do: new ones stay like them.
       const isUnmarked = isLike && !runsRtl && !isMarked
-      return withProperties(own, withSide(properties, side && !isUnmarked, former))
+      const settled = withSide(properties, side && !isUnmarked, former)
+      // Some programs give numbers in a line from the right the look of Arabic letters, whatever their run says.
+      return withProperties(own, settled && isNumber && rtl ? withLookOf(settled, true) : settled)
     }
     const styled = (element: XmlElement): XmlElement => {
       if (piece.type === 'noteRef') return this.own.styled(element)

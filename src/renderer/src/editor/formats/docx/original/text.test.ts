@@ -250,6 +250,17 @@ test.each([
   expect(look).not.toContain('<w:rtl/>')
 })
 
+test('a total stays bold and as large for every program when its line is turned', async () => {
+  const file = wordFile(p(words('88', '<w:b/><w:i/><w:sz w:val="30"/>')), p(words('Tenant', '<w:b/>')))
+  const { xml } = await changed(file, ({ content }) => {
+    for (const line of content) line.attrs = { ...line.attrs, dir: 'rtl' }
+  })
+  expect(xml).toMatch(
+    /<w:b\/><w:bCs\/><w:i\/><w:iCs\/><w:sz w:val="30"\/><w:szCs w:val="30"\/><\/w:rPr><w:t[^>]*>88</,
+  )
+  expect(xml).toMatch(/<w:b\/><\/w:rPr><w:t[^>]*>Tenant</)
+})
+
 test('signs and blanks of a translated line run like its new words', async () => {
   const runs = (xml: string) =>
     [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(

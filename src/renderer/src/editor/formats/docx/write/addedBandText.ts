@@ -78,14 +78,18 @@ function bandLineOf(line: XmlElement, { styles }: BandPage): BandLine {
 const OTHER_LETTERS = { b: 'bCs', i: 'iCs', sz: 'szCs' }
 
 /** A run's look for words of that side, which are as large and as bold as those of the other one were. */
-export function lookOn(look: XmlElement, rtl: boolean): XmlElement {
-  const elements: Record<string, string> = { rtl: rtl ? '<w:rtl/>' : '' }
+export const lookOn = (look: XmlElement, rtl: boolean): XmlElement =>
+  withElements(withLookOf(look, rtl), { rtl: rtl ? '<w:rtl/>' : '' }, RUN_ORDER)
+
+/** The same of what may count for either, as figures do. */
+export function withLookOf(look: XmlElement, rtl: boolean): XmlElement {
+  const elements: Record<string, string> = {}
   for (const names of Object.entries(OTHER_LETTERS)) {
     const [from, to] = rtl ? names : [...names].reverse()
     const own = child(look, from)
     if (own && !child(look, to)) elements[to] = elementXml({ ...own, name: `w:${to}`, local: to })
   }
-  return withElements(look, elements, RUN_ORDER)
+  return Object.keys(elements).length ? withElements(look, elements, RUN_ORDER) : look
 }
 
 /** The last words there, whose look the new ones have. */
