@@ -657,7 +657,7 @@ test.each([
   ['all the words of a line', '', 'MAZRA.', 'FIRST LINE||LAST LINE', 'FIRST LINE|#|LAST LINE'],
   ['a line with the end of the one above', 'FIRST', 'MAZRA.', 'FIRST|LAST LINE', 'FIRST|#|LAST LINE'],
   ['a line with the start of the one below', '', 'LAST', 'FIRST LINE| LINE', 'FIRST LINE|#| LINE'],
-  ['half a line and half of the next', 'STORY ', 'LAST ', 'FIRST LINE|STORY LINE', 'FIRST LINE|STORY LINE|#'],
+  ['half a line and half of the next', 'STORY ', 'LAST ', 'FIRST LINE|STORY LINE', 'FIRST LINE|STORY #|LINE'],
 ])(
   'whoever writes in %s that someone else deletes keeps all of his words',
   (_name, from, to, left, mended) => {
@@ -668,6 +668,60 @@ test.each([
           seed,
           { left: [left, left], words, mended: Array(2).fill(mended.replace('#', words)) },
         ])
+  },
+)
+
+test.each([
+  [
+    'its start and the end of the one above',
+    'FIRST',
+    'STORY',
+    'MAZRA',
+    'FIRST OF MAZRAxy.|LAST LINE',
+    'STORY',
+  ],
+  ['its start and all of the one above', '', 'STORY', 'MAZRA', ' OF MAZRAxy.|LAST LINE', 'STORY'],
+  ['its end and the start of the one below', 'STORY', 'LAST', 'STO', 'FIRST LINE|STOxyRY LINE', ' OF MAZRA.'],
+  ['a word at its other end', 'OF ', 'MAZRA.', 'STO', 'FIRST LINE|STOxyRY OF |LAST LINE', undefined],
+])(
+  'whoever writes on in a line of which someone else deletes %s keeps his place, and is told where that tears it',
+  (_name, from, to, word, left, offered) => {
+    for (const isOffline of [false, true]) {
+      const [typist, other] = openAll('AB', 1, START)
+      document.body.append(typist.editor.view.dom.parentElement!)
+      typist.editor.view.focus()
+      const orphans = orphansOf(typist.ydoc)
+      const stop = orphans.subscribe(() => undefined)
+      const line = new Line([typist, other], () => 2)
+      const settled = () => {
+        line.settle()
+        expect(textOf(other)).toBe(textOf(typist))
+        return textOf(typist)
+      }
+      select(typist.editor, behind(typist, word))
+      if (isOffline) line.disconnect(typist)
+      type(typist.editor, 'x')
+      select(other.editor, from ? behind(other, from) : 1, behind(other, to))
+      press(other.editor, 'Delete')
+      other.editor.commands.deleteSelection()
+      if (isOffline) line.reconnect(typist)
+      line.settle()
+      type(typist.editor, 'y')
+      expect(settled()).toBe(left)
+      expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual(
+        offered ? [[offered, undefined]] : [],
+      )
+
+      const whole = 'STORY OF MAZRA.'.replace(word, `${word}xy`)
+      orphans.get()[0]?.putBack?.(offered ?? '')
+      if (offered) expect(settled().split('|')).toContain(whole)
+      other.editor.commands.undo()
+      expect(settled()).toBe(`FIRST LINE|${whole}|LAST LINE`)
+      while (typist.undoManager.undoStack.length) typist.editor.commands.undo()
+      expect(settled()).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
+      stop()
+      for (const { close } of [typist, other]) close()
+    }
   },
 )
 
@@ -738,6 +792,31 @@ test.each<[string, string[], string | null]>([
     line.settle()
     for (const client of [reader, other]) expect(textOf(client)).toBe(`FIRST LINE|${words}x|LAST LINE`)
   }
+  stop()
+  page.remove()
+  for (const { close } of [reader, other]) close()
+})
+
+test('whoever has only stood in what is left of a torn line is told when he types, and the key writes there', () => {
+  const [reader, other] = openAll('AB', 1, START)
+  const page = document.body.appendChild(reader.editor.view.dom.parentElement!)
+  const { dom } = reader.editor.view
+  reader.editor.view.focus()
+  const line = new Line([reader, other], () => 3)
+  const orphans = orphansOf(reader.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  dom.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  select(reader.editor, behind(reader, 'MAZRA'))
+  deletes('FIRST', 'STORY')(other, () => 0)
+  line.settle()
+  expect(orphans.get()).toEqual([])
+  const keys: string[] = []
+  dom.addEventListener('keydown', ({ key }) => void keys.push(key))
+  dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }))
+  expect([keys, orphans.get().map(({ text, caret }) => [text, caret])]).toEqual([
+    ['x'],
+    [['STORY', undefined]],
+  ])
   stop()
   page.remove()
   for (const { close } of [reader, other]) close()

@@ -25,7 +25,8 @@
 // once (`bothLevels.ts`), and where one of them takes his part back (`listSteps.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
-// (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`).
+// (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`). Where a deletion ends in a line and has joined the rest
+// of it to another one, whoever writes there goes on, and is told: half a line comes back beside its rest, and is a line with it again.
 // What replaces a block stands where that stood among what is gone (`stood.ts`), so that a deleted line comes back on its own side of
 // a list that was remade since. So do words that are put back.
 import { type Editor, Extension } from '@tiptap/core'

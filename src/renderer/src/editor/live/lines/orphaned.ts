@@ -4,6 +4,16 @@ import { type Letter, LINE } from './letters'
 import type { Successors } from './rebase'
 import type { Whole } from './wholes'
 
+/** What is left of a line that others have deleted up to its border, and on in the next one: it stands in one line with the rest of that. */
+export interface Rest {
+  /** The nearest first. */
+  letters: readonly Letter[]
+  /** It stood behind what was deleted. */
+  isBehind: boolean
+  /** The other line, where that stood below. */
+  joined?: Letter
+}
+
 /** What was deleted of one line, or all of it. */
 export interface OrphanedLine {
   /** In the earlier document. */
@@ -11,6 +21,9 @@ export interface OrphanedLine {
   to: number
   letters: readonly Letter[]
   start: Letter
+  rest?: Rest
+  /** The keyboard was in the rest, and goes on there. */
+  isBeside?: true
   /** What was deleted around it. */
   whole?: Whole
   /** The lines that stood above and below it in its cell, item or quote, the nearest first. */
@@ -42,7 +55,8 @@ function linesOf(letters: readonly Letter[]): Line[] {
 /**
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
  * deletion within a line is work on the same sentence, unless it empties the line of more than its sender had written himself, as
- * `isSenders` tells. So is what others write in place of a line, unless it cuts off what this user is just writing.
+ * `isSenders` tells, or reaches over its border and tears it. So is what others write in place of a line, unless it cuts off what this
+ * user is just writing.
  */
 export function orphanedLines(
   letters: readonly Letter[],
@@ -56,10 +70,19 @@ export function orphanedLines(
   const lines = linesOf(letters)
   return lines.flatMap(({ start, letters, hasNew }, n) => {
     const next = lines[n + 1]?.start
+    const orphan = (first: number, last: number): OrphanedLine => {
+      const from = start.before + 1 + first
+      const known = { from, to: from + last - first, letters: letters.slice(first, last), start }
+      if (last < letters.length) return { ...known, rest: { letters: letters.slice(last), isBehind: true } }
+      if (!first) return known
+      const joined = lines.slice(n + 1).find(({ letters }) => letters.some(isKept))?.start
+      return { ...known, rest: { letters: letters.slice(0, first).reverse(), isBehind: false, joined } }
+    }
     const places = letters.flatMap((letter, i) => (letter.follows && isOwn(letter) ? [i] : []))
     const isCutOff = places.length > 0 && letters.some(letter => isGone(letter) && isOwn(letter))
     const head = caret === null ? -1 : caret - start.before - 1
-    if (head >= 0 && head <= letters.length) places.push(head)
+    const hasKeyboard = head >= 0 && head <= letters.length
+    if (hasKeyboard) places.push(head)
     for (const place of places) {
       const first = letters.slice(0, place).findLastIndex(isKept) + 1
       const rest = letters.slice(place).findIndex(isKept)
@@ -74,9 +97,15 @@ export function orphanedLines(
         taken.some(each => isGone(each) && !isSenders(each))
       if (!isAll && !reachesOn && !isEmptied) continue
       if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
-      const from = start.before + 1 + first
-      return { from, to: from + taken.length, letters: taken, start }
+      return orphan(first, last)
     }
-    return []
+    if (!hasKeyboard) return []
+    const first = letters.findIndex(each => !isGone(each))
+    const last = letters.findLastIndex(each => !isGone(each)) + 1
+    const above = lines[n - 1]?.start
+    const torn: OrphanedLine[] = []
+    if (first > 0 && (isGone(start) || (above && isGone(above)))) torn.push(orphan(0, first))
+    if (last && last < letters.length && next && isGone(next)) torn.push(orphan(last, letters.length))
+    return torn.map(line => ({ ...line, isBeside: true }))
   })
 }

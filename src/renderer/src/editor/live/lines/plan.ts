@@ -60,6 +60,8 @@ export interface Orphans {
   caret: number | null
   /** He stands there, and has written nothing in them lately. */
   isRead: boolean
+  /** He goes on in what is left of them. */
+  isBeside: boolean
   /** This user has written nothing in them: they are put back without a question. */
   isOthers: boolean
   /** Whoever took them away saw no words there: he has deleted none. */

@@ -175,7 +175,7 @@ const caretFinder =
   }
 
 function orphansAt(
-  lines: OrphanedLine[],
+  orphaned: OrphanedLine[],
   letters: readonly Letter[],
   successors: Successors,
   keyboard: number | null,
@@ -183,6 +183,13 @@ function orphansAt(
   isOwn: (letter: Letter) => boolean,
   isRecent: (letter: Letter) => boolean,
 ): Orphans | null {
+  const isIn = ({ from, to }: OrphanedLine) => keyboard !== null && keyboard >= from && keyboard <= to
+  const isLeft = (line: OrphanedLine) => !!line.isBeside && !isIn(line)
+  const isUnseen = (letter: Letter) => letter.follows && isOwn(letter)
+  const isThere = orphaned.some(isIn)
+  const isBeside = orphaned.every(isLeft)
+  const isOthers = !isBeside && !isThere && !orphaned.some(({ letters }) => letters.some(isUnseen))
+  const lines = isOthers ? orphaned.filter(line => !isLeft(line)) : orphaned
   if (!lines.length) return null
   const first = letters.findIndex(({ before }) => before >= lines[0].from)
   const at = first < 0 ? letters.length : first
@@ -194,15 +201,13 @@ function orphansAt(
   const $next = doc.resolve(Math.min(start, doc.content.size))
   const standing = beside && successors.get(beside)!
   const place = standing ? standing.after + 1 : $next.depth ? $next.start(1) : $next.pos
-  const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
   const isAtStart =
     above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
-  const isOthers = !isThere && !lines.some(({ letters }) => letters.some(each => each.follows && isOwn(each)))
-  const isWritten = lines.some(({ start, letters }) =>
-    [start, ...letters].some(each => isRecent(each) || (each.follows && isOwn(each))),
+  const isWritten = lines.some(({ start, letters, rest }) =>
+    [start, ...letters, ...(rest?.letters ?? [])].some(each => isRecent(each) || isUnseen(each)),
   )
   const isAllUnseen = ({ whole, letters }: OrphanedLine) =>
-    !whole && letters.length > 0 && letters.every(each => each.follows && isOwn(each))
+    !whole && letters.length > 0 && letters.every(isUnseen)
   const caret = isThere ? keyboard : null
   return {
     lines,
@@ -210,7 +215,8 @@ function orphansAt(
     beside: standing,
     isBelow: !!above && !isAtStart,
     caret,
-    isRead: isThere && !isWritten,
+    isRead: (isThere || isBeside) && !isWritten,
+    isBeside,
     isOthers,
     isUnseen: lines.every(isAllUnseen),
     isOwn,

@@ -1,6 +1,7 @@
 // Points of a list that somebody else has deleted or moved: where they are put, they are points again, each on its level.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { findWrapping, liftTarget } from '@tiptap/pm/transform'
 
 /** What was around the first line of a point. */
 export interface Point {
@@ -99,4 +100,27 @@ export function insertPoints(
   const others = lines.slice(0, -1).map(each => there.type.create(look, each))
   tr.insert(end + 1, others)
   return [end + 2, end + 2 + others.reduce((sum, { nodeSize }) => sum + nodeSize, 0)]
+}
+
+/** Gives the line at a place the kind that one had, and the list or quote around it. */
+export function standAs(tr: Transaction, pos: number, $old: ResolvedPos): void {
+  const { parent: old } = $old
+  tr.setNodeMarkup(tr.doc.resolve(pos).before(), old.type, old.attrs)
+  const isSame = (depth: number) => {
+    const $now = tr.doc.resolve(pos)
+    return depth < $now.depth && depth < $old.depth && $now.node(depth).type === $old.node(depth).type
+  }
+  let shared = 0
+  while (isSame(shared + 1)) shared++
+  for (let $now = tr.doc.resolve(pos); $now.depth - 1 > shared; $now = tr.doc.resolve(pos)) {
+    const range = $now.blockRange()
+    const target = range && liftTarget(range)
+    if (typeof target !== 'number') return
+    tr.lift(range!, target)
+    pos = tr.mapping.maps.at(-1)!.map(pos)
+  }
+  const range = $old.depth - 1 > shared ? tr.doc.resolve(pos).blockRange() : null
+  const { type, attrs } = $old.node(shared + 1)
+  const around = range && findWrapping(range, type, attrs)
+  if (around) tr.wrap(range, around)
 }

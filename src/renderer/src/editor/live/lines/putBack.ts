@@ -10,7 +10,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
-import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
+import { type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { noteWanted } from '../../undo/decisions'
 import { historyOf } from '../../undo/history'
 import { holdsWords } from '../../undo/othersWords'
@@ -18,11 +18,14 @@ import { asOneStep } from '../../undo/steps'
 import { cellInPlaceOf } from '../evenRows'
 import { partsAround } from './copied'
 import { placeOfDeleted } from './gaps'
-import { followAround, followInHistory, Written, writtenWith } from './history'
+import { send } from './givingLooks'
+import { followAround, followInHistory, followMove, lineSince, Written, writtenWith } from './history'
 import { type Letter, OBJECT } from './letters'
+import { partAt } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
-import { insertPoints, levelOf, type Point, pointAt, riseBeside } from './points'
+import { insertPoints, levelOf, type Point, pointAt, riseBeside, standAs } from './points'
+import { besideMoved, type Standing, type Standings, standingLines } from './standings'
 import { writeLettersWhereTheyStood, writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
@@ -133,106 +136,15 @@ function pairLetters(
   })
 }
 
-interface Standing {
-  /** In the line that has the first of its letters. */
-  at: number
-  /** It is not what was deleted, but the start of the line on that side of it. */
-  side?: 'above' | 'below'
-}
-
-/** Someone may have brought deleted lines back, or moved what was in them. */
-interface Standings {
-  /** Where a letter stands by now: the place behind it, or at the start of a line. */
-  placeOf: (letter: Letter) => number | null
-  /** Behind it, and behind what its writer has gone on with since: a sentence of his stays whole. */
-  placeBehind: (letter: Letter) => number | null
-  /** The same of a line, or else of one beside it in its holder. */
-  find: (line: OrphanedLine) => Standing | null
-}
-
-/** `known` has the letters that stood around the lines. */
-function standingLines(state: EditorState, ydoc: Y.Doc, known: readonly Letter[] = []): Standings {
-  const lineage = whereabouts(ydoc)
-  const placeOf = ({ id }: Letter) => {
-    const heir = lineage.heirOf(id)
-    return heir ? placeAt(heir) : null
-  }
-  let roots: ReadonlySet<string> | undefined
-  const wasKnown = (root: Y.ID) => {
-    roots ??= new Set(known.map(({ id }) => keyOf(lineage.rootOf(id))))
-    return roots.has(keyOf(root))
-  }
-  const placeBehind = ({ id }: Letter) => {
-    let last = lineage.heirOf(id)
-    if (!last) return null
-    const by = lineage.rootOf(id).client
-    if (by === ydoc.clientID) return placeAt(last)
-    let item: Y.Item | null = Y.getItem(ydoc.store, last) as Y.Item
-    for (let from = last.clock + 1 - item.id.clock; item; item = item.right, from = 0) {
-      if (item.deleted || !item.countable) continue
-      for (let i = from; i < item.length; i++) {
-        const next = Y.createID(item.id.client, item.id.clock + i)
-        const root = lineage.rootOf(next)
-        if (root.client !== by || wasKnown(root)) return placeAt(last)
-        last = next
-      }
-    }
-    return placeAt(last)
-  }
-  const placeAt = (heir: Y.ID): number | null => {
-    const { content } = Y.getItem(ydoc.store, heir) as Y.Item
-    const isLine =
-      content instanceof Y.ContentType && content.type instanceof Y.XmlElement && !isLeaf(content.type)
-    const relative = isLine
-      ? Y.createRelativePositionFromTypeIndex(content.type, 0)
-      : new Y.RelativePosition(null, null, heir, -1)
-    return findPosition(state, { relative, offset: 0 })
-  }
-  const isLeaf = ({ nodeName }: Y.XmlElement) => !!state.schema.nodes[nodeName]?.isLeaf
-  const firstPlace = (letters: readonly Letter[]) => {
-    for (const letter of letters) {
-      const place = placeOf(letter)
-      if (place !== null) return place
-    }
-    return null
-  }
-  const find: Standings['find'] = ({ letters, start, above = [], below = [] }) => {
-    const isKnown = letters.some(({ follows }) => !follows)
-    const first = firstPlace(letters)
-    if (first !== null) return { at: first - 1 }
-    const own = isKnown ? null : placeOf(start)
-    if (own !== null) return { at: own }
-    for (const [side, lines] of Object.entries({ above, below })) {
-      const beside = firstPlace(lines)
-      if (beside !== null) return { at: beside, side: side as Standing['side'] }
-    }
-    return null
-  }
-  return { placeOf, placeBehind, find }
-}
-
-/** Where somebody has pasted what was around a line, the one in it that is nearest. */
-function besideMoved(
-  { start, around = [] }: OrphanedLine,
-  { placeOf }: Standings,
-): { line: Letter; at: number; isBelow: boolean } | null {
-  const n = around.indexOf(start)
-  for (const line of [...around.slice(0, Math.max(0, n)).reverse(), ...around.slice(n + 1)]) {
-    const at = placeOf(line)
-    if (at !== null) return { line, at, isBelow: line.before < start.before }
-  }
-  return null
-}
-
 /** Brings back what was deleted around the lines, unless they stand by now, or that does elsewhere. */
 function bringWholesBack(
   lines: readonly OrphanedLine[],
+  standings: Standings,
   ydoc: Y.Doc,
   editor: Editor,
   isAsked: boolean,
   log: typeof logReturned,
 ): void {
-  const standings = standingLines(editor.state, ydoc)
   const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
   for (const line of lines)
     if (line.whole && (standings.find(line) || besideMoved(line, standings))) wholes.delete(line.whole)
@@ -379,6 +291,13 @@ function putLines(
     const own = (caret ?? 0) - start
     const hasCaret = own >= 0 && own <= words.length
     start += words.length + 1
+    if (standing?.isEdge) {
+      const at = tr.mapping.map(standing.at)
+      tr.insert(at, block.content)
+      if (hasCaret) head = { at: at + own, steps: tr.steps.length }
+      if (lines.length > 1) ends.unshift(...takeLineEnds(tr, at))
+      continue
+    }
     if (standing && !standing.side) {
       const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
       if (hasCaret) head = place
@@ -438,14 +357,17 @@ export function keepLines(
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, beside, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
+  const { lines, caret, beside, isBeside, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
+  const written = () => Y.getState(ydoc.store, ydoc.clientID)
+  const since = written()
+  const standingNow = () => standingLines(view.state, ydoc, since, known)
 
   /** Beside the line that they stood beside, wherever that is by now, or else where they stood. */
   const roomNow = (state: EditorState) => {
-    const standings = standingLines(state, ydoc)
+    const standings = standingNow()
     const missing = lost.find(({ orphan }) => !standings.find(orphan))
     const moved = missing && besideMoved(missing.orphan, standings)
     if (moved) {
@@ -462,6 +384,26 @@ export function keepLines(
     return roomAt(state.doc, at ?? findPosition(state, place) ?? 0, isBelow, lost[0].holder)
   }
 
+  /** Where others have joined a line to another one, the lower of the two begins again. */
+  const partTorn = () => {
+    for (const { orphan } of lost) {
+      const standing = standingNow().find(orphan)
+      if (!standing?.isEdge) continue
+      const { isBehind, joined } = orphan.rest!
+      const { parent, parentOffset } = view.state.doc.resolve(standing.at)
+      const lower = isBehind ? orphan.start : joined
+      if (!lower || parentOffset === (isBehind ? 0 : parent.content.size)) continue
+      const tr = partAt(view.state.tr, standing.at)
+      standAs(tr, tr.mapping.map(standing.at), before.doc.resolve(lower.before + 1))
+      const start = written()
+      tr.setMeta(TRACK_SKIP, RETURNED)
+      const write = () => writeWhereItStood(ydoc, [lower.id], () => send(view, tr, false))
+      followMove(historyOf(ydoc), ydoc, [], write)
+      const made = lineSince(ydoc, start)
+      if (made) logReturned(ydoc, [[lower.id, made]])
+    }
+  }
+
   /**
    * Where lines stand again and nobody has asked for more, only what this user has of them goes into them. Unless he has asked for it,
    * it is no step of his, and belongs to those that had written it.
@@ -469,7 +411,8 @@ export function keepLines(
   const putBack = (text: string, caret?: number, isAsked = isOthers, isStep = false) => {
     if (view.isDestroyed) return
     const log = isOthers ? logKept : logReturned
-    bringWholesBack(lines, ydoc, editor, isAsked && !isOthers, log)
+    bringWholesBack(lines, standingNow(), ydoc, editor, isAsked && !isOthers, log)
+    if (isAsked) partTorn()
     const { state } = view
     const { tr } = state
     const room = roomNow(state)
@@ -479,19 +422,19 @@ export function keepLines(
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
     const blocks = blocksWith(old, text, stamp)
     const paired = pairLetters(lost, blocks, caret)
-    const standings = standingLines(state, ydoc, known)
+    const standings = standingNow()
     const ends = putLines(tr, lost, blocks, paired, caret, standings, room, isMissing, stamp)
-    const start = Y.getState(ydoc.store, ydoc.clientID)
+    const start = written()
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
     const write = () => view.dispatch(tr.setMeta('addToHistory', isStep).setMeta(TRACK_SKIP, RETURNED))
     const letters = lines.flatMap(({ letters }) => letters.map(({ id }) => id))
     writeWhereItStood(ydoc, starts, () => writeLettersWhereTheyStood(ydoc, letters, write))
-    const written = new Written(ydoc, start)
+    const copies = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
     const begun: [Y.ID, Y.ID][] = []
     const returned = lost.flatMap((line, i): [Y.ID, Y.ID][] => {
-      const pairs = returnedOf(paired[i] ?? [], lineage, written)
+      const pairs = returnedOf(paired[i] ?? [], lineage, copies)
       const { id } = line.orphan.start
       // Where only its words were deleted, the line itself may stand elsewhere, with other words.
       const made = pairs.length && !lineage.heirOf(id) ? newLineOf(ydoc, pairs[0][1], start) : null
@@ -515,11 +458,16 @@ export function keepLines(
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
   let isAsked = true
-  const asked = (text: string, caret = isAsked ? text.length : undefined) =>
-    asOneStep(editor, () => putBack(text, caret, isAsked, !isOthers))
-  const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+  const asked = (words: string, caret = isAsked ? words.length : undefined) => {
+    const isStaying = isBeside && words === text
+    asOneStep(editor, () => putBack(words, isStaying ? undefined : caret, isAsked, !isOthers))
+    if (isStaying && isAsked) view.focus()
+  }
+  const message = isBeside
+    ? 'حُذف على جهاز آخر جزء من الفقرة التي تكتب فيها.'
+    : 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
-    const { find, placeOf } = standingLines(view.state, ydoc)
+    const { find, placeOf } = standingNow()
     // Others may have brought back a part of them alone.
     const stands = (letter: Letter) => letter.follows || placeOf(letter) !== null
     return lines.every(line => {
@@ -542,14 +490,14 @@ export function keepLines(
   const standAgain = () => {
     const here = keepPosition(view.state, view.state.selection.head)
     const isHere = () => !view.isDestroyed && findPosition(view.state, here) === view.state.selection.head
-    const written = () => Y.getState(ydoc.store, ydoc.clientID)
     const start = written()
     const endKeys = isPlaced
       ? onFirstKey(
           target => view.dom.contains(target),
           isWriting => {
             endReturn()
-            return isWriting && isHere() && offerOrphan(ydoc, orphan)
+            // Beside what was deleted, the key writes where he is.
+            return isWriting && isHere() && offerOrphan(ydoc, orphan) && !isBeside
           },
         )
       : () => undefined
@@ -564,7 +512,9 @@ export function keepLines(
   return () => {
     const isMoved = isBack()
     if (isRead && !isMoved) standAgain()
-    else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    else if (isBeside) {
+      if (!isMoved) offerOrphan(ydoc, orphan)
+    } else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
