@@ -13,3 +13,7 @@ const MARKS_AND_SIGNS = /[٬٪−\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/g
 export function latinNumerals(text: string): string {
   return latinDigits(text).replace(MARKS_AND_SIGNS, char => SIGNS[char] ?? '')
 }
+
+/** Numbers that are the same to the eye in a line from the right as in one from the left: without a sign in front, or blanks between them. */
+export const readsAlike = (text: string): boolean =>
+  /^[($€£]?(?:\d+(?:[-+/.,:]\d+)*|[٠-٬]+(?:[/.,:][٠-٬]+)*)[)%$€£]?$/.test(text)

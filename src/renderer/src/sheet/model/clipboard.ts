@@ -1,6 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
+import { readsAlike } from '../../../../common/digits'
 import { cellName, holds, inRange, key, overlaps, rangeName, sameRange } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
@@ -84,9 +85,6 @@ const UNSEEN = ' style="display:none"'
 
 const span = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
-/** Numbers that are the same to the eye in a line from the right: without a sign in front, or blanks between them. */
-const READS_ALIKE = /^[($€£]?(?:[\d]+(?:[-+/.,:][\d]+)*|[٠-٬]+(?:[/.,:][٠-٬]+)*)[)%$€£]?$/
-
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
 /** Whoever cuts a whole list moves it with its filter, and so with what that hides. */
@@ -159,7 +157,7 @@ export function* copySteps(
       const isBare = !!text && !/\p{L}/u.test(text)
       if (isNumber && isBare) digits[c - left] = Math.max(digits[c - left], text.length)
       const side = rtl && (isNumber || isBare) ? 'left' : isNumber ? 'right' : undefined
-      const dir = rtl && isBare && !READS_ALIKE.test(text) ? ' dir="ltr"' : ''
+      const dir = rtl && isBare && !readsAlike(text) ? ' dir="ltr"' : ''
       const filling =
         text && !isFilled(cell) ? spills.find(({ range: spill }) => inRange(spill, r, c))?.range : undefined
       const data =
