@@ -261,28 +261,6 @@ test('a total stays bold and as large for every program when its line is turned'
   expect(xml).toMatch(/<w:b\/><\/w:rPr><w:t[^>]*>Tenant</)
 })
 
-test('words written behind a number in a cell of an Arabic table run by their letters, and the cell stays on its side', async () => {
-  const cell = (text: string) => `<w:tc>${p(text)}</w:tc>`
-  const cells = ['140.00', '-5', '30'].map(text => cell(words(text))).join('')
-  const name = `<w:tc>${p(words('ورق', '<w:rtl/>'), '<w:bidi/>')}</w:tc>`
-  const file = wordFile(
-    `<w:tbl><w:tblPr><w:bidiVisual/></w:tblPr><w:tblGrid>${'<w:gridCol w:w="2000"/>'.repeat(4)}</w:tblGrid><w:tr>${name}${cells}</w:tr></w:tbl>`,
-    CLAUSE,
-  )
-  const lines = (doc: NodeJson) => doc.content![0].content![0].content!.slice(1).map(one => one.content![0])
-  const { xml } = await changed(file, doc => {
-    const looks = lines(doc).map(({ attrs }) => [attrs?.dir, attrs?.textAlign])
-    expect(looks).toEqual([
-      [undefined, 'left'],
-      ['ltr', undefined],
-      [undefined, 'left'],
-    ])
-    replace(doc, '140.00', '140.00 دينار')
-  })
-  expect(xml).toContain('<w:pPr><w:bidi/><w:jc w:val="right"/></w:pPr>')
-  expect(xml).toMatch(/<w:pPr(\/>|><\/w:pPr>)(?:(?!<w:p>).)*>30</)
-})
-
 test('signs and blanks of a translated line run like its new words', async () => {
   const runs = (xml: string) =>
     [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(

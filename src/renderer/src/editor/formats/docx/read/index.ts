@@ -3,7 +3,6 @@
 // `wordFile.ts` opens the package. `blocks.ts` walks through its text, `paragraph.ts` and `inline.ts` read one paragraph, and
 // `reading.ts` knows what holds where they stand. What files of other programs mean otherwise is a line in `dialects.ts`.
 
-import { readsAlike } from '../../../../../../common/digits'
 import { readSensitivity } from '../../../../lib/sensitivity'
 import {
   type Archive,
@@ -205,25 +204,11 @@ function keepListSides(doc: NodeJson, isAllSaid: boolean): void {
 const firstParagraph = (node: NodeJson): NodeJson | undefined =>
   isParagraph(node.type) ? node : node.content?.map(firstParagraph).find(found => found)
 
-/**
- * A line of digits that the file runs from the left says so where it would follow Arabic text around it. A number in a cell only stands on
- * that side where it reads alike: words that are written behind it run by their letters.
- */
+/** A line of digits that the file runs from the left says so where it would follow Arabic text around it. */
 function keepLeftToRight(doc: DocumentJson): void {
-  const inCells = new Set<NodeJson>()
-  const visit = ({ type, content = [] }: NodeJson) => {
-    for (const child of content) {
-      if (type === 'tableCell' || type === 'tableHeader') inCells.add(child)
-      visit(child)
-    }
-  }
-  visit(doc)
   visitSides(doc, (node, side) => {
     if (!isParagraph(node.type)) return side
-    const { indent, indentRight, textIndent, textAlign } = node.attrs ?? {}
-    const isFree = inCells.has(node) && !indent && !indentRight && !textIndent && readsAlike(textOf(node))
-    if (side === 'rtl')
-      node.attrs = { ...node.attrs, ...(isFree ? { textAlign: textAlign ?? 'left' } : { dir: 'ltr' }) }
+    if (side === 'rtl') node.attrs = { ...node.attrs, dir: 'ltr' }
     return 'ltr'
   })
 }
