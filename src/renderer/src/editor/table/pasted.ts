@@ -8,13 +8,15 @@ import {
   __pastedCells as pastedCells,
   handlePaste as pasteOverCells,
   TableMap,
+  type TableRect,
 } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { CLIPBOARD_TYPE } from '../insert/clipboard'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
-import { gridOf } from './commands/grid'
+import { setAttrs } from '../schema/attrsStep'
+import { cellsIn, gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
 import {
   cutLines,
@@ -77,6 +79,19 @@ function linesIn({ clipboardData }: ClipboardEvent, slice: Slice): WholeLines | 
   }
 }
 
+/** Cells without lines of their own have those of the cells that they replace, and new ones at the ends those beside them. */
+function keepLines(tr: Transaction, before: TableRect): void {
+  const old = new Set(cellsIn(before).map(({ node }) => node))
+  const pasted = cellsIn(gridFrom(tr, before.tableStart)).filter(
+    ({ node }) => !old.has(node) && !node.attrs.borders,
+  )
+  const { map, table } = before
+  setAttrs(tr, pasted, ({ row, col }) => {
+    const slot = Math.min(row, map.height - 1) * map.width + Math.min(col, map.width - 1)
+    return { borders: table.nodeAt(map.map[slot])!.attrs.borders }
+  })
+}
+
 /** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
 function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
   const before = gridOf(view.state)
@@ -96,6 +111,7 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
       pasted = tr
     }
     if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
+    keepLines(pasted, before)
   }
   const grid = gridFrom(pasted, before.tableStart)
   const gained = columnWidths(grid).slice(place, place + grid.map.width - own.length)

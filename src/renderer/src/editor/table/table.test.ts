@@ -109,6 +109,22 @@ test.each([
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
 })
 
+test('cells pasted from a sheet have the lines of the table into which they come, and their own if they bring some', () => {
+  const lines = (side: string) => JSON.stringify({ [side]: { s: 'double', w: 1, c: '#808080' } })
+  const cell = (text: string, side: string) => `<td data-borders='${lines(side)}'>${text}</td>`
+  const row = (...cells: string[]) => `<table><tr>${cells.join('')}</tr></table>`
+  const editor = openEditor(row(cell('a', 'left'), cell('b', 'right')), tableExtensions)
+  editor.commands.setTextSelection(9) // in b
+  editor.view.pasteHTML(row('<td>1</td>', '<td>2</td>', cell('3', 'top')))
+  const cells = editor.state.doc.firstChild!.firstChild!.children
+  expect(cells.map(({ textContent, attrs }) => `${textContent} ${Object.keys(attrs.borders)}`)).toEqual([
+    'a left',
+    '1 right',
+    '2 right',
+    '3 top',
+  ])
+})
+
 test('the line below a pasted table looks as the one that it was pasted into, and not as its last cell', () => {
   for (const isItalic of [false, true]) {
     const editor = openEditor('<p>Results</p><p></p>', [...tableExtensions, ...textExtensions])
