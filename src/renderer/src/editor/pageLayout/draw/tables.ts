@@ -71,7 +71,7 @@ export function rowTurn(
   nextFill: number,
   lean: number,
 ): Decoration[] {
-  const { offset, colspan, headers, headHeight, table } = split
+  const { offset, colspan, headers, headHeight, table, outer } = split
   const line = headers ? 'none' : lineUnder(pass.view.state.doc.resolve(pos).nodeBefore)
   const row = (side: 'pw-end' | 'pw-start', content: Drawn, head = '') => {
     const draw = () => {
@@ -85,12 +85,17 @@ export function rowTurn(
       content.into(root)
       holder.append(root)
       cell.append(holder)
-      if (head) cell.append(repeatedHead(head, headHeight, lean))
+      if (head) cell.append(repeatedHead(head, headHeight, lean + outer[0], outer[1]))
       return element
     }
-    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head, lean, line].join('|'), draw, {
-      side: side === 'pw-end' ? -2 : -1,
-    })
+    return widget(
+      pos,
+      [side, offset, colspan, pass.box.w, content.key, head, lean, outer, line].join('|'),
+      draw,
+      {
+        side: side === 'pw-end' ? -2 : -1,
+      },
+    )
   }
   const start = sheets.pageStart(page + 1, nextFill, 'pw-header')
   const head = headers && `${table}<tbody>${headers}</tbody></table>`
@@ -98,9 +103,9 @@ export function rowTurn(
 }
 
 /** Outside the page's own parts, so that it takes font and spacing from the table. */
-function repeatedHead(html: string, height: number, lean: number): HTMLElement {
+function repeatedHead(html: string, height: number, left: number, top = 0): HTMLElement {
   const head = div('pw-repeat-head', height)
-  if (lean) head.style.translate = `${lean}px`
+  if (left || top) head.style.translate = `${left}px ${top}px`
   head.innerHTML = html
   return head
 }

@@ -18,7 +18,15 @@ export type SplitInfo = {
 } & (
   | { kind: 'text' }
   | { kind: 'block'; margins: { above: number; below: number }; rows?: ColumnRows } // between nested blocks
-  | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
+  /** The outer lines of a table stand half outside of its rows: `outer` tells how far, to the side and up. */
+  | {
+      kind: 'row'
+      colspan: number
+      headers: string
+      headHeight: number
+      table: string
+      outer: readonly [x: number, y: number]
+    }
   // Before a line that the node draws by itself; `left` is how far that and those after it stand to the side.
   | { kind: 'drawn'; line: number; left?: number }
   // Through a row; the first cell holds the page's end.

@@ -65,20 +65,24 @@ export function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): Row
     colspan += Number(cell.attrs.colspan) || 1
   })
   const { zoom, contentH } = block
-  const { left } = table.getBoundingClientRect()
+  const { left, right, top } = table.getBoundingClientRect()
   const offset = (left - rootOf(block).getBoundingClientRect().left) / zoom
   const inset = (left - block.element.getBoundingClientRect().left) / zoom
-  const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '' }
+  const first = rows[0].getBoundingClientRect()
+  const direction = getComputedStyle(table).direction
+  const side = direction === 'rtl' ? right - first.right : left - first.left
+  const outer = [side / zoom, (top - first.top) / zoom] as const
+  const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '', outer }
   const count = headerCount(node)
   if (!count || count === rows.length) return bare
   const { bottom } = rows[count - 1].getBoundingClientRect()
-  const headHeight = (bottom - rows[0].getBoundingClientRect().top) / zoom
+  const headHeight = (bottom - first.top) / zoom
   // Headers that leave no room for rows stand once.
   if (headHeight >= contentH / 2) return bare
 
   const frame = table.cloneNode(false) as HTMLElement
   frame.style.width = `${table.offsetWidth}px`
-  frame.dir = getComputedStyle(table).direction
+  frame.dir = direction
   const columns = table.querySelector(':scope > colgroup')?.cloneNode(true) as HTMLElement | undefined
   if (table.dataset.fit === 'contents' || block.element.classList.contains(FITTED)) {
     // The headers alone would make their columns as wide as they need them.
