@@ -18,14 +18,8 @@ import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { setAttrs } from '../schema/attrsStep'
 import { cellsIn, gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
-import {
-  cutLines,
-  insertLines,
-  lastLinesCut,
-  type WholeLines,
-  wholeLines,
-  withoutWholeLines,
-} from './commands/wholeLines'
+import { type SelectedLines, selectedLines } from './commands/selectedLines'
+import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 
@@ -69,11 +63,13 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
 }
 
 /** What was copied as whole rows or columns. */
-function linesIn({ clipboardData }: ClipboardEvent, slice: Slice): WholeLines | null {
+function linesIn({ clipboardData }: ClipboardEvent, slice: Slice): SelectedLines | null {
   if (slice.content.firstChild?.type.name !== 'tableRow') return null
   try {
-    const { whole } = JSON.parse(clipboardData?.getData(CLIPBOARD_TYPE) || '{}')
-    return whole === 'rows' || whole === 'columns' ? whole : null
+    const { whole, before, length } = JSON.parse(clipboardData?.getData(CLIPBOARD_TYPE) || '{}')
+    const isPlaced = [before, length].every(Number.isSafeInteger) && before >= 0 && before < length
+    const place = isPlaced ? { before, length } : { before: 0, length: 0 }
+    return whole === 'rows' || whole === 'columns' ? { lines: whole, ...place } : null
   } catch {
     return null // not from here
   }
@@ -98,14 +94,14 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   if (!before) return false
   const own = columnWidths(before)
   // Single cells and a whole table are pasted over.
-  const isOver = view.state.selection instanceof CellSelection && !wholeLines(view.state)
+  const isOver = view.state.selection instanceof CellSelection && !selectedLines(view.state)
   const lines = isOver ? null : linesIn(event, slice)
   let pasted: Transaction | undefined
   let place = own.length // of the columns that it gains
   if (lines) {
     pasted = view.state.tr.scrollIntoView()
     const start = insertLines(editor, pasted, before, slice, lines)
-    if (lines === 'columns') place = start
+    if (lines.lines === 'columns') place = start
   } else {
     const dispatch = (tr: Transaction) => {
       pasted = tr
@@ -172,8 +168,8 @@ export const CopiedLines = Extension.create({
     clipboard.withoutLines = () => withoutWholeLines(editor)
     clipboard.write = slice => {
       const json = write(slice)
-      const whole = wholeLines(editor.state)
-      return whole ? JSON.stringify({ ...JSON.parse(json), whole }) : json
+      const { lines: whole, ...place } = selectedLines(editor.state) ?? {}
+      return whole ? JSON.stringify({ ...JSON.parse(json), whole, ...place }) : json
     }
   },
 })

@@ -10,21 +10,23 @@ import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
 import { keepLooks, type PlaceChange } from './placeLooks'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
+import { cellsOfLines } from './selectedLines'
 import { gridFrom } from './widths'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
 
 export function selectWhole(editor: Editor, part: TablePart): boolean {
   return run(editor, (tr, grid) => {
-    const { top, left, bottom, right, map } = grid
-    const at = (row: number, col: number) => tr.doc.resolve(cellAt(grid, row, col))
-    const selections = {
-      cell: () => new tables.CellSelection(at(top, left)),
-      row: () => tables.CellSelection.rowSelection(at(top, left), at(bottom - 1, right - 1)),
-      column: () => tables.CellSelection.colSelection(at(top, left), at(bottom - 1, right - 1)),
-      table: () => new tables.CellSelection(at(0, 0), at(map.height - 1, map.width - 1)),
+    const { top, left, map } = grid
+    const rects: Record<TablePart, () => tables.Rect> = {
+      cell: () => ({ top, left, bottom: top + 1, right: left + 1 }),
+      row: () => cellsOfLines(grid, 'rows'),
+      column: () => cellsOfLines(grid, 'columns'),
+      table: () => ({ top: 0, left: 0, bottom: map.height, right: map.width }),
     }
-    tr.setSelection(selections[part]())
+    const rect = rects[part]()
+    const [first, last] = [cellAt(grid, rect.top, rect.left), cellAt(grid, rect.bottom - 1, rect.right - 1)]
+    tr.setSelection(tables.CellSelection.create(tr.doc, first, last))
   })
 }
 

@@ -156,6 +156,12 @@ test.each([
   ['column', 'c', 'a', 'a b c / T31 / d e f', 'c a b / T(3x1) / f d e'],
   ['column', 'c', '', 'a b c / T31 / d e f', 'a b c / T(3x1) / d e f'],
   ['row', 'c', '', 'a T13 x / b y / c z', 'a T(1x3) x / b y / c z'],
+  // Also where the selection would have to begin or end in it.
+  ['column', 'b', 'c', 'T31 / a b c / d e f', 'T(3x1) / a b c / d e f'],
+  ['column', 'c', 'a', 'T31 / a b c / d e f', 'T(3x1) / c a b / f d e'],
+  ['column', 'c', '', 'a b c / d e f / T31', 'a b c / d e f / T(3x1)'],
+  ['row', 'c', 'a', 'T13 a x / b y / c z', '_ c z / T(1x2) a x / b y'],
+  ['row', 'b', '', 'a x G13 / b y / c z', 'a x G(1x3) / b y / c z'],
   // So does one over some of them; its words stand once wherever they begin.
   ['row', 'c', 'b', 'a G13 x / b y / c z / d e f', 'a G(1x3) x / c z / b y / d e f'],
   ['row', 'd', 'b', 'a G13 x / b y / c z / d e f', 'd e f / a G(1x3) x / b y / c z'],

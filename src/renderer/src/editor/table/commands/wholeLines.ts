@@ -9,26 +9,14 @@ import {
   TextSelection,
   type Transaction,
 } from '@tiptap/pm/state'
-import { CellSelection, deleteColumn, __pastedCells as pastedCells, type TableRect } from '@tiptap/pm/tables'
+import { deleteColumn, __pastedCells as pastedCells, type TableRect } from '@tiptap/pm/tables'
 import { type Slotted, slotsOf } from '../../../lib/columns'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, type GridCell, gridOf, keepDirection, rowsOf, selected } from './grid'
 import { keepLooks } from './placeLooks'
 import { removeRows } from './rows'
+import { type SelectedLines, selectedLines, type WholeLines } from './selectedLines'
 import { gridFrom } from './widths'
-
-export type WholeLines = 'rows' | 'columns'
-
-/** Null for a whole table, and for cells. The only cell of a row is one, and so is the only one of a column. */
-export function wholeLines(state: EditorState): WholeLines | null {
-  const { selection } = state
-  if (!(selection instanceof CellSelection)) return null
-  const isOfRows = selection.isRowSelection()
-  if (isOfRows === selection.isColSelection()) return null
-  const { width, height } = gridOf(state)!.map
-  if (isOfRows) return width > 1 ? 'rows' : null
-  return height > 1 ? 'columns' : null
-}
 
 const LAST_CUT = new PluginKey<Selection | null>('lastLinesCut')
 
@@ -45,7 +33,7 @@ export const lastLinesCut = (): Plugin =>
 /** Null where no whole rows or columns are selected. */
 export function withoutWholeLines(editor: Editor): Transaction | null {
   const { state } = editor
-  const lines = wholeLines(state)
+  const lines = selectedLines(state)?.lines
   if (!lines) return null
   const grid = gridOf(state)!
   let { tr } = state
@@ -67,7 +55,7 @@ export function withoutWholeLines(editor: Editor): Transaction | null {
 
 /** What goes with them: the words of merged cells that reach further stay in the table. Null where no whole rows or columns are selected. */
 export function cutLines(state: EditorState): Slice | null {
-  if (!wholeLines(state)) return null
+  if (!selectedLines(state)) return null
   const grid = gridOf(state)!
   const isFurther = ({ node, row, col }: GridCell) =>
     row + node.attrs.rowspan > grid.bottom || col + node.attrs.colspan > grid.right
@@ -134,7 +122,11 @@ function growing(
     if (covered) return { line, cells: across.map(({ cell }) => cell), covered }
   }
   const line = from < length ? 0 : length
-  const whole = merged.filter(each => along(each)[1] - along(each)[0] === length && coveredBy(each))
+  // Above its first row a cell cannot begin.
+  const isBeside = line > 0 || !isOfRows
+  const whole = merged.filter(
+    each => isBeside && along(each)[1] - along(each)[0] === length && coveredBy(each),
+  )
   const covered = grown(whole)
   return { line, cells: covered ? whole.map(({ cell }) => cell) : [], covered: covered ?? new Set() }
 }
@@ -145,31 +137,39 @@ export function insertLines(
   tr: Transaction,
   grid: TableRect,
   slice: Slice,
-  lines: WholeLines,
+  { lines, ...place }: SelectedLines,
 ): number {
   const { map, table, tableStart } = grid
   const { tableRow, tableCell } = table.type.schema.nodes
   const { rows, width } = pastedCells(slice)!
+  const before = place.length === (lines === 'rows' ? map.width : map.height) ? place.before : 0
   const empty = (count: number): PmNode[] =>
     Array.from({ length: Math.max(0, count) }, () => tableCell.createAndFill()!)
   const isBehind = LAST_CUT.getState(editor.state) === editor.state.selection
   const [row, column] = isBehind ? [grid.bottom, grid.right] : [grid.top, grid.left]
-  const { slots } = slotsOf(
+  const slots = slotsOf(
     rows.map(row => row.content),
     ({ attrs }) => ({ cols: attrs.colspan, rows: attrs.rowspan }),
+  ).slots.map(slot =>
+    lines === 'rows' ? { ...slot, at: slot.at + before } : { ...slot, row: slot.row + before },
   )
   const { line, cells, covered } = growing(grid, slots, lines, lines === 'rows' ? row : column)
-  const left = rows.map((_, row) => slots.filter(slot => slot.row === row && !covered.has(slot)))
+  const leftIn = (row: number) =>
+    slots.filter(slot => slot.row === row && !covered.has(slot)).map(({ cell }) => cell)
   if (lines === 'rows') {
     const isCovered = (column: number) =>
       cells.some(({ node, col }) => col <= column && col + node.attrs.colspan > column)
-    const more = Array.from({ length: Math.max(0, map.width - width) }, (_, i) => width + i)
+    const emptyIn = (from: number, to: number) =>
+      empty(
+        Array.from({ length: Math.max(0, to - from) }, (_, i) => from + i).filter(i => !isCovered(i)).length,
+      )
     const old = rowsOf(grid)
     const { repeatHeader = false } = old[line]?.node.attrs ?? {}
-    const news = left.map((slots, i) =>
+    const news = rows.map((_, i) =>
       tableRow.create({ ...slice.content.maybeChild(i)?.attrs, repeatHeader }, [
-        ...slots.map(({ cell }) => cell),
-        ...empty(more.filter(column => !isCovered(column)).length),
+        ...emptyIn(0, before),
+        ...leftIn(i),
+        ...emptyIn(before + width, map.width),
       ]),
     )
     setAttrs(tr, cells, ({ node }) => ({ rowspan: node.attrs.rowspan + rows.length }))
@@ -181,14 +181,14 @@ export function insertLines(
       cells.some(({ node, row }) => row <= line && row + node.attrs.rowspan > line)
     setAttrs(tr, cells, ({ node }) => ({ colspan: node.attrs.colspan + width, colwidth: null }))
     const further = rows
-      .slice(map.height)
+      .slice(map.height - before)
       .map(row => tableRow.create(null, [...empty(line), ...row.content, ...empty(map.width - line)]))
     if (further.length) tr.insert(tableStart + table.content.size, further)
     for (let row = map.height - 1; row >= 0; row--)
       if (!isCovered(row))
         tr.insert(
           tableStart + map.positionAt(row, line, table),
-          left[row]?.map(({ cell }) => cell) ?? empty(width),
+          row >= before && row < before + rows.length ? leftIn(row) : empty(width),
         )
   }
   keepLooks(editor, tr, tableStart - 1, table, lines, true)
