@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { orphansOf } from './orphans'
+import { offerOrphan, orphansOf } from './orphans'
 import { tellInterrupted } from './restoring'
 
 test('whoever types on while another device goes back to a version has a card before his next letter, and the way back in it', () => {
@@ -31,5 +31,24 @@ test('whoever types on while another device goes back to a version has a card be
   expect(notices).toEqual([interrupted.message, '']) // the card says it by now
   orphans.get()[0].putBack?.('so it goes on')
   expect(back).toEqual(['so it goes on'])
+  stop()
+})
+
+test('the way back takes along what was typed on in a card that came with it, and no word twice', () => {
+  const ydoc = new Y.Doc()
+  const orphans = orphansOf(ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  offerOrphan(ydoc, { message: 'Earlier.', text: 'stays' })
+  const back: string[] = []
+  let press: () => void = () => expect.fail('no way back')
+  const interrupted = { message: '', isInDocument: () => false, goBack: (words: string) => back.push(words) }
+  tellInterrupted(ydoc, interrupted, (_text, action) => {
+    press = action!.run
+  })
+  offerOrphan(ydoc, { message: 'A sentence.', text: 'It was ago.' })
+  orphans.change(orphans.get()[1].id, { words: 'It was long ago.' })
+  press()
+  expect(back).toEqual(['long '])
+  expect(orphans.get().map(({ text }) => text)).toEqual(['stays'])
   stop()
 })

@@ -2,9 +2,10 @@
 // that each can show what happened and offer what stood there.
 
 import type * as Y from 'yjs'
+import { sameEnds } from '../../../common/matches'
 import { RESTORED } from '../../../common/sync'
 import { WRITES } from './firstKey'
-import { type Orphan, offerOrphan } from './orphans'
+import { type Orphan, offerOrphan, orphansOf } from './orphans'
 
 export interface Restoring {
   /** The version's name as it is stored, and when it was made. */
@@ -57,12 +58,29 @@ export function tellInterrupted(
   { isInDocument, goBack, ...words }: Interrupted,
   notify: ShowNotice,
 ): void {
+  const known = new Set(
+    orphansOf(ydoc)
+      .get()
+      .map(({ id }) => id),
+  )
   holdTyping(isInDocument, () => {
     const isOffered = offerOrphan(ydoc, { text: '', caret: 0, ...words, putBack: goBack })
     if (isOffered) notify('')
     return isOffered
   })
-  notify(words.message, { label: 'تراجع', run: () => goBack('') })
+  notify(words.message, { label: 'تراجع', run: () => goBack(takeTyped(ydoc, known)) })
+}
+
+/** Cards that came with it hold what the document had as it was: new is only what was typed on in them. */
+function takeTyped(ydoc: Y.Doc, known: ReadonlySet<number>): string {
+  const orphans = orphansOf(ydoc)
+  const cards = orphans.get().filter(({ id }) => !known.has(id))
+  for (const { id } of cards) orphans.remove(id)
+  const typed = cards.map(({ text = '', words }) => {
+    const { head, tail } = sameEnds(text, words)
+    return words.slice(head, words.length - tail)
+  })
+  return typed.join('')
 }
 
 const READING_MS = 2000

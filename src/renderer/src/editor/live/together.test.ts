@@ -5,7 +5,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
-import { announceRestore, watchRestores } from '../../lib/restoring'
+import { announceRestore } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { followRange } from '../positions'
@@ -14,6 +14,7 @@ import { deleteColumns, deleteRows, deleteTable } from '../table'
 import { sortTable } from '../table/commands/data'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
+import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
 import { moveOutline } from '../view'
 
@@ -1256,20 +1257,16 @@ test('a row or column comes back through merged cells, and an undo takes it away
   }
 })
 
-test('going back to a version leaves nothing between its words of what someone typed meanwhile', () => {
+test('going back to a version leaves nothing between its words of what someone types meanwhile: a card takes that, with its line', async () => {
   for (let seed = 1; seed <= RUNS; seed++) {
     const random = randomNumbers(seed)
     const [typist, other] = openAll('AB', seed, START)
     const line = new Line([typist, other], () => Math.floor(random() * 7))
-    let told = false
-    watchRestores(typist.ydoc, () => {
-      told = true
-    })
+    const writer = new Writer(typist)
     const version = [p('FIRST LINE'), p('STORY.'), p('AN EARLIER END')]
     select(typist.editor, behind(typist, 'OF'))
     for (const [i, letter] of [...SENTENCES[0]].entries()) {
-      if (told) break // the screen takes the keyboard away
-      type(typist.editor, letter)
+      writer.type(letter)
       if (i === 8) {
         const { state, view } = other.editor
         announceRestore(other.ydoc, { label: 'Earlier', createdAt: 0 })
@@ -1279,8 +1276,20 @@ test('going back to a version leaves nothing between its words of what someone t
       line.tick()
     }
     line.settle()
-    expect(textOf(typist)).toBe('FIRST LINE|STORY.|AN EARLIER END')
-    expect(textOf(other)).toBe(textOf(typist))
+    const same = () => {
+      line.settle()
+      expect(textOf(other)).toBe(textOf(typist))
+      return textOf(typist)
+    }
+    expect(same()).toBe('FIRST LINE|STORY.|AN EARLIER END')
+    const whole = `STORY OF${SENTENCES[0]} MAZRA.`
+    expect(writer.inCard).toBe(whole)
+    if (seed % 2) writer.putBack()
+    else other.editor.commands.undo()
+    line.settle()
+    await new Promise(done => setTimeout(done))
+    expect([seed, same()]).toEqual([seed, `FIRST LINE|${whole}|${seed % 2 ? 'AN EARLIER END' : 'LAST LINE'}`])
+    writer.stop()
     for (const { close } of [typist, other]) close()
   }
 })

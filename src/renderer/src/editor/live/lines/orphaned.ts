@@ -109,3 +109,15 @@ export function orphanedLines(
     return torn.map(line => ({ ...line, isBeside: true }))
   })
 }
+
+/** The whole lines with unseen letters, where all gave way to an earlier version. */
+export const linesWithUnseen = (
+  letters: readonly Letter[],
+  isOwn: (letter: Letter) => boolean,
+): OrphanedLine[] =>
+  linesOf(letters)
+    .filter(({ letters }) => letters.some(letter => letter.follows && isOwn(letter)))
+    .map(({ start, letters }) => {
+      const from = start.before + 1
+      return { from, to: from + letters.length, letters, start }
+    })

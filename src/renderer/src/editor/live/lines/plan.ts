@@ -12,7 +12,7 @@ import type { LineMove } from './lineMoves'
 import type { MovedBreak } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import { pastedWhatStands } from './pasted'
-import { planDelivery } from './planDelivery'
+import { orphansOfRestored, planDelivery } from './planDelivery'
 import { planUndo } from './planUndo'
 import type { Unseen } from './seen'
 
@@ -66,6 +66,8 @@ export interface Orphans {
   isOthers: boolean
   /** Whoever took them away saw no words there: he has deleted none. */
   isUnseen: boolean
+  /** They gave way to an earlier version: nothing of them comes back unless he asks for it. */
+  isRestored?: true
   /** Whether it is for this device to put a letter right. */
   isOwn: (letter: Letter) => boolean
 }
@@ -80,10 +82,14 @@ function allSeen(change: Y.Transaction): Unseen {
   return { isUnseen: () => false, isNew: pastedWhatStands(change) ?? unsentTest(delivery), isOwn }
 }
 
-/** The others wanted the earlier text and nothing else; this device offers what was written here. */
-function planRestore(letters: readonly Letter[], { isOwn }: Unseen): Steps {
-  const returned = letters.filter(({ id, char, follows }) => follows && char !== LINE && isOwn(id))
-  return { moves: [], lineMoves: [], copies: [], lines: [], returned }
+/**
+ * The others wanted the earlier text and nothing else. What was written here meanwhile is in no version: this device offers it, with the
+ * lines that it is in.
+ */
+function planRestore(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
+  const returned = letters.filter(({ id, char, follows }) => follows && char !== LINE && unseen.isOwn(id))
+  const orphans = orphansOfRestored(arrival, letters, unseen)
+  return { moves: [], lineMoves: [], copies: [], lines: [], returned, orphans }
 }
 
 /** Where letters live on that the change has deleted. */
@@ -134,7 +140,7 @@ export function planFor(arrival: Arrival): Plan | null {
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)
     return unseen.isRestore
-      ? planRestore(letters, unseen)
+      ? planRestore(arrival, letters, unseen)
       : planDelivery({ ...arrival, doc }, letters, unseen)
   }
   return { doc, letters, before, ...steps() }

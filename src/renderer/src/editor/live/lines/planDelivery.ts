@@ -22,7 +22,7 @@ import {
   linesInOnePoint,
 } from './lineMoves'
 import { breaksAgain, type MovedBreak } from './movedBreaks'
-import { type OrphanedLine, orphanedLines } from './orphaned'
+import { linesWithUnseen, type OrphanedLine, orphanedLines } from './orphaned'
 import type { Caret, Move, Orphans, Steps } from './plan'
 import { placeOf, type Successors } from './rebase'
 import type { Unseen } from './seen'
@@ -223,6 +223,23 @@ function orphansAt(
   }
 }
 
+const keyboardIn = ({ before: { selection }, hasKeyboard }: Arrival): number | null =>
+  hasKeyboard && selection instanceof TextSelection ? selection.head : null
+
+/** What was written here while another device went back to a version. */
+export function orphansOfRestored(
+  arrival: Arrival,
+  letters: readonly Letter[],
+  unseen: Unseen,
+): Orphans | null {
+  const isOwn = ({ id }: Letter) => unseen.isOwn(id)
+  const lines = linesWithUnseen(letters, isOwn)
+  const successors = successorsOf(letters, arrival.lineage)
+  const keyboard = keyboardIn(arrival)
+  const orphans = orphansAt(lines, letters, successors, keyboard, arrival.doc, isOwn, () => true)
+  return orphans && { ...orphans, isUnseen: false, isRestored: true }
+}
+
 /**
  * This user had deleted a line, and somebody else has remade it meanwhile: it goes whole, with what its writer added. He is told then,
  * as if it had not been remade. Where he had only taken his own words out of it, such as a line break, the others live on in it. So do
@@ -263,7 +280,7 @@ const inOwnLines = (letters: readonly Letter[]): ReadonlySet<Letter> =>
   )
 
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
-  const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
+  const { change, before, doc, late, lineage, isKeeper } = arrival
   markDelivered(letters, arrival, unseen)
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
@@ -277,7 +294,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
 
   const selection = before.selection instanceof TextSelection ? before.selection : null
-  const keyboard = hasKeyboard && selection ? selection.head : null
+  const keyboard = keyboardIn(arrival)
   const isSenders = ({ id }: Letter) => lineage.rootOf(id).client === unseen.by
   const { clientID } = change.doc
   const isRecent = ({ id }: Letter) =>

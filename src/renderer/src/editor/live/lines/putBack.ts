@@ -357,7 +357,7 @@ export function keepLines(
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, beside, isBeside, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
+  const { lines, caret, beside, isBeside, isRead, isBelow, isOthers, isUnseen, isRestored, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
@@ -511,7 +511,9 @@ export function keepLines(
   }
   return () => {
     const isMoved = isBack()
-    if (isRead && !isMoved) standAgain()
+    // What everybody knew of the line may stand in the earlier version, too.
+    if (isRestored) offerOrphan(ydoc, isMoved ? { ...orphan, whenBack: undefined } : orphan)
+    else if (isRead && !isMoved) standAgain()
     else if (isBeside) {
       if (!isMoved) offerOrphan(ydoc, orphan)
     } else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
