@@ -57,11 +57,11 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
   const room = (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0)
-  const fileRows = wrapped(table, 'tr').map(readRow)
+  const rtl = isOn(child(properties, 'bidiVisual'))
+  const fileRows = withOpenEnd(wrapped(table, 'tr').map(readRow), rtl)
   const grid = gridWidths(table, fileRows, room)
   const { rows, widths } = withoutHairlines(withoutOpenSides(fileRows, grid))
   mergeDown(rows)
-  const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
   const isFitted =
@@ -194,6 +194,33 @@ function readRow(element: XmlElement): Row {
 interface Grid {
   rows: Row[]
   widths: number[]
+}
+
+const CONTENT = ['t', 'tab', 'drawing', 'pict', 'object', 'AlternateContent', 'sdt', 'instrText', 'tbl']
+const ALL_SIDES = ['top', 'left', 'bottom', 'right']
+
+/**
+ * Rows from right to left leave the rest of their line open in files of this program, and LibreOffice puts cells there that nobody sees.
+ */
+function withOpenEnd(rows: Row[], rtl: boolean): Row[] {
+  const end = Math.max(...rows.map(({ cells }) => (cells.at(-1)?.column ?? 0) + (cells.at(-1)?.span ?? 0)))
+  const isUnseen = ({ element, column, span, merge }: Cell) => {
+    const lines = child(child(element, 'tcPr'), 'tcBorders')
+    return (
+      element !== undefined &&
+      span === 1 &&
+      column === end - 1 &&
+      column > 0 &&
+      !merge &&
+      ALL_SIDES.every(side => ['nil', 'none'].includes(valueIn(lines, side))) &&
+      !allNamed(element, ...CONTENT).length
+    )
+  }
+  if (!rtl || !rows.every(({ cells }) => cells.length > 0 && isUnseen(cells.at(-1)!))) return rows
+  return rows.map(({ element, cells }) => ({
+    element,
+    cells: cells.with(-1, { ...cells.at(-1)!, element: undefined }),
+  }))
 }
 
 /** Columns at the sides in which no row has a cell only move the table. */
