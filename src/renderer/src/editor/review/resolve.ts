@@ -84,6 +84,12 @@ function verdicts(accept: boolean, scope: Scope) {
 
 type Verdicts = ReturnType<typeof verdicts>
 
+function isNewAndEmpty(table: PmNode, row: number, cell: number): boolean {
+  const { childCount, firstChild: line } = table.nodeAt(cell)!
+  const isNew = readBlockRevision(table.child(row).attrs.trackBlock)?.kind === 'ins'
+  return isNew && childCount === 1 && line!.isTextblock && !line!.childCount
+}
+
 /** What leaves a table: rows by their revision, columns when all that stands in them goes. */
 function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Verdicts) {
   const map = TableMap.get(table)
@@ -92,12 +98,19 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
   table.forEach((row, offset, index) => {
     if (blockVerdict(row, pos + 1 + offset, null) === 'goes') rows.push(index)
   })
+  const isIn = (from: number, to: number, going: number[]) => between(from, to).every(n => going.includes(n))
   const emptied = between(0, rows.length < map.height ? map.width : 0).filter(column => {
     const cells = new Set(between(0, map.height).map(row => map.map[row * map.width + column]))
     const own = [...cells].filter(cell => table.nodeAt(cell)!.attrs.colspan === 1)
-    return own.length > 0 && own.every(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell))
+    const left = own.filter(cell => !isIn(map.findCell(cell).top, map.findCell(cell).bottom, rows))
+    const going = own.filter(cell => goesWhole(table.nodeAt(cell)!, pos + 1 + cell))
+    // A row that came while the column was struck has nothing in it.
+    const isGoing = (cell: number) =>
+      going.includes(cell) || isNewAndEmpty(table, map.findCell(cell).top, cell)
+    return left.some(cell => going.includes(cell))
+      ? left.every(isGoing)
+      : own.length > 0 && own.length === going.length
   })
-  const isIn = (from: number, to: number, going: number[]) => between(from, to).every(n => going.includes(n))
   // A merged cell whose text stays needs its columns, also where all their own cells go.
   const needed = (emptied.length > 1 ? all : []).flatMap(cell => {
     const { left, right, top, bottom } = map.findCell(cell)

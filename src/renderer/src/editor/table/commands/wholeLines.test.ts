@@ -94,6 +94,26 @@ test.each([
   }
 })
 
+test('a column and then a row of it that are moved while changes are tracked leave none behind', () => {
+  for (const accepts of [true, false]) {
+    const { editor } = open(SQUARE)
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: 'a' })
+    const send = clipboard(editor)
+    for (const [part, from, to] of [
+      ['column', 'a', 'c'],
+      ['row', 'i', 'e'],
+    ] as const) {
+      select(editor, placeOf(editor, from))
+      selectWhole(editor, part)
+      send('cut')
+      select(editor, placeOf(editor, to))
+      send('paste')
+    }
+    resolveAll(editor, accepts)
+    expect(sketch(editor)).toEqual([accepts ? 'b a c / h g i / e d f' : SQUARE])
+  }
+})
+
 test('a row or column that is pasted right after it was cut is back in its place', () => {
   for (const part of ['row', 'column'] as const)
     for (const at of ['a', 'e', 'i'])
