@@ -159,6 +159,23 @@ test('headings that repeat and totals keep their places in a sort', () => {
   expect(repeats.slice(0, 5)).toEqual([true, true, true, false, false])
 })
 
+test('rows are sorted below the title of their group, and the columns are known by their headings', () => {
+  const row = (cells: string[]) => ({
+    type: 'tableRow',
+    content: cells.map(text => ({
+      type: 'tableCell',
+      attrs: { colspan: cells.length > 1 ? 1 : 2 },
+      content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+    })),
+  })
+  const rows = 'Orders/Item 1/b 2/Sales/d 5/c 1/Accounts/a 4/e 3'.split('/').map(each => row(each.split(' ')))
+  const editor = open({ type: 'table', content: rows })
+  expect(table.columnNames(editor).map(({ label }) => label)).toEqual(['Item', '1'])
+  table.sortTable(editor, [{ col: 1, desc: false }], true)
+  const sorted = first(editor).children.map(each => each.children.map(cell => cell.textContent).join(' '))
+  expect(sorted.join('/')).toBe('Orders/Item 1/b 2/Sales/c 1/d 5/Accounts/e 3/a 4')
+})
+
 test('rows that reach over columns are no records: titles and totals stay around them', () => {
   const editor = open(tableOf(['Offer', 'Item', 'b', 'a', 'c', 'Total'].map(text => [text, 'x'])))
   for (const row of [0, 5]) {

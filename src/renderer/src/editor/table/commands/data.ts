@@ -34,11 +34,14 @@ function slotTexts(grid: TableRect): (row: number, col: number) => string {
   return (row, col) => textOf(cells.get(cellAt(grid, row, col))!).trim()
 }
 
+/** By the first row, or the one below titles over columns. */
 export function columnNames(editor: Editor): { col: number; label: string }[] {
   const grid = gridOf(editor.state)
   if (!grid) return []
   const textAt = slotTexts(grid)
-  return Array.from({ length: grid.map.width }, (_, col) => ({ col, label: textAt(0, col) }))
+  const rows = grid.table.children
+  const row = rows.findIndex(each => spansOf(each) === usualSpans(rows))
+  return Array.from({ length: grid.map.width }, (_, col) => ({ col, label: textAt(row, col) }))
 }
 
 const joinsRows = (grid: TableRect): boolean => cellsIn(grid).some(({ node }) => node.attrs.rowspan > 1)
@@ -75,16 +78,30 @@ function isTotal(row: PmNode, table: PmNode, spans: string): boolean {
   )
 }
 
-/** Where several rows are marked, only they are sorted. Totals at the end stay there. */
-function sortedRows({ selection }: EditorState, grid: TableRect, hasHeadings: boolean): [number, number] {
+/** The title of the rows below it: all that it says stands over several columns. */
+function isGroupTitle({ children }: PmNode): boolean {
+  const [title, ...others] = children.filter(cell => textOf(cell).trim())
+  return title?.attrs.colspan > 1 && !others.length
+}
+
+/**
+ * Where several rows are marked, only they are sorted. Totals at the end stay there, and so do titles of groups: the rows of each group are
+ * sorted by themselves.
+ */
+function sortedRows({ selection }: EditorState, grid: TableRect, hasHeadings: boolean): [number, number][] {
   const { table } = grid
   const spans = usualSpans(table.children)
   const isMarked = selection instanceof CellSelection && grid.bottom - grid.top > 1
   const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children, spans) : 0)
   const bottom = isMarked ? grid.bottom : table.childCount
-  let end = bottom
-  while (end > top && isTotal(table.child(end - 1), table, spans)) end--
-  return [top, end > top ? end : bottom]
+  const isTitle = (row: PmNode) => spansOf(row) !== spans && isGroupTitle(row)
+  const titles = table.children.flatMap((row, i) => (i >= top && i < bottom && isTitle(row) ? [i] : []))
+  return [top, ...titles.map(i => i + 1)].map((from, group) => {
+    const to = titles[group] ?? bottom
+    let end = to
+    while (end > from && isTotal(table.child(end - 1), table, spans)) end--
+    return [from, end > from ? end : to]
+  })
 }
 
 /** A table with a cell that spans rows stays as it is. With `header`, so do its headings. */
@@ -92,18 +109,21 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
   return run(editor, (tr, grid) => {
     const { table, tableStart, map } = grid
     const textAt = slotTexts(grid)
-    const [top, bottom] = sortedRows(editor.state, grid, header)
-    const rows = rowsOf(grid)
-      .map((row, index) => ({ ...row, index }))
-      .slice(top, bottom)
+    const groups = sortedRows(editor.state, grid, header)
+    const all = rowsOf(grid).map((row, index) => ({ ...row, index }))
+    const rows = all.slice(groups[0][0], groups.at(-1)![1])
     if (!rows.length || joinsRows(grid)) return
-    const sorted = sortByTexts(
-      rows,
-      keys.map(({ col, desc }) => ({
-        textOf: ({ index }) => textAt(index, Math.min(col, map.width - 1)),
-        desc,
-      })),
-    )
+    const sorted = [...rows]
+    for (const [from, to] of groups) {
+      const group = sortByTexts(
+        all.slice(from, to),
+        keys.map(({ col, desc }) => ({
+          textOf: ({ index }) => textAt(index, Math.min(col, map.width - 1)),
+          desc,
+        })),
+      )
+      sorted.splice(from - rows[0].index, group.length, ...group)
+    }
     if (sorted.some((row, index) => row !== rows[index])) {
       const nodes = sorted.map(({ node }) => node)
       const last = rows.at(-1)!
