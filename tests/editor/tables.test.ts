@@ -41,3 +41,25 @@ test('Shift with the left arrow selects on to the next cell, with the right arro
   await page.keyboard.press('Shift+ArrowRight')
   expect(await selected()).toEqual(['واحد', 'اثنان'])
 })
+
+test.each([
+  ['right to left', TABLE, 'left'],
+  ['left to right', TABLE.replace('واحد', 'one').replace('اثنان', 'two'), 'right'],
+] as const)(
+  'a click beside a column line drags nothing, and writes where it was made: %s',
+  async (_, table, edge) => {
+    await source.call(MODULE, 'open', table, true)
+    const { page } = source
+    await page.keyboard.press(edge === 'left' ? 'Shift+ArrowLeft' : 'Shift+ArrowRight')
+    const cell = (await page.locator('td').nth(1).boundingBox())!
+    const beside = edge === 'left' ? cell.x + 3 : cell.x + cell.width - 3
+    const middle = cell.y + cell.height / 2
+    await page.mouse.move(beside, middle)
+    await page.mouse.down()
+    await page.mouse.move(beside + 1, middle)
+    await page.mouse.up()
+    await page.keyboard.type('7')
+    const [first, second] = await page.locator('td').allTextContents()
+    expect([first, second]).toEqual(edge === 'left' ? ['واحد', 'اثنان7'] : ['one', 'two7'])
+  },
+)

@@ -53,17 +53,23 @@ function findColumnLine(view: EditorView, event: MouseEvent): boolean {
 
 /**
  * In every table: the framework's own dragging knows no zoom, and moves other lines along. A line between two columns
- * makes room in one for the other; the table's outer edge moves alone.
+ * makes room in one for the other; the table's outer edge moves alone. Numbers end beside these lines, so a press that
+ * drags nothing is a click on what stands there.
  */
 function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const resizing = columnResizingPluginKey.getState(view.state)
   if (!resizing || resizing.activeHandle < 0 || resizing.dragging || !view.editable) return false
+  if (event.button !== 0 || event.detail > 1 || event.shiftKey) {
+    view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setHandle: -1 }))
+    return false
+  }
   const cell = view.nodeDOM(resizing.activeHandle) as HTMLElement | null
   const table = cell?.closest('table')
   if (!cell || !table) return false
 
   const startX = event.clientX
   let by = 0
+  let isClick = true
   const zoom = zoomOf(view)
   const scale = zoom * (isRightToLeft(table) ? -1 : 1)
   const cols = [...table.querySelectorAll<HTMLElement>(':scope > colgroup > col')]
@@ -78,6 +84,7 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   }
   const move = (next: MouseEvent) => {
     const at = column()
+    isClick = false
     by = (next.clientX - startX) / scale
     if (at) showWidths(table, cols, moved(drawn, at.index, by, room))
   }
@@ -92,12 +99,19 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
       if (at.grid.table.attrs.fit) tr.setNodeAttribute(at.grid.tableStart - 1, 'fit', null)
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
+    if (isClick && how === 'dropped') putCaret(view, event)
   }
-  startDrag(event, { onMove: move, onEnd: finish })
+  startDrag(event, { isClickable: true, onMove: move, onEnd: finish })
   const startWidth = cell.offsetWidth
   view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setDragging: { startX, startWidth } }))
   event.preventDefault()
   return true
+}
+
+function putCaret(view: EditorView, { clientX, clientY }: MouseEvent): void {
+  const at = view.posAtCoords({ left: clientX, top: clientY })
+  if (at) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(at.pos))))
+  view.focus()
 }
 
 /** A table that stands in a column of its page grows no wider than that. */
