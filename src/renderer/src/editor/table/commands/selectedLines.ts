@@ -42,13 +42,13 @@ export function selectedLines(state: EditorState): SelectedLines | null {
   return bottom - top > 1 ? { lines: 'columns', before: top, length: map.height } : null
 }
 
-/** The cells of the rows or columns in which a rectangle lies. */
+/** The cells of the rows or columns in which a rectangle lies. One alone would be no line: then the merged ones beside it, too. */
 export function cellsOfLines(grid: TableRect, lines: WholeLines): Rect {
   const { from, to, reachesBack, reachesOn } = across(grid, lines)
   const { map, top, left, bottom, right } = grid
-  const own = range(0, lines === 'rows' ? map.width : map.height).filter(
-    i => !reachesBack(i, from) && !reachesOn(i, to - 1),
-  )
+  const all = range(0, lines === 'rows' ? map.width : map.height)
+  const alone = all.filter(i => !reachesBack(i, from) && !reachesOn(i, to - 1))
+  const own = alone.length > 1 ? alone : all
   const [first, end] = [own[0], own.at(-1)! + 1]
   return lines === 'rows'
     ? { top, bottom, left: first, right: end }

@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { TableMap } from '@tiptap/pm/tables'
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
+import { random } from '../../../lib/testing/random'
 import { resolveAll } from '../../review'
 import { type Client, merge, openClient } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { placeOf } from '../../testing/plainEditor'
 import { splitHistory } from '../../undo/steps'
-import { selectWhole } from '../index'
+import { mergeCells, selectWhole } from '../index'
 
 /** Rows parted by "/", cells by blanks; an empty cell is "_" and a merged one says its size. */
 const sketch = ({ state }: Editor): string[] => {
@@ -215,6 +217,44 @@ test.each([
       }
   },
 )
+
+test('whatever is merged, a row or column that is moved loses no word, and undo or rejecting it leads back', () => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const below = random(seed)
+    const { editor, undoManager } = open('a b c d / e f g h / i j k l / m n o p')
+    const cellAt = () => {
+      const { map } = TableMap.get(editor.state.doc.firstChild!)
+      return 1 + map[below(map.length)]
+    }
+    for (let i = below(4); i > 0; i--) {
+      editor.commands.setCellSelection({ anchorCell: cellAt(), headCell: cellAt() })
+      if (editor.state.selection.ranges.length < 5) mergeCells(editor)
+    }
+    undoManager.clear()
+    const tracks = below(3) === 0
+    Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+    const send = clipboard(editor)
+    const [before] = sketch(editor)
+    const letters = () => [...editor.state.doc.textContent].sort().join('')
+    const all = letters()
+    select(editor, cellAt() + 2)
+    selectWhole(editor, below(2) ? 'row' : 'column')
+    const { ranges } = editor.state.selection
+    if (ranges.length === editor.state.doc.firstChild!.children.flatMap(row => row.children).length) continue
+    send('cut')
+    splitHistory(editor)
+    select(editor, cellAt() + 2)
+    send('paste')
+    const accepts = tracks && below(2) === 0
+    if (tracks) resolveAll(editor, accepts)
+    const where = `seed ${seed}: ${before}`
+    expect([where, letters()]).toEqual([where, all])
+    expect([where, TableMap.get(editor.state.doc.firstChild!).problems]).toEqual([where, null])
+    if (accepts) continue
+    for (let i = tracks ? 0 : 2; i > 0; i--) undoManager.undo()
+    expect(sketch(editor)).toEqual([before])
+  }
+})
 
 test('a merged cell takes the place of copied cells that say the same, and not of other words', () => {
   for (const [copied, result] of [
