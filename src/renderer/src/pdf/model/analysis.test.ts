@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { analyzePage, boldByDrawing, describeFont, isOtherTextAt, samplesIn } from './analysis'
 import { clustersOf } from './clusters'
+import { OPERATIONS } from './operations'
 
 test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
@@ -65,21 +66,52 @@ test('text that no line offers is found where it stands, and not between the col
   expect(await Promise.all(found)).toEqual([true, false, false])
 })
 
-test('a page can be edited whose remark opens in a window without a place', async () => {
-  const remark = { rect: [10, 10, 30, 30], contentsObj: { str: 'Is the amount right?' } }
+/** A page of 100 by 200 points that draws this. */
+function pdfOf(
+  steps: readonly (readonly [keyof typeof OPERATIONS, ...unknown[]])[],
+  annotations: unknown[] = [],
+) {
   const page = {
     getViewport: () => ({ width: 100, height: 200, transform: [1, 0, 0, -1, 0, 200] }),
-    getOperatorList: async () => ({ fnArray: [], argsArray: [] }),
+    getOperatorList: async () => ({
+      fnArray: steps.map(([name]) => OPERATIONS[name]),
+      argsArray: steps.map(([, ...operands]) => operands),
+    }),
     getTextContent: async () => ({ items: [] }),
-    getAnnotations: async () => [
-      { ...remark, subtype: 'Text' },
-      { ...remark, subtype: 'Popup', rect: null },
-    ],
+    getAnnotations: async () => annotations,
+    commonObjs: { has: () => true, get: () => ({ name: 'Amiri' }) },
   }
-  const pdf = {
+  return {
     getPage: async () => page,
     getOptionalContentConfig: async () => ({}),
     getMetadata: async () => ({ info: {} }),
   } as unknown as Parameters<typeof analyzePage>[0]
+}
+
+test('a page can be edited whose remark opens in a window without a place', async () => {
+  const remark = { rect: [10, 10, 30, 30], contentsObj: { str: 'Is the amount right?' } }
+  const pdf = pdfOf(
+    [],
+    [
+      { ...remark, subtype: 'Text' },
+      { ...remark, subtype: 'Popup', rect: null },
+    ],
+  )
   expect(await analyzePage(pdf, 0, async () => [])).toMatchObject({ texts: [], hasNotes: true })
+})
+
+test('of two lines each keeps what stands among the marks and letters of the other', async () => {
+  const at = (x: number, y: number) => ['setTextMatrix', [1, 0, 0, 1, x, y]] as const
+  const show = (text: string, width = 500) =>
+    ['showText', [...text].map(unicode => ({ unicode, width }))] as const
+  const pdf = pdfOf([
+    ['beginText'],
+    ['setFont', 'F1', 10],
+    ...[at(20, 100), show('first'), at(20, 88), show('next'), at(28, 99.5), show('\u0301', 0)],
+  ])
+  const { texts } = await analyzePage(pdf, 0, async () => [])
+  expect(texts).toMatchObject([
+    { text: 'first', ground: [[28, 97.5]], outliers: [] },
+    { text: 'next\u0301', ground: [[27.5, 97]], outliers: [[28, 97.5]] },
+  ])
 })

@@ -12,6 +12,7 @@ import { inFillingOrder } from './fieldOrder'
 import {
   type Box,
   boundsUnder,
+  grown,
   holds,
   invert,
   type Matrix,
@@ -49,7 +50,7 @@ export interface TextBlock extends Box {
   /** What is drawn for its words, and goes with them. */
   marks: readonly Box[]
   links: readonly Overlay[] // and others' remarks on its words
-  /** The middles of dots and strokes in its box that it was written on, and that stay when it goes. */
+  /** The middles of what stands there and stays when it goes: dots that it was written on, marks of the next line. */
   ground?: Point[]
   words: Word[] // in reading order
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
@@ -222,7 +223,10 @@ export async function analyzePage(
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const samples = samplesIn(clusters)
   const isSpread = spreadIn(lines)
-  const signs = groundSigns(clusters)
+  const standing = [
+    ...groundSigns(clusters).map(sign => standingOf([sign], sign.baseline)),
+    ...lines.map(line => standingOf(line.clusters, line.baseline)),
+  ]
   const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
   const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []
   const marked = (line: Line, size: number) =>
@@ -246,7 +250,7 @@ export async function analyzePage(
       return [{ ...block, ...own, drawn: Infinity, cell, pitch: letters && cell.w / letters }]
     }
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
-    const ground = groundUnder(line, block, signs)
+    const ground = groundUnder(line, block, standing)
     const isAmongArabic = hasArabicSigns(line.clusters, isRtl)
     return [{ ...block, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
   })
@@ -285,15 +289,35 @@ function wordsAt({ clusters, baseline }: Line): Box[] {
 
 const OTHER_LINE = 0.35 // of the font size
 
+/** What stands on one baseline, by the middles of its glyphs: dots and vowel marks may stand in the line above. */
+interface Standing {
+  baseline: number
+  middles: Point[]
+  top: number
+  bottom: number
+}
+
+const middleOf = ({ x, w, baseline, size }: Glyph): Point => [x + w / 2, baseline - CENTRE_HEIGHT * size]
+
+function standingOf(clusters: readonly Cluster[], baseline: number): Standing {
+  const seen = clusters.flatMap(cluster => cluster.glyphs).filter(glyph => !glyph.isUnseen)
+  const middles = seen.map(middleOf)
+  const heights = middles.map(([, y]) => y)
+  return { baseline, middles, top: lowest(heights), bottom: highest(heights) }
+}
+
 function groundUnder(
   { baseline }: Line,
-  { x, y, w, h, size }: Box & { size: number },
-  signs: readonly Cluster[],
+  { x, y, w, h, size, outliers }: Pick<TextBlock, 'x' | 'y' | 'w' | 'h' | 'size' | 'outliers'>,
+  standing: readonly Standing[],
 ) {
-  const under = signs
-    .filter(sign => Math.abs(sign.baseline - baseline) > OTHER_LINE * size)
-    .map((sign): Point => [sign.x + sign.w / 2, sign.baseline - CENTRE_HEIGHT * sign.size])
-    .filter(middle => holds([x - 1, y - 1, x + w + 1, y + h + 1], ...middle))
+  const places: PdfRect[] = [[x, y, x + w, y + h], ...outliers.map(([x, y]): PdfRect => [x, y, x, y])]
+  const taken = places.map(place => grown(place, 1))
+  const [top, bottom] = [lowest(taken.map(place => place[1])), highest(taken.map(place => place[3]))]
+  const under = standing
+    .filter(other => Math.abs(other.baseline - baseline) > OTHER_LINE * size)
+    .filter(other => other.bottom >= top && other.top <= bottom)
+    .flatMap(other => other.middles.filter(middle => taken.some(place => holds(place, ...middle))))
   return under.length ? under : undefined
 }
 
@@ -403,7 +427,7 @@ function blockOf(
   const [y, h] = [baseline - ASCENT * size, LINE_HEIGHT * size]
   const outliers = clusters
     .flatMap(cluster => cluster.glyphs)
-    .map((glyph): Point => [glyph.x + glyph.w / 2, glyph.baseline - CENTRE_HEIGHT * glyph.size])
+    .map(middleOf)
     .filter(middle => !holds([x, y, right, y + h], ...middle))
   const looks = new Map(
     [...new Set(letters.map(letter => letter.font))].map(font => {

@@ -29,7 +29,7 @@ export interface TextEdit extends EditBase {
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   marks?: readonly Box[] // that go with the old line; its parts say which words have them
   links?: readonly Overlay[] // as they lay over the old line, with others' remarks
-  ground?: readonly Point[] // the middles of what the old line was written on
+  ground?: readonly Point[] // the middles of what stands there and stays: dots that it was written on, marks of the next line
   size: number
   family: string
   families?: Families

@@ -43,7 +43,7 @@ export function correctField(
   const source = toLatin1(decodeStream(stream))
   const given = dictIn(context, stream.dict, 'Resources') ?? dictIn(context, form, 'DR')
   const report: ContentReport = { textRemoved: [0], invisible: [0], imagesHandled: [] }
-  const request = { eraseText: [grown(edit.pdfRect, PADDING)], images: [] }
+  const request = { eraseText: [{ rect: grown(edit.pdfRect, PADDING) }], images: [] }
   const rest = rewrite(
     { context, request, report, fonts: new Map(), clearances: [], erased: [], lifted: [], open: [] },
     { source, resources: given, startCtm: toPage, depth: 0, tree: undefined },

@@ -80,6 +80,12 @@ test('a mark that stands in the box of another line goes with its own', () => {
   expect(draw(steps, [mark])).toEqual({ texts: ['old'], gone: ['line 2'] })
 })
 
+test('dots that are named as blanks go with their letters', () => {
+  const steps = [at(20, 100), show('old'), at(22, 101), show(' '), at(22, 89), show(' ')]
+  expect(draw(steps)).toEqual({ texts: [' '], gone: ['line 1'] })
+  expect(draw(steps.slice(2)).gone).toEqual([]) // they tell nothing of the line itself
+})
+
 test('the dots that a line was written on stay', () => {
   const steps = [at(20, 96), show('....'), at(20, 100), show('old')]
   const written = { ...FIRST!, ground: [22.5, 27.5, 32.5, 37.5].map(x => [x, 101] as const) }

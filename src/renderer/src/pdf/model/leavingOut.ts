@@ -59,6 +59,8 @@ const isPictureAt = (drawn: Box | undefined, place: Box) =>
 
 /** Around what is to leave the page. */
 export const ERASE_PADDING = 0.5
+/** Around what stays there: hardly ever does a letter that goes stand as near. */
+export const KEEP_PADDING = 0.1
 const SAME_PICTURE = 0.8
 /** What follows these does not stand where the last text ended. */
 const PLACING: readonly number[] = [
@@ -188,20 +190,22 @@ export class LeavingOut {
   }
 
   private judge({ operations, glyphs, isWhole }: Stretch): void {
-    const owners = glyphs.filter(glyph => glyph.text.trim()).map(glyph => this.ownerOf(glyph))
+    const letters = glyphs.filter(glyph => glyph.text.trim())
+    // Dots that are drawn apart from their letters may be named as blanks.
+    const owners = (letters.length ? letters : glyphs).map(glyph => this.ownerOf(glyph))
     const isOwn =
       isWhole && owners.length > 0 && owners.every(Boolean) && !glyphs.some(glyph => glyph.isUnseen)
-    for (const owner of owners) if (owner) (isOwn ? this.found : this.left).add(owner.key)
+    if (letters.length) for (const owner of owners) if (owner) (isOwn ? this.found : this.left).add(owner.key)
     if (isOwn) for (const index of operations) this.dropped.add(index)
   }
 
   private ownerOf({ x, w, baseline, size }: Glyph): OldLine | undefined {
     const middle: Point = [x + w / 2, baseline - CENTRE_HEIGHT * size]
-    const isAt = (rect: PdfRect) => holds(grown(rect, ERASE_PADDING), ...middle)
+    const isAt = (rect: PdfRect, padding = ERASE_PADDING) => holds(grown(rect, padding), ...middle)
     return this.lines.find(
       ({ cover, outliers = [], ground = [], isValue }) =>
         isValue === !!this.ofField &&
-        !ground.some(([x, y]) => isAt([x, y, x, y])) &&
+        !ground.some(([x, y]) => isAt([x, y, x, y], KEEP_PADDING)) &&
         (isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
           outliers.some(([x, y]) => isAt([x, y, x, y]))),
     )

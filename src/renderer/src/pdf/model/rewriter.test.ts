@@ -2,7 +2,7 @@ import { PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib'
 import { expect, test, vi } from 'vitest'
 import { contentText, editPageContent } from './content'
 import { type Leaf, openDocument, writeDocument } from './document'
-import type { ContentRequest } from './rewriter'
+import type { ContentRequest, ErasedPlace } from './rewriter'
 import { compressed } from './rewriter'
 
 const FONT = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' } // every letter is 600 wide
@@ -43,7 +43,7 @@ async function pageOf(content: string, forms: Record<string, string> = {}) {
 }
 
 // At size 10 a letter is 6 points wide: "b" stands from 6 to 12.
-const B: ContentRequest['eraseText'] = [[6, 0, 12, 10]]
+const B: ErasedPlace[] = [{ rect: [6, 0, 12, 10] }]
 
 test.each([
   ['a string', 'BT /F 10 Tf (abc) Tj ET', 'BT /F 10 Tf [<61> -600 <63>] TJ\n ET'],
@@ -70,12 +70,14 @@ test.each([
 
 test('erases nothing that is to be kept', async () => {
   const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
-  expect(edit({ eraseText: [[0, 0, 18, 10]], keepText: B }).text).toBe('BT /F 10 Tf [-600 <62>] TJ\n ET')
+  expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides: [[6, 0, 12, 10]] }] }).text).toBe(
+    'BT /F 10 Tf [-600 <62>] TJ\n ET',
+  )
 })
 
 test('of a word that went only one gap is left, not the widths of its letters', async () => {
   const { edit } = await pageOf('BT /F 10 Tf [(ab) -20 (cd)] TJ ET')
-  expect(edit({ eraseText: [[6, 0, 18.3, 10]] }).text).toBe('BT /F 10 Tf [<61> -1220 <64>] TJ\n ET')
+  expect(edit({ eraseText: [{ rect: [6, 0, 18.3, 10] }] }).text).toBe('BT /F 10 Tf [<61> -1220 <64>] TJ\n ET')
 })
 
 test.each([
@@ -107,14 +109,14 @@ test.each([
   ],
 ])('nor where each letter has %s of its own', async (_what, letters, left) => {
   const { edit } = await pageOf(`BT /F 10 Tf ${letters} ET`)
-  const { text } = edit({ eraseText: [[6, 0, 18, 10]] })
+  const { text } = edit({ eraseText: [{ rect: [6, 0, 18, 10] }] })
   const words = (content: string) => content.replace(/\s+/g, ' ')
   expect(words(text)).toBe(words(`BT /F 10 Tf ${left} ET`))
 })
 
 test('text in a form goes from a copy of the form, also when the form draws itself', async () => {
   const { doc, edit } = await pageOf('/X Do', { X: 'BT /F 10 Tf (abc) Tj ET /X Do' })
-  const { report, text } = edit({ eraseText: [[0, 0, 20, 10]] })
+  const { report, text } = edit({ eraseText: [{ rect: [0, 0, 20, 10] }] })
   expect(report.textRemoved[0]).toBe(3)
   expect(text).toMatch(/^\/QV\d+F0 Do\n$/)
   const left = await openDocument(await writeDocument(doc))

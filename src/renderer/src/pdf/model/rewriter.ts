@@ -39,11 +39,14 @@ export interface ImageRequest {
   target: PdfRect | null // where it is to be drawn; null takes it out
 }
 
+/** A place of old text: every glyph whose centre falls in its box goes. */
+export interface ErasedPlace {
+  rect: PdfRect
+  besides?: readonly PdfRect[] // save in these: there stands something else
+}
+
 export interface ContentRequest {
-  /** Every glyph whose centre falls in one of these boxes goes. */
-  eraseText: readonly PdfRect[]
-  /** Save in these. */
-  keepText?: readonly PdfRect[]
+  eraseText: readonly ErasedPlace[]
   images: readonly ImageRequest[]
   /** Paths with nothing else are not painted. */
   marks?: readonly PdfRect[]
@@ -518,7 +521,7 @@ class Walk {
   private show(operand: Value | undefined): string | undefined {
     const { size, tc, tw, th, ts } = this.state
     const font = this.state.font ?? NO_FONT
-    const { eraseText, keepText = [] } = this.scope.request
+    const { eraseText } = this.scope.request
     const { textRemoved, invisible } = this.scope.report
     const items = Array.isArray(operand) ? operand : [operand]
     const toPage = multiply(this.tm, this.state.ctm)
@@ -557,7 +560,8 @@ class Walk {
         const advance = (width + spacing) * th
         const [x, y] = apply(toPage, offset + advance / 2, centre)
         const isAt = (rect: PdfRect) => holds(rect, x, y)
-        const box = canErase && !keepText.some(isAt) ? eraseText.findIndex(isAt) : -1
+        const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(isAt)
+        const box = canErase ? eraseText.findIndex(isOld) : -1
         if (box < 0) {
           first ??= offset
           run.push(...str.slice(i, i + font.bytes))

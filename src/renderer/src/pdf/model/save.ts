@@ -18,7 +18,7 @@ import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
-import { ERASE_PADDING } from './leavingOut'
+import { ERASE_PADDING, KEEP_PADDING } from './leavingOut'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
 import { placeLinks } from './placedLinks'
@@ -87,17 +87,23 @@ export async function savePdf(
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(takesPicture)
     const box = boxOf(context, leaf.dict)
-    const placesOf = (points: readonly Point[]) =>
-      points.map(([x, y]) => toPdfRect(box, { x, y, w: 0, h: 0 }))
-    const outliers = placesOf(erasing.flatMap(edit => edit.outliers ?? []))
-    const ground = placesOf(erasing.flatMap(edit => edit.ground ?? []))
+    const placesOf = (points: readonly Point[] = [], padding: number) =>
+      points.map(([x, y]) => grown(toPdfRect(box, { x, y, w: 0, h: 0 }), padding))
+    const besidesOf = ({ ground }: TextEdit) => placesOf(ground, KEEP_PADDING)
+    const lines = erasing.map(edit => ({
+      rect: grown(edit.pdfRect, ERASE_PADDING),
+      besides: besidesOf(edit),
+    }))
+    const outliers = erasing.flatMap(edit => {
+      const besides = besidesOf(edit)
+      return placesOf(edit.outliers, ERASE_PADDING).map(rect => ({ rect, besides }))
+    })
     // What a scan was read as goes with the words that a new text hides.
-    const hidden = texts.flatMap(edit => (edit.cover || !edit.ink ? [] : [toPdfRect(box, edit.ink)]))
+    const hidden = texts.flatMap(edit =>
+      edit.cover || !edit.ink ? [] : [{ rect: grown(toPdfRect(box, edit.ink), ERASE_PADDING) }],
+    )
     const report = editPageContent(doc, leaf, {
-      eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers, ...hidden].map(rect =>
-        grown(rect, ERASE_PADDING),
-      ),
-      keepText: ground.map(rect => grown(rect, ERASE_PADDING)),
+      eraseText: [...lines, ...outliers, ...hidden],
       marks: erasing.flatMap(edit => edit.marks ?? []).map(mark => toPdfRect(box, mark)),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
         rect: pdfRect,
