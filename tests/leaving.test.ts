@@ -336,6 +336,29 @@ test('a file from outside opens beside work that its own file lacks', async () =
   await page.locator('.start').waitFor()
 })
 
+test('a file that is still being written when another document opens lacks nothing', async () => {
+  const { page } = await openSaved('sheet', 'أولًا', 'طويل.xlsx')
+  await until(async () => (await page.title()).startsWith('طويل'), 'the name')
+  await page.evaluate(() => {
+    const bridge = globalThis.quorvel!
+    const { writeSavedFile } = bridge
+    bridge.writeSavedFile = async (...file) => {
+      document.body.dataset.writing = ''
+      await new Promise(done => setTimeout(done, 1000))
+      return writeSavedFile(...file)
+    }
+  })
+  await type(page, 'sheet', 'ثانيًا')
+  await page.keyboard.press('Control+s')
+  await page.locator('body[data-writing]').waitFor({ timeout: 10_000 })
+  await page.keyboard.press('Control+n')
+  await until(async () => (await page.title()).startsWith(APPS.sheet.untitled), 'the new one')
+  await button(page, APPS.sheet.back).click()
+  const row = rows(page).filter({ hasText: 'طويل' })
+  await row.waitFor()
+  expect(await row.innerText()).not.toContain('ليست فيه')
+})
+
 test('a workbook that was closed leaves the memory of its window', async () => {
   const page = await openApp('sheet')
   const texts = Array.from({ length: 100_000 }, (_, row) => [`${row},0`, { v: `text ${row}` }])

@@ -158,7 +158,8 @@ export function useLeaving(options: LeavingOptions) {
   }, [look, dialogs])
 
   useEffect(() => {
-    const giveWay = () => {
+    const giveWay = async () => {
+      await latest.current.file.settled()
       orphansOf(latest.current.document.ydoc).putAllBack()
       return look()
     }
