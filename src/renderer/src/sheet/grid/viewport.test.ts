@@ -49,6 +49,16 @@ test('a filter that others set leaves the list in sight', () => {
   expect(inView().top).toBe(1510)
 })
 
+test.each([
+  ['the start of a list stays in sight when its first rows come back', 3, 1],
+  ['what is left of a list stays in sight when many rows above it come back', 1500, 1500],
+])('%s', (_, first, top) => {
+  const { props, view } = openView()
+  view.update({ ...props, filtered: new Set(Array.from({ length: first - 1 }, (_, i) => i + 1)) })
+  view.update(props)
+  expect(view.geometry.regions().at(-1)!.range.top).toBe(top)
+})
+
 test('the open cell stays in sight when others take the filter off, unless its user has scrolled away', () => {
   const { sheet, props, view } = openView()
   const filtered = new Set(Array.from({ length: 2990 }, (_, i) => i + 2))

@@ -84,7 +84,7 @@ export class Viewport {
 
   /**
    * Where the rows in view stand once others are hidden or shown, by a filter or as a group, maybe by somebody else: in sight
-   * of what is left of the list.
+   * of what is left of the list. Whoever is at its start stays there, unless those that come back push what he sees away.
    */
   private placeAfter(props: GridProps): number | null {
     const { sheet, filtered, zoom } = props
@@ -96,6 +96,7 @@ export class Viewport {
       return null
     const top = before.lineAt(this.scroll.y + before.frozenSize)
     const place = this.scroll.y + after.offset(top) - before.offset(top)
+    if (!this.scroll.y && place < this.client.h / 2) return 0
     const isFiltered = filtered !== this.props.filtered
     if (!isFiltered && (top >= end || place + after.frozenSize < after.offset(end))) return Math.max(0, place)
     return Math.max(0, Math.min(place, after.offset(end) - (this.client.h - headH)))
