@@ -219,6 +219,21 @@ test('a pasted table lands in the placeholder that was clicked, its cells apart'
   await poll(() => words('title')).toBe('12\t34')
 })
 
+test('a slide is copied in the list while one of its texts is open', async () => {
+  const count = async () => (await deckOf(page)).slides.length
+  const before = await count()
+  const current = page.getByRole('option').locator('visible=true').first()
+  await page.mouse.dblclick(...(await onStage(page, 640, 90)))
+  await page.locator('.editing-stage [contenteditable=true]').waitFor()
+  await current.click()
+  await page.keyboard.press('Control+c')
+  await page.keyboard.press('Control+v')
+  await poll(count).toBe(before + 1)
+  await page.keyboard.press('Control+z')
+  await poll(count).toBe(before)
+  await current.click()
+})
+
 test('objects, slides and cells travel between windows', async () => {
   const opening = page.context().waitForEvent('page')
   await command(page, 'newWindow')

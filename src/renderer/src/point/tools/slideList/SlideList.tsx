@@ -215,7 +215,7 @@ const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }:
       aria-description={plainText(outlineParts(slide).title?.text)}
       data-dragged={dragged || undefined}
       draggable
-      onClick={() => controller.setCurrent(slide.id)}
+      onClick={() => controller.goTo(slide.id)}
       onDoubleClick={() => tile && controller.cmd.setView('normal')}
       onDragStart={({ dataTransfer }) => {
         dataTransfer.setData(DRAGGED_SLIDE, slide.id)

@@ -21,6 +21,12 @@ function toRow({ controller, event }: KeyPress, by: 1 | -1, isPage = false): voi
   controller.setCurrent(ids[Math.min(Math.max(to, controller.index % second), ids.length - 1)])
 }
 
+/** Also where a text of the slide was left open: it goes among the slides, not among the letters. */
+function pasteSlide({ controller, cmd }: KeyPress): void {
+  controller.select([])
+  void cmd.paste()
+}
+
 export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   {
     chords: ['ArrowLeft', 'ArrowRight'],
@@ -40,6 +46,6 @@ export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   { chords: ['Ctrl+D'], run: ({ cmd }) => cmd.duplicateSlide() },
   { chords: ['Ctrl+C'], run: ({ cmd }) => cmd.copySlide() },
   { chords: ['Ctrl+X'], run: ({ cmd }) => cmd.cutSlide() },
-  { chords: ['Ctrl+V'], run: ({ cmd }) => void cmd.paste() },
+  { chords: ['Ctrl+V'], run: pasteSlide },
   { chords: ['Enter'], run: ({ cmd }) => cmd.newSlide(followingLayout(cmd.slide)) },
 ]
