@@ -3,6 +3,7 @@ import { type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
 import { FORMAT_MARKS, isRevisedWhole, REVISION_MARKS } from '../schema'
+import { setAttrs } from '../schema/attrsStep'
 import { cellCommand, cellPairs, changesGrid, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp, type Stretch } from './record'
@@ -91,18 +92,22 @@ export function trackedTransaction(
     return isWhole ? [{ start: from, size: slice.size, trackedStart: place, steps }] : []
   }
 
-  /** Cells stay, and what stands in them is replaced. */
+  /** Cells stay, and what stands in them is replaced. Those that the edit has added for that become the new ones. */
   const fill = (step: ReplaceStep, doc: PmNode, index: number): Inserted[] => {
+    const before = source.mapping.slice(0, index).invert()
     let start = step.from
-    const cells = cellPairs(step, doc)!.map(([pos, { content, nodeSize }]) => {
+    const cells = cellPairs(step, doc)!.map(([pos, { content, nodeSize, attrs }]) => {
       const to = pos + doc.nodeAt(pos)!.nodeSize - 1
       const replacement = { from: pos + 1, to, slice: new Slice(content, 0, 0) }
-      const cell = { replacement, range: trackedRange(replacement, index), start }
+      const own = before.mapResult(pos, 1).deletedAfter ? attrs : null
+      const cell = { replacement, range: trackedRange(replacement, index), start, own }
       start += nodeSize
       return cell
     })
     // From the end: the places are those before the step.
-    return cells.reverse().map(({ replacement, range, start }) => {
+    return cells.reverse().map(({ replacement, range, start, own }) => {
+      const pos = range[0] - 1
+      if (own) setAttrs(tr, [{ node: tr.doc.nodeAt(pos)!, pos }], () => own)
       replace(replacement, index, range)
       dropLeftLine(tr, range[0], author)
       return { start, size: 1, trackedStart: range[0] - 1, steps: tr.steps.length }

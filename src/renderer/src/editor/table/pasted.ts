@@ -16,8 +16,9 @@ import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { setAttrs } from '../schema/attrsStep'
-import { cellsIn, gridOf } from './commands/grid'
+import { cellsIn, type GridCell, gridOf } from './commands/grid'
 import { betweenMargins } from './commands/room'
+import { cellLike } from './commands/rows'
 import { type SelectedLines, selectedLines } from './commands/selectedLines'
 import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
@@ -75,17 +76,26 @@ function linesIn({ clipboardData }: ClipboardEvent, slice: Slice): SelectedLines
   }
 }
 
-/** Cells without lines of their own have those of the cells that they replace, and new ones at the ends those beside them. */
-function keepLines(tr: Transaction, before: TableRect): void {
+/**
+ * Pasted cells stand as those that they replace where they don't say otherwise, and beyond the ends of the table as those beside them. The
+ * ones that fill up its new rows and columns look as if they had been added there.
+ */
+function keepCellLooks(tr: Transaction, before: TableRect): void {
   const old = new Set(cellsIn(before).map(({ node }) => node))
-  const pasted = cellsIn(gridFrom(tr, before.tableStart)).filter(
-    ({ node }) => !old.has(node) && !node.attrs.borders,
-  )
-  const { map, table } = before
-  setAttrs(tr, pasted, ({ row, col }) => {
-    const slot = Math.min(row, map.height - 1) * map.width + Math.min(col, map.width - 1)
-    return { borders: table.nodeAt(map.map[slot])!.attrs.borders }
+  const { map, table, tableStart } = before
+  const replacedBy = ({ row, col }: GridCell) =>
+    table.nodeAt(map.map[Math.min(row, map.height - 1) * map.width + Math.min(col, map.width - 1)])!
+  const isFiller = ({ node, row, col }: GridCell) =>
+    (row >= map.height || col >= map.width) && node.eq(node.type.createAndFill()!)
+  const made = cellsIn(gridFrom(tr, tableStart)).filter(({ node }) => !old.has(node))
+  const fillers = made.filter(isFiller)
+  setAttrs(tr, made, cell => {
+    const { borders, verticalAlign } = replacedBy(cell).attrs
+    const own = cell.node.attrs
+    return { borders: own.borders ?? borders, verticalAlign: own.verticalAlign ?? verticalAlign }
   })
+  for (const cell of fillers.toReversed())
+    tr.replaceWith(cell.pos, cell.pos + cell.node.nodeSize, cellLike(replacedBy(cell), cell.node.type))
 }
 
 /** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
@@ -107,7 +117,7 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
       pasted = tr
     }
     if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
-    keepLines(pasted, before)
+    keepCellLooks(pasted, before)
   }
   const grid = gridFrom(pasted, before.tableStart)
   const gained = columnWidths(grid).slice(place, place + grid.map.width - own.length)

@@ -116,12 +116,16 @@ test('cells pasted from a sheet have the lines of the table into which they come
   const editor = openEditor(row(cell('a', 'left'), cell('b', 'right')), tableExtensions)
   editor.commands.setTextSelection(9) // in b
   editor.view.pasteHTML(row('<td>1</td>', '<td>2</td>', cell('3', 'top')))
-  const cells = editor.state.doc.firstChild!.firstChild!.children
-  expect(cells.map(({ textContent, attrs }) => `${textContent} ${Object.keys(attrs.borders)}`)).toEqual([
-    'a left',
-    '1 right',
-    '2 right',
-    '3 top',
+  const rows = () =>
+    editor.state.doc.firstChild!.children.map(each =>
+      each.children.map(({ textContent, attrs }) => `${textContent} ${Object.keys(attrs.borders)}`),
+    )
+  expect(rows()).toEqual([['a left', '1 right', '2 right', '3 top']])
+  editor.commands.setTextSelection(9)
+  editor.view.pasteHTML('<table><tr><td>4</td></tr><tr><td>5</td></tr></table>')
+  expect(rows()).toEqual([
+    ['a left', '4 right', '2 right', '3 top'],
+    [' left', '5 right', ' right', ' top'],
   ])
 })
 

@@ -96,6 +96,20 @@ test.each([
   }
 })
 
+test('a column that a table gains by pasted cells has their width and colour, also while changes are tracked', () => {
+  for (const enabled of [false, true]) {
+    const { editor } = open('a b / c d')
+    Object.assign(editor.storage.trackChanges, { enabled, author: 'a' })
+    select(editor, placeOf(editor, 'b'))
+    const row = '<tr><td>1</td><td style="background-color: yellow">2</td></tr>'
+    editor.view.pasteHTML(`<table><colgroup><col width="91"><col width="92"></colgroup>${row}${row}</table>`)
+    for (const { lastChild: cell } of editor.state.doc.firstChild!.children)
+      expect(cell!.attrs).toMatchObject({ backgroundColor: 'yellow', colspan: 1 })
+    if (enabled) resolveAll(editor, false)
+    expect(sketch(editor)).toEqual([enabled ? 'a b / c d' : 'a 1 2 / c 1 2'])
+  }
+})
+
 test('a column and then a row of it that are moved while changes are tracked leave none behind', () => {
   for (const accepts of [true, false]) {
     const { editor } = open(SQUARE)
