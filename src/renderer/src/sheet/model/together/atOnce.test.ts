@@ -428,3 +428,39 @@ test.each([
     }
   },
 )
+
+test.each(
+  [
+    {
+      way: 'inserts',
+      count: 1,
+      rows: [
+        ['rice', null, 'food', 9],
+        ['figs', null, 'food', 7],
+      ],
+    },
+    {
+      way: 'deletes',
+      count: -1,
+      rows: [
+        ['rice', 'food', 9],
+        ['figs', null, 7],
+      ],
+    },
+  ].flatMap(column => [false, true].map(away => ({ ...column, away }))),
+)(
+  'two who begin a record in the same free row have each figure under its heading when one of them $way a column (away: $away)',
+  ({ count, rows, away }) => {
+    const { meet, seen } = open(away)
+    meet(
+      (book, goods) => put(book, goods, [['rice', 'food', 9]], 3),
+      (book, goods) => {
+        put(book, goods, [['figs', 'food', 7]], 3)
+        book.undo.stopCapturing()
+        shiftCells(book, goods, 'cols', 1, count)
+      },
+    )
+    const records = seen((_, goods) => typedIn(goods).slice(3))
+    expect(records.toSorted(([one], [other]) => String(other).localeCompare(String(one)))).toEqual(rows)
+  },
+)

@@ -120,6 +120,8 @@ class Plan {
   readonly apart: [at: number, records: Map<CellKey, Placed>, list: Columns | null][] = []
   /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
+  /** Whether some of that belongs into such a row: others have deleted a column of the record. */
+  isOfApart = false
   /** What this device has brought along, and gave way here to what others wrote. */
   readonly overruled: GaveWay[] = []
   /** What met something else in its cell, and has gone unless it stands. */
@@ -192,7 +194,8 @@ class Plan {
   #addRecord(news: readonly NewCell[]): void {
     const { path } = this.news.made
     const begun = this.#listsBegun(news)
-    const own = new Map<CellKey, Placed>()
+    /** By the columns in which they stand now. */
+    const own = new Map<number, Placed>()
     let [at] = unkey(news[0].k)
     for (const one of news) {
       const { k, cell, placed } = one
@@ -216,12 +219,15 @@ class Plan {
       const isBegunTwice = isBegun && !this.#isRestyled(cell)
       if (to !== null && !isBegunTwice && this.#isFree(to, there)) this.#write(to, there, one)
       else {
-        own.set(k, placed)
+        let [, c] = unkey(to ?? k)
+        while (own.has(c)) c++
+        own.set(c, placed)
         // The record that stands there has the new formula of its column, too.
         if (isBegunTwice && !there && this.#isGiven(one)) this.writes.set(to!, { ...placed, birth: null })
       }
     }
-    const inRow = [...own].map(([k, placed]): [CellKey, Placed] => [key(at, unkey(k)[1]), placed])
+    this.isOfApart ||= own.size > 0 && news.some(({ k }) => this.homeless.has(k))
+    const inRow = [...own].map(([c, placed]): [CellKey, Placed] => [key(at, c), placed])
     if (!own.size) return
     const list = this.#listOf(inRow[0][0], news)
     const isWhole = !!list && inRow.every(([k]) => isListed(list, unkey(k)[1]))
@@ -661,6 +667,8 @@ export function placeNews(
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []
   const inserted: Move[] = []
+  /** The same for what stays in these rows: the records that had stood there go on below. */
+  const around: Move[] = []
   for (const { at, count, records, list } of runsOf(inWholeLists(sheet, apart))) {
     // A total of the records above belongs under those that others have begun there.
     const isUnder = [...records].some(([k, { record }]) => isTotalAbove(book, sheet, at, k, record))
@@ -678,6 +686,7 @@ export function placeNews(
     if (news.isOwnStanding) insert()
     else movingOthers(book.ydoc, theirs, MERGE, insert)
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
+    around.push(theirs)
   }
   if (homeless.size)
     seen.push(
@@ -685,7 +694,7 @@ export function placeNews(
         book,
         sheet,
         news.moves,
-        [...(news.made.path ?? []), ...inserted],
+        [...(news.made.path ?? []), ...(plan.isOfApart ? around : inserted)],
         homeless,
         plan.goneWith,
       ),
