@@ -107,7 +107,7 @@ export const OWN_ALONE = {
   مرفق: has('attachment'),
   'تعقب التغييرات': ({ doc }, kinds) =>
     ['insertion', 'deletion', 'formatChange'].some(kind => kinds.has(kind)) ||
-    some(doc, ({ attrs }) => attrs?.trackBlock),
+    some(doc, ({ attrs }) => attrs?.trackBlock || attrs?.formerLook),
   'كائنات مخفية': ({ doc }) => some(doc, ({ attrs }) => attrs?.hidden),
   'إعداد الصفحة لكل مقطع': input => differInSetup(input),
   'عناصر التحكم': has('contentControl', 'controlBlock'),

@@ -30,7 +30,7 @@ function barsOf({ node, pos }: TextBlock): Decoration[] {
   const bars: Decoration[] = []
   const end = pos + node.nodeSize
   const revision = readBlockRevision(node.attrs.trackBlock)
-  if (revision || node.children.some(isRevised)) {
+  if (revision || node.attrs.formerLook || node.children.some(isRevised)) {
     const { textIndent } = node.attrs
     const style = textIndent < 0 && { style: `--ahead: ${-textIndent}px` } // of the first line
     bars.push(Decoration.node(pos, end, { class: 'rev-changed', ...style, ...wholeRevision(node, revision) }))

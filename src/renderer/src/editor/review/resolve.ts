@@ -12,12 +12,15 @@ import {
   belongsToNext,
   type DocumentJson,
   FORMAT_MARKS,
+  type FormerLook,
   formatOf,
   isDeleted,
   KEPT_IN,
   noteRevisions,
   readBlockRevision,
+  readFormerLook,
   schemaExtensions,
+  withFormerLook,
   withNoteRevisions,
 } from '../schema'
 import { MOVED_ALONG } from '../schema/movedBlocks'
@@ -160,6 +163,12 @@ function resolvePieces(tr: Transform, accept: boolean, scope: Scope): void {
         jobs.push(() => joinOrKeep(tr, pos))
       } else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
     }
+    const former = readFormerLook(node.attrs.formerLook)
+    const end = pos + node.nodeSize
+    if (former && scope('format', former.author, end - 1, end)) {
+      const look = accept ? null : former
+      jobs.push(() => resolveLook(tr, pos, look))
+    }
     if (node.type.spec.isolating && !node.type.spec.tableRole && goesWhole(node, pos)) {
       jobs.push(() => removeBlock(tr, pos))
       return false
@@ -168,6 +177,13 @@ function resolvePieces(tr: Transform, accept: boolean, scope: Scope): void {
   })
   // From the end, so that every position still holds when its turn comes.
   for (const job of jobs.reverse()) job()
+}
+
+/** Gives a paragraph the look that it had before it was changed; null leaves it as it is now. */
+function resolveLook(tr: Transform, pos: number, former: FormerLook | null): void {
+  const { attrs } = tr.doc.nodeAt(pos)!
+  if (former) tr.setNodeMarkup(pos, tr.doc.type.schema.nodes[former.type], withFormerLook(attrs, former))
+  else tr.setNodeAttribute(pos, 'formerLook', null)
 }
 
 /** Takes a paragraph mark out. Where another part of the same revision still stands behind it, it waits for that. */
@@ -560,7 +576,7 @@ const SavedValues = Extension.create({
   ],
 })
 
-const REVISED = /"trackBlock":"|"type":"(insertion|deletion|formatChange)"/
+const REVISED = /"(trackBlock|formerLook)":"|"type":"(insertion|deletion|formatChange)"/
 
 let savedSchema: Schema | undefined
 

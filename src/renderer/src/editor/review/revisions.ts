@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
-import { belongsToNext, readBlockRevision, SECTION_LABELS } from '../schema'
+import { belongsToNext, readBlockRevision, readFormerLook, SECTION_LABELS } from '../schema'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { selectedRanges } from './words'
 
@@ -19,8 +19,8 @@ export interface Revision {
   text: string
   /** The earlier look, only for "format". */
   before?: string
-  /** A table row, or a rule, break or the like, revised whole. */
-  block?: 'row' | 'leaf'
+  /** A table row, or a rule, break or the like, revised whole; a paragraph whose own look was changed. */
+  block?: 'row' | 'leaf' | 'paragraph'
 }
 
 export interface Stop {
@@ -72,6 +72,11 @@ const piecesIn = cached((block: PmNode) => {
     visitAll(node, pos + 1, within)
     if (revision && node.isTextblock && revision.kind !== hidden && !marksNext(node, next)) {
       pieces.push({ ...revision, from: to - 1, to, text: '\n' })
+    }
+    const former = readFormerLook(node.attrs.formerLook)
+    if (former) {
+      const { author, date } = former
+      pieces.push({ kind: 'format', author, date, from: to - 1, to, text: '', block: 'paragraph' })
     }
   }
   visit(block, 0, null, null)

@@ -27,6 +27,7 @@ export const NOT_SPLIT: readonly string[] = [
   'dropLines',
   'prompt',
   'numberFrom',
+  'formerLook',
 ]
 
 /** What follows the first part of a line in one of its own: no second caption, for one. */
@@ -150,6 +151,7 @@ function paragraphAttributes() {
       border,
       dropCap: text('data-drop-cap'),
       prompt: unwritten(), // `prompts.ts`
+      formerLook: unwritten(), // `formerLook.ts`
       // The list that a number counts in; none for that of the headings.
       numberList: text('data-number-list'),
       // "2.1": the numbers that a list begins with here.

@@ -104,7 +104,8 @@ export function withoutRevisions(content: Fragment): Fragment {
     if (isDeleted(node)) return
     const revision = readBlockRevision(node.attrs.trackBlock)
     if (revision?.kind === 'del' && !node.isTextblock) return
-    const attrs = revision ? { ...node.attrs, trackBlock: null } : node.attrs
+    const attrs =
+      revision || node.attrs.formerLook ? { ...node.attrs, trackBlock: null, formerLook: null } : node.attrs
     const marks = node.marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type.name))
     kept.push(node.isText ? node.mark(marks) : node.type.create(attrs, withoutRevisions(node.content), marks))
   })

@@ -45,6 +45,7 @@ export function describeFormat(doc: PmNode, { from, before }: Revision): string 
 
 export function revisionText(doc: PmNode, revision: Revision): string {
   const { kind, text, block } = revision
+  if (block === 'paragraph') return tr('فقرة')
   if (kind === 'format') return describeFormat(doc, revision)
   const words = text.trim().slice(0, LONGEST_TEXT)
   if (words) return words

@@ -42,7 +42,9 @@ export class ParagraphPatch {
     // Without text, the mark tells of the end of the section alone.
     const [before, after] =
       was && is ? [was, is] : [lines, now].map(all => all.map(asInFile).find(isSectionBreak))
-    const settings = before && after ? this.withMark(styled, before, after) : styled
+    const marked = before && after ? this.withMark(styled, before, after) : styled
+    const isDecided = was?.attrs?.formerLook && !is?.attrs?.formerLook
+    const settings = marked && isDecided ? without(marked, 'pPrChange') : marked
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
   }
 

@@ -2,12 +2,16 @@
 // Breaks of a received file stand within its paragraphs. What is tracked there comes back when the saved file is read.
 import type { Editor } from '@tiptap/core'
 import { expect, onTestFinished, test } from 'vitest'
+import { openArchive } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { resolvedDoc } from '../../../review'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { openEditor } from '../../../testing/clients'
 import { cut } from '../../../testing/edits'
 import { changed, p, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
+import { LIMITS } from '../read/limits'
+import { docxBytes } from '../write'
 
 const end = (columns: number) =>
   `<w:sectPr><w:type w:val="continuous"/><w:cols w:num="${columns}"/></w:sectPr>`
@@ -70,4 +74,56 @@ test.each<[string, (editor: Editor) => void, string]>([
   const { bytes } = await changed(FILE, doc => Object.assign(doc, tracked))
   const read = (await readDocx(bytes)).content
   expect([shown(resolvedDoc(read, false)), shown(resolvedDoc(read, true))]).toEqual([BEFORE, after])
+})
+
+const FORMER = '<w:pPrChange w:id="7" w:author="Layla"><w:pPr/></w:pPrChange>'
+
+test('a paragraph whose look was changed gets its former one back, and the file tells only of open changes', async () => {
+  const change = (former: string) =>
+    `<w:pPrChange w:id="7" w:author="Layla" w:date="2027-01-01T10:00:00Z"><w:pPr>${former}</w:pPr></w:pPrChange>`
+  const file = wordFile(
+    p(words('plain')),
+    p(
+      words('poem'),
+      `<w:spacing w:before="240"/><w:jc w:val="center"/>${change('<w:ind w:firstLine="300"/>')}`,
+    ),
+    p(words('title'), `<w:pStyle w:val="Heading1"/>${change('')}`),
+  )
+  const { content: read, warnings } = await readDocx(file)
+  expect(warnings).toEqual([])
+  const looks = (doc: DocumentJson) =>
+    doc.content.map(({ type, attrs: { textAlign, textIndent, spaceBefore } = {} }) =>
+      [type, textAlign, textIndent, spaceBefore].filter(Boolean).join(' '),
+    )
+  const [rejected, accepted] = [false, true].map(accept => resolvedDoc(read, accept))
+  expect(looks(accepted)).toEqual(['paragraph', 'paragraph center 16', 'heading'])
+  expect(looks(rejected)).toEqual(['paragraph', 'paragraph 20', 'paragraph'])
+  for (const [doc, open] of [
+    [read, 2],
+    [accepted, 0],
+    [rejected, 0],
+  ] as const) {
+    const { bytes } = await changed(file, given => {
+      Object.assign(given, structuredClone(doc))
+      given.content[0].content![0].text = 'new'
+    })
+    const saved = (await readDocx(bytes)).content
+    expect(looks(saved)).toEqual(looks(doc))
+    expect(saved.content.filter(({ attrs }) => attrs?.formerLook)).toHaveLength(open)
+    expect(
+      openArchive(bytes)
+        .text('word/document.xml')!
+        .match(/<w:pPrChange/g) ?? [],
+    ).toHaveLength(open)
+    const anew = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+    const again = (await readDocx(anew)).content
+    expect([again, resolvedDoc(again, false)].map(looks)).toEqual([doc, resolvedDoc(doc, false)].map(looks))
+  }
+})
+
+test.each([
+  ['that came into a list', p(words('one'), `<w:numPr><w:numId w:val="1"/></w:numPr>${FORMER}`)],
+  ['on other paper', p(words('one'), `<w:sectPr><w:sectPrChange w:id="8" w:author="Layla"/></w:sectPr>`)],
+])('opening says that the change of a text %s stays open in the file', async (_name, text) => {
+  expect((await readDocx(wordFile(text))).warnings).toEqual([LIMITS.otherLooks])
 })

@@ -213,6 +213,9 @@ function keepLeftToRight(doc: DocumentJson): void {
   })
 }
 
+/** Tracked changes that stand in the file alone. */
+const UNTOLD_CHANGES = ['tblPrChange', 'trPrChange', 'tcPrChange', 'sectPrChange']
+
 const EMPTY_TEXT = 100 // px: the least that tables are fitted to
 
 /** A file that is kept beside its document is without the sources, which the document has itself. */
@@ -259,6 +262,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
     },
   }
   if (hasOthers) reading.limits.add('otherPaper')
+  if (allNamed(body, ...UNTOLD_CHANGES).length) reading.limits.add('otherLooks')
   return { reading, threads }
 }
 

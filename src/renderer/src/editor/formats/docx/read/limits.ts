@@ -12,6 +12,7 @@ export const LIMITS = {
   notePictures: 'صور الحواشي',
   noteDeletions: 'الكلمات المحذوفة في الحواشي',
   noteLinks: 'روابط الحواشي إلى الملفات',
+  otherLooks: 'تعقب تنسيق القوائم والجداول والصفحات',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
   linkedPictures: 'الصور التي ليست في الملف نفسه',
   bandShapes: 'أشكال الرأس والتذييل',

@@ -1,6 +1,7 @@
 // A paragraph of a Word file: its settings, its place in a list, its text, and the boxes and the section's end in it.
 import { attribute, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
+import type { FormerLook } from '../../../schema/formerLook'
 import type { NodeJson } from '../../../schema/json'
 import { numberLookText } from '../../../schema/numberLook'
 import { promptStart } from '../../../schema/prompts'
@@ -14,8 +15,8 @@ import { type InlineText, type Part, readInline } from './inline'
 import { marksFor, withAutomaticColor } from './marks'
 import type { LineNumber, ListInfo } from './numbering'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
-import { ownText, type Reading } from './reading'
-import { blockRevision } from './revisions'
+import { inside, ownText, type Reading } from './reading'
+import { blockRevision, revisionFrom } from './revisions'
 import { readColumns } from './sections'
 import { alignmentOf, baseLook, complexScript, isAtStart, styleAlignment } from './styles'
 
@@ -167,23 +168,16 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
 /** Its text as paragraphs or headings, with the breaks between them. */
 function linesOf(
   parts: readonly Part[],
-  { pPr, styleId, para, run, level, namedStyle, said }: Styled,
+  styled: Styled,
   { list, line, numberLook }: Numbers,
   neighbours: readonly Element[],
   reading: Reading,
 ): NodeJson[] {
-  const { dialect, place } = reading
+  const { place } = reading
+  const { pPr, styleId, para, run, level, namedStyle } = styled
   const type = level ? 'heading' : 'paragraph'
-  const isItem = list !== undefined
-  const attrs = paragraphAttrs(para, reading, Boolean(level), isItem, largestSize(parts, reading))
-  // The text below a list keeps its distance, if the last item does not say that there is none.
-  const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
-  if (endsList && dialect.spacesByStyle && para.after === 0 && place.base.after) attrs.spaceAfter = 0
-  if (said.shading && attrs.shading === said.shading) delete attrs.shading
-  if (said.indent && !isItem) {
-    if (para.indent === said.indent) delete attrs.indent
-    else attrs.indent ??= 0
-  }
+  const attrs = ownAttrs(styled, list !== undefined, parts, neighbours, reading)
+  const formerLook = line ? undefined : formerLookOf(styled, list !== undefined, parts, neighbours, reading)
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
@@ -206,6 +200,7 @@ function linesOf(
       ...(prompt && isWholePrompt(prompt, content) && { prompt: textOf({ type, content }) }),
       ...(i === 0 && para.pageBreakBefore && !place.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
+      ...(formerLook && { formerLook }),
     }
     nodes.push({
       type,
@@ -219,6 +214,65 @@ function linesOf(
   const frame = frameOf(pPr)
   if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
   return nodes
+}
+
+/** What its style and its own settings make of it, where that differs from the usual. */
+function ownAttrs(
+  { para, level, said }: Styled,
+  isItem: boolean,
+  parts: readonly Part[],
+  neighbours: readonly Element[],
+  reading: Reading,
+): Attrs {
+  const { dialect, place } = reading
+  const attrs = paragraphAttrs(para, reading, Boolean(level), isItem, largestSize(parts, reading))
+  // The text below a list keeps its distance, if the last item does not say that there is none.
+  const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
+  if (endsList && dialect.spacesByStyle && para.after === 0 && place.base.after) attrs.spaceAfter = 0
+  if (said.shading && attrs.shading === said.shading) delete attrs.shading
+  if (said.indent && !isItem) {
+    if (para.indent === said.indent) delete attrs.indent
+    else attrs.indent ??= 0
+  }
+  return attrs
+}
+
+/** How it was set before a tracked change. One that came into a list or left it can't go back. */
+function formerLookOf(
+  { pPr, para: { numId, ilvl } }: Styled,
+  isItem: boolean,
+  parts: readonly Part[],
+  neighbours: readonly Element[],
+  reading: Reading,
+): string | undefined {
+  const change = reading.inBand ? undefined : child(pPr, 'pPrChange')
+  const settings = child(change, 'pPr')
+  if (!change || !settings) return undefined
+  return inside(reading, {}, () => {
+    const styled = styledBy({ ...settings, local: 'p', children: [settings] }, neighbours, reading)
+    const { para, level, namedStyle, styleId } = styled
+    if (para.numId !== numId || para.ilvl !== ilvl) {
+      reading.limits.add('otherLooks')
+      return undefined
+    }
+    const look: FormerLook = {
+      ...revisionFrom(change),
+      type: level ? 'heading' : 'paragraph',
+      attrs: {
+        ...(level && { level }),
+        ...directionOf(
+          para,
+          parts.flatMap(({ content }) => content),
+          undefined,
+        ),
+        ...ownAttrs(styled, isItem, parts, neighbours, reading),
+        ...(namedStyle && { namedStyle }),
+        ...(!level && hasOwnLetters(styleId, reading) && { fileStyle: styleId }),
+        ...(para.pageBreakBefore && !reading.place.depth && { pageBreakBefore: true }),
+      },
+    }
+    return JSON.stringify(look)
+  })
 }
 
 /** Headers and footers are not written in. */

@@ -3,6 +3,7 @@ import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLook'
+import { readFormerLook } from '../../../schema/formerLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
@@ -46,7 +47,7 @@ import {
   value,
 } from './props'
 import { isHiddenMark, leadingMarks, titleStart } from './references'
-import { blockRevisionOf, blockRevisionXml, revisedBlockXml } from './revisions'
+import { blockRevisionOf, blockRevisionXml, formerSettings, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
 
 const TWIPS = 15 // per px
@@ -231,7 +232,13 @@ function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): st
   const ofNumber = numberLook && node.content?.length ? runProps(runOptions(numberLookMarks(numberLook))) : ''
   const rPr = markXml(scope, node) + ofNumber + fieldLanguage(node)
   const properties = paragraphProps({ ...besideText(scope), ...props, ...(rPr && { rPr }) })
-  return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
+  const own = properties + formerXml(node, scope)
+  return `<w:p>${own && `<w:pPr>${own}</w:pPr>`}${runs}</w:p>`
+}
+
+function formerXml({ attrs, content }: NodeJson, scope: Scope): string {
+  const former = readFormerLook(attrs?.formerLook)
+  return former ? formerSettings(scope.context, former, paragraphSettings({ ...former, content }, scope)) : ''
 }
 
 /**

@@ -4,7 +4,7 @@ import type { MarkJson } from '../../../schema/json'
 import { FORMAT_MARKS, readBlockRevision } from '../../../schema/revisions'
 import { NO_AUTHOR } from '../names'
 import type { DocxWriteContext } from './context'
-import { runOptions, runProps } from './props'
+import { type Props, paragraphProps, runOptions, runProps } from './props'
 
 interface Stamp {
   author: string
@@ -80,6 +80,10 @@ export function blockRevisionOf(marks: readonly MarkJson[] = []): string | undef
   const { author, date } = deleted ?? inserted ?? {}
   return author === undefined ? undefined : JSON.stringify({ kind: deleted ? 'del' : 'ins', author, date })
 }
+
+/** The last of a paragraph's settings: those that it had before a change of its look. */
+export const formerSettings = (context: DocxWriteContext, stamp: Stamp, settings: Props): string =>
+  `<w:pPrChange ${stampXml(context, stamp)}><w:pPr>${paragraphProps(settings)}</w:pPr></w:pPrChange>`
 
 /** The revision of a paragraph mark or a table row as an empty element; '' without one. */
 export function blockRevisionXml(context: DocxWriteContext, trackBlock: unknown): string {
