@@ -9,3 +9,14 @@ test('neighbouring lines with tabs are a table, a single one is none', () => {
   )
   expect(htmlOfTables('الصنف\tالسعر\nقلم\t2')).toContain('dir="rtl"')
 })
+
+test('numbered clauses around a table are paragraphs, numbered rows are not', () => {
+  const tagsOf = (text: string) =>
+    htmlOfTables(text)
+      ?.match(/<(?:p|tr)\b/g)
+      ?.join('')
+  const [clause, row] = ['2.1\tThe rent is due each month.', 'First\t450']
+  expect(tagsOf([clause, row, row, '(b)\tWater'].join('\n'))).toBe('<p<tr<tr<p')
+  expect(tagsOf([clause, '2.2\tIt is paid in advance, by cheque.'].join('\n'))).toBeUndefined()
+  expect(tagsOf('No.\tItem\n1\tGasket set\n2\tDrain plug')).toBe('<tr<tr<tr')
+})

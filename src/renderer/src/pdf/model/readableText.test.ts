@@ -33,4 +33,6 @@ test('a Latin name that goes on in the next line is copied with the sign between
   expect(copied(name, 'لدى البنك')).toBe('الحساب باسم & Palm لدى البنك')
   const address = ['البريد -info@palm', 'البريد info@palm-'] as const
   expect(copied(address, 'law.sa للمكتب')).toBe('البريد info@palm-law.sa للمكتب')
+  const form = ['النموذج -HR', 'النموذج HR-'] as const
+  expect(copied(form, '07 من المدير')).toBe('النموذج HR-07 من المدير')
 })

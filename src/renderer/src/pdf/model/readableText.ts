@@ -20,6 +20,8 @@ const AFTER_LATIN = '\u200e'
 /** Browsers part a word at a line's end by a hyphen of its own kind. */
 const UNTYPED = new RegExp(`${AFTER_ARABIC}|${AFTER_LATIN}|\u2010 `, 'g')
 const PARTED = /[\p{L}\p{N}]-$/u
+/** A Latin name that goes on in a number is laid out as one word: HR-07. */
+const LATIN_PARTED = /\p{Script=Latin}[\p{L}\p{N}]*-$/u
 const FIRST_LETTER = /\p{L}/u
 const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
 
@@ -52,8 +54,12 @@ export function readableLines(
   const lines = read.map(([line]) => line)
   const isWrapped = wrappedLines(lines).map((goesOn, i) => (read[i]![1] ? read[i]![1] === ' ' : goesOn))
   const wordsBeforeLatin = (i: number) => {
-    const [line, next] = [lines[i]!, isWrapped[i] && FIRST_LETTER.exec(lines[i + 1]!.text)?.[0]]
-    return next && !RTL_LETTER.test(next) && 'wordsBeforeLatin' in line ? line.wordsBeforeLatin : undefined
+    const words = isWrapped[i] && 'wordsBeforeLatin' in lines[i]! && lines[i]!.wordsBeforeLatin
+    if (!words) return undefined
+    const next = lines[i + 1]!.text
+    const letter = FIRST_LETTER.exec(next)?.[0]
+    const isLatin = !!letter && !RTL_LETTER.test(letter)
+    return isLatin || (/^\p{N}/u.test(next) && LATIN_PARTED.test(words.at(-1)!.text)) ? words : undefined
   }
   const between = (i: number) => {
     const last = wordsBeforeLatin(i)?.at(-1)?.text

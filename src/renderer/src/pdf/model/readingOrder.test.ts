@@ -105,6 +105,26 @@ test.each([
     [true, false, false],
   ],
   [
+    'sentences that end in a line, where paragraphs stand apart',
+    [
+      ['It is inspected by Mr.', 10],
+      ['Haddad. He signs.', 9.9],
+      ['The certificate is', 10],
+      ['sent.', 2],
+      ['Water', 10, 25],
+    ],
+    [true, true, true, false, false],
+  ],
+  [
+    'lines that begin with an abbreviation',
+    [
+      ['the yearly rent of 1,450', 10],
+      ['ر.ع. payable to the firm', 10],
+      ['ش.م.م here', 3],
+    ],
+    [true, true, false],
+  ],
+  [
     'short entries',
     [
       ['Rent', 3],
@@ -115,6 +135,22 @@ test.each([
   ],
 ] as [string, [string, number, number?][], boolean[]][])('lines that go on: %s', (_name, rows, wrapped) => {
   for (const rtl of [true, false]) expect(passage(rtl, ...rows)).toEqual(wrapped)
+})
+
+test('two lines that stand further apart than those of a paragraph are two', () => {
+  const line = (text: string, y: number, x = 50) => {
+    return { text, rtl: false, size: 10, x, y, w: 350 - x, h: 12, words: [{ w: 20 }] }
+  }
+  const clause = [
+    line('The rent is due', 0, 80),
+    line('on the first day of', 15, 80),
+    line('a month', 30, 80),
+  ]
+  const signed = [
+    line('The witness lives at 8 Quay Street', 60),
+    line('For the landlord, and for the tenant', 80),
+  ]
+  expect(wrappedLines([...clause, ...signed])).toEqual([true, true, false, false, false])
 })
 
 test('a number that had no room in its line is of the same paragraph', () => {

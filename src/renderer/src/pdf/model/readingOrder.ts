@@ -94,14 +94,17 @@ const MIN_FULL = 15 // shorter lines are a list's, or a table's
 const BLANK = 0.3
 const LEADING_PLAY = 0.2
 
+const MIN_STEPS = 4 // from line to line; fewer do not tell how far apart those of a paragraph stand
+
 const ENDS_SENTENCE = /[.:;!?؟؛…][\p{Pe}\p{Pf}"']*$/u
-const STARTS_ITEM = /^(\p{N}+|\p{L})\s?[.)\-–](?!\p{N})|^[•▪◦\-–—*]/u
+/** A letter and a point may also begin "e.g.", or what Arabic writes for a currency or a kind of company. */
+const STARTS_ITEM = /^\p{N}{1,3}\s?[.)\-–](?!\p{N})|^\p{L}\s?[.)\-–](?![\p{L}\p{N}])|^[•▪◦\-–—*]/u
 /** Up to the middle of a word, or of a bracket. */
 const IS_OPEN = /[\p{L}\p{N}]-$|\([^)]*$/u
 
 /**
  * For each line whether its paragraph goes on in the next one: it reaches so far that the next one's first word had no
- * room. A sentence that ends there may as well end the paragraph.
+ * room. A sentence that ends there may as well end the paragraph, unless the page parts paragraphs by more than lines.
  */
 export function wrappedLines(lines: readonly TextLine[]): boolean[] {
   const directed = lines.map((line, i) => {
@@ -116,22 +119,36 @@ export function wrappedLines(lines: readonly TextLine[]): boolean[] {
 function wrappedBy(lines: readonly TextLine[], ends: boolean): boolean[] {
   const startOf = ({ rtl, x, w }: TextLine) => (rtl !== ends ? -x - w : x)
   const endOf = (line: TextLine) => startOf(line) + line.w
+  const isSameSize = (a: TextLine, b: TextLine) => Math.abs(a.size - b.size) < 0.1
   const sharesStart = (a: TextLine, b: TextLine) =>
     a.rtl === b.rtl && Math.abs(startOf(a) - startOf(b)) < FLUSH * a.size
   const steps = lines.map((line, i) => {
     const next = lines[i + 1]
-    const goesOn = next && line.w >= MIN_FULL * line.size && Math.abs(next.size - line.size) < 0.1
+    const goesOn = next && line.w >= MIN_FULL * line.size && isSameSize(line, next)
     return goesOn && next.y > line.y && !isBeside(line, next) && sharesStart(line, next)
       ? next.y - line.y
       : Infinity
   })
+  const stepsOf = (isOwn: (other: TextLine) => boolean) =>
+    steps.filter((step, at) => step < Infinity && isOwn(lines[at]!))
   return lines.map((line, i) => {
     const next = lines[i + 1]
-    if (!next || steps[i] === Infinity || ENDS_SENTENCE.test(line.text)) return false
+    if (!next || steps[i] === Infinity) return false
     if (STARTS_ITEM.test(next.text) && !IS_OPEN.test(line.text)) return false
-    const column = lines.flatMap((other, at) => (sharesStart(line, other) ? at : []))
-    const room = Math.max(...column.map(at => endOf(lines[at]!))) - endOf(line)
-    const step = Math.min(...column.map(at => steps[at]!)) + LEADING_PLAY * line.size
-    return steps[i]! < step && room < (next.words?.[0]?.w ?? 0) + BLANK * line.size
+    const column = lines.filter(other => sharesStart(line, other))
+    const end = Math.max(...column.map(endOf))
+    const hasRoom = (last: TextLine, { words }: TextLine) =>
+      end - endOf(last) >= (words?.[0]?.w ?? 0) + BLANK * line.size
+    if (hasRoom(line, next)) return false
+    const own = stepsOf(other => sharesStart(line, other))
+    const told = own.length >= MIN_STEPS ? own : stepsOf(other => isSameSize(line, other))
+    const step = Math.min(...told) + LEADING_PLAY * line.size
+    if (steps[i]! >= step) return false
+    if (!ENDS_SENTENCE.test(line.text)) return true
+    const parted = column.flatMap((last, at) => {
+      const first = column[at + 1]
+      return first && isSameSize(last, first) && hasRoom(last, first) ? first.y - last.y : []
+    })
+    return parted.length > 0 && Math.min(...parted) >= step
   })
 }
