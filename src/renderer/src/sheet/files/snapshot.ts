@@ -97,10 +97,13 @@ export function storedMaps(sheet: Sheet): StoredMaps {
   return Object.fromEntries(maps)
 }
 
-/** Stored records are never changed, so it shares them with the workbook. Objects are added by `drawPictures`. */
-export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
+/**
+ * Stored records are never changed, so it shares them with the workbook. Objects are added by `drawPictures`. Without
+ * results nothing is worked out for it.
+ */
+export function snapshotOf(book: Workbook, calc: Calc, hasResults = true): BookSnapshot {
   return {
-    sheets: book.sheets().map(sheet => sheetSnapshot(sheet, calc)),
+    sheets: book.sheets().map(sheet => sheetSnapshot(sheet, calc, hasResults)),
     props: {
       names: writtenNames(book),
       docProps: book.prop('docProps'),
@@ -133,7 +136,7 @@ function withoutTables(formula: string, sheet: Sheet, calc: Calc): string {
   return result
 }
 
-function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
+function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnapshot {
   const keys: CellKey[] = []
   const records: CellRecord[] = []
   const results: CellValue[] = []
@@ -143,10 +146,11 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     keys.push(k)
     const f = record.f && withPlainDates(record.f, order)
     records.push(f === record.f ? record : { ...record, f })
-    if (record.f) results.push(calc.value(sheet, ...unkey(k)))
+    if (record.f && hasResults) results.push(calc.value(sheet, ...unkey(k)))
   })
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
   const layout = layoutOf(sheet)
+  const spills = hasResults ? calc.spillsOf(sheet) : []
   const grown = [...cellIndex(sheet.cells).tallText.keys()].filter(r => !rows[r])
   for (const r of grown) rows[r] = { h: layout.rowH(r), auto: true }
   return {
@@ -157,11 +161,11 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     keys,
     records,
     results,
-    spills: calc.spillsOf(sheet).map(spill => ({ ...spill, formats: formatsOf(calc, sheet, spill) })),
+    spills: spills.map(spill => ({ ...spill, formats: formatsOf(calc, sheet, spill) })),
     rows,
     grown,
     cols: sheet.cols.toJSON(),
-    filtered: [...filteredRows(sheet, calc)],
+    filtered: hasResults ? [...filteredRows(sheet, calc)] : [],
     merges: sheet.mergeList(),
     tables: [...(sheet.peek('tables')?.values() ?? [])],
     comments: sheet.peek('comments')?.toJSON() ?? {},

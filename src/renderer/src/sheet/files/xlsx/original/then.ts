@@ -19,7 +19,7 @@ import type {
 } from '../../../model/records'
 import { type Shift, shiftIndex } from '../../../model/shift'
 import { Workbook } from '../../../model/workbook'
-import { type BookSnapshot, calculateAll, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
+import { type BookSnapshot, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
 
 export interface MovedLines {
   /** Its place among the sheets of the file. */
@@ -45,6 +45,7 @@ export class Then {
   private live: LiveBook | undefined
   private opened: LiveBook | undefined
   private whole: BookSnapshot | undefined
+  private bare: BookSnapshot | undefined
 
   constructor(
     private readonly read: BookData,
@@ -67,6 +68,9 @@ export class Then {
     if (!this.hasMoved) return this.read.sheets[sheet].cells ?? {}
     return this.book.book.sheets()[sheet].cells.toJSON()
   }
+
+  /** Where the sheet with this id stands among those of the file, once anything has moved. */
+  placeOf = (id: string): number => this.book.book.sheets().findIndex(sheet => sheet.id === id)
 
   /** The tables of a sheet as the file has them. */
   tablesRead = (sheet: number) => this.read.sheets[sheet].tables ?? {}
@@ -105,24 +109,34 @@ export class Then {
     )
   }
 
-  /** All of it as writers take it. Whoever needs only cells does without: the whole workbook is calculated for it. */
+  /** All of it as writers take it. Whoever needs no results does without: the whole workbook is calculated for it. */
   get snapshot(): BookSnapshot {
-    if (!this.whole) {
-      const { book, calc } = this.book
-      for (const _ of calculateAll(book, calc));
-      const snapshot = snapshotOf(book, calc)
-      book.sheets().forEach((sheet, i) => {
-        snapshot.sheets[i].stored = storedMaps(sheet)
-        keepLost(snapshot.sheets[i], this.read.sheets[i])
-      })
-      this.whole = JSON.parse(JSON.stringify(snapshot)) as BookSnapshot
-    }
+    this.whole ??= this.taken(true)
     return this.whole
+  }
+
+  private get withoutResults(): BookSnapshot {
+    this.bare ??= this.whole ?? this.taken(false)
+    return this.bare
+  }
+
+  private taken(hasResults: boolean): BookSnapshot {
+    const { book, calc } = this.book
+    const snapshot = snapshotOf(book, calc, hasResults)
+    book.sheets().forEach((sheet, i) => {
+      snapshot.sheets[i].stored = storedMaps(sheet)
+      keepLost(snapshot.sheets[i], this.read.sheets[i])
+    })
+    return JSON.parse(JSON.stringify(snapshot))
+  }
+
+  get names(): BookSnapshot['props']['names'] {
+    return this.hasMoved ? this.withoutResults.props.names : this.read.props?.names
   }
 
   /** What stands beside the cells, without the effort of the snapshot where nothing moved. */
   fields(sheet: number): ComparedFields {
-    if (this.hasMoved) return comparedOf(this.snapshot.sheets[sheet])
+    if (this.hasMoved) return comparedOf(this.withoutResults.sheets[sheet])
     const {
       cells: _cells,
       comments = {},

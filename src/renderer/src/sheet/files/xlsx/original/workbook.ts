@@ -50,7 +50,7 @@ export class WorkbookPatch {
     const isSameTab = ({ name, hidden, fromFile }: BookSnapshot['sheets'][number], i: number) =>
       fromFile?.sheet === i && sheets[i].name === name && !!sheets[i].hidden === !!hidden
     this.hasOtherTabs = now.sheets.length !== sheets.length || !now.sheets.every(isSameTab)
-    const names = then.hasMoved ? then.snapshot.props.names : before.names
+    const { names } = then
     const was = {
       ...before,
       names: namesByPlace(names, scope => placeIn(scope, then, before.names === names)),
@@ -260,7 +260,7 @@ function namesByPlace(names: Names, place: (scope: string) => number | undefined
 }
 
 const placeIn = (scope: string, then: Then, isPlain: boolean): number =>
-  isPlain ? Number(scope.slice(1)) : then.snapshot.sheets.findIndex(({ id }) => id === scope)
+  isPlain ? Number(scope.slice(1)) : then.placeOf(scope)
 
 /** The parts in which a new file keeps what it says about itself, with one and the same moment in each. */
 function propertyParts(props: BookSnapshot['props']): Map<string, string> {
