@@ -1708,6 +1708,22 @@ test('tabs of a long document reach their stops on its last page too', async () 
   expect(Math.min(...ends)).toBeGreaterThan(480)
 })
 
+test('justified clauses begin under each other behind their numbers', async () => {
+  const attrs = { dir: 'ltr', textAlign: 'justify', indent: 45, textIndent: -45 }
+  const clauses = ['of the deposit', 'concerning', 'a'].map(word => text(`2.1\t${`${word} `.repeat(60)}`))
+  await openContent(clauses.map(content => ({ type: 'paragraph', attrs, content })))
+  const starts = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.ProseMirror p')].map(clause => {
+      const range = document.createRange()
+      const words = [...clause.childNodes].at(-1)!
+      range.setStart(words, 0)
+      range.setEnd(words, 1)
+      return Math.round(range.getBoundingClientRect().left - clause.getBoundingClientRect().left)
+    }),
+  )
+  expect(new Set(starts).size).toBe(1)
+})
+
 test('a picture higher than its page is shown on one page', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="2000"></svg>'
   const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 300, height: 2000 }

@@ -29,7 +29,10 @@ function tabsIn(block: PmNode): Tab[] {
 
 const hasOwnTabs = (block: PmNode) =>
   block.textContent.includes('\t') &&
-  (block.attrs.tabStops || block.attrs.textIndent < 0 || tabsIn(block).some(tab => tab.isUnderlined))
+  (block.attrs.tabStops ||
+    block.attrs.textIndent < 0 ||
+    block.attrs.textAlign === 'justify' ||
+    tabsIn(block).some(tab => tab.isUnderlined))
 
 /** Those of a top-level block, by their place in it. */
 const found = new WeakMap<PmNode, readonly TextBlock[]>()
@@ -130,7 +133,8 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   )
   return tabsIn(node).map(({ isUnderlined }, i) => {
     const { size, width, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
-    const style = width ? `tab-size: 0; padding-inline-start: ${width}px` : `tab-size: ${size}px`
+    const reach = width ? `tab-size: 0; padding-inline-start: ${width}px` : `tab-size: ${size}px`
+    const style = `${reach}; text-justify: none` // or a justified line would widen it like its blanks
     return leader
       ? { style: `${style}; --baseline: ${baselines[i]}px`, class: `tab-leader ${leader}` }
       : { style }
