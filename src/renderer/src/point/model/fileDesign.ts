@@ -6,6 +6,7 @@ import { drawingOf } from '../../drawing'
 import { bulletOf, bulletText } from './bullets'
 import type {
   DeckData,
+  DeckLook,
   ElementPatch,
   FileBacking,
   FileDesign,
@@ -29,6 +30,12 @@ const known = new WeakMap<FileDesign, { theme: DeckTheme; backings: Backings }>(
 export const holdsDesign = ({ look }: Pick<DeckData, 'look'>): boolean =>
   !!look?.own && !look.variant && look.bgStyle === undefined
 
+/** What a file has in its own colours, in those that were chosen for the deck since. */
+export function inDeckColors(look?: DeckLook): <El extends NewElement>(el: El) => El {
+  const [before, now] = [baseTheme(undefined, look), resolveTheme(undefined, look)]
+  return el => ({ ...el, ...followed(el, before, now) })
+}
+
 /** In the deck's colours. The same until the design or the look is another. */
 export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
   if (!deck.design || !holdsDesign(deck)) return NONE
@@ -36,11 +43,11 @@ export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
   const theme = resolveTheme(undefined, deck.look)
   const drawn = known.get(design)
   if (drawn?.theme === theme) return drawn.backings
-  const before = baseTheme(undefined, deck.look)
-  const painted = (el: SlideElement) => ({ ...el, ...followed(el, before, theme) })
-  const [was, is] = [before, theme].map(each => [...accentsOf(each), each.title])
+  const [was, is] = [baseTheme(undefined, deck.look), theme].map(each => [...accentsOf(each), each.title])
   const ground = (bg: string) => is[was.indexOf(bg)] ?? bg
-  const backings = deck.look?.colors ? mappedBackings(design, painted, ground) : mappedBackings(design)
+  const backings = deck.look?.colors
+    ? mappedBackings(design, inDeckColors(deck.look), ground)
+    : mappedBackings(design)
   known.set(design, { theme, backings })
   return backings
 }

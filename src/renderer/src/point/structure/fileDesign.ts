@@ -6,6 +6,7 @@ import {
   type FileLayout,
   followed,
   holdsDesign,
+  inDeckColors,
   layoutBoxes,
   type NewElement,
   type SlideData,
@@ -60,12 +61,10 @@ export function settingOf(deck: Designed, layout: string, near?: string): Settin
   const current = layouts.find(({ id }) => id === near)
   const related = layouts.filter(({ master }) => master === current?.master)
   const same = current?.layout === layout ? current : usualOf(layouts, layout, current?.master)
-  const lookOf = (box: NewElement) => (holdsDesign(deck) ? {} : withoutFileLook(box, same))
-  if (same)
-    return {
-      boxes: same.boxes.map(({ id: _id, ...box }) => ({ ...box, ...lookOf(box) })),
-      fileLayout: same.id,
-    }
+  const asHere = holdsDesign(deck)
+    ? inDeckColors(deck.look)
+    : (box: NewElement) => ({ ...box, ...withoutFileLook(box, same) })
+  if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => asHere(box)), fileLayout: same.id }
   const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
 }

@@ -413,6 +413,23 @@ test('Reset gives the lines of an opened file the bullets and the room that its 
   expect(now!.content![0].content![0].content![0].attrs).toEqual({ dir: 'ltr' })
 })
 
+test('new slides of an opened deck have the bullets of its layout in the colours that the deck has now', () => {
+  const accents = ['#111111', '#222222', '#333333', '#444444', '#555555', '#666666']
+  const box = el('b', { ph: 'body', levels: [{ bullet: `■${accents[1]}` }] })
+  const design = {
+    masters: [{ id: 'm', els: [] }],
+    layouts: [{ id: 'l', master: 'm', layout: 'titleContent', els: [], boxes: [box] }],
+  }
+  const own = { bg: '#ffffff', title: '#000000', text: '#000000', font: 'Arial', titleFont: 'Arial', accents }
+  const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], {
+    design,
+    look: { own, colors: 'blueGreen' },
+  })
+  const id = addLayoutSlide(deck, 'titleContent')
+  const [{ levels }] = deck.slide(id)!.els
+  expect(levels).toEqual([{ bullet: `■${deck.drawnTheme.accent2}` }])
+})
+
 test('Maximize and back to the wide size leave everything where it was', () => {
   const deck = deckWith([slideOf('a', [el('p', { x: 100 })])])
   const before = deck.toData()

@@ -579,6 +579,25 @@ describe('another design goes into the parts that say it', () => {
     }
   })
 
+  test('a new slide has the bullets of its layout from there, in the next colours', async () => {
+    const bullet = '<a:buClr><a:schemeClr val="accent4"/></a:buClr><a:buChar char="■"/>'
+    const list = `<p:txBody><a:bodyPr/><a:lstStyle><a:lvl1pPr>${bullet}</a:lvl1pPr></a:lstStyle><a:p/></p:txBody>`
+    const layout = before
+      .text('ppt/layout.xml')!
+      .replace('</p:spTree>', `${shape(FRAME, list, '<p:ph type="body" idx="1"/>')}$&`)
+    const master = before.text('ppt/master.xml')!.replace('<p:txStyles>', '$&<p:titleStyle></p:titleStyle>')
+    const parts = { 'ppt/layout.xml': layout, 'ppt/master.xml': master, 'ppt/theme/theme1.xml': theme }
+    const { archive, data } = await changed(withParts(parts), deck => {
+      changeTheme(deck, () => deck.setLook({ colors: 'yellow' }))
+      const id = addLayoutSlide(deck, 'titleContent', 2)
+      const { id: box } = deck.slide(id)!.els.find(({ ph }) => ph === 'body')!
+      deck.updateEl(id, box, { text: textOf(['Point'], true) })
+    })
+    expect(data.slides[2].els.find(({ ph }) => ph === 'body')?.levels?.[0].bullet).toBe('■#ec7016')
+    const written = part(archive, 'ppt/slides/slide3.xml')
+    expect([written.includes('Point'), written.includes('buClr')]).toEqual([true, false])
+  })
+
   test.each([
     ['in the colour of the words follow them', '000000', true],
     ['in a colour of their own keep it', '0563C1', false],
