@@ -18,6 +18,7 @@ import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 import { TypedLinks } from './typedLinks'
+import { TypedSigns } from './typedSigns'
 import { WordKeys } from './wordKeys'
 
 export { goBesideSelected, leaveBookmarks } from './besideSelected'
@@ -49,4 +50,5 @@ export const inputExtensions: Extensions = [
   PassLeftOut,
   PlainClipboard,
   TypedLinks,
+  TypedSigns,
 ]

@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type DocumentJson, emptyDocument } from '../schema'
-import { openEditor } from '../testing/clients'
+import { openClient, openEditor } from '../testing/clients'
 import { placeOf } from '../testing/plainEditor'
 import { BesideSelected } from './besideSelected'
 import { Deletion } from './deletion'
@@ -103,6 +103,21 @@ test.each([
   editor.commands.setTextSelection(view.state.doc.content.size - 1)
   type(view, `${typed}Two`)
   expect(view.state.doc.child(1).type.name).toBe(kind)
+})
+
+test('undo gives back the sign that began a list as it was typed, and the words before it stay', () => {
+  const client = openClient('A')
+  editor = client.editor
+  type(editor.view, 'He left.')
+  editor.commands.splitBlock()
+  type(editor.view, '- Why')
+  const undone = Array.from({ length: 3 }, () => {
+    const { doc } = editor.state
+    editor.commands.undo()
+    return `${doc.child(1).type.name} ${doc.child(1).textContent}`
+  })
+  expect(undone).toEqual(['bulletList Why', 'bulletList ', 'paragraph - '])
+  client.close()
 })
 
 test.each<[string, (view: EditorView) => unknown]>([
