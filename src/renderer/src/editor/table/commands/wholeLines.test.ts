@@ -233,7 +233,8 @@ test.each([
 )
 
 test('whatever is merged, a row or column that is moved loses no word, and undo or rejecting it leads back', () => {
-  for (let seed = 1; seed <= 40; seed++) {
+  // In 84 a cell that is merged crosswise stands above the column.
+  for (const seed of [...Array.from({ length: 40 }, (_, i) => i + 1), 84]) {
     const below = random(seed)
     const { editor, undoManager } = open('a b c d / e f g h / i j k l / m n o p')
     const cellAt = () => {
@@ -271,13 +272,16 @@ test('whatever is merged, a row or column that is moved loses no word, and undo 
 })
 
 test('a merged cell takes the place of copied cells that say the same, and not of other words', () => {
-  for (const [copied, result] of [
+  for (const [copied, result, table = 'a b / T21 / c d'] of [
     ['x y / T21 / v w', 'a x b / T(3x1) / c v d'],
     ['x y / _ u / v w', 'a x b / T(3x1) / c v d'],
     ['x y / u T / v w', 'x a b / u T(2x1) / v c d'],
+    // A title above belongs to neither of the two columns.
+    ['x y / v w', 'T(3x1) / a x b / c v d', 'T21 / a b / c d'],
+    ['S21 / x y / v w', 'a x b / c v d / e _ f', 'a b / c d / e f'],
   ]) {
     const { editor } = open(SQUARE)
-    editor.commands.setContent(withMerged('a b / T21 / c d') + withMerged(copied))
+    editor.commands.setContent(withMerged(table) + withMerged(copied))
     const send = clipboard(editor)
     select(editor, placeOf(editor, 'x'))
     selectWhole(editor, 'column')

@@ -131,6 +131,24 @@ function growing(
   return { line, cells: covered ? whole.map(({ cell }) => cell) : [], covered: covered ?? new Set() }
 }
 
+/**
+ * How many cells come before the pasted ones in each line, since titles over several lines stand there. Where a cut has left a single line,
+ * its title is no merged cell any more: then what was before the cut ones tells.
+ */
+function titlesBefore(grid: TableRect, size: number, { lines, before, length }: SelectedLines): number {
+  const { width, height } = grid.map
+  const [count, all] = lines === 'rows' ? [height, width] : [width, height]
+  const isTitle = (i: number) => {
+    const [row, col] = lines === 'rows' ? [grid.top, i] : [i, grid.left]
+    const { attrs } = grid.table.nodeAt(grid.map.map[row * width + col])!
+    return (lines === 'rows' ? attrs.rowspan : attrs.colspan) > 1
+  }
+  let titles = 0
+  while (titles < all && isTitle(titles)) titles++
+  if (count === 1) return length === all ? before : 0
+  return titles + size <= all ? titles : 0
+}
+
 /** Before the caret's own, or before a merged cell that cannot grow; last ones that were just cut, behind it. Tells where they begin. */
 export function insertLines(
   editor: Editor,
@@ -142,11 +160,11 @@ export function insertLines(
   const { map, table, tableStart } = grid
   const { tableRow, tableCell } = table.type.schema.nodes
   const { rows, width } = pastedCells(slice)!
-  const before = place.length === (lines === 'rows' ? map.width : map.height) ? place.before : 0
   const empty = (count: number): PmNode[] =>
     Array.from({ length: Math.max(0, count) }, () => tableCell.createAndFill()!)
   const isBehind = LAST_CUT.getState(editor.state) === editor.state.selection
   const [row, column] = isBehind ? [grid.bottom, grid.right] : [grid.top, grid.left]
+  const before = titlesBefore(grid, lines === 'rows' ? width : rows.length, { lines, ...place })
   const slots = slotsOf(
     rows.map(row => row.content),
     ({ attrs }) => ({ cols: attrs.colspan, rows: attrs.rowspan }),
