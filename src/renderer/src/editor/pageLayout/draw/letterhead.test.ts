@@ -1,26 +1,40 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { noParts } from '../../../office/carried'
-import { documentSchema } from '../../schema'
+import { documentSchema, type NodeJson } from '../../schema'
 import { DEFAULT_LAYOUT, pageBox } from '../model'
 import { settingsNow } from '../model/carried'
 import { letterheadBand, setCarriedBands } from './letterhead'
+
+const showHeader = (...shown: NodeJson[]) => {
+  const section = { header: { default: 'top' }, footer: {}, hasFirst: false, setup: [] }
+  const anchors = {
+    sections: { only: section },
+    last: 'only',
+    shown: { top: shown },
+    was: settingsNow(DEFAULT_LAYOUT),
+  }
+  setCarriedBands({ parts: noParts(), anchors })
+}
+afterEach(() => setCarriedBands(undefined))
 
 test('a box in the header of an opened file stands at the side of its text', () => {
   const box = (dir: string, text: string) => ({
     type: 'textBox',
     content: [{ type: 'paragraph', attrs: { dir }, content: [{ type: 'text', text }] }],
   })
-  const section = { header: { default: 'top' }, footer: {}, hasFirst: false, setup: [] }
-  const anchors = {
-    sections: { only: section },
-    last: 'only',
-    shown: { top: [box('auto', 'Harwell'), box('auto', '2026 السبت'), box('rtl', '2026')] },
-    was: settingsNow(DEFAULT_LAYOUT),
-  }
-  setCarriedBands({ parts: noParts(), anchors })
+  showHeader(box('auto', 'Harwell'), box('auto', '2026 السبت'), box('rtl', '2026'))
   const band = letterheadBand(documentSchema(), DEFAULT_LAYOUT, pageBox(DEFAULT_LAYOUT), 'header', 1, 1)!
   const classes = [...band.draw('').querySelectorAll('.text-box')].map(({ className }) => className)
   expect(classes).toEqual(['text-box box-ltr', 'text-box box-rtl', 'text-box box-rtl'])
-  setCarriedBands(undefined)
+})
+
+test('the header of an opened file stands above its text on both of two facing pages', () => {
+  const layout = { ...DEFAULT_LAYOUT, mirrorMargins: true, marginLeft: 90, marginRight: 50 }
+  showHeader({ type: 'paragraph', content: [{ type: 'text', text: 'Salt' }] })
+  const paddings = [1, 2].map(page => {
+    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, 2)!
+    return band.draw('').style.paddingInline
+  })
+  expect(paddings).toEqual(['90px 50px', '50px 90px'])
 })

@@ -15,7 +15,7 @@ import { dateFrom } from '../model/bands'
 import { type CarriedPages, cleanCarriedPages } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
 import { headIn, type RunningHead } from '../model/runningHeads'
-import { type BandText, bandValues, keepDistance } from './bands'
+import { type BandText, bandValues, keepDistance, sideMargins } from './bands'
 import { marksFor, reworded } from './rewordedBand'
 
 /** What a header may show; all else in such a record comes from no file. */
@@ -222,14 +222,15 @@ export function letterheadBand(
   const distance = shown.distance(kind, page)
   const lower = page === 1 ? Math.min(0, shown.firstTop(layout, box.top)) : 0
   const height = kind === 'header' ? box.top + lower : box.bottom
+  const [left, right] = sideMargins(layout, box, page)
   return {
     key: [
       'file',
       kind,
       part,
       height,
-      box.left,
-      box.right,
+      left,
+      right,
       distance,
       numbers.page,
       count,
@@ -239,9 +240,10 @@ export function letterheadBand(
       const element = document.createElement('div')
       element.className = `${classes} from-file`
       element.style.height = `${height}px`
-      element.style.paddingInline = `${box.left}px ${box.right}px`
+      element.style.paddingInline = `${left}px ${right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part) element.append(drawn(schema, { kind, part }, numbers, box, changes, layout.fileLooks))
+      if (part)
+        element.append(drawn(schema, { kind, part }, numbers, { ...box, left }, changes, layout.fileLooks))
       element.append(...layers)
       return element
     },
