@@ -31,6 +31,10 @@ export function announceRestore(ydoc: Y.Doc, { label, createdAt }: VersionName):
 /** Whether the change that is being made here is the announced one. True only once. */
 export const takeAnnounced = (ydoc: Y.Doc): boolean => announced.delete(ydoc)
 
+/** Whether the document goes back to a version with a change, here or elsewhere. */
+export const isRestoring = ({ changed, doc }: Y.Transaction): boolean =>
+  changed.has(records(doc) as Y.AbstractType<any>)
+
 /** Told when another device is about to go back to a version. Answers the function that stops it. */
 export function watchRestores(ydoc: Y.Doc, tell: (version: VersionName) => void): () => void {
   const map = records(ydoc)

@@ -367,6 +367,11 @@ export class UndoManager extends Y.UndoManager {
     this.#waiting.set(step, waiting ? Y.mergeDeleteSets([waiting, deletions]) : deletions)
   }
 
+  /** To be called when the document goes back to a version: that has all that it should have. */
+  forgetWaiting(): void {
+    this.#waiting.clear()
+  }
+
   /** To be called when others may have brought back what something has waited for. It belongs to the undo that wanted it back. */
   bringWaiting(): void {
     if (this.#isBringing) return // what one step brings back belongs to no other

@@ -73,3 +73,27 @@ test.each<[string, Act, Act]>([
   for (const client of people) expect(rowsOf(client)).toEqual(ROWS)
   for (const { close } of people) close()
 })
+
+test('a version has its own words alone, though a cell had waited for its column since the undo of a merging', () => {
+  const people = [...'ABC'].map((name, i) =>
+    openClient(name, Y.encodeStateAsUpdate(first), undefined, 1000 + i),
+  )
+  const line = new Line(people, () => 1)
+  const [person, absent, other] = people
+  const [anchorCell, headCell] = ['who', 'what'].map(word => behind(absent, word) - word.length - 2)
+  absent.editor.commands.setCellSelection({ anchorCell, headCell })
+  absent.editor.commands.mergeCells()
+  line.disconnect(absent)
+  absent.editor.commands.undo()
+  at('clara', deleteColumns)(person)
+  at('coffee', editor => addColumn(editor, 'left'))(other)
+  line.settle()
+  select(other.editor, behind(other, 'coffee') - 'coffee'.length - 4) // in the new column
+  deleteColumns(other.editor)
+  line.reconnect(absent)
+  line.settle()
+  restoreVersion(person.editor, first, NAME)
+  line.settle()
+  for (const client of people) expect(rowsOf(client)).toEqual(ROWS)
+  for (const { close } of people) close()
+})

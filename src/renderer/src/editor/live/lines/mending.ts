@@ -8,6 +8,7 @@ import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
+import { isRestoring } from '../../../lib/restoring'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
@@ -195,6 +196,7 @@ export class Mending {
       const edit = pastedWhatStands(change) && lastEditIn(this.view.state)
       if (edit && this.isActing) this.pasted.push(this.readPaste(change, edit.before))
     } else if (this.isActing) this.tasks.push(isUndo ? this.readUndo(change) : this.readDelivery(change))
+    if (isRestoring(change) && this.manager instanceof UndoManager) this.manager.forgetWaiting()
   }
 
   private arrivalOf(change: Y.Transaction, waiting: Arrival['waiting'] = new Set()): Arrival | null {
