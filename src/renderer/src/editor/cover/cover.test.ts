@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../schema'
 import { closeEditors, openEditor, paragraph } from '../testing/editors'
-import { COVER_MARK, coverEnd, insertCover, removeCover } from '.'
+import { COVER_MARK, COVER_PAGES, coverEnd, insertCover, removeCover } from '.'
 
 afterEach(closeEditors)
 
@@ -30,10 +30,10 @@ test.each<[string, NodeJson[], string[]]>([
 
 test('one writes on behind the cover of an empty document, and another design takes its place', () => {
   const editor = openEditor([empty])
-  insertCover(editor, 'banner')
+  insertCover(editor, 'banner', 931)
   editor.commands.insertContent('body')
   expect(blocks(editor).slice(6)).toEqual(['|', 'body'])
-  insertCover(editor, 'formal')
+  insertCover(editor, 'formal', 931)
   expect(blocks(editor)).toEqual([
     'اسم الجهة',
     'عنوان المستند',
@@ -51,4 +51,16 @@ test('a cover that was removed with tracking on is gone, though its words still 
   removeCover(editor)
   expect(blocks(editor)).toContain('cover')
   expect(coverEnd(editor.state.doc)).toBe(0)
+})
+
+test.each(COVER_PAGES)('the cover "$id" has its own distances on A4, and fits on A5', ({ id, lines }) => {
+  const distances = (height: number) => {
+    const editor = openEditor([empty])
+    insertCover(editor, id, height)
+    const { children } = editor.state.doc
+    return children.slice(0, lines.length).map(({ attrs }) => attrs.spaceBefore + attrs.spaceAfter)
+  }
+  expect(distances(931)).toEqual(lines.map(({ before = 0, after = 4 }) => before + after))
+  const heights = [...distances(602), ...lines.map(({ size }) => size * 2.4)]
+  expect(heights.reduce((sum, height) => sum + height)).toBeLessThanOrEqual(602)
 })

@@ -46,10 +46,11 @@ function replaceCover(editor: Editor, blocks: PmNode[]): void {
   asOneStep(editor, () => editor.view.dispatch(tr))
 }
 
-export function insertCover(editor: Editor, id: string): void {
+/** `height` is that of the text on a page. */
+export function insertCover(editor: Editor, id: string, height: number): void {
   replaceCover(
     editor,
-    coverPageNodes(id).map(node => editor.schema.nodeFromJSON(node)),
+    coverPageNodes(id, height).map(node => editor.schema.nodeFromJSON(node)),
   )
 }
 

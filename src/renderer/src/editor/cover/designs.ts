@@ -97,8 +97,23 @@ function paragraphOf(line: CoverLine, isLast: boolean): NodeJson {
   })
 }
 
-/** The lines of a design and their page break; those of the first for an unknown id. */
-export function coverPageNodes(id: string): NodeJson[] {
-  const { lines } = COVER_PAGES.find(cover => cover.id === id) ?? COVER_PAGES[0]
+const USUAL_HEIGHT = 931 // px: of the text on an A4 page, for which the distances are made
+const LINE_HEIGHT = 2.4 // px for each point of Arabic letters
+
+/** On smaller paper the lines stand closer, so that all of them fit on the page. */
+function fitted(lines: CoverLine[], height: number): CoverLine[] {
+  const total = (of: (line: CoverLine) => number) => lines.reduce((sum, line) => sum + of(line), 0)
+  const words = total(({ size }) => size * LINE_HEIGHT)
+  const distances = total(({ before = 0, after = 4 }) => before + after)
+  if (words + distances <= height) return lines
+  const share = Math.max(0, height - words) / (USUAL_HEIGHT - words)
+  const shorter = (distance?: number) => distance && Math.round(distance * share)
+  return lines.map(line => ({ ...line, before: shorter(line.before), after: shorter(line.after) }))
+}
+
+/** The lines of a design for text of a height, and their page break; those of the first for an unknown id. */
+export function coverPageNodes(id: string, height: number): NodeJson[] {
+  const cover = COVER_PAGES.find(cover => cover.id === id) ?? COVER_PAGES[0]
+  const lines = fitted(cover.lines, height)
   return [...lines.map((line, i) => paragraphOf(line, i === lines.length - 1)), { type: 'pageBreak' }]
 }

@@ -9,6 +9,7 @@ import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
 import { COVER_PAGES, coverEnd, insertCover, removeCover } from '../../cover'
+import { effectiveLayout, pageBox } from '../../pageLayout/model'
 import { INSERT_COMMENT } from '../comments/commands'
 import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 import { CROSS_REFERENCE } from '../references/crossReference'
@@ -26,11 +27,11 @@ import { dropCapMenu, textBoxMenu } from './text'
 
 const FOR_LETTERS_TOO = { [FOR_LETTERS]: '' }
 
-const coverMenu = ({ editor }: EditorContext): MenuRow[] => [
+const coverMenu = ({ editor, actions }: EditorContext): MenuRow[] => [
   ...COVER_PAGES.map(({ id, label, hint }) => ({
     label: `${label}: ${hint}`,
     en: `${tr(label)}: ${tr(hint)}`,
-    run: () => insertCover(editor, id),
+    run: () => insertCover(editor, id, pageBox(effectiveLayout(actions.layout)).contentH),
   })),
   coverEnd(editor.state.doc) > 0 && { label: 'إزالة صفحة الغلاف', run: () => removeCover(editor) },
 ]
