@@ -1,5 +1,6 @@
 // Writing the deck to a file.
 
+import { drawingOf } from '../../../drawing'
 import { drawnOtherwise } from '../../../drawing/charts'
 import { COMMA, tr, trWith } from '../../../i18n'
 import { isUntitled, UNTITLED_DECK } from '../../../lib/apps'
@@ -22,9 +23,21 @@ function chartsOtherwise({ slides }: DeckData): string[] {
   return [...new Set(charts.flatMap(chart => drawnOtherwise(chart, chart)))]
 }
 
-/** Written here; those of an opened file go back into it unseen. */
-const commentsIn = ({ slides }: DeckData): string[] =>
-  slides.some(({ comments }) => comments?.length) ? ['التعليقات'] : []
+/** What can be changed here alone, by the kind of its drawing. */
+const PICTURES_THERE = {
+  equation: 'المعادلات (تُحفظ صورًا)',
+  smartart: 'رسوم SmartArt (تُحفظ صورًا)',
+} as const
+
+/** Arabic names of what was made here and no such file keeps. What an opened one had goes back into it. */
+export function keptHereAlone({ slides }: DeckData, isOriginal = false): string[] {
+  const kinds = new Set(slides.flatMap(({ els }) => els.map(el => drawingOf(el)?.kind)))
+  return [
+    ...(slides.some(({ comments }) => comments?.length) ? ['التعليقات'] : []),
+    ...(kinds.has('equation') ? [PICTURES_THERE.equation] : []),
+    ...(kinds.has('smartart') && !isOriginal ? [PICTURES_THERE.smartart] : []),
+  ]
+}
 
 const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,
@@ -34,7 +47,7 @@ const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
     const deck = controller.deck.toData()
     return {
       ...file,
-      lost: [...commentsIn(deck), ...(file.isOriginal ? [] : chartsOtherwise(deck))],
+      lost: [...keptHereAlone(deck, file.isOriginal), ...(file.isOriginal ? [] : chartsOtherwise(deck))],
       note: lost.length ? lossNote(lost) : undefined,
     }
   },
