@@ -1724,6 +1724,19 @@ test('justified clauses begin under each other behind their numbers', async () =
   expect(new Set(starts).size).toBe(1)
 })
 
+test('vowel marks stand on their letters, whatever language the window is in', async () => {
+  await openContent([paragraph('كُلُّ الطَّرَف')])
+  const widths = await book.source.page.evaluate(() => {
+    const words = document.querySelector<HTMLElement>('.ProseMirror p')!
+    words.style.cssText = 'font: 40px "Markazi Text"; width: max-content'
+    return ['ar', 'en'].map(language => {
+      document.documentElement.lang = language
+      return words.getBoundingClientRect().width
+    })
+  })
+  expect(widths[1]).toBe(widths[0])
+})
+
 test('a picture higher than its page is shown on one page', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="2000"></svg>'
   const attrs = { src: `data:image/svg+xml,${encodeURIComponent(svg)}`, width: 300, height: 2000 }

@@ -153,7 +153,7 @@ function partHtml(part: OverlayPart, width: number): string {
 
 /**
  * Pages of the shown size in points; nothing on them is fetched and no script runs. Text stands on the foot of a strut,
- * so that its baseline does not depend on its font.
+ * so that its baseline does not depend on its font. Some fonts place vowel marks only in text that is told to be Arabic.
  */
 export function overlayHtml(
   pages: readonly (readonly OverlayPart[])[],
@@ -161,7 +161,7 @@ export function overlayHtml(
   height: number,
 ): string {
   const mains = pages.map(parts => `<main>${parts.map(part => partHtml(part, width)).join('')}</main>`)
-  return `<!doctype html><html><head><meta charset="utf-8">
+  return `<!doctype html><html lang="ar"><head><meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
 <style>
 @page { margin: 0 }
