@@ -926,6 +926,26 @@ test.each<[string, act: (client: Client) => void]>([
   }
 })
 
+test('an empty point that was begun below a table goes with its undo after others have written in the list', () => {
+  const cell = { type: 'tableCell', content: [p('cell')] }
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
+  const { clients, settle, expectLines, close } = together(undefined, false, [table, list(item('one'))])
+  const [one, two] = clients
+  const log = vi.spyOn(console, 'error')
+  select(one.editor, behind(one, 'one') - 'one'.length)
+  press(one.editor, 'Enter')
+  settle()
+  expectLines('cell - -one', 'begun')
+  enter('one')(two)
+  settle()
+  one.editor.commands.undo()
+  settle()
+  expectLines('cell -one -', 'taken back')
+  expect(log).not.toHaveBeenCalled()
+  log.mockRestore()
+  close()
+})
+
 test('a document is sent on where an undo in a list fails', () => {
   const { clients, settle, close } = together(undefined, false)
   const [one, two] = clients

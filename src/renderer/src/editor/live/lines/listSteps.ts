@@ -54,9 +54,10 @@ export function noteInLists(
   )
   const [gone, made] = [was, is].map(rows => rows.slice(same.head, rows.length - same.tail))
   const [line, [upper, lower]] = [gone[0], made]
-  /** An empty one was begun behind a line, or those that come back with a step. */
+  /** An empty one was begun behind a line, or those that come back with a step. A table above a list is none. */
   const isEmpty = made.length === 1 && !upper.block.content.size
-  const isBegun = !gone.length && !!same.head && (isEmpty || (isAgain && made.length > 0))
+  const isBehindLine = !!is[same.head - 1]?.block.isTextblock
+  const isBegun = !gone.length && isBehindLine && (isEmpty || (isAgain && made.length > 0))
   const halves = isBegun ? made.map((row, i) => [is[same.head + i - 1], row]) : [[upper, lower]]
   const isParted =
     isBegun ||
