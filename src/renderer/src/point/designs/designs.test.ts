@@ -156,15 +156,16 @@ test('a word that another theme swallows takes its colour, not the one that the 
   const text = textOf([{ text: 'Sales', color: '#102040' }, 'more'])
   for (const line of text.content!) line.attrs = { bullet: '–#000000 45%' }
   const grid = { rows: [['a']], bare: true, line: '#202020', looks: [[{ color: '#202020' }]] }
-  const deck = deckWith([
-    slideOf('a', [el('a', { color: '#ff4040', text }), el('t', { kind: 'table', table: grid })]),
-  ])
+  const painted = { ...grid, looks: [[{ color: '#202020', fill: '#eeeeee' }]] }
+  const tables = [grid, painted].map((table, i) => el(`t${i}`, { kind: 'table', table }))
+  const deck = deckWith([slideOf('a', [el('a', { color: '#ff4040', text }), ...tables])])
   restyle(deck, () => deck.setTheme(DARK.id))
-  const [box, { table }] = deck.slide('a')!.els
+  const [box, { table }, other] = deck.slide('a')!.els
   const [first, second] = box.text!.content!.map(({ content }) => content![0].marks?.[0].attrs?.color)
   expect([box.color, first, second]).toEqual([undefined, undefined, '#ff4040'])
   expect(box.text!.content!.map(({ attrs }) => attrs)).toEqual([{ bullet: '– 45%' }, { bullet: '– 45%' }])
   expect(table).toEqual({ rows: [['a']], bare: true, looks: [[{}]] })
+  expect(other.table).toEqual(painted) // its lines stand between coloured cells
 })
 
 test('words that have their colour from the theme can be read on a fill of their own under another one', () => {

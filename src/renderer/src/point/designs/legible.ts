@@ -6,6 +6,7 @@ import {
   type Box,
   bulletOf,
   bulletText,
+  type CellLook,
   mapMarks,
   type NewElement,
   type RichText,
@@ -61,13 +62,16 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
   return isSame ? text : withoutBulletColors(plain, isOut)
 }
 
-/** The same table when nothing has such a colour. Cells with a fill are read on that. */
+const isFilled = ({ fill = 'none' }: CellLook) => fill !== 'none'
+
+/** The same table when nothing has such a colour. Cells with a fill are read on that, and so are the lines between them. */
 function withoutTableColors(table: SlideTable, isOut: (color?: string) => boolean): SlideTable {
   const { line, looks, ...others } = table
-  let isSame = !isOut(line)
+  const isLineOut = isOut(line) && !looks?.flat().every(isFilled)
+  let isSame = !isLineOut
   const plain = looks?.map(row =>
     row.map(look => {
-      if (look.fill && look.fill !== 'none') return look
+      if (isFilled(look)) return look
       const text = look.text && withoutColors(look.text, isOut)
       if (text === look.text && !isOut(look.color)) return look
       isSame = false
@@ -76,7 +80,7 @@ function withoutTableColors(table: SlideTable, isOut: (color?: string) => boolea
     }),
   )
   if (isSame) return table
-  return { ...others, ...(line && !isOut(line) && { line }), ...(plain && { looks: plain }) }
+  return { ...others, ...(line && !isLineOut && { line }), ...(plain && { looks: plain }) }
 }
 
 /** `before` are the elements as they stood on the background `bgBefore`, if it was no picture. A colour that the design gave stays. */

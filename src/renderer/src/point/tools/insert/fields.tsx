@@ -13,7 +13,8 @@ export function titleOf(slide: SlideData, number: number): string {
   return plainText(slide.els.find(el => el.ph === 'title')?.text).trim() || trWith('الشريحة {0}', number)
 }
 
-export const slideLabel = (slide: SlideData, number: number): string => `${number}. ${titleOf(slide, number)}`
+export const slideLabel = (slide: SlideData, number: number): string =>
+  `${number}. ${isolate(titleOf(slide, number))}`
 
 interface ValueProps {
   value: string
@@ -45,7 +46,7 @@ export function SlideField({ slides, value, onChange }: ValueProps & { slides: r
       <select value={value} onChange={event => onChange(event.target.value)}>
         {slides.map((slide, i) => (
           <option key={slide.id} value={slide.id} translate="no">
-            {`${i + 1}. ${isolate(titleOf(slide, i + 1))}`}
+            {slideLabel(slide, i + 1)}
           </option>
         ))}
       </select>
