@@ -33,6 +33,8 @@ export interface Orphan {
   whenBack?: (onBack: () => number | undefined) => () => void
   /** It was only put aside, with all its words: once it stands again, there is nothing to put back but what was typed on. */
   isKept?: boolean
+  /** The words are somebody else's, who is told of them too: nothing asks before they go. */
+  isTheirs?: boolean
   /** The user leaves it deleted. */
   letGo?: () => void
 }

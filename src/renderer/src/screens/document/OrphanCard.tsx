@@ -179,7 +179,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
           ref={field}
           rows={3}
           dir={words ? 'auto' : undefined}
-          aria-label={tr('كلماتك')}
+          aria-label={tr(orphan.isTheirs ? 'ما كتبه الجهاز الآخر' : 'كلماتك')}
           value={words}
           onChange={({ target }) => type(target.value)}
           onCopy={copyWords}

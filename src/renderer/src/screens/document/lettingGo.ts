@@ -28,7 +28,7 @@ export async function letGo(ydoc: Y.Doc, { id, putBack }: Listed, dialogs: Dialo
 export async function settleCards(ydoc: Y.Doc, dialogs: Dialogs): Promise<boolean> {
   const orphans = orphansOf(ydoc)
   for (const card of orphans.get()) {
-    if (!card.words.trim()) continue
+    if (!card.words.trim() || (card.isTheirs && card.words === card.text)) continue
     if (!(await letGo(ydoc, card, dialogs))) return false
     if (!orphans.find(card.id)) continue
     orphans.remove(card.id)

@@ -11,6 +11,7 @@ import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
 import type { Overruled } from '../model/together/contested'
+import { tellGivenWay } from '../model/together/givingWay'
 import { begunIn } from '../model/together/toldRecords'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
@@ -85,7 +86,7 @@ export function takeFormats(
 /** What others have written in a cell since its edit began stands, and the user has his entry from a notice. */
 function tellMet({ book }: SheetController, lost: readonly Overruled[]): void {
   book.undo.idleStep()
-  book.onOverruled?.(lost)
+  tellGivenWay(book, lost)
 }
 
 export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, typed: string): void {
@@ -169,7 +170,7 @@ export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEd
         if (text.startsWith('=')) takeFormats(ctl, sheet, ranges)
       }),
     )
-    if (met.length) ctl.book.onOverruled?.(met)
+    if (met.length) tellGivenWay(ctl.book, met)
   })
 }
 

@@ -5,6 +5,7 @@ import { Calc } from '../calc/calc'
 import { key } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRecord } from '../model/records'
+import type { Overruled } from '../model/together/contested'
 import { type Sheet, Workbook } from '../model/workbook'
 
 export type Typed = CellRecord['v'] | CellRecord | null
@@ -69,3 +70,6 @@ export const TYPED_VALUES: Evaluator = {
   missing: () => 0,
   isSpilled: () => false,
 }
+
+/** Of what gave way, that which was written in this window: the other's word is told as well. */
+export const ownLost = (cells: readonly Overruled[]): Overruled[] => cells.filter(({ isTheirs }) => !isTheirs)

@@ -96,11 +96,23 @@ export function play(
   const told = new Set<string>()
   /** Of words that somebody else wrote; undo may write those again. */
   const untrue = new Set<string>()
+  /** What each has had before him, and had when he wrote each word. */
+  const seen = new Map(devices.map(({ name }) => [name, new Set<string>()]))
+  const knownTo = new Map<string, ReadonlySet<string>>()
+  const notices: { name: string; word: string; over?: string; isTheirs?: boolean }[] = []
   const listen = ({ name, book }: Device) => {
     book.onOverruled = cells => {
-      for (const word of cells.map(({ record }) => String(record.v)))
-        if (acts.undo || word.startsWith(`${name} `)) told.add(word)
-        else untrue.add(`${name} is told of ${word}`)
+      for (const { record, stands, isTheirs } of cells) {
+        const [word, over] = [String(record.v), stands && String(stands.v)]
+        if (notices.some(each => each.name === name && each.word === word))
+          untrue.add(`${name} is told twice of ${word}`)
+        notices.push({ name, word, over, isTheirs })
+        const [isHis, isOver] = [word, over].map(each => !!each?.startsWith(`${name} `))
+        const isMet = !!over && !knownTo.get(over)?.has(word)
+        const isTrue = isTheirs ? !isHis && isOver && isMet : isHis && (!over || isMet)
+        if (!acts.undo && !isTrue) untrue.add(`${name} is told of ${word} under ${over}`)
+        else if (!isTheirs) told.add(word)
+      }
     }
   }
   devices.forEach(listen)
@@ -115,6 +127,10 @@ export function play(
     const name = random.pick(Object.keys(acts))
     if (random.int(0, 1)) device.book.undo.stopCapturing()
     const before = wordsOf(device)
+    // A word that nobody has deleted may be covered for a moment, until its writer's device puts that right.
+    const known = new Set([...before, ...[...seen.get(device.name)!].filter(word => deleted.has(word))])
+    seen.set(device.name, known)
+    knownTo.set(`${device.name} ${step}`, known)
     const chosen: number[] = []
     const int: Random['int'] = (...range) => chosen[chosen.push(random.int(...range)) - 1]
     acts[name](device, `${device.name} ${step}`, { int, pick: random.pick })
@@ -149,12 +165,22 @@ export function play(
   const [cells, ...others] = [late, ...devices].map(cellsOf)
   const left = new Set(wordsOf(late))
   const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !told.has(word))
+  /** Whoever wrote what stands in the end hears of what gave way to it. */
+  const unsaid = notices.flatMap(({ word, over, isTheirs }) => {
+    const writer = over?.split(' ')[0]
+    const isOver =
+      !acts.undo && !isTheirs && !left.has(word) && left.has(over!) && !word.startsWith(`${writer} `)
+    return isOver && !notices.some(each => each.name === writer && each.word === word)
+      ? [`${word} under ${over}`]
+      : []
+  })
   const twice = wordsOf(late).filter((word, i, all) => all.indexOf(word) < i)
   return {
     isEqual: others.every(other => other === cells),
     lost,
     twice,
     untrue: [...untrue],
+    unsaid,
     log: `${seed}: ${log.join('; ')}`,
   }
 }

@@ -12,21 +12,35 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, cutTrail, nameOf } from './births'
+import { type Birth, BirthSet, Births, beforeCuts, cutTrail, nameOf } from './births'
 import { contestedCuts } from './cutWords'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
+import { hasReplacedWord, seenBefore } from './lineage'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { backToContents, isOfDevice, isOwnContent, isWrittenOver, noteJoined, replacedBy } from './replaced'
+import {
+  backToContents,
+  backToWord,
+  isOfDevice,
+  isOwnContent,
+  isWrittenOver,
+  noteJoined,
+  replacedBy,
+  withContent,
+} from './replaced'
 import { Returned, ReturnedList } from './returned'
 import { type Writes, writeCells } from './settling'
 
-/** What this window had written in a cell in which another device's value stands now. */
+/** Of two values that were written in one cell at once, the one that gave way: that of this window, or the other. */
 export interface Overruled {
   sheetId: string
   k: CellKey
   record: CellRecord
+  /** It is the other's, and what was written in this window stands. */
+  isTheirs?: boolean
+  /** What stands in its place, if anything does. */
+  stands?: CellRecord
   /** Others have deleted its row or column: what stood there in this window, and the moves since. */
   gone?: {
     k: CellKey
@@ -90,6 +104,7 @@ export function contestedCells(
   const moves = movesOf(doc, sheet.id)
   const all = allMoves(doc)
   let births: Births | null = null
+  let returned: Returned | null = null
   let former: ((birth: Birth) => Birth) | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
@@ -135,25 +150,34 @@ export function contestedCells(
     if (!isLate && (arrival.knew(item, newest) || wasHeard(own, other))) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
-    const known: Birth[] = []
+    const known = new BirthSet()
     for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
-      if (at.origin) known.push(bornAt(at.origin))
+      if (at.origin) known.add(bornAt(at.origin))
+    returned ??= new Returned(doc, sheet.id)
+    for (const seen of seenBefore(doc, births!, returned, other)) known.add(seen)
     const isKnown = (write: Birth) =>
-      isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
+      known.has(write) ||
+      (isLate && !isUnsent(Y.createID(write.client, write.clock)) && wasHeard(write, other))
     // A formula that only followed moves on other sheets is nobody's entry.
     const isOwn = isLate ? isUnsent : (id: Y.ID) => isOfDevice(doc, id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
+    const theirs = isLate && isDropped(other) ? null : arrival.named(arrival.content(newest))
     const replaced = replacedBy(doc, written, mine, isKnown)
+    // Whoever has written over a word on purpose knows it, also where it was put together with a look, or undo has brought it back.
+    const isOld =
+      known.has(backToWord(doc, written).at(-1)!) || hasReplacedWord(doc, births!, returned, other, own)
+    const old = isOld ? mine : hasReplacedWord(doc, births!, returned, own, other) ? theirs : null
+    const before = arrival.named(replaced?.before ?? null)
     cutOf ??= cutTrail(doc, sheet.id)
     const content = backToContents(doc, written).writes.at(-1)!
     contested.set(k, {
       isCut: cutOf(content).length > 0 && !cutOf(other).length,
-      before: arrival.named(replaced?.before ?? null),
+      before: old ? withContent(before, old) : before,
       since: replaced?.by ?? null,
       isAlong: !!replaced?.isAlong,
       mine,
-      theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
+      theirs,
       own,
       born: bornAt(other),
       isToSettle: isLate || item !== last || isVacated,
@@ -221,9 +245,11 @@ export function settleContested(
   for (const [k, placed] of writes) {
     if (placed?.birth) continue
     const item = sheet.cells._map.get(k)!
-    const { theirs, born, before, since } = contested.get(k)!
+    const { theirs, born, before, since, mine, own } = contested.get(k)!
     const now = sheet.cells.get(k)
-    if (now && theirs) noteJoined(ydoc, item.lastId, now, { theirs, born, before, since })
+    const { client, clock } = births.find(own)
+    if (now && theirs)
+      noteJoined(ydoc, item.lastId, now, { theirs, born, before, since, mine, own: { client, clock } })
   }
   if (lost.length) tellGivenWay(book, lost)
 }

@@ -338,8 +338,10 @@ function carryLate(
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
       noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
-      if (there && last && isTyped && hasContent(there) && isOwnContent(there, now))
-        lost.push({ sheetId: sheet.id, k: place, record: there, writes: backToContents(ydoc, last).writes })
+      const typed = last && backToContents(ydoc, last).writes
+      // What he has only coloured was known to whoever pasted there.
+      if (there && isTyped && hasContent(there) && isOwnContent(there, now) && isLate(typed!.at(-1)!))
+        lost.push({ sheetId: sheet.id, k: place, record: there, writes: typed! })
     }
   }, MERGE)
   if (lost.length) tellGivenWay(book, lost)

@@ -4,7 +4,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { bookOf, TYPED_VALUES as calc, typedIn } from '../../testing/books'
+import { bookOf, TYPED_VALUES as calc, ownLost, typedIn } from '../../testing/books'
 import { copyRange, pasteClip } from '../clipboard'
 import { shiftCells } from '../positions'
 import type { CellRange } from '../records'
@@ -55,7 +55,7 @@ function open(clients: readonly number[]) {
     Y.applyUpdate(ydoc, state)
     const lost: unknown[] = []
     const book = new Workbook(ydoc)
-    book.onOverruled = cells => lost.push(...cells.map(({ record }) => record.v))
+    book.onOverruled = cells => lost.push(...ownLost(cells).map(({ record }) => record.v))
     return { ydoc, book, lost }
   })
   return { devices, line: new Line(devices, () => 0) }

@@ -10,6 +10,7 @@ import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
 import { type Overruled, settleCell } from './contested'
+import { tellGivenWay } from './givingWay'
 import { followAll, type LoggedMove, movedSince, moveLog, movesOf, traceAll } from './moves'
 import { deletedHere, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
@@ -113,5 +114,5 @@ function handOn(book: Workbook, sheet: Sheet, map: SheetMap, arrival: Arrival): 
     }
   }
   writeCells(book, sheet, writes)
-  if (lost.length) book.onOverruled?.(lost)
+  if (lost.length) tellGivenWay(book, lost)
 }

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { bookOf, typedIn } from '../../testing/books'
 import { shiftCells } from '../positions'
+import type { CellKey } from '../records'
 import { writtenLine } from '../undo/deletedLine'
 import { Workbook } from '../workbook'
 import type { Overruled } from './contested'
@@ -59,16 +60,19 @@ test('a word that went with its row comes back in it, also where rows have come 
   ])
 })
 
-test.each<[string, string | null, number]>([
-  ['that another one has replaced', 'oil', 1],
-  ['that stands again by then', 'rice', 0],
-])('of a word %s its writer is told once, or not at all', (_what, now, times) => {
+test.each<[string, string, number]>([
+  ['that met another one', '2,0', 1],
+  ['that another one has replaced on purpose', '1,0', 0],
+  ['that stands again by then', '', 0],
+])('of a word %s both writers are told once, or not at all', (_what, k, times) => {
   const { ann, bob, line, lost } = openTwo()
-  bob.book.setCell(bob.sheet, 1, 0, { v: 'oil' })
-  if (now === 'rice') bob.book.undo.undo()
+  bob.book.setCell(bob.sheet, 1, 0, null)
+  if (k) bob.book.setCell(bob.sheet, Number(k[0]), 0, { v: 'oil' })
+  else bob.book.undo.undo()
   for (let i = 0; i < 2; i++) {
-    tellGivenWay(bob.book, [lost])
+    tellGivenWay(bob.book, [{ ...lost, k: (k || lost.k) as CellKey }])
     line.settle()
   }
-  expect(ann.told.map(({ k, record }) => [k, record.v])).toEqual(Array(times).fill(['1,0', 'rice']))
+  for (const { told } of [ann, bob])
+    expect(told.map(each => [each.k, each.record.v])).toEqual(Array(times).fill([k, 'rice']))
 })

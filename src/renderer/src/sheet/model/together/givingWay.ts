@@ -1,19 +1,23 @@
-// Giving way: of two words that met in a cell, one stands. Whoever puts both together knows whose the other one was. His own user is
-// told at once; of anybody else's word the document is told, and so its writer hears of it, whoever has coloured or moved it since.
+// Giving way: of two words that met in a cell, one stands. Both writers are told of the one that gave way, and may have it. Whoever puts
+// both together knows whose they were. His own user is told at once; anybody else hears of it through the document, whoever has
+// coloured or moved these words since.
 
 import type * as Y from 'yjs'
+import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, nameOf } from './births'
-import type { Overruled } from './contested'
-import { followAll, MERGE, movesOf, nameOfMove } from './moves'
-import { backToContents, hasReplaced, isOfDevice, isOwnContent } from './replaced'
+import { hasContent, type Overruled } from './contested'
+import { hasReplacedWord } from './lineage'
+import { followAll, MERGE, movesOf, nameOfMove, ownClock } from './moves'
+import { backToWord, hasReplaced, isOfDevice, isOwnContent } from './replaced'
 import { Returned } from './returned'
 import { recordsBefore } from './wholeRecords'
 
-/** How many words are remembered of each window, and of how many windows. */
+/** How many words are remembered of each window, of how many windows, and how many are told at once. */
 const MOST_TOLD = 20
+const MOST_AT_ONCE = 500
 const MOST_WINDOWS = 20
 
 /** A value that gave way, with the writes from its cell back to the one that had given it that value. */
@@ -21,13 +25,23 @@ export interface GaveWay extends Overruled {
   writes: readonly Birth[]
 }
 
-interface Told extends Omit<Overruled, 'gone'> {
+interface Told extends Omit<Overruled, 'gone' | 'isTheirs' | 'stands'> {
   writes: readonly Birth[]
+  /** What stands in its place; earlier versions told only the writer of the other one. */
+  over?: Word
+  /** It was never written, as others had come before: the write that tells of it stands for it. */
+  isEntry?: true
   /** Its row or column went with it. */
   isGone?: true
   /** The last move of cells by then, by its name. */
   last: string | null
   time: number
+}
+
+/** What stands in a cell, with the writes from there back to the one that had given it that. */
+interface Word {
+  record: CellRecord
+  writes: readonly Birth[]
 }
 
 /** By the client of the window that has put both together. */
@@ -36,33 +50,65 @@ const toldIn = (doc: Y.Doc): Y.Map<Told[]> => doc.getMap('gaveWay')
 /** The words of which this window's user has been told. */
 const known = new WeakMap<Y.Doc, Set<string>>()
 
-const isKnown = (doc: Y.Doc, { writes }: Pick<GaveWay, 'writes'>): boolean =>
-  !!known.get(doc)?.has(nameOf(writes.at(-1)!))
+/** Whether he is told of a word for the first time. */
+function isFirst(doc: Y.Doc, writes: readonly Birth[]): boolean {
+  const names = known.get(doc) ?? new Set()
+  const name = nameOf(writes.at(-1)!)
+  const isNew = !names.has(name)
+  known.set(doc, names.add(name))
+  return isNew
+}
 
-const noteKnown = (doc: Y.Doc, { writes }: Pick<GaveWay, 'writes'>): void =>
-  void known.set(doc, (known.get(doc) ?? new Set()).add(nameOf(writes.at(-1)!)))
+/** Goes on to the write that gave a cell its word, whoever has coloured it or brought it back. */
+function wordBehind(doc: Y.Doc, sheetId: string, writes: readonly Birth[]): Birth[] {
+  const all = [...writes.slice(0, -1), ...backToWord(doc, writes.at(-1)!)]
+  const word = new Returned(doc, sheetId).known(all.at(-1)!, () => false)
+  if (nameOf(word) !== nameOf(all.at(-1)!)) all.push(word)
+  return all.map(({ client, clock }) => ({ client, clock }))
+}
 
-/** Tells the writers of all values that gave way. */
+function wordIn({ ydoc }: Workbook, sheet: Sheet | null, k: CellKey): Word | undefined {
+  const record = sheet?.cells.get(k)
+  if (!sheet || !record || !hasContent(record)) return undefined
+  const birth = new Births(ydoc, sheet.id).find(sheet.cells._map.get(k)!.lastId)
+  return { record, writes: wordBehind(ydoc, sheet.id, [birth]) }
+}
+
+const isReplaced = (doc: Y.Doc, sheetId: string, writes: readonly Birth[], over: Word): boolean => {
+  const [word, other] = [over.writes, writes].map(all => all.at(-1)!)
+  return hasReplacedWord(doc, new Births(doc, sheetId), new Returned(doc, sheetId), word, other)
+}
+
+/** A picture would lie in the document once more. */
+const withoutPicture = ({ pic: _, ...record }: CellRecord): CellRecord => record
+
+/** Tells the writers of all values that gave way, and those of what stands in their place. */
 export function tellGivenWay(book: Workbook, all: readonly (Overruled | GaveWay)[]): void {
   const { ydoc } = book
   const own: Overruled[] = []
   const others: Told[] = []
+  const isHis = (word?: Pick<Word, 'writes'>) => !!word && isOfDevice(ydoc, word.writes.at(-1)!)
   for (const each of all) {
-    if (!('writes' in each)) own.push(each)
-    else if (isOfDevice(ydoc, each.writes.at(-1)!)) {
-      if (!isKnown(ydoc, each)) own.push(each)
-      noteKnown(ydoc, each)
-    } else {
-      // A picture would lie in the document once more.
-      const { sheetId, k, gone, writes } = each
-      const { pic: _, ...record } = each.record
-      const last = movesOf(ydoc, sheetId).at(-1)
-      others.push({
-        ...{ sheetId, k, record, last: last ? nameOfMove(last) : null, time: Date.now() },
-        ...(gone && { isGone: true }),
-        writes: writes.map(({ client, clock }) => ({ client, clock })),
-      })
-    }
+    const { sheetId, k, record, gone } = each
+    const over = gone ? undefined : wordIn(book, book.sheet(sheetId), k)
+    const isWritten = 'writes' in each
+    const writes = isWritten
+      ? wordBehind(ydoc, sheetId, each.writes)
+      : [{ client: ydoc.clientID, clock: ownClock(ydoc) }]
+    // Whoever wrote over a word that he knew has lost none, nor has its writer.
+    if (over && isWritten && isReplaced(ydoc, sheetId, writes, over)) continue
+    const isOwn = isHis({ writes })
+    if ((isOwn || isHis(over)) && (!isWritten || isFirst(ydoc, writes)))
+      own.push({ ...each, stands: over?.record, isTheirs: !isOwn })
+    if (isOwn && (!over || isHis(over))) continue
+    const last = movesOf(ydoc, sheetId).at(-1)
+    others.push({
+      ...{ sheetId, k, record: withoutPicture(record), writes },
+      ...(over && { over: { ...over, record: withoutPicture(over.record) } }),
+      ...(gone && { isGone: true }),
+      ...(!isWritten && { isEntry: true }),
+      ...{ last: last ? nameOfMove(last) : null, time: Date.now() },
+    })
   }
   if (others.length) ydoc.transact(() => remember(ydoc, others), MERGE)
   if (own.length) book.onOverruled?.(own)
@@ -71,7 +117,8 @@ export function tellGivenWay(book: Workbook, all: readonly (Overruled | GaveWay)
 function remember(doc: Y.Doc, others: readonly Told[]): void {
   const told = toldIn(doc)
   const own = String(doc.clientID)
-  told.set(own, [...(told.get(own) ?? []), ...others].slice(-MOST_TOLD))
+  const all = [...(told.get(own) ?? []), ...others.slice(-MOST_AT_ONCE)]
+  told.set(own, all.slice(-Math.max(MOST_TOLD, Math.min(others.length, MOST_AT_ONCE))))
   const windows = [...told].sort(([, a], [, b]) => b.at(-1)!.time - a.at(-1)!.time)
   for (const [other] of windows.slice(MOST_WINDOWS)) told.delete(other)
 }
@@ -79,36 +126,58 @@ function remember(doc: Y.Doc, others: readonly Told[]): void {
 /** To be called once all stands as it is to: others may tell of words of this device's user. */
 export function hearGivenWay(book: Workbook, arrival: Arrival): void {
   const { ydoc } = book
-  const heard: Told[] = []
-  const lost = [...toldIn(ydoc)._map.values()].flatMap(last => {
+  const own: Overruled[] = []
+  const others: Told[] = []
+  const isHis = (word?: Pick<Word, 'writes'>) => !!word && isOfDevice(ydoc, word.writes.at(-1)!)
+  const finders = new Map<Sheet, ReturnType<typeof wordFinder>>()
+  const placeOf = (sheet: Sheet, writes: readonly Birth[]) => {
+    const find = finders.get(sheet) ?? wordFinder(sheet)
+    finders.set(sheet, find)
+    return find(writes)
+  }
+  for (const last of toldIn(ydoc)._map.values()) {
+    const heard = arrival.content<Told[]>(arrival.before(last)) ?? []
     const news = arrival.content<Told[]>(arrival.newest(last)) ?? []
-    return news.flatMap((each): GaveWay[] => {
-      const sheet = book.sheet(each.sheetId)
-      const word = each.writes.at(-1)!
-      // Whoever has written over his word himself, or deleted it, lacks nothing.
-      const isHis = !!sheet && isOfDevice(ydoc, word) && !hasReplaced(ydoc, word)
-      if (!isHis || isKnown(ydoc, each) || stands(sheet, each)) return []
-      heard.push(each)
+    for (const told of news) {
+      const sheet = book.sheet(told.sheetId)
+      const isNews = (isHis(told) || isHis(told.over)) && !heard.some(each => sameValue(each, told))
+      if (!sheet || !isNews) continue
+      // It has come back, or was only on its way.
+      const there = sheet.cells.get(told.k)
+      if ((there && !isOwnContent(told.record, there)) || placeOf(sheet, told.writes)) continue
       // Where he has only coloured it, his device knows whose word it was.
-      return [{ ...placed(book, sheet, each, arrival), writes: backToContents(ydoc, word).writes }]
-    })
-  })
-  if (lost.length) tellGivenWay(book, lost)
-  for (const each of heard) noteKnown(ydoc, each)
+      const known = <W extends Pick<Word, 'writes'>>(word: W): W =>
+        isHis(word) ? { ...word, writes: wordBehind(ydoc, sheet.id, word.writes) } : word
+      const next: Told = { ...known(told), ...(told.over && { over: known(told.over) }) }
+      if (next.over && !told.isEntry && isReplaced(ydoc, sheet.id, next.writes, next.over)) continue
+      const place = placed(book, sheet, told, arrival)
+      if (told.over) place.k = placeOf(sheet, told.over.writes) ?? place.k
+      const now = wordIn(book, sheet, place.k)
+      // Whoever has written over his word himself, or deleted it, lacks nothing.
+      const isLost = isHis(next) && !hasReplaced(ydoc, next.writes.at(-1)!)
+      const isTheirs = !isHis(next) && isHis(next.over) && !!now && (isHis(now) || isSame(now, next.over))
+      if ((isLost || isTheirs) && (told.isEntry || isFirst(ydoc, next.writes)))
+        own.push({ ...place, stands: now?.record, isTheirs })
+      if (isHis(told) !== isHis(next) || isHis(told.over) !== isHis(next.over))
+        others.push({ ...next, time: Date.now() })
+    }
+  }
+  if (others.length) ydoc.transact(() => remember(ydoc, others), MERGE)
+  if (own.length) book.onOverruled?.(own)
 }
 
-/** Whether a word has come back, or was only on its way. */
-function stands(sheet: Sheet, { k, record, writes }: Told): boolean {
-  const { id, cells } = sheet
+const isSame = (now: Word, then?: Word): boolean =>
+  !!then && !isOwnContent(then.record, withoutPicture(now.record))
+
+/** Tells where a word stands that one of some writes had put somewhere, whoever has cut it or brought it back since. */
+function wordFinder({ id, cells }: Sheet): (writes: readonly Birth[]) => CellKey | undefined {
   const doc = cells.doc!
-  const there = cells.get(k)
-  if (there && !isOwnContent(record, there)) return true
   const [births, returned, former] = [new Births(doc, id), new Returned(doc, id), beforeCuts(doc, id)]
   const nameAs = (birth: Birth) => nameOf(returned.known(former(birth), () => false))
-  const names = new Set(writes.map(nameAs))
-  return [...cells._map.values()].some(
-    ({ deleted, lastId }) => !deleted && names.has(nameAs(births.find(lastId))),
-  )
+  const places = new Map<string, CellKey>()
+  for (const [k, { deleted, lastId }] of cells._map)
+    if (!deleted) places.set(nameAs(births.find(lastId)), k as CellKey)
+  return writes => writes.map(write => places.get(nameAs(write))).find(k => k)
 }
 
 /** Where it would stand by now, or what went with it. */

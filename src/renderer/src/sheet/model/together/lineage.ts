@@ -4,7 +4,7 @@
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import type { Sheet } from '../workbook'
-import { type Birth, BirthSet, Births } from './births'
+import { type Birth, BirthSet, Births, nameOf } from './births'
 import { Returned } from './returned'
 
 /** Which writes of one device a logged move has made. */
@@ -75,6 +75,32 @@ export function* seenBefore(
     for (const earlier of [writeBefore(entryOf(doc, birth), birth), returned.before(birth)])
       if (earlier) writes.push(earlier)
   }
+}
+
+/** Whether the word of a write was put in place of that of another one. What undo has brought back is the word that it was. */
+export function hasReplacedWord(
+  doc: Y.Doc,
+  births: Births,
+  returned: Returned,
+  write: Y.ID,
+  other: Y.ID,
+): boolean {
+  const wordOf = (write: Birth): Birth => {
+    const { client, clock } = births.find(write)
+    return returned.known({ client, clock }, () => false)
+  }
+  const word = nameOf(wordOf(write))
+  for (const seen of seenBefore(doc, births, returned, other)) if (nameOf(wordOf(seen)) === word) return false
+  const sought = nameOf(wordOf(other))
+  const passed = new BirthSet()
+  for (let word = wordOf(write); !passed.has(word); ) {
+    passed.add(word)
+    const earlier = writeBefore(entryOf(doc, word), word)
+    if (!earlier) return false
+    word = wordOf(earlier)
+    if (nameOf(word) === sought) return true
+  }
+  return false
 }
 
 /**

@@ -1,6 +1,6 @@
 // Several devices in one workbook, by chance: all end with the same cells, no word is gone that nobody deleted, none stands
-// twice, and nobody is told of a word that he has not written, also when their steps of undo are dropped, or the program is
-// started again without a connection.
+// twice, and of two that met in a cell both writers are told once, and nobody else, also when their steps of undo are dropped, or
+// the program is started again without a connection.
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
@@ -16,8 +16,14 @@ test.each<[string, Acts, Conditions, number[]?]>([
   // A look is given to a cell that had it, while another device writes there; and to a word that was just written in a cell from
   // which a look had been taken back.
   // Then a word that was taken back and written again belongs to a record that both go on with. In the last one, somebody writes
-  // over a word that its writer takes back and repeats, and undoes that when each has a row of its own.
-  ['write, restyle and undo', TYPING, {}, [900869, 101002629, 101002101, 814000191]],
+  // over a word that its writer takes back and repeats, and undoes that when each has a row of its own. Then one joins with a new
+  // look of a word that the server has, and another had given the old one. From 17 on, somebody takes back what another writes over.
+  [
+    'write, restyle and undo',
+    TYPING,
+    {},
+    [900869, 101002629, 101002101, 814000191, 31400070, 17, 35, 69, 439],
+  ],
   [
     'write while steps of undo go and programs start again',
     TYPING,
@@ -25,8 +31,19 @@ test.each<[string, Acts, Conditions, number[]?]>([
     // One colours a free cell in which another writes, and takes that back.
     [600144, 600180],
   ],
-  // Some colour the cell in which others write.
-  ['write and restyle', { write, restyle }, { restarts: true }, [79, 97, 366, 554, 1074, 1158, 1223]],
+  [
+    'write and restyle',
+    { write, restyle },
+    { restarts: true },
+    [
+      // Some colour the cell in which others write.
+      ...[79, 97, 366, 554, 1074, 1158, 1223, 31500368, 41001484],
+      // The same, while a third one writes over a word that he knew.
+      ...[276, 77000395, 77002244],
+      // Whoever joins has coloured the cell in which he writes.
+      ...[178, 536],
+    ],
+  ],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   // One only colours a cell in which two others write at once.
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }, [770051049]],
@@ -75,8 +92,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
   (_what, acts, conditions, also = []) => {
     const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
     const played = seeds.map(seed => play(seed, acts, conditions))
-    const isWrong = ({ isEqual, lost, twice, untrue }: ReturnType<typeof play>) =>
-      !isEqual || lost.length || twice.length || untrue.length
+    const isWrong = ({ isEqual, log: _, ...faults }: ReturnType<typeof play>) =>
+      !isEqual || Object.values(faults).some(({ length }) => length)
     expect(played.filter(isWrong)).toEqual([])
   },
   3_600_000,

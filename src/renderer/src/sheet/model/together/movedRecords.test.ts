@@ -4,7 +4,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
+import { TYPED_VALUES as calc, ownLost, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { cellName, key, unkey } from '../address'
 import { copyRange, moveBlock, pasteClip } from '../clipboard'
@@ -128,7 +128,7 @@ test.each(cases)('one %s, and the other %s', (move, work) => {
         const [{ book: mover }, { book: other }] = devices
         const line = new Line(devices, () => 0)
         const told: unknown[] = []
-        other.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+        other.onOverruled = cells => told.push(...ownLost(cells).map(({ record }) => record.v))
         for (const each of steps.slice(0, when)) step(mover, each)
         line.settle()
         if (away !== null) line.disconnect(devices[away])
@@ -169,7 +169,7 @@ test.each([0, 1])(
     const told: unknown[] = []
     for (const { book } of devices)
       book.onOverruled = cells =>
-        told.push(...cells.map(({ sheetId, k, record }) => [book.sheet(sheetId)?.name, k, record.v]))
+        told.push(...ownLost(cells).map(({ sheetId, k, record }) => [book.sheet(sheetId)?.name, k, record.v]))
     line.disconnect(devices[away])
     for (const each of MOVES['cuts its row into another sheet']) step(mover, each)
     mover.setCell(mover.sheets()[1], 2, 2, { v: 555 })
@@ -311,7 +311,7 @@ test.each<[string, Act[], Act[], string[]]>([
       const told = new Set<unknown>()
       for (const { book } of devices)
         book.onOverruled = cells => {
-          for (const { record } of cells) told.add(record.v)
+          for (const { record } of ownLost(cells)) told.add(record.v)
         }
       if (away !== null) line.disconnect(devices[away])
       for (const [i, acts] of [moves, words].entries()) for (const act of acts) step(devices[i].book, act)
@@ -340,7 +340,7 @@ test.each<[string, Act, boolean]>([
         const line = new Line(devices, () => (away === null ? 1 : 0))
         const told: unknown[] = []
         for (const { book } of devices)
-          book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+          book.onOverruled = cells => told.push(...ownLost(cells).map(({ record }) => record.v))
         const moved = valueAt(devices[0].book, UPPER)
         if (away !== null) line.disconnect(devices[away])
         step(devices[0].book, cut(UPPER, LOWER))

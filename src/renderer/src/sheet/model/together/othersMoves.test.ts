@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { ownLost } from '../../testing/books'
 import { bring } from '../../testing/twoWindows'
 import { reorderRows } from '../lists/sorting'
 import { shiftCells } from '../positions'
@@ -212,7 +213,7 @@ test('a sort that someone else has sorted over stays, which is said, and the ste
 test('a row in which someone wrote while it was deleted stays so, he is told, and the undo of that fills it again', () => {
   const [one, other] = openTwo()
   const told: unknown[] = []
-  other.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
+  other.onOverruled = cells => told.push(...ownLost(cells).map(({ record }) => record.v))
   step(one, sheet => one.setCell(sheet, 2, 1, { v: 'old' }))
   exchange(one, other)
   step(one, DELETE(one))
@@ -307,7 +308,7 @@ test.each<[string, (book: Workbook) => Workbook]>([
     other = goOn(other)
     const told: unknown[] = []
     for (const book of [one, other])
-      book.onOverruled = cells => told.push(...cells.map(({ k, record }) => [k, record.v]))
+      book.onOverruled = cells => told.push(...ownLost(cells).map(({ k, record }) => [k, record.v]))
     exchange(one, other)
     for (const book of [one, other]) {
       const [sheet] = book.sheets()

@@ -602,7 +602,13 @@ class Plan {
       // A word that one side has only coloured is still the word.
       const isTheirs = (isLost && sameValue(both, theirs)) || (!isFilled(mine) && isFilled(theirs))
       const isMine = isFilled(mine) && !isFilled(theirs)
-      this.writes.set(to, { record: both, birth: isTheirs ? other : isMine ? own : null })
+      const birth = isTheirs ? other : isMine ? own : null
+      const writeOf = ({ client, clock }: Birth): Birth => ({ client, clock })
+      const joined = {
+        ...{ theirs, born: writeOf(other.own ?? other), mine, own: writeOf(own.own ?? own) },
+        ...{ before: replaced?.before ?? null, since: replaced?.by ?? null },
+      }
+      this.writes.set(to, { record: both, birth, ...(!birth && { joined }) })
     }
   }
 }

@@ -26,7 +26,8 @@ export const isOwnContent = (before: CellRecord | null, after: CellRecord): bool
 export const isRestyled = ({ s: _, ...before }: CellRecord, { s: __, ...after }: CellRecord): boolean =>
   sameValue(before, after)
 
-const withContent = (record: CellRecord | null, { f, whole, v, dt, pic }: CellRecord): CellRecord => ({
+/** A record with the contents of another one. */
+export const withContent = (record: CellRecord | null, { f, whole, v, dt, pic }: CellRecord): CellRecord => ({
   ...record,
   f,
   whole,
@@ -46,6 +47,8 @@ interface Replaced {
   /** Which writes had put it there. */
   clients: number[]
   since: number[]
+  /** Of what was put together here, what stood here before; earlier versions did not note it. */
+  joined?: Stood[]
   gone?: Gone
   /** Cells that were emptied where they stood. */
   emptied?: Gone
@@ -73,6 +76,15 @@ interface Note {
   isLook: boolean
   isAlong: boolean
   by: Birth
+  joined?: Stood
+}
+
+/** What stood in a cell, and which write had put it there. */
+interface Stood {
+  before: CellRecord
+  by: Birth
+  /** Whether the cell has its contents from there. */
+  isLook: boolean
 }
 
 const emptyNotes = (client: number): Replaced => ({
@@ -105,8 +117,8 @@ function remember(doc: Y.Doc, notes: Replaced): void {
   }
 }
 
-const noteIn = ({ before, isLook, isAlong, clients, since }: Replaced, i: number): Note => ({
-  ...{ before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i] },
+const noteIn = ({ before, isLook, isAlong, clients, since, joined }: Replaced, i: number): Note => ({
+  ...{ before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i], joined: joined?.[i] },
   by: { client: clients[i], clock: since[i] },
 })
 
@@ -230,26 +242,33 @@ export function noteSeen({ id, cells }: Sheet, arrival: Arrival): void {
   }
 }
 
-/** What was put together here stands on what the other device had written, and that on what both had known. */
+/** What one device has put together out of its own cell and that of another device, and what both had known. */
+export interface Joined {
+  theirs: CellRecord
+  born: Birth
+  before: CellRecord | null
+  since: Birth | null
+  mine?: CellRecord | null
+  own?: Birth
+}
+
+/** It stands on what both had written, and what the other had written on what both had known. */
 export function noteJoined(
   doc: Y.Doc,
-  joined: Y.ID,
+  written: Y.ID,
   now: CellRecord,
-  {
-    theirs,
-    born,
-    before,
-    since,
-  }: { theirs: CellRecord; born: Birth; before: CellRecord | null; since: Birth | null },
+  { theirs, born, before, since, mine, own }: Joined,
 ): void {
-  const add = ({ client, clock }: Birth, by: Birth, was: CellRecord, after: CellRecord) => {
+  const add = ({ client, clock }: Birth, by: Birth, was: CellRecord, after: CellRecord, joined?: Stood[]) => {
     const isLook = [!isOwnContent(was, after)]
-    addNotes(doc, { client, clocks: [clock], before: [was], isLook, clients: [by.client], since: [by.clock] })
+    const notes = { client, clocks: [clock], before: [was], isLook, clients: [by.client], since: [by.clock] }
+    addNotes(doc, { ...notes, joined })
   }
   // What the other has only moved stands on itself.
   const isNews = !isOfDevice(doc, born) && since && nameOf(since) !== nameOf(born)
   if (before && isNews) add(born, since, before, theirs)
-  add(joined, born, theirs, now)
+  const stood = mine && own && { before: mine, by: own, isLook: !isOwnContent(mine, now) }
+  add(written, born, theirs, now, stood ? [stood] : undefined)
 }
 
 /** Made when it is first asked, and again when there are more notes. */
@@ -288,6 +307,12 @@ function indexOf(doc: Y.Doc): Index {
   return index
 }
 
+/** What a write has replaced, first that from which the cell has its contents. */
+function standsOn({ joined, ...note }: Note): Omit<Note, 'joined'>[] {
+  const stood = joined && { ...joined, isAlong: false }
+  return stood ? (stood.isLook && !note.isLook ? [stood, note] : [note, stood]) : [note]
+}
+
 function noteFinder(doc: Y.Doc): (write: Birth) => Note | undefined {
   const { notes } = indexOf(doc)
   const own = remembered.get(doc)
@@ -310,6 +335,18 @@ export function backToContents(doc: Y.Doc, write: Birth): { writes: Birth[]; isO
     if (!note?.isLook && !note?.isAlong) return { writes, isOwn: isOfDevice(doc, at) }
     at = note.by
   }
+}
+
+/** The same back to whoever typed it: what this device has put together may have its contents from either side. */
+export function backToWord(doc: Y.Doc, write: Birth): Birth[] {
+  const noteOf = noteFinder(doc)
+  const writes = [write]
+  for (let at: Birth | undefined = write; at; ) {
+    const note = noteOf(at)
+    at = note && standsOn(note).find(({ isLook, isAlong }) => isLook || isAlong)?.by
+    if (at) writes.push(at)
+  }
+  return writes
 }
 
 /** Whether this device's user has written over a word himself, or deleted it. */

@@ -23,6 +23,7 @@ import {
   type ShiftMove,
 } from './moves'
 import type { Cells } from './renewal'
+import { type Joined, noteJoined } from './replaced'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {
@@ -30,6 +31,8 @@ export interface Placed {
   birth: Birth | null
   /** It had been deleted, and comes back: it is new, but nobody's news. */
   isBack?: boolean
+  /** It was put together out of these. */
+  joined?: Joined
 }
 
 export type Writes = Map<CellKey, Placed | null>
@@ -48,6 +51,8 @@ export function writeCells({ ydoc }: Workbook, { id, cells }: Sheet, writes: Wri
     }
     if ([...writes.values()].some(placed => placed?.birth || placed?.isBack)) list.write(ydoc, id, start)
   }, MERGE)
+  for (const [k, placed] of writes)
+    if (placed?.joined) noteJoined(ydoc, cells._map.get(k)!.lastId, placed.record, placed.joined)
 }
 
 /** All cells of a sheet, in a map of their own: of the old one nothing stays in the document. */

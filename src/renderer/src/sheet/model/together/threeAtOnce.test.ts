@@ -4,7 +4,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { bookOf } from '../../testing/books'
+import { bookOf, ownLost } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
 import { unkey } from '../address'
 import { shiftCells } from '../positions'
@@ -23,7 +23,7 @@ function open(seed: number, delay?: () => number) {
     const ydoc = Object.assign(new Y.Doc(), { clientID: 1000 + ((i + seed) % 3) })
     Y.applyUpdate(ydoc, state)
     const book = new Workbook(ydoc)
-    book.onOverruled = cells => told.push(...cells.map(({ record }) => `${name}: ${record.v}`))
+    book.onOverruled = cells => told.push(...ownLost(cells).map(({ record }) => `${name}: ${record.v}`))
     return { name, ydoc, book, sheet: book.sheets()[0] }
   })
   const { int } = randomFrom(seed)

@@ -14,6 +14,7 @@ import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { commitEntry, entryAt } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
+import { tellGivenWay } from '../../model/together/givingWay'
 import { forward, type Move } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 import { listedEntry } from '../../validation'
@@ -103,7 +104,7 @@ export class RecordCursor {
     const lost: Overruled[] = []
     if (!ctl.apply('cells', () => ctl.book.transact(() => this.#write(lost)))) return false
     this.#typed.clear()
-    if (lost.length) ctl.book.onOverruled?.(lost)
+    if (lost.length) tellGivenWay(ctl.book, lost)
     return true
   }
 

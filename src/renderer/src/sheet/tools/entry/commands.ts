@@ -35,6 +35,7 @@ import { shownText } from '../../model/text/cellText'
 import { cellToEntry, dateFormatAt } from '../../model/text/entry'
 import { SHORT_DATE } from '../../model/text/formats'
 import { bothNotes } from '../../model/together/contested'
+import { tellGivenWay } from '../../model/together/givingWay'
 import { entriesAround } from '../../model/typing'
 import type { Sheet } from '../../model/workbook'
 import { cellWatch, followedText } from '../picking'
@@ -108,7 +109,7 @@ async function addLink(ctl: SheetController): Promise<void> {
     () => book.setCell(sheet, at.r, at.c, { ...cell, ...(!lost && contents), link, s }),
     sheet,
   )
-  if (lost) book.onOverruled?.([lost])
+  if (lost) tellGivenWay(book, [lost])
 }
 
 async function addNote(ctl: SheetController): Promise<void> {

@@ -1,9 +1,10 @@
-// Cells in which another device wrote at the same time: whoever wrote what gave way is told, and may have it back.
+// Cells in which another device wrote at the same time: one of two entries gave way. Both writers are told, and may have it.
 
 import { isolate, trWith } from '../../../i18n'
 import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
 import { cellName, key, unkey } from '../../model/address'
+import type { CellRecord } from '../../model/records'
 import type { Axis } from '../../model/shift'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
@@ -14,6 +15,28 @@ import { offerEntry } from './offerEntry'
 import { DELETED, offerWritten } from './orphanedLine'
 
 const MOST_NAMED = 3
+/** So much of an entry says which one is meant. */
+const MOST_LETTERS = 40
+
+/** By whose entry gave way: for one cell, for one in which something stands that is no text, and for several. */
+const MESSAGES = {
+  own: [
+    'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ «{1}» محل هذا:',
+    'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ ما كتبه محل هذا:',
+    'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، فحلّ ما كتبه محل ما كتبته: {0}',
+  ],
+  theirs: [
+    'كتب جهاز آخر هذا في الخلية {0} في الوقت نفسه، وبقي ما كتبته أنت «{1}»:',
+    'كتب جهاز آخر هذا في الخلية {0} في الوقت نفسه، وبقي ما كتبته أنت:',
+    'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، وبقي ما كتبته أنت: {0}',
+  ],
+}
+
+/** As it is named in a message. */
+function shortened(record?: CellRecord): string {
+  const [line] = cellToEntry(record).split('\n')
+  return line.length > MOST_LETTERS ? `${line.slice(0, MOST_LETTERS)}…` : line
+}
 
 interface Lost extends Overruled {
   /** What has taken its row or column since: that may be undone. */
@@ -42,16 +65,27 @@ export const tellOverruled: OpenListener = ctl => {
   const tell = (all: readonly Overruled[]) => {
     offerWritten(ctl, all)
     const cells = all.filter(({ gone }) => !gone)
-    if (!cells.length) return
+    for (const isTheirs of [false, true]) {
+      const lost = cells.filter(each => !!each.isTheirs === isTheirs)
+      if (lost.length) offer(lost, isTheirs)
+    }
+  }
+
+  const offer = (cells: readonly Overruled[], isTheirs: boolean) => {
     let lost: readonly Lost[] = cells
+    const [ofOne, ofPicture, ofSeveral] = MESSAGES[isTheirs ? 'theirs' : 'own']
     const messageNow = () => {
-      const names = lost.slice(0, MOST_NAMED).map(({ k }) => cellName(...unkey(k)))
-      return trWith(
-        cells.length === 1
-          ? 'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ ما كتبه محل هذا:'
-          : 'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، فحلّ ما كتبه محل ما كتبته: {0}',
-        isolate(names.join(' · ') + (lost.length > MOST_NAMED ? ' …' : '')),
-      )
+      const nameOf = ({ k }: Lost) => isolate(cellName(...unkey(k)))
+      if (cells.length === 1) {
+        const word = shortened(cells[0].stands)
+        return trWith(word ? ofOne : ofPicture, nameOf(lost[0] ?? cells[0]), isolate(word))
+      }
+      // With what the other one has written.
+      const names = lost.slice(0, MOST_NAMED).map(each => {
+        const word = shortened(isTheirs ? each.record : each.stands)
+        return word ? `${nameOf(each)} «${isolate(word)}»` : nameOf(each)
+      })
+      return trWith(ofSeveral, names.join(' · ') + (lost.length > MOST_NAMED ? ' …' : ''))
     }
     let message = messageNow()
     let rename: (message: string) => void = () => undefined
@@ -111,7 +145,7 @@ export const tellOverruled: OpenListener = ctl => {
     const onOffer = (change: typeof rename) => {
       rename = change
     }
-    offerEntry(book.ydoc, { message, onOffer, text, putBack, letGo, whenBack, isKept: true })
+    offerEntry(book.ydoc, { message, onOffer, text, putBack, letGo, whenBack, isKept: true, isTheirs })
   }
 
   book.onOverruled = tell

@@ -95,7 +95,8 @@ test.each(WHEN.flatMap(when => Object.keys(ACTS).map(name => [name, when])))(
     if (when !== 'online') line.reconnect(him)
     him.ctl.editing.change({ text: '88' })
     him.ctl.editing.commit('none')
-    expect([cell('B3'), him.cards().map(({ text }) => text), her.cards()]).toEqual([left, cards, []])
+    expect(cell('B3')).toEqual(left)
+    for (const { cards: shown } of [him, her]) expect(shown().map(({ text }) => text)).toEqual(cards)
     if (!cards.length) return
     him.cards()[0].putBack!('88')
     expect(cell('B3')).toBe(88)
@@ -214,8 +215,33 @@ test.each<[string, (people: People) => unknown, [cell: string, left: unknown][],
   people.line.settle()
   people.him.ctl.editing.commit('none')
   for (const [name, value] of left) expect([name, people.cell(name)]).toEqual([name, value])
-  expect([people.him.cards().map(({ text }) => text), people.her.cards()]).toEqual([cards, []])
+  for (const { cards: shown } of [people.him, people.her])
+    expect(shown().map(({ text }) => text)).toEqual(cards)
 })
+
+test.each(WHEN.flatMap(when => [true, false].map(isHers => [when, isHers] as const)))(
+  'two who write in one cell at once (%s) are both told once what stood there, and either can have the other word (%s)',
+  (when, isHers) => {
+    const { her, him, line, cell } = twoPeople()
+    if (when !== 'online') line.disconnect(him)
+    him.type('B3', '88')
+    her.type('B3', '77')
+    if (when !== 'online') line.reconnect(him)
+    const stands = cell('B3')
+    const other = stands === 77 ? 88 : 77
+    const told = () =>
+      [her, him].map(({ cards }) => cards().map(({ text, message }) => [text, message.includes(`${stands}`)]))
+    const both = [[[`${other}`, true]], [[`${other}`, true]]]
+    expect(told()).toEqual(both)
+    const { cards, ctl } = isHers ? her : him
+    cards()[0].putBack!(`${other}`)
+    expect(cell('B3')).toBe(other)
+    ctl.book.undo.undo()
+    expect(cell('B3')).toBe(stands)
+    ctl.book.undo.redo()
+    expect([cell('B3'), ...told()]).toEqual([other, ...both])
+  },
+)
 
 test('the card about a cell names it where it stands, also when its row was away for a moment', () => {
   const { her, him, line, cell } = twoPeople()
