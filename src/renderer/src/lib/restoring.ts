@@ -35,15 +35,21 @@ export const takeAnnounced = (ydoc: Y.Doc): boolean => announced.delete(ydoc)
 export const isRestoring = ({ changed, doc }: Y.Transaction): boolean =>
   changed.has(records(doc) as Y.AbstractType<any>)
 
-/** Told when another device is about to go back to a version. Answers the function that stops it. */
-export function watchRestores(ydoc: Y.Doc, tell: (version: VersionName) => void): () => void {
-  const map = records(ydoc)
-  const look = (_event: unknown, { local }: Y.Transaction) => {
-    const version = map.get('last')?.version
-    if (!local && version) tell(version)
+/**
+ * Told when another device goes back to a version, before anybody else hears of the change that brings it: all that it replaces
+ * mostly comes with it. Answers the function that stops it.
+ */
+export function watchRestores(
+  ydoc: Y.Doc,
+  tell: (version: VersionName, change: Y.Transaction) => void,
+): () => void {
+  const map = records(ydoc) // before any comes: what a change brings is no map until somebody asks for one
+  const look = (change: Y.Transaction) => {
+    const version = !change.local && isRestoring(change) && map.get('last')?.version
+    if (version) tell(version, change)
   }
-  map.observe(look)
-  return () => map.unobserve(look)
+  ydoc.on('beforeObserverCalls', look)
+  return () => ydoc.off('beforeObserverCalls', look)
 }
 
 /** The person at work when another device goes back to a version. */
@@ -72,7 +78,8 @@ export function tellInterrupted(
     if (isOffered) notify('')
     return isOffered
   })
-  notify(words.message, { label: 'تراجع', run: () => goBack(takeTyped(ydoc, known)) })
+  const run = () => goBack((words.text ?? '') + takeTyped(ydoc, known))
+  notify(words.message, { label: 'تراجع', run })
 }
 
 /** Cards that came with it hold what the document had as it was: new is only what was typed on in them. */

@@ -21,6 +21,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
   const services = {
     toast: text => void (text && told.push(text)),
     title: () => 'Book',
+    onRestored: () => undefined,
     session: { user: { name: 'Huda' } } as ScreenServices['session'],
     drafts: { filled: () => [] } as unknown as ScreenServices['drafts'],
     dialogs: {
@@ -30,7 +31,7 @@ export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {
       choose: async () => null,
       decide: async (_title, _message, [first]) => first.value,
     },
-  } as Pick<ScreenServices, 'toast' | 'title' | 'session' | 'drafts' | 'dialogs'>
+  } as Pick<ScreenServices, 'toast' | 'title' | 'onRestored' | 'session' | 'drafts' | 'dialogs'>
   const ctl = new SheetController(book, services as ScreenServices, {
     ...LISTS,
     onOpen: [followMoves],

@@ -129,7 +129,7 @@ export function copyBefore(map: Y.Map<any>, change: Y.Transaction): MapCopy {
   return new MapCopy(entries)
 }
 
-function listBefore(list: Y.Array<string>, change: Y.Transaction): string[] {
+export function listBefore(list: Y.Array<string>, change: Y.Transaction): string[] {
   const ids: string[] = []
   for (let item = list._start; item; item = item.right) {
     const stood = !isNewIn(change, item) && (!item.deleted || Y.isDeleted(change.deleteSet, item.id))

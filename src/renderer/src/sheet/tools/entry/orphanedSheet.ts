@@ -5,6 +5,7 @@ import type * as Y from 'yjs'
 import { isolate, trWith } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
 import { offerOrphan } from '../../../lib/orphans'
+import { isRestoring } from '../../../lib/restoring'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { unkey } from '../../model/address'
 import { draftsOfSheet } from '../../model/threads'
@@ -98,8 +99,9 @@ export const followSheets: OpenListener = ctl => {
       if (deleted.action !== 'delete') continue
       if (each !== id && !unseen.includes(each) && !wordsOn(ctl, each)) continue
       const map: SheetMap = deleted.oldValue
-      // After going back to a version, another one has taken its place.
-      if (!change.local && !book.sheetByName(nameOf(map))) offerSheet(ctl, each, map, change)
+      // After going back to a version, others have taken its place.
+      const isReplaced = isRestoring(change) || !!book.sheetByName(nameOf(map))
+      if (!change.local && !isReplaced) offerSheet(ctl, each, map, change)
       else if (each === id) editing.cancel()
     }
   }

@@ -8,6 +8,7 @@ import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
+import { bookBefore } from '../../model/undo/bookBefore'
 import { isEmpty } from '../../model/undo/edits'
 import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
@@ -23,27 +24,28 @@ export function replaceBook({ book, screen }: SheetController, data: BookData, v
   screen.onRestored()
 }
 
-/** The way back to the workbook as it is now, for a notice. */
-export function wayBack(ctl: SheetController): { label: string; run: () => void } {
-  const before = bookToData(ctl.book)
+/** The way back to the workbook as it is now, or was, for a notice. */
+export function wayBack(ctl: SheetController, book = ctl.book): { label: string; run: () => void } {
+  const before = bookToData(book)
   const run = () => replaceBook(ctl, before, { label: BEFORE_RESTORING, createdAt: Date.now() })
   return { label: 'تراجع', run }
 }
 
 export const tellRestores: OpenListener = ctl =>
-  watchRestores(ctl.book.ydoc, version => {
-    const { book, editing } = ctl
+  watchRestores(ctl.book.ydoc, (version, change) => {
+    const { book, editing, state } = ctl
     const { edit } = editing
-    const { name } = (edit && book.sheet(edit.sheetId)) || ctl.sheet
+    const was = bookBefore(book, change)
+    const name = was.sheet(edit?.sheetId ?? state.sheetId)?.name
     const { r, c } = (edit ?? ctl).sel.active
     // What is being typed belongs to the workbook as it was.
-    editing.change({ checked: true })
-    editing.commit('none')
-    const back = wayBack(ctl)
+    editing.cancel()
+    const back = wayBack(ctl, was)
+    was.ydoc.destroy()
     const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`)
     const goBack = (words: string) => {
       back.run()
-      const sheet = book.sheetByName(name)
+      const sheet = name === undefined ? null : book.sheetByName(name)
       if (!sheet || !words) return
       ctl.visitSheet(sheet.id)
       ctl.selectCell(r, c)
@@ -54,7 +56,7 @@ export const tellRestores: OpenListener = ctl =>
       ...{ message, isInDocument: isInWorkbook, goBack, isEntry: true as const },
       ...(edit && { text: asTyped(edit).text, caret: edit.caret }),
     }
-    tellInterrupted(book.ydoc, interrupted, ctl.toast)
+    tellInterrupted(book.ydoc, interrupted, (text, action) => ctl.toast(text, action))
   })
 
 /** Others who leave without saving take their part of the workbook away. */
