@@ -52,7 +52,7 @@ test.each([
     const { page } = source
     await page.keyboard.press(edge === 'left' ? 'Shift+ArrowLeft' : 'Shift+ArrowRight')
     const cell = (await page.locator('td').nth(1).boundingBox())!
-    const beside = edge === 'left' ? cell.x + 3 : cell.x + cell.width - 3
+    const beside = edge === 'left' ? cell.x + 1 : cell.x + cell.width - 1
     const middle = cell.y + cell.height / 2
     await page.mouse.move(beside, middle)
     await page.mouse.down()
@@ -63,3 +63,17 @@ test.each([
     expect([first, second]).toEqual(edge === 'left' ? ['واحد', 'اثنان7'] : ['one', 'two7'])
   },
 )
+
+test('a drag from behind the last letter of a narrow cell selects its word, and moves no line', async () => {
+  await source.call(MODULE, 'open', TABLE.replace('اثنان', '41.73'), true)
+  const { page } = source
+  const cell = page.locator('td').nth(1)
+  const { x, y, width, height } = (await cell.boundingBox())!
+  await page.mouse.move(x + width - 3, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 3, y + height / 2, { steps: 4 })
+  await page.mouse.up()
+  await page.keyboard.type('7')
+  expect(await cell.textContent()).toBe('7')
+  expect((await cell.boundingBox())!.width).toBeCloseTo(width, -1)
+})

@@ -1,5 +1,5 @@
-// Tables that run from right to left: the framework's own handlers take every table for a left-to-right one, so
-// column lines would drag the wrong column the wrong way, and Shift with an arrow would select away from it.
+// The lines between columns, and keys in tables that run from right to left: the framework's own handlers take every table
+// for a left-to-right one, so lines would drag the wrong column the wrong way, and Shift with an arrow select away from it.
 import { Extension } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
@@ -13,6 +13,7 @@ import { styleOfTable } from '../pageLayout/model/rowsApart'
 import { gridFrom, inWholePixels, setColumnWidths } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
+const LEAST_HANDLE = 2
 const MIN_COLUMN = 25 // px, as the table node has it
 
 export const RightToLeftTables = Extension.create({
@@ -31,24 +32,34 @@ export const RightToLeftTables = Extension.create({
 const isRightToLeft = (element: Element | null) =>
   element !== null && getComputedStyle(element).direction === 'rtl'
 
+/** In every table: words begin behind a cell's margins, and a press on them is theirs. */
 function findColumnLine(view: EditorView, event: MouseEvent): boolean {
   const resizing = columnResizingPluginKey.getState(view.state)
   const cell = (event.target as Element | null)?.closest?.('td, th')
   if (!resizing || resizing.dragging || !view.editable) return false
-  if (!cell || !view.dom.contains(cell) || !isRightToLeft(cell.closest('table'))) return false
-  const { left, right } = cell.getBoundingClientRect()
-  const $cell = cellAround(view.state.doc.resolve(view.posAtDOM(cell, 0)))
-  let handle = -1
-  if ($cell && event.clientX - left <= HANDLE_WIDTH) handle = $cell.pos
-  else if ($cell && right - event.clientX <= HANDLE_WIDTH) {
-    const map = TableMap.get($cell.node(-1))
-    const start = $cell.start(-1)
-    const slot = map.map.indexOf($cell.pos - start)
-    if (slot % map.width) handle = start + map.map[slot - 1]
-  }
+  if (!cell || !view.dom.contains(cell)) return false
+  const handle = lineAt(view, cell, event.clientX)
   if (handle !== resizing.activeHandle)
     view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setHandle: handle }))
   return true
+}
+
+/** The cell whose end is the column line at this pixel; -1 for none. */
+function lineAt(view: EditorView, cell: Element, x: number): number {
+  const { left, right } = cell.getBoundingClientRect()
+  const { paddingLeft, paddingRight } = getComputedStyle(cell)
+  const reach = (margin: string) => Math.min(HANDLE_WIDTH, Math.max(LEAST_HANDLE, px(margin) * zoomOf(view)))
+  const isLeft = x - left <= reach(paddingLeft)
+  const $cell =
+    isLeft || right - x <= reach(paddingRight)
+      ? cellAround(view.state.doc.resolve(view.posAtDOM(cell, 0)))
+      : null
+  if (!$cell) return -1
+  if (isLeft === isRightToLeft(cell.closest('table'))) return $cell.pos
+  const map = TableMap.get($cell.node(-1))
+  const start = $cell.start(-1)
+  const slot = map.map.indexOf($cell.pos - start)
+  return slot % map.width ? start + map.map[slot - 1] : -1
 }
 
 /**
