@@ -152,6 +152,12 @@ test('another theme leaves no words that cannot be read, and all others their co
   ])
 })
 
+test('where the ground runs from one colour to another, words can be read at both ends', () => {
+  const deck = deckWith([slideOf('a', [el('date', { color: '#898989', text: textOf(['May']) })])])
+  restyle(deck, () => deck.setTheme('ocean'))
+  expect(deck.element('a', 'date')!.color).toBeUndefined()
+})
+
 test('a word that another theme swallows takes its colour, not the one that the others have from their box', () => {
   const text = textOf([{ text: 'Sales', color: '#102040' }, 'more'])
   for (const line of text.content!) line.attrs = { bullet: '–#000000 45%' }

@@ -20,6 +20,7 @@ type Area = Box & Pick<SlideElement, 'fill'>
 /** What lies behind a slide's own elements. */
 export interface Ground {
   color?: string // none where a picture fills the slide
+  farColor?: string // where it runs into another
   areas: Area[] // artwork on it, bottom first
 }
 
@@ -39,6 +40,7 @@ export function groundOf(
   const artwork = slide.hideMaster ? [] : [...(backings.get(slide.fileLayout)?.els ?? []), ...master]
   return {
     color: backdrop ? undefined : (bg ?? theme.bg),
+    farColor: backdrop || bg ? undefined : theme.bg2,
     areas: artwork.flatMap(el => areaOf(el, theme)),
   }
 }
@@ -55,7 +57,9 @@ export function onGround<El extends NewElement>(els: readonly El[], ground?: Gro
     const [color, old] = [colorUnder(el, ground), colorUnder(el, before)]
     if (!color || color === old) return el
     const isCarried = els.slice(0, at).some(under => under.kind !== 'text' && covers(under, el))
-    return isCarried ? el : legible([el], color, [el], old)[0]
+    if (isCarried) return el
+    const ends = color === ground.color && ground.farColor ? [color, ground.farColor] : [color]
+    return ends.reduce((seen, end) => legible([seen], end, [el], old)[0], el)
   })
 }
 
