@@ -31,7 +31,7 @@ export const FACES = [
 
 /** A page for each face. */
 const html = (faces: readonly string[]) =>
-  `<!doctype html><meta charset="utf-8">${faces
+  `<!doctype html><html lang="ar"><meta charset="utf-8">${faces
     .flatMap((face, page) =>
       LINES.map(([line], i) => {
         const style = `font-family: '${face}'; font-size: 12pt; ${page && !i ? 'page-break-before: always' : ''}`
