@@ -612,21 +612,41 @@ describe('another design goes into the parts that say it', () => {
     expect(written).toEqual(Array(2).fill(follows ? words : color))
   })
 
+  /** The second slide has a table in the style {1}. */
+  function withTables(styles: string): Uint8Array {
+    const links = before
+      .text('ppt/_rels/presentation.xml.rels')!
+      .replace('</Rel', `${relation('ts', 'tableStyles', 'tableStyles.xml')}</Rel`)
+    const second = SECOND.replace(
+      '<a:tbl>',
+      '$&<a:tblPr firstRow="1"><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>',
+    )
+    const parts = new Map(before.names.map(name => [name, before.bytes(name)!]))
+    const added = {
+      'ppt/_rels/presentation.xml.rels': links,
+      'ppt/tableStyles.xml': styles,
+      'ppt/second.xml': second,
+    }
+    for (const [name, xml] of Object.entries(added)) parts.set(name, new TextEncoder().encode(xml))
+    return writeArchive([...parts].map(([name, content]) => ({ name, content })))
+  }
+
+  test('a table whose style the file only names can be read under a dark theme', async () => {
+    const file = withTables(`<a:tblStyleLst ${NAMES} def="{1}"/>`)
+    const { archive } = await changed(file, deck => deck.setTheme('ocean'))
+    const style = part(archive, 'ppt/tableStyles.xml')
+    const wordsOf = (rows: string) =>
+      RegExp(`<a:${rows}>.*?</a:fontRef><a:srgbClr val="(\\w+)"`).exec(style)?.[1]
+    // Dark on the pale rows, and on the heading, whose colour is pale by now.
+    expect([wordsOf('wholeTbl'), wordsOf('firstRow')]).toEqual(['000000', '2B2F36'])
+  })
+
   test('words on the coloured cells of a table keep their colour under a dark theme', async () => {
     const [dark, light] = ['dk1', 'lt1'].map(name => `<a:schemeClr val="${name}"/>`)
     const cells = (fill: string) => `<a:tcTxStyle>${dark}</a:tcTxStyle><a:tcStyle>${fill}</a:tcStyle>`
     const blue = `<a:fill>${solid('CFD7E7')}</a:fill>`
     const styles = `<a:tblStyleLst ${NAMES}><a:tblStyle styleId="{1}"><a:wholeTbl>${cells(blue)}</a:wholeTbl><a:firstRow>${light}</a:firstRow></a:tblStyle><a:tblStyle styleId="{2}"><a:wholeTbl>${cells('')}</a:wholeTbl></a:tblStyle></a:tblStyleLst>`
-    const links = before
-      .text('ppt/_rels/presentation.xml.rels')!
-      .replace('</Rel', `${relation('ts', 'tableStyles', 'tableStyles.xml')}</Rel`)
-    const file = writeArchive([
-      ...before.names
-        .map(name => ({ name, content: before.bytes(name)! }))
-        .filter(({ name }) => !/_rels\/presentation/.test(name)),
-      { name: 'ppt/_rels/presentation.xml.rels', content: links },
-      { name: 'ppt/tableStyles.xml', content: styles },
-    ])
+    const file = withTables(styles)
     const { archive } = await changed(file, deck => deck.setTheme('night'))
     const [filled, bare] = part(archive, 'ppt/tableStyles.xml').split('{2}')
     expect([filled.includes('schemeClr'), filled.match(/srgbClr val="(000000|FFFFFF)"/g)?.length]).toEqual([

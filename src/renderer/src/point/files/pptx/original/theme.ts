@@ -23,6 +23,7 @@ import { effectsXml } from '../write/objects'
 import { fontName, geometry, hex, schemeFill, transform } from '../write/paint'
 import { withLook } from './changedLooks'
 import { MAIN } from './presentation'
+import { explained, filledStyles, themedStyles } from './tableStyles'
 import { LETTERS, onTurnedGround, showsSlide, withInk } from './turnedCharts'
 
 export interface ThemeChange {
@@ -104,35 +105,6 @@ function themePart(
       if (face.local in SCRIPTS)
         edits.push({ ...spans.get(face)!, xml: tag(face.name, { typeface: fontName(now[font]) }) })
   }
-  return edited(source, edits)
-}
-
-const NEUTRAL = ['dk1', 'lt1', 'dk2', 'lt2']
-
-/** Whether cells in that part of a table's style have a colour. */
-function hasFill(part: Node): boolean {
-  const cells = child(part, 'tcStyle')
-  const fill = child(cells, 'fillRef') ?? children(child(cells, 'fill'))[0]
-  return !!fill && fill.local !== 'noFill'
-}
-
-/** Whose cells all have colours, on which the words keep theirs. */
-const filledStyles = (root: Node): XmlElement[] =>
-  all(root, 'tblStyle').filter(style => hasFill(child(style, 'wholeTbl')))
-
-/** The styles of tables: what was dark or light on a colour of theirs stays so. */
-function tableStyles(source: string, { colors, ...palette }: Scheme): string {
-  const root = parseXml(source)
-  const spans = spansOf(source, root)
-  const edits = filledStyles(root).flatMap(style =>
-    all(style, 'schemeClr').flatMap((node): Edit[] => {
-      const name = attr(node, 'val') ?? ''
-      const entry = entryOf(name, palette.map)
-      const plain = NEUTRAL.includes(entry) && colors.has(entry) && schemeColor(name, palette)
-      const { start, end, from, to } = spans.get(node)!
-      return plain ? [{ start, end, xml: tag('a:srgbClr', { val: hex(plain) }, source.slice(from, to)) }] : []
-    }),
-  )
   return edited(source, edits)
 }
 
@@ -286,8 +258,12 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
   }
   const slides = related(MAIN, /^slide$/)
   const [styles] = related(MAIN, /^tableStyles$/)
+  const named = slides.flatMap(slide =>
+    [...archive.text(slide)!.matchAll(/tableStyleId>([^<]+)/g)].map(([, id]) => id),
+  )
+  if (styles) apply(styles, xml => explained(xml, named))
   const filled = new Set(
-    filledStyles(styles ? parseXml(archive.text(styles)!) : undefined).map(style => attr(style, 'styleId')!),
+    filledStyles(styles ? parseXml(textOf(styles)!) : undefined).map(style => attr(style, 'styleId')!),
   )
   for (const master of related(MAIN, /^slideMaster$/)) {
     const [theme] = related(master, /^theme$/)
@@ -299,7 +275,7 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     // What text boxes have from no layout stands in the main part.
     if (!names) {
       apply(MAIN, xml => following(xml, scheme, change))
-      if (styles) apply(styles, xml => tableStyles(xml, scheme))
+      if (styles) apply(styles, xml => themedStyles(xml, scheme, name => entryOf(name, map)))
     }
     names ??= scheme.names
     for (const name of NAMES)

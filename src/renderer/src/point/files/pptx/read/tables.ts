@@ -38,6 +38,7 @@ const isRightToLeft = (table: XmlElement) => {
 /** Files do not explain these two: without a colour or a line, and with lines alone. */
 const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
 const GRID = '{5940675A-B579-460E-94D1-54222C63F5DA}'
+export const PLAIN_STYLES = ['', NO_STYLE, GRID]
 const STYLES = 'ppt/tableStyles.xml'
 
 const styleOf = (id: string, { source }: SlideScope): Node =>
@@ -156,7 +157,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const id = named ? textIn(named) : ''
   const style = styleOf(id, scope)
   const isMade = scope.carrying.isMade(scope.part.name)
-  const isPlain = !isMade && ['', NO_STYLE, GRID].includes(id)
+  const isPlain = !isMade && PLAIN_STYLES.includes(id)
   const isBare = isPlain || (!!style && !styleColor(style, 'wholeTbl', scope))
   const header =
     !isPlain && !!flag(properties, 'firstRow') && (!isBare || !!styleColor(style, 'firstRow', scope))
