@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { sameValue } from '../plain'
-import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import type { CellKey, CellRecord } from '../records'
 import { rewriteRefs } from '../references'
 import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
@@ -19,6 +19,7 @@ import { heardTest } from './heard'
 import { hasReplacedWord, seenBefore } from './lineage'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
+import { reachOf } from './reach'
 import {
   backToContents,
   backToWord,
@@ -64,8 +65,8 @@ export interface Contested {
   since: Birth | null
   mine: CellRecord | null
   theirs: CellRecord | null
-  /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
-  isAlong: boolean
+  /** Whether nobody has typed the formula of this device: then it is nobody's loss. */
+  isUntyped: boolean
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
@@ -175,7 +176,7 @@ export function contestedCells(
       isCut: cutOf(content).length > 0 && !cutOf(other).length,
       before: old ? withContent(before, old) : before,
       since: replaced?.by ?? null,
-      isAlong: !!replaced?.isAlong,
+      isUntyped: !!replaced?.isUntyped,
       mine,
       theirs,
       own,
@@ -212,7 +213,7 @@ export function settleContested(
     return isWrittenOver(ydoc, former(returned.known(births.find(write), () => false)), theirs)
   }
   for (const [k, contest] of contested) {
-    const { before, mine, theirs, isAlong, own, born, isToSettle, isAfterCut, isCut, covered } = contest
+    const { before, mine, theirs, isUntyped, own, born, isToSettle, isAfterCut, isCut, covered } = contest
     if (!isToSettle) continue
     if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
@@ -220,7 +221,7 @@ export function settleContested(
       const settled = isCut ? settleCell(before, theirs, mine) : settleCell(before, mine, theirs)
       both = settled.both
       if (settled.isLost && isCut) lose(k, theirs, born)
-      else if (settled.isLost && !isAlong && !isOnPurpose(own, theirs)) lose(k, mine, own)
+      else if (settled.isLost && !isUntyped && !isOnPurpose(own, theirs)) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) && !isAfterCut ? born : null
@@ -252,24 +253,6 @@ export function settleContested(
       noteJoined(ydoc, item.lastId, now, { theirs, born, before, since, mine, own: { client, clock } })
   }
   if (lost.length) tellGivenWay(book, lost)
-}
-
-/** The formula without the ends of its ranges, and those. */
-function reachOf(formula: string) {
-  const ends: { bottom: number; right: number }[] = []
-  const shape = rewriteRefs(formula, ({ range }) => {
-    ends.push({ bottom: range?.bottom ?? MAX_ROWS, right: range?.right ?? MAX_COLS })
-    return `[${range?.top} ${range?.left}]`
-  })
-  return { shape, ends }
-}
-
-/** Whether a formula reads what another one did, and more at the ends of its ranges alone. */
-export function reachesFurther(now: string, before: string): boolean {
-  const [next, last] = [now, before].map(reachOf)
-  const isFurther = ({ bottom, right }: { bottom: number; right: number }, i: number) =>
-    bottom >= last.ends[i].bottom && right >= last.ends[i].right
-  return next.shape === last.shape && next.ends.every(isFurther)
 }
 
 /** Whether both formulas read the same, and only reach further since records were added to their list. */

@@ -83,7 +83,7 @@ export function contestedCuts(sheet: Sheet, arrival: Arrival): Map<CellKey, Cont
   for (const { mine, other } of moved) {
     const [cut, word] = mine.isCut ? [mine, other] : [other, mine]
     const [cutAt, wordAt] = mine.isCut ? [ownAt, theirsAt] : [theirsAt, ownAt]
-    const both = { isAlong: false, own: mine.item.lastId, born: other.word, isToSettle: true }
+    const both = { isUntyped: false, own: mine.item.lastId, born: other.word, isToSettle: true }
     const record = contentOf(mine.item)
     const replaced = isNews(mine.word) ? replacedBy(doc, mine.word, record, each => !isNews(each)) : null
     // What was typed in its new place gives way to it, unless that belongs elsewhere as well.

@@ -10,6 +10,7 @@ import { randomFrom } from '../../testing/random'
 import { parseRange, rangeName } from '../address'
 import { joinLists } from '../lists/newRecords'
 import { createTable } from '../lists/tableEdits'
+import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
 import { watchMetRecords } from './metRecords'
 
@@ -85,4 +86,20 @@ test.each(['table', 'filter'] as const)('a %s that several people make longer at
       ...values.map((_, i) => `=B${i + 2}*C${i + 2}`),
     ])
   }
+})
+
+test('nobody is told that his sum gave way when both have only made its list longer, and one has inserted a column', () => {
+  const people = open(0, 'table')
+  const [ann, bob] = people
+  const told: string[] = []
+  for (const { name, book } of people)
+    book.onOverruled = cells => void told.push(...cells.map(({ record }) => `${name}: ${record.f}`))
+  const line = new Line(people, () => 1)
+  line.disconnect(ann)
+  for (const person of [ann, ann, bob]) addRecord(person)
+  shiftCells(bob.book, bob.sheet, 'cols', 1, 1)
+  line.reconnect(ann)
+  line.settle()
+  const sums = people.map(({ book }) => book.sheets()[1].cell(0, 0)?.f)
+  expect([told, sums]).toEqual([[], Array(3).fill('=SUM(Sheet1!C2:C7)')])
 })

@@ -596,7 +596,7 @@ class Plan {
         : [cell, placed.record, there.cell, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
-      if (isLost && !replaced?.isAlong)
+      if (isLost && !replaced?.isUntyped)
         this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine, writes: earlier.writes(own) })
       // Where both are in it, it is born anew: with either birth, a device that had dropped that one would drop both.
       // A word that one side has only coloured is still the word.

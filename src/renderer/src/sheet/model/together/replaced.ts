@@ -14,6 +14,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, nameOf } from './births'
 import { carried } from './carried'
 import { followAll, type Move } from './moves'
+import { reachesFurther } from './reach'
 import { type Cells, replacedCells } from './renewal'
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -44,6 +45,8 @@ interface Replaced {
   isLook: boolean[]
   /** Whether a formula has only gone along with cells that it names; earlier versions did not note it. */
   isAlong?: boolean[]
+  /** Whether it only reads further, since records came into its list; not noted by earlier versions either. */
+  isFurther?: boolean[]
   /** Which writes had put it there. */
   clients: number[]
   since: number[]
@@ -75,6 +78,7 @@ interface Note {
   before: CellRecord | null
   isLook: boolean
   isAlong: boolean
+  isFurther?: boolean
   by: Birth
   joined?: Stood
 }
@@ -117,8 +121,17 @@ function remember(doc: Y.Doc, notes: Replaced): void {
   }
 }
 
-const noteIn = ({ before, isLook, isAlong, clients, since, joined }: Replaced, i: number): Note => ({
-  ...{ before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i], joined: joined?.[i] },
+const noteIn = (
+  { before, isLook, isAlong, isFurther, clients, since, joined }: Replaced,
+  i: number,
+): Note => ({
+  ...{
+    before: before[i],
+    isLook: isLook[i],
+    isAlong: !!isAlong?.[i],
+    isFurther: isFurther?.[i],
+    joined: joined?.[i],
+  },
   by: { client: clients[i], clock: since[i] },
 })
 
@@ -147,8 +160,14 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (blocks.length) return withBlocks(book, blocks, id, k, before)?.f === after.f
     return moves.length > 0 && moves.every(({ sheetId }) => sheetId !== id)
   }
+  const size = maps.reduce((sum, { writes }) => sum + writes.length, 0)
+  let read = 0
+  /** An entry alone is what somebody typed. Of so many formulas that a step changes, reading all would take long. */
+  const readsFurther = (before: CellRecord, after: CellRecord): boolean =>
+    size > 1 && !!before.f && !!after.f && read++ < MOST_SEEN && reachesFurther(after.f, before.f)
   const isAlong: boolean[] = []
-  const notes = { ...emptyNotes(client), isAlong }
+  const isFurther: boolean[] = []
+  const notes = { ...emptyNotes(client), isAlong, isFurther }
   for (const { path, writes } of maps) {
     const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
     if (!sheet) continue
@@ -179,6 +198,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       notes.before.push(was)
       notes.isLook.push(!isOwnContent(was, now))
       isAlong.push(hasFollowed(path[0], to, was, now))
+      isFurther.push(readsFurther(was, now))
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
@@ -392,16 +412,19 @@ export function replacedBy(
   write: Birth,
   now: CellRecord | null,
   isKnown: (earlier: Birth, next: Birth) => boolean,
-): Pick<Note, 'before' | 'by' | 'isAlong'> | null {
+): (Pick<Note, 'before' | 'by' | 'isAlong'> & { isUntyped: boolean }) | null {
   const noteOf = noteFinder(doc)
   let isLook = true
   let isAlong = true
+  let isUntyped = true
   let next = write
   for (let note = noteOf(write); note; note = noteOf(next)) {
     const { before, by } = note
     isLook &&= note.isLook
     isAlong &&= note.isAlong
-    if (isKnown(by, next)) return { before: now && isLook ? withContent(before, now) : before, by, isAlong }
+    isUntyped &&= note.isAlong || !!note.isFurther
+    if (isKnown(by, next))
+      return { before: now && isLook ? withContent(before, now) : before, by, isAlong, isUntyped }
     next = by
   }
   return null
