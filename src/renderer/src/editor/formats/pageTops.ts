@@ -28,6 +28,12 @@ export function withClosedTops<Doc extends NodeJson>(doc: Doc, { spaceAtTops }: 
   return { ...doc, content: doc.content?.map((node, i) => (isTop(node, i) ? closed(node) : node)) }
 }
 
+/** The same in place, for what the file that is being written into had. */
+export function closeTops(doc: NodeJson, { spaceAtTops }: Partial<DocLayout>): void {
+  if (spaceAtTops) return
+  for (const heading of headingsAtTops(doc, null)) heading.attrs = { ...heading.attrs, spaceBefore: 0 }
+}
+
 /** Of a document that is being read from such a file: its headings may come to stand further down. */
 export function openTops(doc: NodeJson): void {
   for (const heading of headingsAtTops(doc, 0)) heading.attrs = { ...heading.attrs, spaceBefore: null }

@@ -63,6 +63,26 @@ test.each(['نص عربي', 'الفصل', 'Second page', 'Value', 'داخل ال
   },
 )
 
+test('its headings have space above them there where they have it here: not where they begin a page', async () => {
+  const heading = (words: string, attrs = {}): NodeJson => ({
+    type: 'heading',
+    attrs: { level: 1, ...attrs },
+    content: [text(words)],
+  })
+  const doc = {
+    type: 'doc',
+    content: [p('one'), heading('Salt', { pageBreakBefore: true }), p('two'), heading('Ink'), p('three')],
+  } as DocumentJson
+  const { xml } = await changed(resaved(docxBytes({ ...EVERYTHING, doc })), ({ content }) => {
+    Object.assign(content[1].attrs!, { pageBreakBefore: null })
+    Object.assign(content[3].attrs!, { pageBreakBefore: true })
+  })
+  expect(xml).toContain(NUMBER + SHAPE)
+  const isClosed = (words: string) =>
+    /w:before="0"/.test(xml.split('<w:p>').find(line => line.includes(words))!)
+  expect(['Salt', 'Ink'].map(isClosed)).toEqual([false, true])
+})
+
 const shown = ({ type, text, attrs, content = [] }: NodeJson): string => {
   const { checked, dropCap } = attrs ?? {}
   return `<${[type, checked && 'done', dropCap].filter(Boolean)}>${text ?? content.map(shown).join('')}`
