@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { asPrompt } from '../../../schema/prompts'
-import { EVERYTHING, mark, p, text } from '../../testing/everything'
+import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
 import { changed, replace } from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { docxBytes } from '../write'
@@ -13,12 +13,12 @@ const NUMBER =
 const SHAPE = '<w:r><w:pict><v:oval style="width:9pt;height:9pt"/></w:pict></w:r>'
 
 /** With a reference to a clause's number, and a shape. */
-function resaved(file: Uint8Array): Uint8Array {
+function resaved(file: Uint8Array, change = (xml: string) => xml): Uint8Array {
   const archive = openArchive(file)
   const content = (name: string) => {
     if (name === 'docProps/app.xml') return archive.text(name)!.replace('Quorvel<', 'LibreOffice/25.2<')
     if (name !== 'word/document.xml') return archive.bytes(name)!
-    return archive.text(name)!.replace(/<w:sectPr(?!.*<w:sectPr)/s, `<w:p>${NUMBER}${SHAPE}</w:p>$&`)
+    return change(archive.text(name)!).replace(/<w:sectPr(?!.*<w:sectPr)/s, `<w:p>${NUMBER}${SHAPE}</w:p>$&`)
   }
   return writeArchive(archive.names.map(name => ({ name, content: content(name) })))
 }
@@ -33,6 +33,35 @@ test('it keeps what the other program put in, and its code, controls, fields and
   const [own, other] = await Promise.all([file, resaved(file)].map(one => readDocx(one)))
   expect([own, other].map(({ carried }) => Boolean(carried?.original))).toEqual([false, true])
   expect(typesIn(other.content)).toEqual([...typesIn(own.content), 'paragraph ', 'text '])
+})
+
+test('cells that LibreOffice puts where the rows of an Arabic table end make no column, and go back as they came', async () => {
+  const none = Object.fromEntries(['top', 'left', 'bottom', 'right'].map(side => [side, { s: 'none' }]))
+  const cell = (words: string, attrs: object) => node('tableCell', { colwidth: [90], ...attrs }, p(words))
+  const fileOf = (attrs: object, last: string) => {
+    const rows = ['ورق', 'حبر'].map(name => node('tableRow', {}, cell(name, attrs), cell(last, attrs)))
+    const content = [node('table', { dir: 'rtl' }, ...rows), p('نص')]
+    return docxBytes({ ...EVERYTHING, doc: { type: 'doc', content } })
+  }
+  const columns = (doc: DocumentJson) => doc.content[0].content!.map(row => row.content!.length)
+  const read = async (file: Uint8Array) => columns((await readDocx(file)).content)
+  const lines = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="nil"/>`).join('')
+  const filled = (file: Uint8Array, text = '<w:p/>') =>
+    resaved(file, xml =>
+      xml
+        .replaceAll(/<w:gridAfter.*?<w:wAfter[^>]*>/g, '')
+        .replaceAll('</w:tr>', `<w:tc><w:tcPr><w:tcBorders>${lines}</w:tcBorders></w:tcPr>${text}</w:tc>$&`),
+    )
+
+  const { xml } = await changed(filled(fileOf({}, '12')), doc => {
+    expect(columns(doc)).toEqual([2, 2])
+    replace(doc, 'حبر', 'حبر أسود')
+  })
+  expect(xml.match(/"nil"/g)).toHaveLength(8)
+  expect(await read(filled(fileOf({}, '12'), '<w:p><w:r><w:sym w:char="F0FE"/></w:r></w:p>'))).toEqual([3, 3])
+  // An empty column of a table without lines is one.
+  const free = fileOf({ borders: none }, '')
+  for (const file of [free, resaved(free)]) expect(await read(file)).toEqual([2, 2])
 })
 
 test('its headers look on the pages as they do in the file', async () => {

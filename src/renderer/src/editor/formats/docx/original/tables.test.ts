@@ -61,28 +61,6 @@ test('a hair between merged cells makes no column, and goes back as it came', as
   expect(xml).toContain(grid.replace('Power', 'Current'))
 })
 
-test('cells that LibreOffice puts into the open end of the rows of an Arabic table make no column, and go back as they came', async () => {
-  const lines = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="nil"/>`).join('')
-  const end = `<w:tc><w:tcPr><w:tcW w:w="5000" w:type="dxa"/><w:tcBorders>${lines}</w:tcBorders></w:tcPr><w:p/></w:tc>`
-  const table = (last: string) =>
-    `<w:tbl><w:tblPr><w:bidiVisual/></w:tblPr><w:tblGrid>${[1000, 1000, 5000].map(width => `<w:gridCol w:w="${width}"/>`).join('')}</w:tblGrid>${[
-      'ورق',
-      'حبر',
-    ]
-      .map(
-        name => `<w:tr>${[name, '12'].map(text => `<w:tc>${p(words(text))}</w:tc>`).join('')}${last}</w:tr>`,
-      )
-      .join('')}</w:tbl>`
-  const columns = (doc: DocumentJson) => doc.content[0].content!.map(row => row.content!.length)
-  const { xml } = await changed(wordFile(table(end), CLAUSE), doc => {
-    expect(columns(doc)).toEqual([2, 2])
-    replace(doc, 'حبر', 'حبر أسود')
-  })
-  expect(xml.match(/w:w="5000"/g)).toHaveLength(3)
-  const filled = wordFile(table(end.replace('<w:p/>', p(words('x')))), CLAUSE)
-  expect(columns((await readDocx(filled)).content)).toEqual([3, 3])
-})
-
 test('a table that is written anew tells what it had beside its words', async () => {
   const shape = '<w:r><w:pict><v:line xmlns:v="urn:schemas-microsoft-com:vml"/></w:pict></w:r>'
   const table = TABLE.replace('</w:p>', `${shape}$&`)

@@ -52,6 +52,8 @@ export interface Dialect {
   closesTops: boolean
   /** The widths of a table that fits its contents are those that it had on its page. */
   fitsTables: boolean
+  /** Rows of tables may end in cells where this program has left their line open. */
+  fillsOpenEnds: boolean
   /** A page break and the end of a section in one paragraph lead to the same new page. */
   endsPagesOnce: boolean
 }
@@ -82,6 +84,7 @@ export const OWN: Dialect = {
   fillsPages: false,
   closesTops: true,
   fitsTables: true,
+  fillsOpenEnds: false,
   endsPagesOnce: false,
 }
 
@@ -111,6 +114,7 @@ export const WORD: Dialect = {
   fillsPages: true,
   closesTops: false,
   fitsTables: false,
+  fillsOpenEnds: false,
   endsPagesOnce: false,
 }
 
@@ -123,4 +127,5 @@ export const RESAVED: Dialect = {
   keepsFields: true,
   hasBoldCaps: true,
   closesTops: true,
+  fillsOpenEnds: true,
 }

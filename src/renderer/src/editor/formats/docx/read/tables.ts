@@ -58,7 +58,8 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const tableIndent = indentOf(properties)
   const room = (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0)
   const rtl = isOn(child(properties, 'bidiVisual'))
-  const fileRows = withOpenEnd(wrapped(table, 'tr').map(readRow), rtl)
+  const ownRows = wrapped(table, 'tr').map(readRow)
+  const fileRows = rtl && reading.dialect.fillsOpenEnds ? withOpenEnd(ownRows) : ownRows
   const grid = gridWidths(table, fileRows, room)
   const { rows, widths } = withoutHairlines(withoutOpenSides(fileRows, grid))
   mergeDown(rows)
@@ -196,27 +197,37 @@ interface Grid {
   widths: number[]
 }
 
-const CONTENT = ['t', 'tab', 'drawing', 'pict', 'object', 'AlternateContent', 'sdt', 'instrText', 'tbl']
 const ALL_SIDES = ['top', 'left', 'bottom', 'right']
+const hasNoLines = ({ element }: Cell): boolean => {
+  const lines = child(child(element, 'tcPr'), 'tcBorders')
+  return ALL_SIDES.every(side => ['nil', 'none'].includes(valueIn(lines, side)))
+}
+
+/** Whether it has nothing but empty paragraphs. */
+const isBare = (element: XmlElement): boolean =>
+  elementsIn(element).every(
+    one => ['tcPr', 'pPr', 'rPr'].includes(one.local) || (['p', 'r'].includes(one.local) && isBare(one)),
+  )
 
 /**
- * Rows from right to left leave the rest of their line open in files of this program, and LibreOffice puts cells there that nobody sees.
+ * Rows from right to left leave the rest of their line open in files of this program, and LibreOffice puts cells there that
+ * nobody sees. In a table without any lines they cannot be told from its own.
  */
-function withOpenEnd(rows: Row[], rtl: boolean): Row[] {
+function withOpenEnd(rows: Row[]): Row[] {
   const end = Math.max(...rows.map(({ cells }) => (cells.at(-1)?.column ?? 0) + (cells.at(-1)?.span ?? 0)))
-  const isUnseen = ({ element, column, span, merge }: Cell) => {
-    const lines = child(child(element, 'tcPr'), 'tcBorders')
+  const isUnseen = (cell: Cell) => {
+    const { element, column, span, merge } = cell
+    const isLast = column > 0 && column === end - 1 && span === 1 && !merge
     return (
-      element !== undefined &&
-      span === 1 &&
-      column === end - 1 &&
-      column > 0 &&
-      !merge &&
-      ALL_SIDES.every(side => ['nil', 'none'].includes(valueIn(lines, side))) &&
-      !allNamed(element, ...CONTENT).length
+      isLast &&
+      element &&
+      hasNoLines(cell) &&
+      !shadeOf(child(child(element, 'tcPr'), 'shd')) &&
+      isBare(element)
     )
   }
-  if (!rtl || !rows.every(({ cells }) => cells.length > 0 && isUnseen(cells.at(-1)!))) return rows
+  const hasOpenEnd = rows.every(({ cells }) => cells.length > 0 && isUnseen(cells.at(-1)!))
+  if (!hasOpenEnd || rows.every(({ cells }) => cells.every(hasNoLines))) return rows
   return rows.map(({ element, cells }) => ({
     element,
     cells: cells.with(-1, { ...cells.at(-1)!, element: undefined }),
