@@ -92,12 +92,13 @@ export function nameStrip(
   const isSequence = areSequence(names)
   if (!names.length || (areApart() && !(isCut && isSequence)))
     return isBreakable ? brokenStrip() : levelStrip(level)
-  if (longest(names).every(name => widthOf(name) <= band - 6)) return levelStrip(names)
   if (isSequence) {
     // Fewer of them say more than the same beginning under every mark.
     const widest = Math.max(...longest(names).map(widthOf))
     return levelStrip(levelNames(Math.max(stride, labelStride(names.length, width, widest + 6))))
   }
+  const fits = longest(names).every(name => widthOf(name) <= band - 6)
+  if (fits) return levelStrip(names)
   if (!hasRoom) return levelStrip(level)
   const upright = names.map(name => cut(name, most))
   const turned = (name: string, x: number, y: number) =>

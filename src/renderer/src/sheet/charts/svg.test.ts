@@ -347,8 +347,6 @@ test('names that follow from each other may be left out, others stand upright', 
       Array.from({ length: 12 }, (_, i) => [name(i), i + 1]),
     )
   expect(texts(drawn(i => `${i + 1}/2024`)).filter(text => text.includes('/'))).toHaveLength(6)
-  // Those that have room are all there.
-  expect(texts(drawn(i => `M${i + 1}`)).filter(text => text.startsWith('M'))).toHaveLength(12)
   const towns = drawn(i => `${'ABCDEFGHIJKL'[i]}burg`)
   expect(texts(towns).filter(text => text.endsWith('burg'))).toHaveLength(12)
   expect(towns.match(/rotate\(-90/g)).toHaveLength(12)
