@@ -3,7 +3,6 @@
 import type { FileFilter } from '../../../bridge'
 import { highest } from '../../../common/longLists'
 import type { ChartSpec } from '../drawing'
-import { cellNumber } from '../drawing/charts'
 import type { SheetTable } from '../office/workbookRows'
 
 export type ChartGrid = string[][]
@@ -69,14 +68,6 @@ export function withCells(
   )
 }
 
-const isWord = (text: string) => cellNumber(text) === null
-
-/** Below an empty row, names of columns begin another table. */
-const beginsAnother = (row: readonly string[], i: number, rows: readonly string[][]): boolean => {
-  const [, ...others] = row.filter(text => text.trim())
-  return i > 1 && !rows[i - 1].join('').trim() && !!others.length && others.every(isWord)
-}
-
 /** Title lines stand over a table with words in its first column alone, and the columns before that one are empty. */
 function tableIn(rows: readonly string[][]): readonly string[][] {
   const filled = rows
@@ -84,10 +75,7 @@ function tableIn(rows: readonly string[][]): readonly string[][] {
     .map(row => row.flatMap((text, column) => (text.trim() ? column : [])))
   const first = Math.min(...filled.map(([column, ...others]) => (others.length ? column : Infinity)))
   const top = filled.findIndex(columns => columns.some(column => column > first))
-  if (top < 0) return rows
-  const table = rows.slice(top).map(row => row.slice(first))
-  const end = table.findIndex(beginsAnother)
-  return end < 0 ? table : table.slice(0, end - 1)
+  return top < 0 ? rows : rows.slice(top).map(row => row.slice(first))
 }
 
 /** From the first sheet that has more than a heading; null when none has. */

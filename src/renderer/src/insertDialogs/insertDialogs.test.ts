@@ -66,12 +66,6 @@ test('a chart takes the table of a sheet without the title over it and the empty
   expect(gridOf(['May'], ['June'])).toEqual([['May'], ['June']])
 })
 
-test('a chart takes the first table of a sheet, with its gaps', () => {
-  const table = [['', 'Sum', 'Tax'], ['May', '5', '1'], [], ['June', '7', '2']]
-  const rows = [...table, [], ['Year', 'Sum', 'Tax'], ['2026', '9', '3']]
-  expect(gridFromSheets([{ name: '', rows }])).toEqual(table)
-})
-
 test.each([
   [
     'in the corner they are the whole grid',
