@@ -62,7 +62,10 @@ interface Interrupted extends Pick<Orphan, 'message' | 'text' | 'caret' | 'isEnt
 
 export type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
 
-/** A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed. */
+/**
+ * A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed, and at once where it
+ * holds some: a notice goes by itself.
+ */
 export function tellInterrupted(
   ydoc: Y.Doc,
   { isInDocument, goBack, ...words }: Interrupted,
@@ -73,8 +76,12 @@ export function tellInterrupted(
       .get()
       .map(({ id }) => id),
   )
+  // Cards that came with it would offer what stands again.
+  const putBack = (typed: string) => goBack(typed + takeTyped(ydoc, known))
+  const offer = () => offerOrphan(ydoc, { text: '', caret: 0, ...words, putBack })
+  if (words.text && offer()) return
   holdTyping(isInDocument, () => {
-    const isOffered = offerOrphan(ydoc, { text: '', caret: 0, ...words, putBack: goBack })
+    const isOffered = offer()
     if (isOffered) notify('')
     return isOffered
   })

@@ -8,6 +8,14 @@ import { rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
 import type { Sheet, Workbook } from './workbook'
 
+/** Such as "May (2)", also of a sheet that is a copy itself. */
+export function nameForCopy(book: Workbook, name: string): string {
+  const first = name.replace(/ \(\d+\)$/, '')
+  let n = 2
+  while (book.sheetByName(`${first} (${n})`)) n++
+  return `${first} (${n})`
+}
+
 /** Gives the copy's id. */
 export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: number): string {
   return book.transact(() => {

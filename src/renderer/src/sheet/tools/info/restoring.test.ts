@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../../common/sync/delivery'
 import { orphansOf } from '../../../lib/orphans'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { ToastAction } from '../../../ui'
 import { bookToData } from '../../model/bookData'
 import { Workbook } from '../../model/workbook'
@@ -33,7 +34,10 @@ test.each([
     ctl.screen.toast = (text, action) => void notices.push([text, action])
 
     put(other, other.sheets()[0], [['soap', 3]], 1)
-    if (!away) bring(other, book)
+    if (!away) {
+      bring(other, book)
+      unconfirmedOf(other.ydoc).confirming()()
+    }
     const updates: Uint8Array[] = []
     book.ydoc.on('update', update => updates.push(update))
     ctl.selectCell(2, 0)
@@ -44,9 +48,14 @@ test.each([
     else takeDelivery(other.ydoc, { updates: [Y.mergeUpdates(updates)] }, 'remote')
 
     expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([['Sheet1', [['tea', 5]]]])
-    expect([ctl.editing.edit, orphans.get()]).toEqual([null, []])
-    expect(notices).toMatchObject([[expect.stringContaining('Before the sale'), { label: 'تراجع' }]])
-    notices[0][1]!.run()
+    const message = expect.stringContaining('Before the sale')
+    expect([ctl.editing.edit, notices]).toEqual([null, []])
+    expect(orphans.get()).toMatchObject([
+      { message, text: 'sal', caret: 3 },
+      ...(away ? [{ message, text: 'soap · 3' }] : []),
+    ])
+    orphans.get()[0].putBack!('sal')
+    expect(orphans.get()).toEqual([])
     expect(ctl.editing.edit).toMatchObject({ text: 'sal' })
     ctl.editing.commit('none')
     expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([
@@ -62,3 +71,31 @@ test.each([
     ])
   },
 )
+
+test('what was written without a connection while another went back to a version comes back in a sheet beside the others', () => {
+  const { book, sheet } = bookOf([['tea', 5]])
+  const version = bookToData(book)
+  put(book, sheet, [['oil', 8]], 1)
+  const other = new Workbook(new Y.Doc())
+  bring(book, other)
+  const { ctl } = screenOf(other, { onOpen: [followSheets, tellRestores] })
+  const orphans = orphansOf(other.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const notices: unknown[] = []
+  ctl.screen.toast = text => void notices.push(text)
+  put(other, other.sheets()[0], [['soap', 3]], 2)
+  replaceBook(screenOf(book).ctl, version, VERSION)
+  put(book, book.sheets()[0], [['salt', 1]], 1)
+  bring(book, other)
+
+  expect(notices).toEqual([expect.stringContaining('Before the sale')])
+  const [{ text, caret, putBack }, ...more] = orphans.get()
+  expect([text, caret, more]).toEqual(['soap · 3', undefined, []])
+  putBack!(text!)
+  const tea = ['tea', 5]
+  expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([
+    ['Sheet1', [tea, ['salt', 1]]],
+    ['Sheet1 (2)', [tea, ['oil', 8], ['soap', 3]]],
+  ])
+  expect(ctl.sheet.name).toBe('Sheet1 (2)')
+})

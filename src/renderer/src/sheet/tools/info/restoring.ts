@@ -1,6 +1,7 @@
 // Going back to a version of the workbook. Undo cannot reach back past it, so both who does it and the others can return
 // to the workbook as it was in their window.
 
+import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { watchLeaving } from '../../../lib/leaving'
 import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
@@ -8,10 +9,16 @@ import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
+import { addSheetCopy, nameForCopy } from '../../model/sheetCopy'
+import { cellToEntry } from '../../model/text/entry'
+import { hasContent } from '../../model/together/contested'
+import { writtenInDeleted } from '../../model/together/deletedSheets'
 import { bookBefore } from '../../model/undo/bookBefore'
 import { isEmpty } from '../../model/undo/edits'
 import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
+import type { Workbook } from '../../model/workbook'
+import { offerEntry } from '../entry/offerEntry'
 import { isInWorkbook, typeOn } from '../entry/orphanedLine'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
@@ -31,6 +38,33 @@ export function wayBack(ctl: SheetController, book = ctl.book): { label: string;
   return { label: 'تراجع', run }
 }
 
+const MOST_SHOWN = 200
+
+/**
+ * What this user had written without a connection stands in no version: a card holds it. It comes back in its sheet, beside the one of
+ * the version: rows may lie elsewhere in that, and others have gone on in it.
+ */
+function offerUnheard(ctl: SheetController, was: Workbook, change: Y.Transaction, message: string): void {
+  const { book } = ctl
+  const written = writtenInDeleted(book, change).flatMap(([id, cells]) => {
+    const sheet = was.sheet(id)
+    const own = cells.filter(([k, record]) => hasContent(record) && sheet?.cells.has(k))
+    return sheet && own.length ? [{ sheet, own }] : []
+  })
+  if (!written.length) return
+  const entries = written.flatMap(({ own }) => own.slice(0, MOST_SHOWN).map(([, cell]) => cellToEntry(cell)))
+  const putBack = () => {
+    const copies = written.map(({ sheet }) => {
+      const { name } = sheet
+      const beside = book.sheetByName(name)
+      if (!beside) return addSheetCopy(book, sheet, name, book.order.length)
+      return addSheetCopy(book, sheet, nameForCopy(book, name), book.sheets().indexOf(beside) + 1)
+    })
+    ctl.visitSheet(copies[0])
+  }
+  offerEntry(book.ydoc, { message, text: entries.join(' · '), putBack })
+}
+
 export const tellRestores: OpenListener = ctl =>
   watchRestores(ctl.book.ydoc, (version, change) => {
     const { book, editing, state } = ctl
@@ -41,7 +75,6 @@ export const tellRestores: OpenListener = ctl =>
     // What is being typed belongs to the workbook as it was.
     editing.cancel()
     const back = wayBack(ctl, was)
-    was.ydoc.destroy()
     const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`)
     const goBack = (words: string) => {
       back.run()
@@ -57,6 +90,7 @@ export const tellRestores: OpenListener = ctl =>
       ...(edit && { text: asTyped(edit).text, caret: edit.caret }),
     }
     tellInterrupted(book.ydoc, interrupted, (text, action) => ctl.toast(text, action))
+    offerUnheard(ctl, was, change, message)
   })
 
 /** Others who leave without saving take their part of the workbook away. */

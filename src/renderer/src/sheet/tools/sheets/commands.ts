@@ -11,7 +11,7 @@ import {
 import { deleteSheet, followNewSheet, moveSheet } from '../../model/lists/sheetRuns'
 import { renameSheet } from '../../model/positions'
 import { sheetNameOf } from '../../model/resultSheets'
-import { addSheetCopy } from '../../model/sheetCopy'
+import { addSheetCopy, nameForCopy } from '../../model/sheetCopy'
 import type { Sheet, Workbook } from '../../model/workbook'
 
 const ONE_MUST_STAY = 'يجب أن يبقى في المصنف ورقة ظاهرة واحدة على الأقل.'
@@ -87,9 +87,7 @@ function duplicateSheet(ctl: SheetController, id: string): void {
   const { book } = ctl
   const sheet = book.sheet(id)
   if (!sheet) return
-  const first = sheet.name.replace(/ \(\d+\)$/, '')
-  const name = freeName(book, 2, n => `${first} (${n})`)
-  ctl.showSheet(addSheetCopy(book, sheet, name, placeOf(book, id) + 1))
+  ctl.showSheet(addSheetCopy(book, sheet, nameForCopy(book, sheet.name), placeOf(book, id) + 1))
 }
 
 function moveTab({ book }: SheetController, id: string, to: number): void {
