@@ -198,6 +198,10 @@ export function cellToEntry(cell: CellRecord | undefined): string {
   return isPercentFormat(fmt) ? `${round15(v * 100)}%` : String(round15(v))
 }
 
+/** The same for somebody who only reads it: an apostrophe is no part of a word. */
+export const wordOf = (cell: CellRecord | undefined): string =>
+  typeof cell?.v === 'string' && !cell.f ? cell.v : cellToEntry(cell)
+
 /** Whether a text would become something else if it were typed. */
 function isReadOtherwise(text: string, fmt: string): boolean {
   if (text.startsWith("'") || (text.startsWith('=') && text.length > 1)) return true

@@ -18,9 +18,9 @@ import {
 } from '../../commands'
 import { isWholeCols, isWholeRows, type SheetSelection } from '../../grid'
 import { unkey } from '../../model/address'
-import type { CellKey, CellPosition } from '../../model/records'
+import type { CellKey, CellPosition, CellRecord } from '../../model/records'
 import type { Axis } from '../../model/shift'
-import { cellToEntry } from '../../model/text/entry'
+import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
@@ -179,7 +179,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
   const { book } = ctl
   const lines = new Map<
     string,
-    { line: DeletedLine; sheetId: string; entries: { k: CellKey; entry: string }[] }
+    { line: DeletedLine; sheetId: string; entries: { k: CellKey; record: CellRecord }[] }
   >()
   const kept: string[] = []
   for (const { sheetId, record, gone: lost } of cells) {
@@ -187,7 +187,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     if (!lost || !sheet) continue
     const line = writtenLine(book, sheet, lost)
     if (!line) {
-      kept.push(cellToEntry(record))
+      kept.push(wordOf(record))
       continue
     }
     const { k } = lost
@@ -195,7 +195,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     const known = lines.get(name)
     if (known) line.stop()
     lines.set(name, known ?? { line, sheetId, entries: [] })
-    lines.get(name)!.entries.push({ k, entry: cellToEntry(record) })
+    lines.get(name)!.entries.push({ k, record })
   }
   // A record that went from a list, as with the duplicates, has no row of its own to bring back.
   if (kept.length) offerEntry(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
@@ -212,16 +212,16 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
       }
       const { r, c } = line.putBack()
       const [top, left] = unkey(first.k)
-      for (const { k, entry } of entries) {
+      for (const { k, record } of entries) {
         const [row, col] = unkey(k)
         const at = { r: r + row - top, c: c + col - left }
-        const typed = entries.length === 1 ? text : entry
+        const typed = entries.length > 1 || text === wordOf(record) ? cellToEntry(record) : text
         // Whoever deleted it may have brought it back, as he knew it.
         if (cellToEntry(sheet.cell(at.r, at.c)) !== typed) typeInto(ctl, sheet, at.r, at.c, typed)
       }
       if (caret !== undefined && ctl.showSheet(sheetId)) ctl.selectCell(r, c)
     }
-    const text = entries.map(({ entry }) => entry).join(' · ')
+    const text = entries.map(({ record }) => wordOf(record)).join(' · ')
     offerEntry(book.ydoc, {
       ...{ message: DELETED[line.axis], text, putBack, letGo: line.stop, isQuiet: true },
       whenBack: onBack => line.whenBack(onBack),

@@ -6,7 +6,7 @@ import { typeInto } from '../../commands'
 import { cellName, key, unkey } from '../../model/address'
 import type { CellRecord } from '../../model/records'
 import type { Axis } from '../../model/shift'
-import { cellToEntry } from '../../model/text/entry'
+import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { lineGone, lineNamed, partOf } from '../../model/together/lines'
 import { forward, type Move, onMove } from '../../model/together/moves'
@@ -34,7 +34,7 @@ const MESSAGES = {
 
 /** As it is named in a message. */
 function shortened(record?: CellRecord): string {
-  const [line] = cellToEntry(record).split('\n')
+  const [line] = wordOf(record).split('\n')
   return line.length > MOST_LETTERS ? `${line.slice(0, MOST_LETTERS)}…` : line
 }
 
@@ -104,14 +104,15 @@ export const tellOverruled: OpenListener = ctl => {
       ctl.apply('cells', () => {
         for (const { sheetId, k, record, away } of lost) {
           const sheet = book.sheet(sheetId)
-          const words = cells.length === 1 ? text : cellToEntry(record)
-          if (sheet && !away) typeInto(ctl, sheet, ...unkey(k), words)
+          const word = wordOf(record)
+          const words = cells.length > 1 ? word : text
+          if (sheet && !away) typeInto(ctl, sheet, ...unkey(k), words === word ? cellToEntry(record) : words)
           else offerEntry(book.ydoc, { message: DELETED[axisOf(away)], text: words })
         }
       })
       letGo()
     }
-    const text = cells.length === 1 ? cellToEntry(cells[0].record) : undefined
+    const text = cells.length === 1 ? wordOf(cells[0].record) : undefined
     /** Settled is a cell in which he has written since, or in which his entry stands again. */
     const whenBack = (onBack: () => unknown) => {
       let isDone = false

@@ -109,6 +109,18 @@ test.each(WHEN.flatMap(when => Object.keys(ACTS).map(name => [name, when])))(
   },
 )
 
+test('a text of digits comes back from its card as it was, and is shown there as in its cell', () => {
+  const { her, him, line, cell } = twoPeople()
+  her.type('B3', "'007")
+  him.type('B3', "'3-4")
+  line.settle()
+  const [left, lost] = cell('B3') === '007' ? ['007', '3-4'] : ['3-4', '007']
+  for (const { cards } of [her, him])
+    expect(cards()).toMatchObject([{ text: lost, message: expect.stringContaining(`«\u2068${left}\u2069»`) }])
+  her.cards()[0].putBack!(lost)
+  expect(cell('B3')).toBe(lost)
+})
+
 /** `him` writes in the cell that she changes; what then stands there, and what he is told that he has written. */
 test.each<[string, (people: People) => unknown, [cell: string, left: unknown][], string[]]>([
   [
