@@ -5,24 +5,33 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import type { UndoManager } from 'yjs'
 import { findPosition, keepPosition, type LastingPosition } from '../positions'
+import { LineSelection } from './commands/selectedLines'
 
 type Step = UndoManager['undoStack'][number]
-type Corners = readonly [anchor: LastingPosition, head: LastingPosition]
+interface Corners {
+  anchor: LastingPosition
+  head: LastingPosition
+  Kind: typeof CellSelection
+}
 
 function selectedCells(state: EditorState): Corners | null {
   const { selection } = state
   if (!(selection instanceof CellSelection)) return null
-  return [keepPosition(state, selection.$anchorCell.pos), keepPosition(state, selection.$headCell.pos)]
+  return {
+    anchor: keepPosition(state, selection.$anchorCell.pos),
+    head: keepPosition(state, selection.$headCell.pos),
+    Kind: selection instanceof LineSelection ? LineSelection : CellSelection,
+  }
 }
 
-function selectionOf(state: EditorState, corners: Corners): Selection | null {
-  const [anchor, head] = corners.map(corner => findPosition(state, corner))
+function selectionOf(state: EditorState, { Kind, ...corners }: Corners): Selection | null {
+  const [anchor, head] = [corners.anchor, corners.head].map(corner => findPosition(state, corner))
   const isCell = (pos: number | null) =>
     pos !== null && /^table(Cell|Header)$/.test(state.doc.nodeAt(pos)?.type.name ?? '')
   if (!isCell(anchor) || !isCell(head)) return null
   const tableOf = (pos: number) => state.doc.resolve(pos).start(-1)
   if (tableOf(anchor!) !== tableOf(head!)) return null // somebody has parted the table since
-  return CellSelection.create(state.doc, anchor!, head!) as unknown as Selection
+  return new Kind(state.doc.resolve(anchor!), state.doc.resolve(head!)) as unknown as Selection
 }
 
 export const SelectedAgain = Extension.create({
@@ -49,7 +58,7 @@ export const SelectedAgain = Extension.create({
           return {
             update(_view, before) {
               const { selection, doc } = view.state
-              if (!selection.eq(before.selection) || doc !== before.doc) corners = selectedCells(view.state)
+              if (selection !== before.selection || doc !== before.doc) corners = selectedCells(view.state)
             },
             destroy() {
               manager.off('stack-item-added', onAdded)

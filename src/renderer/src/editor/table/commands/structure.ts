@@ -10,7 +10,7 @@ import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
 import { keepLooks, type PlaceChange } from './placeLooks'
 import { cellsAcross, continueCells, insertRow, removeRows } from './rows'
-import { cellsOfLines } from './selectedLines'
+import { cellsOfLines, LineSelection } from './selectedLines'
 import { gridFrom } from './widths'
 
 export type TablePart = 'cell' | 'row' | 'column' | 'table'
@@ -26,7 +26,8 @@ export function selectWhole(editor: Editor, part: TablePart): boolean {
     }
     const rect = rects[part]()
     const [first, last] = [cellAt(grid, rect.top, rect.left), cellAt(grid, rect.bottom - 1, rect.right - 1)]
-    tr.setSelection(tables.CellSelection.create(tr.doc, first, last))
+    const Marked = part === 'row' || part === 'column' ? LineSelection : tables.CellSelection
+    tr.setSelection(new Marked(tr.doc.resolve(first), tr.doc.resolve(last)))
   })
 }
 

@@ -271,6 +271,48 @@ test('whatever is merged, a row or column that is moved loses no word, and undo 
   }
 })
 
+test.each([
+  ['column', '1', '3', 'I P21 / a 1 2 / b 3 4', 'I P / a 2 / b 4', 'I P(2x1) / a _ 2 / b _ 4'],
+  ['row', 'c', 'd', 'G12 a b / c d / e f g', 'G a b / e f g', 'G(1x2) a b / _ _ / e f g'],
+] as const)(
+  'a %s goes beside a merged cell, and the same cells marked by hand are only emptied',
+  (part, from, to, rows, left, emptied) => {
+    const { editor, undoManager } = open(SQUARE)
+    editor.commands.setContent(withMerged(rows))
+    const [before] = sketch(editor)
+    undoManager.clear()
+    const send = clipboard(editor)
+    select(editor, placeOf(editor, from))
+    selectWhole(editor, part)
+    for (let i = 0; i < 2; i++) {
+      send('cut')
+      expect(sketch(editor)).toEqual([left])
+      undoManager.undo() // selects it again
+      expect(sketch(editor)).toEqual([before])
+    }
+    const cellOf = (text: string) => placeOf(editor, text) - 2
+    editor.commands.setCellSelection({ anchorCell: cellOf(from), headCell: cellOf(to) })
+    send('cut')
+    expect(sketch(editor)).toEqual([emptied])
+    undoManager.undo()
+    send('copy')
+    select(editor, placeOf(editor, from))
+    send('paste')
+    expect(sketch(editor)).toEqual([before])
+  },
+)
+
+test('titles of groups keep their words when the column below them is emptied', () => {
+  for (const at of ['a', 'b']) {
+    const { editor } = open(SQUARE)
+    editor.commands.setContent(withMerged('a b / T21 / c d'))
+    select(editor, placeOf(editor, at))
+    selectWhole(editor, 'column')
+    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true }))
+    expect(sketch(editor)).toEqual([at === 'a' ? '_ b / T(2x1) / _ d' : 'a _ / T(2x1) / c _'])
+  }
+})
+
 test('a merged cell takes the place of copied cells that say the same, and not of other words', () => {
   for (const [copied, result, table = 'a b / T21 / c d'] of [
     ['x y / T21 / v w', 'a x b / T(3x1) / c v d'],
