@@ -9,32 +9,26 @@ const beginsPage = ({ attrs }: NodeJson, before: NodeJson | undefined): boolean 
   before.type === 'pageBreak' ||
   (before.type === 'sectionBreak' && before.attrs?.kind !== 'continuous')
 
-/** Those whose space above is that. */
-const headingsAtTops = ({ content = [] }: NodeJson, space: number | null): NodeJson[] =>
-  content.filter(
-    (node, i) =>
-      node.type === 'heading' &&
-      (node.attrs?.spaceBefore ?? null) === space &&
-      beginsPage(node, content[i - 1]),
-  )
+/** `from` and `to` are the space above the headings. */
+const withTops = <Doc extends NodeJson>(doc: Doc, from: number | null, to: number | null): Doc => ({
+  ...doc,
+  content: doc.content?.map((node, i, all) =>
+    node.type === 'heading' && (node.attrs?.spaceBefore ?? null) === from && beginsPage(node, all[i - 1])
+      ? { ...node, attrs: { ...node.attrs, spaceBefore: to } }
+      : node,
+  ),
+})
 
 /** For a file. */
 export function withClosedTops<Doc extends NodeJson>(doc: Doc, { spaceAtTops }: Partial<DocLayout>): Doc {
   if (spaceAtTops) return doc
-  const tops = new Set(headingsAtTops(doc, null))
   const isTop = (node: NodeJson, i: number) =>
-    tops.has(node) || (node.type === 'tableOfContents' && beginsPage(node, doc.content?.[i - 1]))
+    node.type === 'tableOfContents' && beginsPage(node, doc.content?.[i - 1])
   const closed = (node: NodeJson) => ({ ...node, attrs: { ...node.attrs, spaceBefore: 0 } })
-  return { ...doc, content: doc.content?.map((node, i) => (isTop(node, i) ? closed(node) : node)) }
-}
-
-/** The same in place, for what the file that is being written into had. */
-export function closeTops(doc: NodeJson, { spaceAtTops }: Partial<DocLayout>): void {
-  if (spaceAtTops) return
-  for (const heading of headingsAtTops(doc, null)) heading.attrs = { ...heading.attrs, spaceBefore: 0 }
+  const { content } = withTops(doc, null, 0)
+  return { ...doc, content: content?.map((node, i) => (isTop(node, i) ? closed(node) : node)) }
 }
 
 /** Of a document that is being read from such a file: its headings may come to stand further down. */
-export function openTops(doc: NodeJson): void {
-  for (const heading of headingsAtTops(doc, 0)) heading.attrs = { ...heading.attrs, spaceBefore: null }
-}
+export const withOpenHeadings = <Doc extends NodeJson>(doc: Doc, { spaceAtTops }: Partial<DocLayout>): Doc =>
+  spaceAtTops ? doc : withTops(doc, 0, null)

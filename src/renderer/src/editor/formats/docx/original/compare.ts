@@ -16,7 +16,7 @@ const OWN: Record<string, readonly string[]> = {
   docField: ['cached'],
   [TABLE_RESULT]: ['range', 'counted'],
   orderedList: ['type'],
-  tableOfContents: ['boldFirst'],
+  tableOfContents: ['boldFirst', 'spaceBefore'],
   paragraph: ['prompt'],
   heading: ['prompt'],
 }

@@ -5,6 +5,7 @@ import { changedTexts, textsIn, withChangedWords } from '../../../pageLayout/mod
 import { bandsWhenOpened, cleanCarriedPages } from '../../../pageLayout/model/carried'
 import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { withOpenHeadings } from '../../pageTops'
 import { noteContent } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
 import { withResultFields } from '../../tableResults'
@@ -61,7 +62,7 @@ export function todaysReading(
     }),
   })
   return {
-    content: comments.length ? visit(content) : content,
+    content: withOpenHeadings(comments.length ? visit(content) : content, layout),
     layout: ofFile(layout),
     comments: comments.map(thread => ({ ...thread, id: idOf.get(thread.id)! })),
   }

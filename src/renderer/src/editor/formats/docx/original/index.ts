@@ -27,7 +27,7 @@ import { changedSources } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { isParagraph, type Side, withDirections } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
-import { closeTops, withClosedTops } from '../../pageTops'
+import { withClosedTops } from '../../pageTops'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
@@ -162,7 +162,6 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     newLists: anew.lists,
   }
   const patch = new BlockPatch(change, file.reading)
-  closeTops(file.content, input.layout)
   const closed = withClosedTops(input.doc, input.layout)
   const body = patch.body(file.body, file.content.content, textNow(file, closed))
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))

@@ -112,6 +112,18 @@ test('its headings have space above them there where they have it here: not wher
   expect(['Salt', 'Ink'].map(isClosed)).toEqual([false, true])
 })
 
+test('contents that begin a page keep the looks that their lines got there', async () => {
+  const { content } = EVERYTHING.doc
+  const contents = content.filter(({ type }) => type === 'tableOfContents')
+  const doc = { ...EVERYTHING.doc, content: [...contents, ...content.filter(one => !contents.includes(one))] }
+  const italic = '"separate"/></w:r><w:r><w:rPr><w:i/>'
+  const file = resaved(docxBytes({ ...EVERYTHING, doc }), xml =>
+    xml.replace('"separate"/></w:r><w:r><w:rPr>', italic),
+  )
+  const { xml } = await changed(file, now => replace(now, 'Alpha', 'Gamma'))
+  expect(xml).toContain(italic)
+})
+
 const shown = ({ type, text, attrs, content = [] }: NodeJson): string => {
   const { checked, dropCap } = attrs ?? {}
   return `<${[type, checked && 'done', dropCap].filter(Boolean)}>${text ?? content.map(shown).join('')}`

@@ -37,7 +37,7 @@ import {
   textOf,
   visitSides,
 } from '../../../schema/sides'
-import { openTops } from '../../pageTops'
+import { withOpenHeadings } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { withResultTexts } from '../../tableResults'
 import { freeWholeBlocks } from '../../wholeBlocks'
@@ -78,7 +78,6 @@ import {
   isForm,
   noteSettings,
   pageSettings,
-  pageWays,
   readColumns,
 } from './sections'
 import { Sources } from './sources'
@@ -100,7 +99,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   if (reading.dialect.closesTops && !layout.fullPages) freeWholeBlocks(text)
-  const doc = withMadeTables(text, layout)
+  const doc = withMadeTables(withOpenHeadings(text, layout), layout)
   const pages = pagesOf(file, reading, layout)
   const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
@@ -121,7 +120,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
 const signsOf = ({ archive, pictures }: Reading) =>
   new Map([...pictures.known].flatMap(([part, { src }]) => (src ? [[src, `#${archive.signOf(part)}`]] : [])))
 
-async function readText({ body, part }: WordFile, reading: Reading): Promise<DocumentJson> {
+async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJson> {
   reading.looks = fileLooks(body, reading)
   const content = readBlocks(body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
@@ -131,7 +130,6 @@ async function readText({ body, part }: WordFile, reading: Reading): Promise<Doc
   if (reading.dialect.endsPagesOnce) joinPageEnds(doc, reading, sectionsOf(body, reading))
   keepListSides(doc, reading.dialect.paragraphsHaveSides)
   keepLeftToRight(doc)
-  if (reading.dialect.closesTops && !pageWays(part('settings')).spaceAtTops) openTops(doc)
   return doc
 }
 
