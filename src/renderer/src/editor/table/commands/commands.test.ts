@@ -176,6 +176,25 @@ test('rows are sorted below the title of their group, and the columns are known 
   expect(sorted.join('/')).toBe('Orders/Item 1/b 2/Sales/c 1/d 5/Accounts/e 3/a 4')
 })
 
+test.each([
+  ['Item/Price(2)|c/1/2|a/3/4|b/5/6', 'Item/Price/Price', 'Item/Price(2)|a/3/4|b/5/6|c/1/2'],
+  ['Item/Price(2)|/net/gross|c/1/2|a/3/4', '/net/gross', 'Item/Price(2)|/net/gross|a/3/4|c/1/2'],
+  ['Offer(3)|Item/net/gross|c/1/2|a/3/4', 'Item/net/gross', 'Offer(3)|Item/net/gross|a/3/4|c/1/2'],
+  // What stands in a merged cell alone is a record, too.
+  ['Item/1/2|d/1/2|b(2)/|c/1/2|a/3/4', 'Item/1/2', 'Item/1/2|a/3/4|b(2)/|c/1/2|d/1/2'],
+])('a sort below merged headings: %s', (before, names, after) => {
+  const read = (text: string) =>
+    cell(text.replace(/\(.*/, ''), { colspan: Number(/\d(?=\))/.exec(text) ?? 1) })
+  const editor = open(tableOf(before.split('|').map(row => row.split('/').map(read))))
+  const named = table.columnNames(editor).map(({ label }) => label)
+  expect(named.join('/')).toBe(names)
+  table.sortTable(editor, [{ col: 0, desc: false }], true)
+  const rows = first(editor).children.map(({ children }) =>
+    children.map(({ textContent, attrs: { colspan } }) => textContent + (colspan > 1 ? `(${colspan})` : '')),
+  )
+  expect(rows.map(row => row.join('/')).join('|')).toBe(after)
+})
+
 test('rows that reach over columns are no records: titles and totals stay around them', () => {
   const editor = open(tableOf(['Offer', 'Item', 'b', 'a', 'c', 'Total'].map(text => [text, 'x'])))
   for (const row of [0, 5]) {

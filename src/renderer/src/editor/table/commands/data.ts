@@ -34,13 +34,12 @@ function slotTexts(grid: TableRect): (row: number, col: number) => string {
   return (row, col) => textOf(cells.get(cellAt(grid, row, col))!).trim()
 }
 
-/** By the first row, or the one below titles over columns. */
+/** By the first row, or the last of several headings. */
 export function columnNames(editor: Editor): { col: number; label: string }[] {
   const grid = gridOf(editor.state)
   if (!grid) return []
   const textAt = slotTexts(grid)
-  const rows = grid.table.children
-  const row = rows.findIndex(each => spansOf(each) === usualSpans(rows))
+  const row = namingRow(grid.table.children)
   return Array.from({ length: grid.map.width }, (_, col) => ({ col, label: textAt(row, col) }))
 }
 
@@ -62,13 +61,27 @@ function usualSpans(rows: readonly PmNode[]): string {
   return [...counts].find(([, count]) => count === most)![0]
 }
 
-/** How many rows at the top are headings: those that repeat on every page, or the first, and before it titles over columns. */
-function headingsOf(rows: readonly PmNode[], spans: string): number {
-  return Math.max(
-    rows.findIndex(row => !row.attrs.repeatHeader),
-    rows.findIndex(row => spansOf(row) === spans) + 1,
-  )
+/** The last of the first rows that name columns: below merged cells, the next one may name what these leave open. */
+function namingRow(rows: readonly PmNode[]): number {
+  const slotsOf = (row: PmNode) =>
+    row.children.flatMap(cell => Array.from({ length: cell.attrs.colspan }, () => cell))
+  const isOpen = (cell?: PmNode) => !cell || cell.attrs.colspan > 1 || !textOf(cell).trim()
+  const spans = usualSpans(rows)
+  let last = 0
+  while (last + 1 < rows.length && spansOf(rows[last]) !== spans) {
+    const above = slotsOf(rows[last])
+    if (slotsOf(rows[last + 1]).some((cell, i) => textOf(cell).trim() && !isOpen(above[i]))) break
+    last++
+  }
+  return last
 }
+
+/** How many rows at the top are headings: those that repeat on every page, or all down to that which names the columns. */
+const headingsOf = (rows: readonly PmNode[]): number =>
+  Math.max(
+    rows.findIndex(row => !row.attrs.repeatHeader),
+    namingRow(rows) + 1,
+  )
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */
 function isTotal(row: PmNode, table: PmNode, spans: string): boolean {
@@ -78,11 +91,9 @@ function isTotal(row: PmNode, table: PmNode, spans: string): boolean {
   )
 }
 
-/** The title of the rows below it: all that it says stands over several columns. */
-function isGroupTitle({ children }: PmNode): boolean {
-  const [title, ...others] = children.filter(cell => textOf(cell).trim())
-  return title?.attrs.colspan > 1 && !others.length
-}
+/** The title of the rows below it: one cell over all columns. */
+const isGroupTitle = ({ childCount, firstChild: title }: PmNode): boolean =>
+  childCount === 1 && title!.attrs.colspan > 1 && !!textOf(title!).trim()
 
 /**
  * Where several rows are marked, only they are sorted. Totals at the end stay there, and so do titles of groups: the rows of each group are
@@ -92,7 +103,7 @@ function sortedRows({ selection }: EditorState, grid: TableRect, hasHeadings: bo
   const { table } = grid
   const spans = usualSpans(table.children)
   const isMarked = selection instanceof CellSelection && grid.bottom - grid.top > 1
-  const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children, spans) : 0)
+  const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children) : 0)
   const bottom = isMarked ? grid.bottom : table.childCount
   const isTitle = (row: PmNode) => spansOf(row) !== spans && isGroupTitle(row)
   const titles = table.children.flatMap((row, i) => (i >= top && i < bottom && isTitle(row) ? [i] : []))
