@@ -9,7 +9,7 @@ import { bookOf, put } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
 import { parseRange, rangeName } from '../address'
 import { joinLists } from '../lists/newRecords'
-import { createTable } from '../lists/tableEdits'
+import { createTable, setTotals } from '../lists/tableEdits'
 import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
 import { watchMetRecords } from './metRecords'
@@ -103,3 +103,36 @@ test('nobody is told that his sum gave way when both have only made its list lon
   const sums = people.map(({ book }) => book.sheets()[1].cell(0, 0)?.f)
   expect([told, sums]).toEqual([[], Array(3).fill('=SUM(Sheet1!C2:C7)')])
 })
+
+test.each([
+  { away: 0, more: 0 },
+  { away: 1, more: 0 },
+  { away: 0, more: 1 },
+  { away: 1, more: 1 },
+])(
+  'a record that one adds while another gives the table $more more and a total stands above that, and every sum counts it once (away: $away)',
+  ({ away, more }) => {
+    const people = open(0, 'table').slice(0, 2)
+    const [ann, bob] = people
+    const line = new Line(people, () => 1)
+    line.disconnect(people[away])
+    addRecord(ann)
+    put(ann.book, ann.sheet, [['=B5']], 0, 6)
+    for (let i = 0; i < more; i++) addRecord(bob)
+    const [[id]] = bob.sheet.tables.entries()
+    setTotals(bob.book, bob.sheet, bob.calc, id, true)
+    line.reconnect(people[away])
+    line.settle()
+    const last = 5 + more
+    for (const { book, sheet } of people) {
+      const record = [4, 5].find(r => String(sheet.cell(r, 0)?.v).startsWith('ann'))!
+      const sums = [sheet.cell(last, 1), sheet.cell(0, 6), book.sheets()[1].cell(0, 0)].map(cell => cell?.f)
+      expect([rangeName(listOf(sheet)!.range), ...sums]).toEqual([
+        `A1:D${last + 1}`,
+        `=SUBTOTAL(109,B2:B${last})`,
+        `=B${record + 1}`,
+        `=SUM(Sheet1!B2:B${last})`,
+      ])
+    }
+  },
+)

@@ -17,7 +17,7 @@
 // each had put in a row for his (`begunRecords.ts`).
 
 import * as Y from 'yjs'
-import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
+import { type Delivery, deliveryOf, keepMovesInTurn, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
 import { shiftMerged } from '../positions'
@@ -76,7 +76,7 @@ import {
 } from './moves'
 import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
-import { type News, placeNews } from './placing'
+import { type Naming, type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
 import { isOfDevice, noteSeen } from './replaced'
 import { emptiedHere } from './returned'
@@ -583,16 +583,37 @@ class Merge {
     tellRecords(ydoc, told)
   }
 
-  private place(news: Omit<News, 'emptied' | 'dropped'>): void {
+  private place(news: Omit<News, 'emptied' | 'dropped' | 'elsewhere'>): void {
     const { book, sheet, emptied, dropped, orphaned } = this
     const { ydoc } = book
-    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, dropped })
+    const elsewhere = () => this.formulasElsewhere(news.isOwnStanding)
+    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, dropped, elsewhere })
     const lost = [...overruled, ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) }))]
     // Their writers have yet to hear of it.
     const fallen = lost.flatMap(({ writes }) => (isOfDevice(ydoc, writes.at(-1)!) ? [] : writes))
     noteOutcome(ydoc, sheet.id, fallen, [...this.gone, ...met])
     this.seen.push(...seen)
     this.overruled = overruled
+  }
+
+  /** Formulas on other sheets that are new from the server, or that the server has yet to get. */
+  private formulasElsewhere(isTheirs: boolean): Naming[] {
+    const { book, sheet, change } = this
+    const arrival = new Arrival(change)
+    const isUnsent = unsentTest(deliveryOf(change))
+    const isMeant = ({ id, lastId }: Y.Item) =>
+      isTheirs
+        ? arrival.isNew(id) && id.client !== book.ydoc.clientID
+        : !arrival.isNew(id) && isUnsent(lastId)
+    return book
+      .sheets()
+      .flatMap(on =>
+        on === sheet
+          ? []
+          : [...on.cells._map].flatMap(([k, item]) =>
+              !item.deleted && isMeant(item) && on.cells.get(k)?.f ? { on, k } : [],
+            ),
+      )
   }
 
   /** Records that others have cut and pasted into other rows: both copies call their cells by what they were. */

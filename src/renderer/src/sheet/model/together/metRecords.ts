@@ -147,19 +147,25 @@ function joinFollowing(
     const { left, right, bottom } = rangeOf(item)!
     const had = rangeOf(arrival.before(item))?.bottom ?? bottom
     const list = listHolding(sheet, bottom, left)
-    if (!list || list.table?.[1].totals) continue
-    let last = bottom
-    for (let r = bottom + 1; ; r++) {
+    if (!list) continue
+    const isTotals = (r: number) => isSumRow(book, sheet, calc, list.records, r)
+    // Of a table with totals, these are the last row.
+    const hasTotals = !!list.table?.[1].totals
+    if (hasTotals && isTotals(bottom)) continue
+    let last = hasTotals ? bottom - 1 : bottom
+    let r = last + 1
+    for (; !isTotals(r); r++) {
       const items = filledIn(sheet, { top: r, bottom: r, left, right }).map(
         ([, c]) => sheet.cells._map.get(key(r, c))!,
       )
       const isNext = r === last + 1 || (r <= had && !items.some(({ id }) => arrival.isNew(id)))
-      if (!isNext || !items.every(isNew) || isSumRow(book, sheet, calc, list.records, r)) break
+      if (!isNext || !items.every(isNew)) break
       if (items.length) last = r
       else if (r > had) break
     }
+    if (hasTotals && !isTotals(r)) continue
     // The formulas of each record come from its writer, and go with it.
-    if (last > bottom) book.ydoc.transact(() => setRecords(book, sheet, list, last), MERGE)
+    if (last > list.records.bottom) book.ydoc.transact(() => setRecords(book, sheet, list, last), MERGE)
   }
 }
 

@@ -5,14 +5,14 @@ import { inRange, key, unkey } from '../address'
 import { isOutput } from '../outputs'
 import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { moveFormula } from '../references'
-import { currentRegion, isFilled, type StoredCell } from '../regions'
+import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
+import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { continueFormulas, formulasOfRows, isTotalAbove, oneCellTest } from './begunRecords'
 import { columnsOf } from './besideLists'
-import { type Birth, nameOf } from './births'
+import { type Birth, Births, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { settleCell } from './contested'
@@ -40,6 +40,12 @@ import { Returned } from './returned'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { toldRecordTest } from './toldRecords'
 
+/** A cell whose formula may name others of this sheet. */
+export interface Naming {
+  on: Sheet
+  k: CellKey
+}
+
 export interface News {
   /** Whether this device's copy stands, and takes over what is new on the server. */
   isOwnStanding: boolean
@@ -53,6 +59,8 @@ export interface News {
   cuts: CutMoves
   /** Of the other copy: what the standing one never had. */
   isFresh: (cell: Cell) => boolean
+  /** Formulas on other sheets that were written beside the other copy: they may name its cells. */
+  elsewhere: () => Naming[]
   /** Of the standing copy: what the other one never had. */
   isOnlyHere: (cell: Cell) => boolean
   earlier: Earlier
@@ -116,6 +124,8 @@ function cameWithAbove(
 class Plan {
   /** Into free cells, and into those that both wrote. */
   readonly writes: Writes = new Map()
+  /** Formulas among them that only the other copy has: they name its cells as these stood there. */
+  readonly formulas: CellKey[] = []
   /** Records that get a row of their own, each with the place of that row, and the columns of their list. */
   readonly apart: [at: number, records: Map<CellKey, Placed>, list: Columns | null][] = []
   /** What stood in rows or columns that are gone, as the other copy has it. */
@@ -588,6 +598,7 @@ class Plan {
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {
     const { isOwnStanding, earlier } = this.news
     if (there) this.met.push(there.cell, cell)
+    else if (placed.record.f) this.formulas.push(to)
     if (!there || there.cell.isBack) this.writes.set(to, placed)
     else if (!cell.isBack) {
       const now = this.sheet.cells.get(to)!
@@ -661,6 +672,49 @@ const lowered = (sheet: Sheet, move: Move, [k, placed]: [CellKey, Placed]): [Cel
   { ...placed, record: carried(placed.record, [move], sheet, sheet, k)! },
 ]
 
+/** Whether what stands in a row sums up the records above it. */
+const isTotalRow = (book: Workbook, sheet: Sheet, at: number, list: Columns | null): boolean =>
+  filledIn(sheet, { left: 0, right: MAX_COLS - 1, ...list, top: at, bottom: at }).some(([r, c, record]) =>
+    isTotalAbove(book, sheet, at, key(r, c), record),
+  )
+
+/** The formula with the single cells of another one, which has the same references. */
+function withCells(f: string, named: string): string {
+  const cells: FormulaReference[] = []
+  rewriteRefs(named, reference => {
+    cells.push(reference)
+    return reference
+  })
+  return rewriteRefs(f, reference => {
+    const cell = cells.shift()
+    return cell && cell.range.top === cell.range.bottom ? cell : reference
+  })
+}
+
+/**
+ * Formulas that came with a record go on naming it where it has got a row of its own, and not what had stood there: `named` tells
+ * how they read for their writer. Ranges to the end of the list have both, where that is a record, too.
+ */
+function nameAsBefore(
+  book: Workbook,
+  naming: readonly Naming[],
+  named: readonly (string | undefined)[],
+  isRecord: boolean,
+): void {
+  const writes = new Map<Sheet, Writes>()
+  for (const [i, { on, k }] of naming.entries()) {
+    const now = on.cells.get(k)
+    const was = named[i]
+    if (!now?.f || !was || now.f === was) continue
+    const f = isRecord ? withCells(now.f, was) : was
+    if (f === now.f) continue
+    const { client, clock } = new Births(book.ydoc, on.id).find(on.cells._map.get(k)!.lastId)
+    if (!writes.has(on)) writes.set(on, new Map())
+    writes.get(on)!.set(k, { record: { ...now, f }, birth: { client, clock } })
+  }
+  for (const [on, cells] of writes) writeCells(book, on, cells)
+}
+
 /** Answers what was moved for it in this window, which values gave way, and all that met something else in its cell. */
 export function placeNews(
   book: Workbook,
@@ -673,6 +727,7 @@ export function placeNews(
   if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []
   const inserted: Move[] = []
+  let naming = apart.length ? [...plan.formulas.map(k => ({ on: sheet, k })), ...news.elsewhere()] : []
   /** The same for what stays in these rows: the records that had stood there go on below. */
   const around: Move[] = []
   for (const { at, count, records, list } of runsOf(inWholeLists(sheet, apart))) {
@@ -686,7 +741,11 @@ export function placeNews(
       ? []
       : formulasOfRows(book, sheet, rows, list).filter(k => !placed.has(k) && plan.isContinued(k))
     const insert = () => {
+      const isRecord = !isUnder && !isTotalRow(book, sheet, at, list)
+      const named = naming.map(({ on, k }) => carried(on.cells.get(k) ?? null, [theirs], sheet, on, k)?.f)
       inserted.push(...rehome(book, sheet, [given], placed))
+      naming = naming.map(({ on, k }) => ({ on, k: on === sheet ? forward(inserted.at(-1)!, k)! : k }))
+      nameAsBefore(book, naming, named, isRecord)
       if (formulas.length) book.ydoc.transact(() => continueFormulas(sheet, rows, formulas), MERGE)
     }
     if (news.isOwnStanding) insert()
