@@ -10,13 +10,16 @@ test('neighbouring lines with tabs are a table, a single one is none', () => {
   expect(htmlOfTables('الصنف\tالسعر\nقلم\t2')).toContain('dir="rtl"')
 })
 
-test('numbered clauses around a table are paragraphs, numbered rows are not', () => {
-  const tagsOf = (text: string) =>
-    htmlOfTables(text)
+test('numbered clauses are paragraphs, also beside a table, and numbered rows are none', () => {
+  const tagsOf = (...lines: string[]) =>
+    htmlOfTables(lines.join('\n'))
       ?.match(/<(?:p|tr)\b/g)
       ?.join('')
-  const [clause, row] = ['2.1\tThe rent is due each month.', 'First\t450']
-  expect(tagsOf([clause, row, row, '(b)\tWater'].join('\n'))).toBe('<p<tr<tr<p')
-  expect(tagsOf([clause, '2.2\tIt is paid in advance, by cheque.'].join('\n'))).toBeUndefined()
-  expect(tagsOf('No.\tItem\n1\tGasket set\n2\tDrain plug')).toBe('<tr<tr<tr')
+  const clauses = ['2.1\tThe rent is due each month.', '(b)\tWater']
+  expect(tagsOf(...clauses)).toBeUndefined()
+  expect(tagsOf(...clauses, 'Fees', 'First\t450', 'Second\t300')).toBe('<p<p<p<tr<tr')
+  for (const sign of ['', '.', ')']) {
+    const rows = [`1${sign}\tSupply and install the main pump`, `2${sign}\tDrain plug`]
+    expect(tagsOf('No.\tDescription', ...rows)).toBe('<tr<tr<tr')
+  }
 })

@@ -12,30 +12,26 @@ function tableOf(rows: readonly string[]): string {
   return `<table dir="${dir}"><tbody>${html.join('')}</tbody></table>`
 }
 
-const NUMBER = String.raw`(?:\p{N}{1,2}|[ivxl]{1,5}|\p{L})(?:[.\-–]\p{N}{1,2})*`
-const ITEM = new RegExp(String.raw`^(?:[•▪◦*–-]|[([]?${NUMBER}(?<closing>[.)\]-]*))\t(?<words>[^\t]+)$`, 'iu')
-const SENTENCE = 5 // words
-
-/** A clause or an entry of a list, with its number before a tab. A table may have numbered rows, but not of sentences. */
-function isItem(line: string): boolean {
-  const { closing, words = '' } = ITEM.exec(line)?.groups ?? {}
-  return /\p{L}/u.test(words) && (closing !== '' || words.split(' ').length >= SENTENCE)
-}
+/** What begins a clause or an entry of a list: 2.1, (b), 3- or a dot. A number alone may as well be a row's. */
+const SIGN = String.raw`\p{N}{1,2}(?:\.\p{N}{1,2})+|[([]?(?:\p{N}{1,2}|[ivxl]{1,5}|\p{L})[.)\]–-]+|[•▪◦*–-]`
+const ITEM = new RegExp(String.raw`^(?:${SIGN})\t[^\t]*\p{L}[^\t]*$`, 'iu')
 
 const paragraphOf = (line: string) =>
   `<p dir="auto">${escapeHtml(line).replaceAll('\t', '<span style="white-space:pre">\t</span>')}</p>`
 
-/** Neighbouring lines with tabs are rows of a table. Null where there are none: a single one is no table. */
+/** Neighbouring lines with tabs are rows of a table, unless each is an item. Null without any: a single one is no table. */
 export function htmlOfTables(text: string): string | null {
   const lines = text.split('\n')
-  const isRow = (i: number) => !!lines[i]?.includes('\t') && !isItem(lines[i]!)
+  const isRow = (i: number) => !!lines[i]?.includes('\t')
   const html: string[] = []
   let hasTable = false
   for (let i = 0; i < lines.length; i++) {
     const first = i
     while (isRow(i + 1) && isRow(first)) i++
-    hasTable ||= i > first
-    html.push(i > first ? tableOf(lines.slice(first, i + 1)) : paragraphOf(lines[i]!))
+    const together = lines.slice(first, i + 1)
+    const isTable = i > first && !together.every(line => ITEM.test(line))
+    hasTable ||= isTable
+    html.push(...(isTable ? [tableOf(together)] : together.map(paragraphOf)))
   }
   return hasTable ? html.join('') : null
 }

@@ -86,6 +86,15 @@ test.each([
     [false, false, false],
   ],
   [
+    'lettered clauses without a blank',
+    [
+      ['it binds both', 10],
+      ['أ-يلتزم the tenant', 10],
+      ['b)the landlord', 3],
+    ],
+    [false, false, false],
+  ],
+  [
     'numbers at the start of a line',
     [
       ['registered as no', 10],
@@ -120,9 +129,10 @@ test.each([
     [
       ['the yearly rent of 1,450', 10],
       ['ر.ع. payable to the firm', 10],
-      ['ش.م.م here', 3],
+      ['ش.م.م here, or by', 10],
+      ['e-mail', 3],
     ],
-    [true, true, false],
+    [true, true, true, false],
   ],
   [
     'short entries',

@@ -97,8 +97,9 @@ const LEADING_PLAY = 0.2
 const MIN_STEPS = 4 // from line to line; fewer do not tell how far apart those of a paragraph stand
 
 const ENDS_SENTENCE = /[.:;!?؟؛…][\p{Pe}\p{Pf}"']*$/u
-/** A letter and a point may also begin "e.g.", or what Arabic writes for a currency or a kind of company. */
-const STARTS_ITEM = /^\p{N}{1,3}\s?[.)\-–](?!\p{N})|^\p{L}\s?[.)\-–](?![\p{L}\p{N}])|^[•▪◦\-–—*]/u
+/** A letter and a sign may also begin "e.g.", "e-mail" or what Arabic writes for a currency or a kind of company. */
+const STARTS_ITEM =
+  /^\p{N}{1,3}\s?[.)\-–](?!\p{N})|^\p{L}\s?(?:\)(?!\p{N})|[.\-–](?![\p{L}\p{N}]))|^\p{Script=Arabic}\s?[-–](?!\p{N})|^[•▪◦\-–—*]/u
 /** Up to the middle of a word, or of a bracket. */
 const IS_OPEN = /[\p{L}\p{N}]-$|\([^)]*$/u
 
