@@ -179,11 +179,20 @@ function resolvePieces(tr: Transform, accept: boolean, scope: Scope): void {
   for (const job of jobs.reverse()) job()
 }
 
-/** Gives a paragraph the look that it had before it was changed; null leaves it as it is now. */
+/**
+ * Gives a paragraph the look that it had before it was changed; null leaves it as it is now. No heading stands where it has come since, as
+ * in a list: there it has the former settings alone.
+ */
 function resolveLook(tr: Transform, pos: number, former: FormerLook | null): void {
-  const { attrs } = tr.doc.nodeAt(pos)!
-  if (former) tr.setNodeMarkup(pos, tr.doc.type.schema.nodes[former.type], withFormerLook(attrs, former))
-  else tr.setNodeAttribute(pos, 'formerLook', null)
+  if (!former) {
+    tr.setNodeAttribute(pos, 'formerLook', null)
+    return
+  }
+  const $pos = tr.doc.resolve(pos)
+  const { attrs, type } = $pos.nodeAfter!
+  const was = tr.doc.type.schema.nodes[former.type]
+  const fits = $pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, was)
+  tr.setNodeMarkup(pos, fits ? was : type, withFormerLook(attrs, former))
 }
 
 /** Takes a paragraph mark out. Where another part of the same revision still stands behind it, it waits for that. */

@@ -70,13 +70,13 @@ const piecesIn = cached((block: PmNode) => {
       pieces.push({ ...revision, from: pos, to, text: leafText(node), block: 'leaf' })
     }
     visitAll(node, pos + 1, within)
-    if (revision && node.isTextblock && revision.kind !== hidden && !marksNext(node, next)) {
-      pieces.push({ ...revision, from: to - 1, to, text: '\n' })
-    }
     const former = readFormerLook(node.attrs.formerLook)
     if (former) {
       const { author, date } = former
       pieces.push({ kind: 'format', author, date, from: to - 1, to, text: '', block: 'paragraph' })
+    }
+    if (revision && node.isTextblock && revision.kind !== hidden && !marksNext(node, next)) {
+      pieces.push({ ...revision, from: to - 1, to, text: '\n' })
     }
   }
   visit(block, 0, null, null)
@@ -116,15 +116,22 @@ function inlinePieces(node: PmNode, from: number): Revision[] {
 
 export const hasRevisions = (doc: PmNode): boolean => collectRevisions(doc).length > 0
 
-/** Under the caret, or overlapping the selection. */
+/** Under the caret, or overlapping the selection. A changed look is that of its whole paragraph, around what else was changed there. */
 export function revisionsAtSelection({ state }: Editor): Revision[] {
   const { from, empty } = state.selection
   const ranges = selectedRanges(state.selection)
-  return collectRevisions(state.doc).filter(revision =>
-    empty
-      ? revision.from <= from && from <= revision.to
-      : ranges.some(range => revision.from < range.to && revision.to > range.from),
-  )
+  const all = collectRevisions(state.doc)
+  const holding = (startOf: (revision: Revision) => number) =>
+    all.filter(revision => startOf(revision) <= from && from <= revision.to)
+  const wholeFrom = ({ block, from }: Revision) =>
+    block === 'paragraph' ? state.doc.resolve(from).start() : from
+  if (!empty) {
+    return all.filter(revision =>
+      ranges.some(range => wholeFrom(revision) < range.to && revision.to > range.from),
+    )
+  }
+  const innermost = holding(({ from }) => from)
+  return innermost.length ? innermost : holding(wholeFrom)
 }
 
 export const reviewStops = (doc: PmNode): Stop[] =>

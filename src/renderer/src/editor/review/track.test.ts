@@ -397,3 +397,50 @@ test.each([
     expect(editor.state.doc.toString()).toContain(`doc(${now}, bulletList`)
   },
 )
+
+/** A paragraph that was `type` before its look was changed. */
+const restyled = (line: NodeJson, type: 'paragraph' | 'heading' = 'paragraph'): NodeJson => {
+  const formerLook = JSON.stringify({
+    author: 'A',
+    date: '',
+    type,
+    attrs: type === 'heading' ? { level: 1 } : {},
+  })
+  return { ...line, attrs: { ...line.attrs, textAlign: 'center', formerLook } }
+}
+
+test('a former heading that is a point by now stays one, and all else is rejected with it', () => {
+  const editor = openTracked(
+    p('a', text('b', ins())),
+    list([restyled(p('c'), 'heading')]),
+    restyled(p('d'), 'heading'),
+  )
+  resolveAll(editor, false)
+  const { doc } = editor.state
+  expect([shown(editor), collectRevisions(doc)]).toEqual(['a | c | d', []])
+  const point = doc.child(1).firstChild!.firstChild!
+  expect([point.type.name, point.attrs.textAlign, doc.child(2).type.name]).toEqual([
+    'paragraph',
+    null,
+    'heading',
+  ])
+})
+
+test('the changed look of a paragraph is found wherever one stands in it, and around the other changes there', () => {
+  const editor = openTracked(p('a'), restyled(p('bcd', text('ef', ins()), 'gh')), p('i'))
+  const found = (from: number, to = from) => {
+    select(editor, from, to)
+    return revisionsAtSelection(editor).map(({ kind }) => kind)
+  }
+  expect([found(1), found(4), found(4, 6), found(8), found(4, 11), found(11), found(13)]).toEqual([
+    ...[[], ['format'], ['format'], ['ins'], ['ins', 'format'], ['format'], []],
+  ])
+})
+
+test('a new line with another look before a break has both changes in the list', () => {
+  const editor = openTracked(restyled(marked(p('a'), 'ins')), marked({ type: 'pageBreak' }, 'ins'), p())
+  expect(collectRevisions(editor.state.doc).map(({ kind, block }) => [kind, block])).toEqual([
+    ['format', 'paragraph'],
+    ['ins', 'leaf'],
+  ])
+})
