@@ -128,7 +128,9 @@ export function useLeaving(options: LeavingOptions) {
         if (!canKeep) answer = await answered() // decided once more, knowing that nothing is kept
       }
       setQuestion(null)
-      return answer
+      // Others may have written over his words while he was asked.
+      const isKept = answer === 'file' || answer === 'save'
+      return !isKept || (await settleCards(document.ydoc, dialogs)) ? answer : 'cancel'
     }
     let answer = await decided()
     while (answer === 'file') {
