@@ -106,6 +106,23 @@ const save = ({ content, layout, carried }: ParsedDocument, changes: Partial<Doc
     carried,
   })
 
+test('a picture in a header belongs to the margins, or to the paper', async () => {
+  const archive = openArchive(report())
+  const at = async (from: string) => {
+    const place = `<wp:positionH relativeFrom="${from}"><wp:posOffset>952500</wp:posOffset></wp:positionH><wp:wrapNone/>`
+    const content = (name: string) =>
+      name === 'word/header1.xml'
+        ? archive.text(name)!.replaceAll('wp:inline>', 'wp:anchor>').replace('<wp:anchor>', `$&${place}`)
+        : archive.bytes(name)!
+    const file = writeArchive(archive.names.map(name => ({ name, content: content(name) })))
+    const { shown } = cleanCarriedPages((await readDocx(file)).carried)!
+    return Object.values(shown).flatMap(([block]) => block?.content ?? [])[0].attrs
+  }
+  expect(await at('column')).toMatchObject({ posX: 196, fromMargin: true })
+  expect(await at('page')).toMatchObject({ posX: 100 })
+  expect(await at('page')).not.toHaveProperty('fromMargin')
+})
+
 test('a high picture fits the paper of its own section', async () => {
   const file = await readDocx(report())
   const input = { ...file, layout: { ...DEFAULT_LAYOUT, ...file.layout }, title: '', toc: [] }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
-import { noParts } from '../../../office/carried'
+import { writeArchive } from '../../../office'
 import { documentSchema, type NodeJson } from '../../schema'
 import { DEFAULT_LAYOUT, pageBox } from '../model'
 import { settingsNow } from '../model/carried'
@@ -14,7 +14,7 @@ const showHeader = (...shown: NodeJson[]) => {
     shown: { top: shown },
     was: settingsNow(DEFAULT_LAYOUT),
   }
-  setCarriedBands({ parts: noParts(), anchors })
+  setCarriedBands({ parts: writeArchive([{ name: 'logo.svg', content: '<svg/>' }]), anchors })
 }
 afterEach(() => setCarriedBands(undefined))
 
@@ -31,10 +31,15 @@ test('a box in the header of an opened file stands at the side of its text', () 
 
 test('the header of an opened file stands above its text on both of two facing pages', () => {
   const layout = { ...DEFAULT_LAYOUT, mirrorMargins: true, marginLeft: 90, marginRight: 50 }
-  showHeader({ type: 'paragraph', content: [{ type: 'text', text: 'Salt' }] })
-  const paddings = [1, 2].map(page => {
-    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, 2)!
-    return band.draw('').style.paddingInline
+  const logo = (attrs: object) => ({ type: 'image', attrs: { src: 'logo.svg', posX: 100, ...attrs } })
+  showHeader({ type: 'paragraph', content: [logo({ fromMargin: true }), logo({})] })
+  const shown = [1, 2].map(page => {
+    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, 2)!.draw('')
+    return [band.style.paddingInline, ...[...band.querySelectorAll('img')].map(({ style }) => style.left)]
   })
-  expect(paddings).toEqual(['90px 50px', '50px 90px'])
+  // The second picture keeps its place on the paper.
+  expect(shown).toEqual([
+    ['90px 50px', '10px', '10px'],
+    ['50px 90px', '10px', '50px'],
+  ])
 })

@@ -58,8 +58,8 @@ interface Line {
   stretches?: Stretches
 }
 
-/** The nodes as the schema takes them, with their numbers; gathers the lines, of which only the start stands in them. */
-function prepared(node: NodeJson, numbers: Numbers, lines: Line[]): NodeJson[] {
+/** The nodes as the schema takes them, with what they show on the page; gathers the lines, of which only the start stands in them. */
+function prepared(node: NodeJson, numbers: OnPage, lines: Line[]): NodeJson[] {
   if (!SHOWN.has(node.type)) return []
   if (node.type === 'docField') {
     const head = headIn(node)
@@ -68,7 +68,9 @@ function prepared(node: NodeJson, numbers: Numbers, lines: Line[]): NodeJson[] {
   }
   if (node.type === 'image') {
     const src = addressOf(node.attrs?.src)
-    return src ? [{ ...node, attrs: { ...node.attrs, src, original: null } }] : []
+    const { posX, fromMargin } = node.attrs ?? {}
+    const place = fromMargin ? { posX: Number(posX) + numbers.aside } : {}
+    return src ? [{ ...node, attrs: { ...node.attrs, src, original: null, ...place } }] : []
   }
   const isParagraph = node.type === 'paragraph' || node.type === 'heading'
   const line: Line = { node }
@@ -89,23 +91,24 @@ function prepared(node: NodeJson, numbers: Numbers, lines: Line[]): NodeJson[] {
   return [{ ...node, content: pieces[0] }]
 }
 
-function shownBy({ attrs = {} }: NodeJson, numbers: Numbers): string {
+function shownBy({ attrs = {} }: NodeJson, numbers: OnPage): string {
   const { title, date } = bandValues()
   if (attrs.kind === 'title') return title
   return attrs.kind === 'date' ? dateFrom(attrs.dir, date) : (numbers[attrs.kind as 'page' | 'pages'] ?? '')
 }
 
-/** What the fields show on a page. */
-interface Numbers {
+/** What the fields show on a page, and how much further right its text begins than on right-hand ones (px). */
+interface OnPage {
   page: string
   pages: string
   headOn: (head: RunningHead) => string
+  aside: number
 }
 
 function drawn(
   schema: Schema,
   { kind, part }: { kind: BandKind; part: string },
-  numbers: Numbers,
+  numbers: OnPage,
   { left, textW }: PageBox,
   changes: BandChanges | null,
   looks: DocLayout['fileLooks'],
@@ -183,7 +186,7 @@ export function measureLetterhead(
     drawn(
       state.schema,
       { kind, part },
-      { page: '1', pages: '1', headOn: head => shown.longestHead(head) },
+      { page: '1', pages: '1', headOn: head => shown.longestHead(head), aside: 0 },
       box,
       shown.changesOf(layout, kind, part),
       layout.fileLooks,
@@ -214,15 +217,16 @@ export function letterheadBand(
   if (!shown?.holds(layout, kind, page)) return null
   const part = shown.partFor(layout, kind, page)
   const changes = shown.changesOf(layout, kind, part)
+  const [left, right] = sideMargins(layout, box, page)
   const numbers = {
     page: shown.numberOn(layout, page),
     pages: String(count),
     headOn: (head: RunningHead) => shown.headOn(page, head),
+    aside: left - box.left,
   }
   const distance = shown.distance(kind, page)
   const lower = page === 1 ? Math.min(0, shown.firstTop(layout, box.top)) : 0
   const height = kind === 'header' ? box.top + lower : box.bottom
-  const [left, right] = sideMargins(layout, box, page)
   return {
     key: [
       'file',

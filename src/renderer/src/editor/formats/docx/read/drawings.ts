@@ -385,6 +385,8 @@ function anchorAttrs(anchor: XmlElement, width: number, height: number, reading:
       posY,
       z,
       ...(under !== undefined && FROM_PARAGRAPH),
+      // For facing pages: in a header it goes along with their margins.
+      ...(reading.inBand && attribute(positionH, 'relativeFrom') !== 'page' && { fromMargin: true }),
     }
   }
   if (wrapType === 'topBottom') return { wrapType, wrap: 'inline' }
