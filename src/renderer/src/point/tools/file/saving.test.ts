@@ -5,14 +5,15 @@ import { keptHereAlone } from './saving'
 const EQUATION = 'المعادلات (تُحفظ صورًا)'
 const SMARTART = 'رسوم SmartArt (تُحفظ صورًا)'
 const drawings = (...kinds: string[]) => ({
-  slides: [{ els: kinds.map(kind => ({ kind: 'image', drawing: JSON.stringify({ kind }) })) }],
+  slides: [{ els: kinds.map(kind => ({ id: kind, kind: 'image', drawing: JSON.stringify({ kind }) })) }],
 })
 
-test.each<[string, object, boolean, string[]]>([
-  ['a chart', drawings('chart'), false, []],
-  ['an equation and a diagram', drawings('equation', 'smartart'), false, [EQUATION, SMARTART]],
-  ['an equation in an opened file, and its own diagram', drawings('equation', 'smartart'), true, [EQUATION]],
-  ['a comment', { slides: [{ els: [], comments: [{}] }] }, true, ['التعليقات']],
-])('what a PPTX does not keep of %s', (_name, deck, isOriginal, expected) => {
-  expect(keptHereAlone(deck as unknown as DeckData, isOriginal)).toEqual(expected)
+test.each<[string, object, string[], string[]]>([
+  ['a chart', drawings('chart'), [], []],
+  ['an equation and a diagram', drawings('equation', 'smartart'), [], [EQUATION, SMARTART]],
+  ['a diagram that is new in an opened file', drawings('smartart'), ['title'], [SMARTART]],
+  ['a diagram of the opened file', drawings('smartart'), ['smartart'], []],
+  ['a comment', { slides: [{ els: [], comments: [{}] }] }, [], ['التعليقات']],
+])('what a PPTX does not keep of %s', (_name, deck, known, expected) => {
+  expect(keptHereAlone(deck as unknown as DeckData, new Set(known))).toEqual(expected)
 })

@@ -29,13 +29,16 @@ const PICTURES_THERE = {
   smartart: 'رسوم SmartArt (تُحفظ صورًا)',
 } as const
 
-/** Arabic names of what was made here and no such file keeps. What an opened one had goes back into it. */
-export function keptHereAlone({ slides }: DeckData, isOriginal = false): string[] {
-  const kinds = new Set(slides.flatMap(({ els }) => els.map(el => drawingOf(el)?.kind)))
+/** Arabic names of what was made here and no such file keeps. What the opened one had, by these ids, goes back into it. */
+export function keptHereAlone({ slides }: DeckData, known: ReadonlySet<string> = new Set()): string[] {
+  const made = slides.flatMap(({ els }) =>
+    els.filter(({ id, from = id }) => !known.has(id) && !known.has(from)),
+  )
+  const kinds = new Set(made.map(el => drawingOf(el)?.kind))
   return [
     ...(slides.some(({ comments }) => comments?.length) ? ['التعليقات'] : []),
     ...(kinds.has('equation') ? [PICTURES_THERE.equation] : []),
-    ...(kinds.has('smartart') && !isOriginal ? [PICTURES_THERE.smartart] : []),
+    ...(kinds.has('smartart') ? [PICTURES_THERE.smartart] : []),
   ]
 }
 
@@ -43,11 +46,11 @@ const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({
   extension,
   name,
   async write(controller, _path, title) {
-    const { lost, ...file } = await pptxOf(controller, extension === 'ppsx', title)
+    const { lost, known, ...file } = await pptxOf(controller, extension === 'ppsx', title)
     const deck = controller.deck.toData()
     return {
       ...file,
-      lost: [...keptHereAlone(deck, file.isOriginal), ...(file.isOriginal ? [] : chartsOtherwise(deck))],
+      lost: [...keptHereAlone(deck, known), ...(file.isOriginal ? [] : chartsOtherwise(deck))],
       note: lost.length ? lossNote(lost) : undefined,
     }
   },

@@ -174,6 +174,7 @@ export class PackagePatch {
       bytes: this.writer.finish(this.archive),
       lost: [...this.file.lost],
       isOriginal: true,
+      known: new Set(Object.values(this.read.slides).flatMap(({ places }) => Object.keys(places))),
       gone: [...this.lost],
       ...{ changed, anew },
     }

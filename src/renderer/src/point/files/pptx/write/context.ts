@@ -29,6 +29,7 @@ export interface PptxFile {
   bytes: Uint8Array
   lost: number[] // the slides with a picture or a recording that could not be read
   isOriginal?: boolean // the file that came, with what was changed
+  known?: ReadonlySet<string> // the elements that it had when it came
   gone?: string[] // Arabic names of what it had and the changes took from it
 }
 
