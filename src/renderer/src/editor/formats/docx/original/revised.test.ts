@@ -127,3 +127,46 @@ test.each([
 ])('opening says that the change of a text %s stays open in the file', async (_name, text) => {
   expect((await readDocx(wordFile(text))).warnings).toEqual([LIMITS.otherLooks])
 })
+
+test('what was restyled within a list or a quotation, or beside a number, has its former look there, also in another program', async () => {
+  const line = (text: string, attrs: object = {}, type = 'paragraph'): NodeJson => ({
+    type,
+    attrs: { ...attrs },
+    content: [{ type: 'text', text }],
+  })
+  const restyled = (text: string, attrs: object = {}, type = 'paragraph') => {
+    const formerLook = JSON.stringify({ author: 'Layla', date: '', type, attrs })
+    return line(text, { ...attrs, textAlign: 'center', formerLook }, type)
+  }
+  const holder = (type: string, ...content: NodeJson[]): NodeJson => ({ type, content })
+  const scope = restyled('Scope', { level: 1, spaceAfter: 20 }, 'heading')
+  scope.attrs!.numbered = '0|decimal|%1.'
+  const doc = holder(
+    'doc',
+    scope,
+    holder(
+      'bulletList',
+      holder('listItem', restyled('one'), restyled('more')),
+      holder('listItem', line('two')),
+    ),
+    holder('taskList', holder('taskItem', restyled('three'))),
+    holder('blockquote', restyled('four')),
+    line('end'),
+  ) as DocumentJson
+  const saved = (content: DocumentJson) =>
+    docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const bytes = saved(doc)
+  const { content, warnings } = await readDocx(bytes)
+  expect(warnings).toEqual([])
+  const rejected = await readDocx(saved(resolvedDoc(doc, false)))
+  const set = ({ type, attrs = {}, text, content }: NodeJson): unknown => {
+    const own = Object.entries(attrs).filter(([name, value]) => value != null && name !== 'dir')
+    return [type, text, own.sort(), content?.map(set)]
+  }
+  expect(set(resolvedDoc(content, false))).toEqual(set(rejected.content))
+  const xml = openArchive(bytes).text('word/document.xml')!
+  const places = (settings: string) => settings.match(/<w:(pStyle|numId) w:val="[^"]*"/g)
+  const changes = [...xml.matchAll(/<w:pPr>((?:(?!<\/w:pPr>).)*)<w:pPrChange [^>]*>(.*?)<\/w:pPrChange>/g)]
+  expect(changes).toHaveLength(5)
+  for (const [, now, former] of changes) expect(places(former)).toEqual(places(now))
+})

@@ -144,6 +144,13 @@ interface Numbers {
   /** Of a heading, or a clause that stands for itself. */
   line?: LineNumber
   numberLook?: string | null
+  /** Where its list puts it. */
+  para?: ParaProps
+}
+
+function placeByList(para: ParaProps, ofList: ParaProps = {}): void {
+  if (para.isIndentOfList) para.indent = ofList.indent ?? para.indent
+  if (para.isTextIndentOfList) para.textIndent = ofList.textIndent ?? para.textIndent
 }
 
 /** Its place in a list, whose indents it takes over. */
@@ -152,15 +159,13 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
   if (para.numId === undefined || para.numId === '0') return {}
   const info = place.lists.next(para.numId, para.ilvl, styleId)
   if (!info) return {}
-  if (dialect.listsGoOn) {
-    if (para.isIndentOfList) para.indent = info.para.indent ?? para.indent
-    if (para.isTextIndentOfList) para.textIndent = info.para.textIndent ?? para.textIndent
-  }
+  if (dialect.listsGoOn) placeByList(para, info.para)
   // A level may show nothing before its text.
   if (info.kind === 'bulletList' && info.label.trim() === '') return {}
   const hasLook = dialect.numbersHaveLooks || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
   return {
     ...(level || info.isApart ? { line: info.lineNumber() } : { list: info }),
+    ...(dialect.listsGoOn && { para: info.para }),
     numberLook: hasLook ? lookOfNumber(pPr, para, run, info, reading) : null,
   }
 }
@@ -169,15 +174,16 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
 function linesOf(
   parts: readonly Part[],
   styled: Styled,
-  { list, line, numberLook }: Numbers,
+  numbers: Numbers,
   neighbours: readonly Element[],
   reading: Reading,
 ): NodeJson[] {
+  const { list, line, numberLook } = numbers
   const { place } = reading
   const { pPr, styleId, para, run, level, namedStyle } = styled
   const type = level ? 'heading' : 'paragraph'
   const attrs = ownAttrs(styled, list !== undefined, parts, neighbours, reading)
-  const formerLook = line ? undefined : formerLookOf(styled, list !== undefined, parts, neighbours, reading)
+  const formerLook = formerLookOf(styled, numbers, parts, neighbours, reading)
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
@@ -237,24 +243,32 @@ function ownAttrs(
   return attrs
 }
 
-/** How it was set before a tracked change. One that came into a list or left it can't go back. */
+/** How it was set before a tracked change. One that came into a list or left it can't go back, nor a heading with a number of its own. */
 function formerLookOf(
-  { pPr, para: { numId, ilvl } }: Styled,
-  isItem: boolean,
+  { pPr, para: { numId, ilvl }, level: levelNow, styleName }: Styled,
+  { list, line, para: ofList }: Numbers,
   parts: readonly Part[],
   neighbours: readonly Element[],
   reading: Reading,
 ): string | undefined {
-  const change = reading.inBand ? undefined : child(pPr, 'pPrChange')
+  const change = child(pPr, 'pPrChange')
   const settings = child(change, 'pPr')
   if (!change || !settings) return undefined
+  if (reading.inBand) {
+    reading.limits.add('otherLooks')
+    return undefined
+  }
   return inside(reading, {}, () => {
     const styled = styledBy({ ...settings, local: 'p', children: [settings] }, neighbours, reading)
     const { para, level, namedStyle, styleId } = styled
-    if (para.numId !== numId || para.ilvl !== ilvl) {
+    const hasOtherNumber = para.numId !== numId || para.ilvl !== ilvl
+    if (hasOtherNumber || (line && !level !== !levelNow)) {
       reading.limits.add('otherLooks')
       return undefined
     }
+    placeByList(para, ofList)
+    // A quotation or task has its indents from where it stands.
+    const isPlaced = !list && !line && ROLE_NAMES.has(styleName)
     const look: FormerLook = {
       ...revisionFrom(change),
       type: level ? 'heading' : 'paragraph',
@@ -265,7 +279,8 @@ function formerLookOf(
           parts.flatMap(({ content }) => content),
           undefined,
         ),
-        ...ownAttrs(styled, isItem, parts, neighbours, reading),
+        ...ownAttrs(styled, list !== undefined, parts, neighbours, reading),
+        ...(isPlaced && { indent: undefined, indentRight: undefined }),
         ...(namedStyle && { namedStyle }),
         ...(!level && hasOwnLetters(styleId, reading) && { fileStyle: styleId }),
         ...(para.pageBreakBefore && !reading.place.depth && { pageBreakBefore: true }),

@@ -3,7 +3,7 @@ import { openArchive, writeArchive } from '../../../../office'
 import { LYING_PHOTO } from '../../../../office/testing'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { resolvedDoc } from '../../../review'
-import { documentSchema, type NodeJson } from '../../../schema'
+import { type DocumentJson, documentSchema, type NodeJson } from '../../../schema'
 import { LineNumbers } from '../../../schema/lineNumbers'
 import { faultOf } from '../../reading'
 import { EVERYTHING, node, PICTURE, text } from '../../testing/everything'
@@ -1269,3 +1269,26 @@ test.each([
     expect(content.content[0].attrs?.textAlign).toBe(aligned)
   },
 )
+
+test('a numbered heading or clause whose look was changed has its former one, number and indents', async () => {
+  const styles =
+    '<w:styles><w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style></w:styles>'
+  const lists =
+    '<w:numbering><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/><w:pPr><w:ind w:left="720" w:hanging="360"/></w:pPr></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>'
+  const parts = { 'styles.xml': styles, 'numbering.xml': lists }
+  const CLAUSE = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>'
+  const file = (...settings: string[]) => settings.map(own => p(r('Scope'), own) + p(r('text'))).join('')
+  const [heading, clause, plain] = ['<w:pStyle w:val="H1"/>', CLAUSE, ''].map(
+    own =>
+      `${own}<w:jc w:val="center"/><w:pPrChange w:id="1" w:author="Layla"><w:pPr>${own}</w:pPr></w:pPrChange>`,
+  )
+  const { content, warnings } = await read(file(heading, clause, plain), parts)
+  const { content: before } = await read(file('<w:pStyle w:val="H1"/>', CLAUSE, ''), parts)
+  expect(warnings).toEqual([])
+  const set = ({ content }: DocumentJson) =>
+    content.map(({ type, attrs = {} }) => [
+      type,
+      Object.fromEntries(Object.entries(attrs).filter(([name, value]) => value != null && name !== 'dir')),
+    ])
+  expect(set(resolvedDoc(content, false))).toEqual(set(before))
+})

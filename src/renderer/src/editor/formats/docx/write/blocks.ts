@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLook'
-import { readFormerLook } from '../../../schema/formerLook'
+import { readFormerLook, withFormerLook } from '../../../schema/formerLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
@@ -226,19 +226,22 @@ const besideText = ({ context, noteOf }: Scope): Props =>
     ? { jc: UNALIGNED }
     : {}
 
-/** A finished paragraph, whose number looks like its mark. */
-function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): string {
+/** A finished paragraph, whose number looks like its mark. `former` are its settings before a tracked change of its look. */
+function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string, former = ''): string {
   const { numberLook } = node.attrs ?? {}
   const ofNumber = numberLook && node.content?.length ? runProps(runOptions(numberLookMarks(numberLook))) : ''
   const rPr = markXml(scope, node) + ofNumber + fieldLanguage(node)
   const properties = paragraphProps({ ...besideText(scope), ...props, ...(rPr && { rPr }) })
-  const own = properties + formerXml(node, scope)
+  const own = properties + former
   return `<w:p>${own && `<w:pPr>${own}</w:pPr>`}${runs}</w:p>`
 }
 
-function formerXml({ attrs, content }: NodeJson, scope: Scope): string {
-  const former = readFormerLook(attrs?.formerLook)
-  return former ? formerSettings(scope.context, former, paragraphSettings({ ...former, content }, scope)) : ''
+function formerXml(node: NodeJson, scope: Scope, settingsOf: (node: NodeJson) => Props): string {
+  const { attrs = {} } = node
+  const former = readFormerLook(attrs.formerLook)
+  if (!former) return ''
+  const was = { ...node, type: former.type, attrs: withFormerLook(attrs, former) }
+  return formerSettings(scope.context, former, settingsOf(was))
 }
 
 /**
@@ -262,16 +265,16 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
     const first = pieces.find(({ node }) => node.type !== 'bookmark')!
     first.text = first.node.text!.slice(cap.letter.length)
   }
-  const props = {
-    ...paragraphSettings(node, scope),
+  const settingsOf = (line: NodeJson): Props => ({
+    ...paragraphSettings(line, scope),
     ...extra.props,
-    ...(extra.role && rolledStyle(node, extra.role, scope)),
-    ...(extra.sectPr && { sectPr: extra.sectPr }),
-  }
+    ...(extra.role && rolledStyle(line, extra.role, scope)),
+  })
+  const props = { ...settingsOf(node), ...(extra.sectPr && { sectPr: extra.sectPr }) }
   const sided = withSides(pieces, isRtl(node))
   const runs =
     before + (promptXml(sided, attrs, scope, runLook) ?? targetXml(sided, attrs, scope, runLook)) + after
-  return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
+  return (cap?.xml ?? '') + paragraph(scope, node, props, runs, formerXml(node, scope, settingsOf))
 }
 
 /** Its words stand in a control that the first letter typed takes the place of. Null for a line that is no prompt. */
