@@ -3,6 +3,7 @@
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
 import { joined, keptChange } from '../../lib/undo'
 import { documentSchema, type NodeJson } from '../schema'
@@ -121,3 +122,21 @@ test.each([false, true])(
     expect(shown()).toEqual(['ONE THREE|LAST'])
   },
 )
+
+test('a line that its writer puts back has all its words, though somebody had deleted the one before them by itself', () => {
+  const { clients, line, shown } = open(p('ONE TWO THREE'), p('LAST'))
+  const [first, second] = clients
+  second.editor.view.hasFocus = () => true
+  const orphans = orphansOf(second.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  select(second.editor, behind(second, 'THREE'))
+  type(second.editor, '!')
+  deleteWord(first, 'ONE')
+  line.settle()
+  first.editor.commands.deleteRange({ from: 0, to: behind(first, 'THREE!') + 1 })
+  line.settle()
+  const [{ text = '', putBack }] = orphans.get()
+  putBack!(text)
+  expect(shown()).toEqual([' TWO THREE!|LAST'])
+  stop()
+})

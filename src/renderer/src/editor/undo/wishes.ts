@@ -89,6 +89,11 @@ export class Wishes {
     return this.#read
   }
 
+  #holderOf(id: Y.ID): Y.ID | undefined {
+    const item = Y.getItem(this.ydoc.store, id)
+    return item instanceof Y.Item ? holderOf(item)?.id : undefined
+  }
+
   #copiesOf(letter: Y.ID): Y.ID[] {
     return this.lineage.familyOf(this.lineage.rootOf(letter))
   }
@@ -99,11 +104,11 @@ export class Wishes {
    */
   #isPutBackAround(letter: Y.ID, { id: wish }: Wish): boolean {
     if (!this.lineage.hasPutBack) return false
-    const item = Y.getItem(this.ydoc.store, letter)
-    for (let at = item instanceof Y.Item ? item : null; at; at = holderOf(at)) {
-      if (!saidOf(this.#said.wishes, [at.id]).some(({ what }) => Y.compareIDs(what.id, wish))) return false
-      const known = this.lineage.timesPutBack(at.id)
-      if (this.#copiesOf(at.id).some(id => this.lineage.timesPutBack(id) > known)) return true
+    // Its item may begin with letters of which another wish was told.
+    for (let at: Y.ID | undefined = letter; at; at = this.#holderOf(at)) {
+      if (!saidOf(this.#said.wishes, [at]).some(({ what }) => Y.compareIDs(what.id, wish))) return false
+      const known = this.lineage.timesPutBack(at)
+      if (this.#copiesOf(at).some(id => this.lineage.timesPutBack(id) > known)) return true
     }
     return false
   }
