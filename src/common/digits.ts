@@ -14,6 +14,11 @@ export function latinNumerals(text: string): string {
   return latinDigits(text).replace(MARKS_AND_SIGNS, char => SIGNS[char] ?? '')
 }
 
-/** Numbers that are the same to the eye in a line from the right as in one from the left: without a sign in front, or blanks between them. */
-export const readsAlike = (text: string): boolean =>
-  /^[($€£]?(?:\d+(?:[-+/.,:]\d+)*|[٠-٬]+(?:[/.,:][٠-٬]+)*)[)%$€£]?$/.test(text)
+const BARE = String.raw`[$€£]?\d+(?:[-+/.,:]\d+)*[%$€£]?|[٠-٩٫٬]+(?:[/.,:][٠-٩٫٬]+)*`
+const ALIKE = new RegExp(String.raw`^(?:${BARE}|\((?:${BARE})\))$`)
+
+/**
+ * Numbers that are the same to the eye in a line from the right as in one from the left: without a sign in front, blanks between them, or a
+ * per cent or currency sign at Arabic digits.
+ */
+export const readsAlike = (text: string): boolean => ALIKE.test(text)

@@ -112,10 +112,16 @@ describe('pasting', () => {
     book.setSheet(sheet.id, { rtl: true })
     expect(html()).toMatch(/<td style="text-align:left"[^>]*>0\.554</)
     // A direction of its own would hold for words that are written behind it, too.
-    const depths = bookOf([['0-20', '10 – 20', -5, 'n.d.']])
-    depths.book.setSheet(depths.sheet.id, { rtl: true })
-    expect(copyRange(depths.sheet, calc, range('A1:D1'), false).html.replace(/ data-[^>]*/g, '')).toContain(
-      '<td style="text-align:left">0-20</td><td dir="ltr" style="text-align:left">10 – 20</td><td dir="ltr" style="text-align:left">-5</td><td>n.d.</td>',
+    const free = ['0-20', '50%', '$5', '(1,200)', '(٥٠)', '١٢٫٥', '١/٢/٢٠٢٦']
+    const own = ['10 – 20', '-5', '٥٠%', '٥٠٪', '$٥', '1)']
+    const texts = bookOf([[...free, ...own, 'n.d.']])
+    texts.book.setSheet(texts.sheet.id, { rtl: true })
+    expect(copyRange(texts.sheet, calc, range('A1:N1'), false).html.replace(/ data-[^>]*/g, '')).toContain(
+      [
+        ...free.map(text => `<td style="text-align:left">${text}</td>`),
+        ...own.map(text => `<td dir="ltr" style="text-align:left">${text}</td>`),
+        '<td>n.d.</td>',
+      ].join(''),
     )
   })
 
