@@ -612,14 +612,14 @@ describe('another design goes into the parts that say it', () => {
     expect(written).toEqual(Array(2).fill(follows ? words : color))
   })
 
-  /** The second slide has a table in the style {1}. */
-  function withTables(styles: string): Uint8Array {
+  /** The second slide has a table in that style. */
+  function withTables(styles: string, id = '{1}'): Uint8Array {
     const links = before
       .text('ppt/_rels/presentation.xml.rels')!
       .replace('</Rel', `${relation('ts', 'tableStyles', 'tableStyles.xml')}</Rel`)
     const second = SECOND.replace(
       '<a:tbl>',
-      '$&<a:tblPr firstRow="1"><a:tableStyleId>{1}</a:tableStyleId></a:tblPr>',
+      `$&<a:tblPr firstRow="1"><a:tableStyleId>${id}</a:tableStyleId></a:tblPr>`,
     )
     const parts = new Map(before.names.map(name => [name, before.bytes(name)!]))
     const added = {
@@ -632,13 +632,21 @@ describe('another design goes into the parts that say it', () => {
   }
 
   test('a table whose style the file only names can be read under a dark theme', async () => {
-    const file = withTables(`<a:tblStyleLst ${NAMES} def="{1}"/>`)
-    const { archive } = await changed(file, deck => deck.setTheme('ocean'))
-    const style = part(archive, 'ppt/tableStyles.xml')
+    const [usual, other] = [
+      '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}',
+      '{93296810-A885-4BE3-A3E7-6D5BEEA58F35}',
+    ]
+    const stylesFor = async (id: string) => {
+      const file = withTables(`<a:tblStyleLst ${NAMES} def="${usual}"/>`, id)
+      return part((await changed(file, deck => deck.setTheme('ocean'))).archive, 'ppt/tableStyles.xml')
+    }
+    const style = await stylesFor(usual)
     const wordsOf = (rows: string) =>
       RegExp(`<a:${rows}>.*?</a:fontRef><a:srgbClr val="(\\w+)"`).exec(style)?.[1]
     // Dark on the pale rows, and on the heading, whose colour is pale by now.
     expect([wordsOf('wholeTbl'), wordsOf('firstRow')]).toEqual(['000000', '2B2F36'])
+    // Other programs know the colours of this one.
+    expect(await stylesFor(other)).not.toContain('tblStyle ')
   })
 
   test('words on the coloured cells of a table keep their colour under a dark theme', async () => {

@@ -3,7 +3,6 @@ import { type Edit, edited, parseXml, spansOf, tag, type XmlElement } from '../.
 import { inkOn } from '../../../model'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
 import { all, attr, child, children, type Node } from '../read/nodes'
-import { PLAIN_STYLES } from '../read/tables'
 import { hex, schemeFill } from '../write/paint'
 
 const ROOT = 'a:tblStyleLst'
@@ -36,25 +35,26 @@ const band = (name: string) =>
   `<a:${name}><a:tcStyle><a:tcBdr/>${painted(tint(40_000))}</a:tcStyle></a:${name}>`
 const edge = (name: string) =>
   `<a:${name}>${letters('lt1', 'on')}<a:tcStyle><a:tcBdr/>${painted('')}</a:tcStyle></a:${name}>`
-/** As tables of such a style are shown here. */
-const USUAL =
-  `<a:wholeTbl>${letters('dk1')}<a:tcStyle><a:tcBdr>${LINES}</a:tcBdr>${painted(tint(20_000))}</a:tcStyle></a:wholeTbl>` +
-  ['band1H', 'band1V'].map(band).join('') +
-  ['lastCol', 'firstCol', 'lastRow', 'firstRow'].map(edge).join('')
+/** What new tables have in other programs, which know it by its id. */
+const USUAL = {
+  id: '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}',
+  name: 'Medium Style 2 - Accent 1',
+  xml:
+    `<a:wholeTbl>${letters('dk1')}<a:tcStyle><a:tcBdr>${LINES}</a:tcBdr>${painted(tint(20_000))}</a:tcStyle></a:wholeTbl>` +
+    ['band1H', 'band1V'].map(band).join('') +
+    ['lastCol', 'firstCol', 'lastRow', 'firstRow'].map(edge).join(''),
+}
 
-/** Explains the styles that the file only names, as that of a new table: other programs would give them the theme's words. */
+/** Explains the usual style where slides name it and the file does not: other programs would give it the theme's words. */
 export function explained(source: string, named: readonly string[]): string {
   const root = parseXml(source)
-  const known = [...PLAIN_STYLES, ...all(root, 'tblStyle').map(style => attr(style, 'styleId'))]
-  const added = [...new Set(named)]
-    .filter(id => !known.includes(id))
-    .map(styleId => tag('a:tblStyle', { styleId, styleName: 'Medium Style 2 - Accent 1' }, USUAL))
-    .join('')
-  if (!added || root.name !== ROOT) return source
+  const isKnown = all(root, 'tblStyle').some(style => attr(style, 'styleId') === USUAL.id)
+  if (isKnown || !named.includes(USUAL.id) || root.name !== ROOT) return source
+  const style = tag('a:tblStyle', { styleId: USUAL.id, styleName: USUAL.name }, USUAL.xml)
   const end = `</${ROOT}>`
   return source.includes(end)
-    ? source.replace(end, added + end)
-    : source.replace(/\/>\s*$/, `>${added}${end}`)
+    ? source.replace(end, style + end)
+    : source.replace(/\/>\s*$/, `>${style}${end}`)
 }
 
 /** What was dark or light on a colour of theirs stays so, but for words on an accent that is dark where it was light, or back. */

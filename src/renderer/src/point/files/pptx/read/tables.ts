@@ -38,7 +38,7 @@ const isRightToLeft = (table: XmlElement) => {
 /** Files do not explain these two: without a colour or a line, and with lines alone. */
 const NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'
 const GRID = '{5940675A-B579-460E-94D1-54222C63F5DA}'
-export const PLAIN_STYLES = ['', NO_STYLE, GRID]
+const PLAIN_STYLES = ['', NO_STYLE, GRID]
 const STYLES = 'ppt/tableStyles.xml'
 
 const styleOf = (id: string, { source }: SlideScope): Node =>
