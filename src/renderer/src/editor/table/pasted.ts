@@ -90,9 +90,13 @@ function keepCellLooks(tr: Transaction, before: TableRect): void {
   const made = cellsIn(gridFrom(tr, tableStart)).filter(({ node }) => !old.has(node))
   const fillers = made.filter(isFiller)
   setAttrs(tr, made, cell => {
-    const { borders, verticalAlign } = replacedBy(cell).attrs
+    const { borders, borderless, verticalAlign, cellHeight, heightRule } = replacedBy(cell).attrs
     const own = cell.node.attrs
-    return { borders: own.borders ?? borders, verticalAlign: own.verticalAlign ?? verticalAlign }
+    return {
+      verticalAlign: own.verticalAlign ?? verticalAlign,
+      ...(!own.borders && !own.borderless && { borders, borderless }),
+      ...(!own.cellHeight && { cellHeight, heightRule }),
+    }
   })
   for (const cell of fillers.toReversed())
     tr.replaceWith(cell.pos, cell.pos + cell.node.nodeSize, cellLike(replacedBy(cell), cell.node.type))

@@ -129,6 +129,15 @@ test('cells pasted from a sheet have the lines of the table into which they come
   ])
 })
 
+test('cells pasted into labels get no frames, and the labels keep their height', () => {
+  const label = '<td data-borderless="true" data-cell-height="150" data-height-rule="exact">a</td>'
+  const editor = openEditor(`<table><tr>${label}</tr></table>`, tableExtensions)
+  editor.commands.setTextSelection(4)
+  editor.view.pasteHTML('<table><tr><td>1</td></tr><tr><td>2</td></tr></table>')
+  for (const { firstChild: cell } of editor.state.doc.firstChild!.children)
+    expect(cell!.attrs).toMatchObject({ borderless: true, cellHeight: 150, heightRule: 'exact' })
+})
+
 test('the line below a pasted table looks as the one that it was pasted into, and not as its last cell', () => {
   for (const isItalic of [false, true]) {
     const editor = openEditor('<p>Results</p><p></p>', [...tableExtensions, ...textExtensions])
