@@ -511,15 +511,41 @@ function wholeRange(sheet: Sheet, range: CellRange): CellRange {
   return !top && bottom >= end.row ? { ...range, bottom: MAX_ROWS - 1 } : range
 }
 
-/** What others have just told of blocks that they moved, the latest of each last. */
-function arrivedBlocks({ ydoc }: Workbook, { changed, beforeState }: Y.Transaction): ToldBlock[] {
+/** What others have just told of blocks that they moved, by their windows, the latest of each last. */
+function arrivedByWindow({ ydoc }: Workbook, { changed, beforeState }: Y.Transaction): ToldBlock[][] {
   const blocks = blocksIn(ydoc)
   const clients = [...(changed.get(blocks as Y.AbstractType<any>) ?? [])]
   return clients.flatMap(client => {
     const last = client && client !== String(ydoc.clientID) ? blocks.get(client) : undefined
     const heard = beforeState.get(Number(client)) ?? 0
-    return last ? [...(last.earlier ?? []).filter(({ at = 0 }) => at >= heard), last] : []
+    return last ? [[...(last.earlier ?? []).filter(({ at = 0 }) => at >= heard), last]] : []
   })
+}
+
+const arrivedBlocks = (book: Workbook, change: Y.Transaction): ToldBlock[] =>
+  arrivedByWindow(book, change).flat()
+
+/** Whether a block has gone back to where the one before it had come from, as undo takes it. */
+function isReturn(next: CutBlock, before: CutBlock): boolean {
+  const [parts, earlier] = [next, before].map(block => [block, ...(block.rest ?? [])])
+  return (
+    parts.length === earlier.length &&
+    earlier.every(({ from, range, to, rows, cols }) => {
+      const back = { from: to, range: movedRange(range, rows, cols), to: from, rows: -rows, cols: -cols }
+      return parts.some(({ from, range, to, rows, cols }) => sameValue({ from, range, to, rows, cols }, back))
+    })
+  )
+}
+
+/** Without those that have come back by now: their cells stand where they stood, with what was written there. */
+function withoutReturns(blocks: readonly ToldBlock[]): ToldBlock[] {
+  const left: ToldBlock[] = []
+  for (const block of blocks) {
+    const before = left.at(-1)
+    if (before && isReturn(block, before)) left.pop()
+    else left.push(block)
+  }
+  return left
 }
 
 /** Whether another window has just pasted what was cut in this one. */
@@ -628,7 +654,7 @@ export function watchCutBlocks(book: Workbook): void {
   // Before something comes in: Yjs puts a map in the place of what it has made for that, and tells of changes by the latter.
   blocksIn(ydoc)
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    const blocks = change.local ? [] : arrivedBlocks(book, change)
+    const blocks = change.local ? [] : arrivedByWindow(book, change).flatMap(withoutReturns)
     if (!blocks.length) return
     const delivery = deliveryOf(change)
     const isUnsent = unsentTest(delivery)

@@ -38,6 +38,7 @@ const remove =
   (r: number): Act =>
   book =>
     shiftCells(book, book.sheets()[0], 'rows', r, -1)
+const undo: Act = book => book.undo.undo()
 
 const [A2, B2, A3, C4, B5]: Place[] = [
   [1, 0],
@@ -77,11 +78,13 @@ test.each<[string, Act[], Act[], string[], string[]]>([
   ],
   ['where he has cut it himself', [cut(B5, C4)], [cut(B5, B2), type(B5, 'new')], ['A2', 'B5', 'new'], []],
   ['a colour in it, and cuts it too', [cut(B5, C4)], [colour(B5), cut(B5, B2)], ['A2', 'B5'], []],
+  ['a colour in it, before that is taken back', [cut(B5, A2), undo], [colour(B5)], ['A2', 'B5'], []],
+  ['in it, before that is taken back', [cut(B5, A2), undo], [type(B5, 'new')], ['A2', 'new'], []],
   ['a colour in it, and empties it', [cut(B5, C4)], [colour(B5), empty(B5)], ['A2'], []],
   [
     'where he had pasted another one, and taken that back',
     [cut(B5, C4)],
-    [cut(A2, B5), book => book.undo.undo(), colour(B5)],
+    [cut(A2, B5), undo, colour(B5)],
     ['A2', 'B5'],
     [],
   ],
