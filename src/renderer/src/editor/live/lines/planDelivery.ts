@@ -226,6 +226,22 @@ function orphansAt(
 const keyboardIn = ({ before: { selection }, hasKeyboard }: Arrival): number | null =>
   hasKeyboard && selection instanceof TextSelection ? selection.head : null
 
+function findWholesOf(
+  lines: readonly OrphanedLine[],
+  letters: readonly Letter[],
+  successors: Successors,
+  { before, change, lineage }: Arrival,
+): void {
+  // Where nothing has changed, the letters were not read.
+  const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
+  const { store } = change.doc
+  const heirOf = ({ id }: Y.Item) => {
+    const heir = lineage.heirOf(id)
+    return heir && (Y.getItem(store, heir) as Y.Item)
+  }
+  findWholes(lines, letters, stands, heirOf, before.doc, change.doc)
+}
+
 /** What was written here while another device went back to a version. */
 export function orphansOfRestored(
   arrival: Arrival,
@@ -235,6 +251,7 @@ export function orphansOfRestored(
   const isOwn = ({ id }: Letter) => unseen.isOwn(id)
   const lines = linesWithUnseen(letters, isOwn)
   const successors = successorsOf(letters, arrival.lineage)
+  findWholesOf(lines, letters, successors, arrival)
   const keyboard = keyboardIn(arrival)
   const orphans = orphansAt(lines, letters, successors, keyboard, arrival.doc, isOwn, () => true)
   return orphans && { ...orphans, isUnseen: false, isRestored: true }
@@ -306,14 +323,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
     ({ start, letters }) =>
       !(letters.length ? letters : [start]).every(each => !each.follows && hasOtherHalf(each.id)),
   )
-  // Where nothing has changed, the letters were not read.
-  const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
-  const { store } = change.doc
-  const heirOf = ({ id }: Y.Item) => {
-    const heir = lineage.heirOf(id)
-    return heir && (Y.getItem(store, heir) as Y.Item)
-  }
-  findWholes(lines, letters, stands, heirOf, before.doc, change.doc)
+  findWholesOf(lines, letters, successors, arrival)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const atHome = inOwnLines(letters)

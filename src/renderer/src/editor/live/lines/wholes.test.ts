@@ -5,6 +5,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
+import { announceRestore, watchRestores } from '../../../lib/restoring'
 import { Line } from '../../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../../schema'
 import { type Client, openClient } from '../../testing/clients'
@@ -516,5 +517,25 @@ test('a line goes whole when its writer takes it back, though somebody has made 
     line.settle()
     for (const client of clients) expect(shapeOf(client)).toBe(shape)
   }
+  close()
+})
+
+test('a row that was on its way when another went back to a version comes back in its table', () => {
+  const { clients, line, close } = openAll('AB', [p('first'), table, p('last')])
+  const [typist, other] = clients
+  watchRestores(typist.ydoc, () => undefined)
+  const cells = ['c1', 'c2'].map(text => holder('tableCell')(p(text)))
+  const end = typist.editor.state.doc.resolve(placeOf(typist, 'b2')).after(-2)
+  typist.editor.commands.insertContentAt(end, holder('tableRow')(...cells))
+  const { state, view } = other.editor
+  announceRestore(other.ydoc, { label: 'Earlier', createdAt: 0 })
+  const version = state.schema.nodeFromJSON({ type: 'doc', content: [p('other')] })
+  view.dispatch(state.tr.replaceWith(0, state.doc.content.size, version.content))
+  line.settle()
+  expect(clients.map(shapeOf)).toEqual(['other', 'other'])
+  putBack(typist)
+  line.settle()
+  for (const client of clients)
+    expect(shapeOf(client)).toMatch(/^other table\(row\(.* row\(cell\(c1\) cell\(c2\)\)\)/)
   close()
 })
