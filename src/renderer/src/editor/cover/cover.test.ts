@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../schema'
 import { closeEditors, openEditor, paragraph } from '../testing/editors'
-import { COVER_MARK, COVER_PAGES, coverEnd, insertCover, removeCover } from '.'
+import { COVER_MARK, COVER_PAGES, coverEnd, fitCover, insertCover, removeCover } from '.'
 
 afterEach(closeEditors)
 
@@ -54,13 +54,17 @@ test('a cover that was removed with tracking on is gone, though its words still 
 })
 
 test.each(COVER_PAGES)('the cover "$id" has its own distances on A4, and fits on A5', ({ id, lines }) => {
-  const distances = (height: number) => {
+  const distances = (height: number, was = height) => {
     const editor = openEditor([empty])
-    insertCover(editor, id, height)
+    insertCover(editor, id, was)
+    editor.view.dispatch(fitCover(editor.state.tr, was, height))
     const { children } = editor.state.doc
     return children.slice(0, lines.length).map(({ attrs }) => attrs.spaceBefore + attrs.spaceAfter)
   }
   expect(distances(931)).toEqual(lines.map(({ before = 0, after = 4 }) => before + after))
+  // Also where the paper is chosen afterwards.
+  expect(distances(931, 602)).toEqual(distances(931))
+  expect(distances(602, 931)).toEqual(distances(602))
   const heights = [...distances(602), ...lines.map(({ size }) => size * 2.4)]
   expect(heights.reduce((sum, height) => sum + height)).toBeLessThanOrEqual(602)
 })

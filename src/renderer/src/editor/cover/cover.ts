@@ -1,10 +1,10 @@
 // A document's cover page: finding it by its mark, changing it and taking it away.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import { placesOf } from '../positions/objectPositions'
 import { asOneStep } from '../undo/steps'
-import { COVER_MARK, coverPageNodes } from './designs'
+import { COVER_MARK, coverPageNodes, distancesFor } from './designs'
 
 const isEmptyParagraph = (node: PmNode) => node.type.name === 'paragraph' && !node.childCount
 
@@ -52,6 +52,23 @@ export function insertCover(editor: Editor, id: string, height: number): void {
     editor,
     coverPageNodes(id, height).map(node => editor.schema.nodeFromJSON(node)),
   )
+}
+
+/** Where the text on a page gets another height, the cover is fitted to it as if it were inserted now. */
+export function fitCover(tr: Transaction, was: number, is: number): Transaction {
+  const end = was === is ? 0 : coverEnd(tr.doc)
+  const lines: { pos: number; node: PmNode }[] = []
+  tr.doc.forEach((node, pos) => void (pos < end && node.isTextblock && lines.push({ pos, node })))
+  const made = distancesFor(
+    lines.map(({ node: { attrs } }) => [attrs.spaceBefore, attrs.spaceAfter]),
+    was,
+    is,
+  )
+  lines.forEach(({ pos }, i) => {
+    const [before, after] = made?.[i] ?? []
+    if (made) tr.setNodeAttribute(pos, 'spaceBefore', before).setNodeAttribute(pos, 'spaceAfter', after)
+  })
+  return tr
 }
 
 export function removeCover(editor: Editor): void {

@@ -111,6 +111,25 @@ function fitted(lines: CoverLine[], height: number): CoverLine[] {
   return lines.map(line => ({ ...line, before: shorter(line.before), after: shorter(line.after) }))
 }
 
+type Distances = readonly [before: number | null, after: number | null]
+
+const distancesIn = (lines: CoverLine[], height: number) =>
+  fitted(lines, height).map(({ before = null, after = 4 }): Distances => [before, after])
+
+/** What lines that were made for text of one height have for another: null where they have others than any design, made by hand. */
+export function distancesFor(lines: readonly Distances[], was: number, is: number): Distances[] | null {
+  for (const design of COVER_PAGES) {
+    const [old, next] = [distancesIn(design.lines, was), distancesIn(design.lines, is)]
+    let at = -1 // lines that were deleted are passed over
+    const places = lines.map(line => {
+      at = old.findIndex((each, i) => i > at && each.join() === line.join())
+      return at < 0 ? old.length : at
+    })
+    if (places.every(place => place < old.length)) return places.map(place => next[place])
+  }
+  return null
+}
+
 /** The lines of a design for text of a height, and their page break; those of the first for an unknown id. */
 export function coverPageNodes(id: string, height: number): NodeJson[] {
   const cover = COVER_PAGES.find(cover => cover.id === id) ?? COVER_PAGES[0]

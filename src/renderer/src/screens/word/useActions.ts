@@ -4,9 +4,18 @@ import type { Editor } from '@tiptap/core'
 import { type RefObject, useMemo } from 'react'
 import { drawingOf } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
+import { fitCover } from '../../editor/cover'
 import type { WordSeed } from '../../editor/formats/seed'
 import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
-import { changedSettings, keepOnPaper, readLayout, writeLayout } from '../../editor/pageLayout'
+import {
+  changedSettings,
+  type DocLayout,
+  effectiveLayout,
+  keepOnPaper,
+  pageBox,
+  readLayout,
+  writeLayout,
+} from '../../editor/pageLayout'
 import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
 import { forbidsEdits } from '../../editor/review'
@@ -55,9 +64,13 @@ export function useActions(options: ActionsOptions): EditorActions {
       if (guard && forbidsEdits(guard.mode)) return guard.onBlocked(false)
       const patch = seen ? changedSettings(ydoc, seen, made) : made
       const before = readLayout(ydoc)
-      const moved = open && keepOnPaper(open.state, before, { ...before, ...patch })
+      const after = { ...before, ...patch }
+      const heightIn = (layout: DocLayout) => pageBox(effectiveLayout(layout)).contentH
+      const moved =
+        open &&
+        fitCover(keepOnPaper(open.state, before, after) ?? open.state.tr, heightIn(before), heightIn(after))
       const write = () => writeLayout(ydoc, patch, SETTINGS_ORIGIN)
-      if (!moved) return write()
+      if (!open || !moved?.docChanged) return write()
       asOneStep(open, () => {
         open.view.dispatch(moved)
         write()
