@@ -1708,16 +1708,23 @@ test('tabs of a long document reach their stops on its last page too', async () 
   expect(Math.min(...ends)).toBeGreaterThan(480)
 })
 
-test('justified clauses begin under each other behind their numbers', async () => {
-  const attrs = { dir: 'ltr', textAlign: 'justify', indent: 45, textIndent: -45 }
+test.each([
+  ['justified clauses', { textAlign: 'justify', indent: 45, textIndent: -45 }, {}],
+  ['those of a justified style', {}, { namedStyles: [{ id: 'p', name: 'Normal', align: 'justify' }] }],
+])('%s begin under each other behind their numbers', async (_name, look, layout) => {
+  const attrs = { dir: 'ltr', ...look }
   const clauses = ['of the deposit', 'concerning', 'a'].map(word => text(`2.1\t${`${word} `.repeat(60)}`))
-  await openContent(clauses.map(content => ({ type: 'paragraph', attrs, content })))
+  await openContent(
+    clauses.map(content => ({ type: 'paragraph', attrs, content })),
+    layout,
+  )
   const starts = await book.source.page.evaluate(() =>
     [...document.querySelectorAll('.ProseMirror p')].map(clause => {
       const range = document.createRange()
-      const words = [...clause.childNodes].at(-1)!
-      range.setStart(words, 0)
-      range.setEnd(words, 1)
+      const words = [...clause.childNodes].at(-1) as Text
+      const first = words.data.indexOf('\t') + 1
+      range.setStart(words, first)
+      range.setEnd(words, first + 1)
       return Math.round(range.getBoundingClientRect().left - clause.getBoundingClientRect().left)
     }),
   )

@@ -8,7 +8,7 @@ import { moveDecorations, type TextBlock, textBlocks } from '../../positions'
 import { tabStopsOf } from '../../schema/tabStops'
 import type { PageContributor } from '../contributor'
 import { forgetLetters, reachOfLetters } from '../measure/lines'
-import { pageBox } from '../model'
+import { type DocLayout, pageBox } from '../model'
 import { tabEnds } from '../model/tabs'
 
 const isUnderlined = ({ marks }: PmNode) => marks.some(({ type }) => type.name === 'underline')
@@ -27,26 +27,26 @@ function tabsIn(block: PmNode): Tab[] {
   return tabs
 }
 
-const hasOwnTabs = (block: PmNode) =>
-  block.textContent.includes('\t') &&
-  (block.attrs.tabStops ||
-    block.attrs.textIndent < 0 ||
-    block.attrs.textAlign === 'justify' ||
-    tabsIn(block).some(tab => tab.isUnderlined))
+/** Others reach to the next step, which the browser knows. */
+const isPlain = (block: PmNode) =>
+  !block.attrs.tabStops && !(block.attrs.textIndent < 0) && !tabsIn(block).some(tab => tab.isUnderlined)
 
 /** Those of a top-level block, by their place in it. */
 const found = new WeakMap<PmNode, readonly TextBlock[]>()
 
-function tabbedBlocks(doc: PmNode): TextBlock[] {
+function tabbedBlocks(doc: PmNode, isStyleJustified: boolean): TextBlock[] {
   const blocks: TextBlock[] = []
   doc.forEach((top, start) => {
     let inside = found.get(top)
     if (!inside) {
       const all = top.isTextblock ? [{ node: top, pos: -1 }] : textBlocks(top)
-      inside = all.filter(({ node }) => hasOwnTabs(node))
+      inside = all.filter(({ node }) => node.textContent.includes('\t'))
       found.set(top, inside)
     }
-    for (const { node, pos } of inside) blocks.push({ node, pos: start + 1 + pos })
+    for (const { node, pos } of inside) {
+      const mayBeJustified = isStyleJustified || node.attrs.textAlign === 'justify'
+      if (mayBeJustified || !isPlain(node)) blocks.push({ node, pos: start + 1 + pos })
+    }
   })
   return blocks
 }
@@ -180,12 +180,13 @@ export const Tabs = Extension.create({
 
 const nameOf = ({ from, spec }: Decoration) => `${from} ${spec.key}`
 
-function placeTabs(view: EditorView, width: number): void {
+function placeTabs(view: EditorView, layout: DocLayout): void {
   const shown = key.getState(view.state)
-  const blocks = tabbedBlocks(view.state.doc)
+  const isStyleJustified = !!layout.namedStyles?.some(({ align }) => align === 'justify')
+  const blocks = tabbedBlocks(view.state.doc, isStyleJustified)
   if (!shown || (!blocks.length && shown === DecorationSet.empty)) return
   const { fontFamily, fontSize } = getComputedStyle(view.dom)
-  const now = [width, fontFamily, fontSize].join()
+  const now = [pageBox(layout).textW, fontFamily, fontSize].join()
   if (now !== looksFor) looks = new WeakMap()
   looksFor = now
   const unknown = blocks.filter(({ node, pos }) => !looks.has(node) && isDrawn(view, pos))
@@ -205,5 +206,5 @@ function placeTabs(view: EditorView, width: number): void {
 
 export const tabs: PageContributor = {
   name: 'tabs',
-  before: (view, layout) => placeTabs(view, pageBox(layout).textW),
+  before: placeTabs,
 }
