@@ -336,7 +336,7 @@ test('a file from outside opens beside work that its own file lacks', async () =
   await page.locator('.start').waitFor()
 })
 
-test('a file that is still being written when another document opens lacks nothing', async () => {
+test('a file that is still being written when another document opens lacks nothing, and a second press makes no second one', async () => {
   const { page } = await openSaved('sheet', 'أولًا', 'طويل.xlsx')
   await until(async () => (await page.title()).startsWith('طويل'), 'the name')
   await page.evaluate(() => {
@@ -352,10 +352,13 @@ test('a file that is still being written when another document opens lacks nothi
   await page.keyboard.press('Control+s')
   await page.locator('body[data-writing]').waitFor({ timeout: 10_000 })
   await page.keyboard.press('Control+n')
+  await page.getByText('جارٍ الحفظ…').waitFor()
+  await page.keyboard.press('Control+n')
   await until(async () => (await page.title()).startsWith(APPS.sheet.untitled), 'the new one')
   await button(page, APPS.sheet.back).click()
   const row = rows(page).filter({ hasText: 'طويل' })
   await row.waitFor()
+  expect(await rows(page).filter({ hasText: APPS.sheet.untitled }).count()).toBe(0)
   expect(await row.innerText()).not.toContain('ليست فيه')
 })
 

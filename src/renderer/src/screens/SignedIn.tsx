@@ -3,7 +3,7 @@
 import { Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { bridge, type KnownAccount, type OpenedFile, type Session } from '../../../bridge'
 import { currentApp, type DocKind } from '../lib/apps'
-import { hasQuestion, makeRoom } from '../lib/closeGuard'
+import { hasQuestion } from '../lib/closeGuard'
 import { DocStore } from '../lib/docStore'
 import type { DocumentSeed } from '../lib/documentSeed'
 import type { LinkedFile } from '../lib/fileLinks'
@@ -12,17 +12,13 @@ import { isWindowHeld } from '../lib/windowHold'
 import { Boundary, useDialogs } from '../ui'
 import { HomeScreen } from './HomeScreen'
 import { areReturning, askTrouble, RETURNING_TITLE, TROUBLES } from './localTrouble'
+import { type OpenDoc, useNextDoc } from './nextDoc'
 import { type OpenFlow, type PdfFile, SCREENS } from './registry'
 import { useShownFile } from './shownFile'
 import { useTakeAlong } from './takeAlong'
 
 const OPEN_DOC = `quorvel.openDoc.${currentApp}`
 const OPEN_DOC_USER = `${OPEN_DOC}.user`
-
-interface OpenDoc {
-  id: string
-  seed?: DocumentSeed
-}
 
 /** The open document belongs to one account: another one that signs in here starts afresh. */
 function forgetOtherAccount(userId: string): void {
@@ -139,6 +135,11 @@ export function SignedIn(props: SignedInProps) {
 
   useEffect(() => keepOpenDoc(doc?.id), [doc])
 
+  const showDoc = useCallback((next: OpenDoc) => {
+    leaveField()
+    setDoc(next)
+  }, [])
+  const { open, sign } = useNextDoc(store, showDoc)
   const onOpen = useCallback(
     async (id: string, seed?: DocumentSeed) => {
       if (last && store.isOfLast(id)) {
@@ -147,11 +148,9 @@ export function SignedIn(props: SignedInProps) {
           void info('تعذّر فتح الملف', 'حدث خطأ غير متوقع. حاول مرة أخرى.')
         })
       }
-      await makeRoom().catch(error => console.error('[leaving]', error))
-      leaveField()
-      setDoc({ id, seed })
+      await open({ id, seed })
     },
-    [store, last, info],
+    [store, last, info, open],
   )
   const onOpenPdf = useCallback(
     (file: PdfFile) => {
@@ -189,6 +188,7 @@ export function SignedIn(props: SignedInProps) {
   if (doc) {
     return (
       <Boundary key={doc.id} onRetry={() => setDoc({ id: doc.id })} onLeave={closeDoc}>
+        {sign}
         <Suspense>
           <Editor
             session={session}
