@@ -1742,6 +1742,15 @@ test('vowel marks stand on their letters, whatever language the window is in', a
     })
   })
   expect(widths[1]).toBe(widths[0])
+  // Text in another language has the letters of that one.
+  const shaped = await book.source.page.evaluate(() => {
+    const words = document.querySelector<HTMLElement>('.ProseMirror p')!
+    return ['ar', 'fa', 'tr'].map(language => {
+      words.lang = language
+      return getComputedStyle(words).getPropertyValue('font-language-override')
+    })
+  })
+  expect(shaped).toEqual(['"ARA"', 'normal', 'normal'])
 })
 
 test('a picture higher than its page is shown on one page', async () => {
