@@ -102,7 +102,7 @@ export function insertPoints(
   return [end + 2, end + 2 + others.reduce((sum, { nodeSize }) => sum + nodeSize, 0)]
 }
 
-/** Gives the line at a place the kind that one had, and the list or quote around it. */
+/** Gives the line at a place the kind that one had, and the lists and quotes around it. Nothing stands under a point that is not there. */
 export function standAs(tr: Transaction, pos: number, $old: ResolvedPos): void {
   const { parent: old } = $old
   tr.setNodeMarkup(tr.doc.resolve(pos).before(), old.type, old.attrs)
@@ -119,8 +119,14 @@ export function standAs(tr: Transaction, pos: number, $old: ResolvedPos): void {
     tr.lift(range!, target)
     pos = tr.mapping.maps.at(-1)!.map(pos)
   }
-  const range = $old.depth - 1 > shared ? tr.doc.resolve(pos).blockRange() : null
-  const { type, attrs } = $old.node(shared + 1)
-  const around = range && findWrapping(range, type, attrs)
-  if (around) tr.wrap(range, around)
+  for (let depth = shared + 1; depth < $old.depth; depth++) {
+    const node = $old.node(depth)
+    // Its table or box was not made again.
+    if (node.type.spec.isolating || node.type.spec.tableRole) return
+    const range = tr.doc.resolve(pos).blockRange()
+    const around = range && !isItem(node) && findWrapping(range, node.type, node.attrs)
+    if (!around) continue
+    tr.wrap(range, around)
+    pos = tr.mapping.maps.at(-1)!.map(pos)
+  }
 }
