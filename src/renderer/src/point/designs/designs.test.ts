@@ -162,7 +162,7 @@ test('a word that another theme swallows takes its colour, not the one that the 
   const text = textOf([{ text: 'Sales', color: '#102040' }, 'more'])
   for (const line of text.content!) line.attrs = { bullet: '–#000000 45%' }
   const grid = { rows: [['a']], bare: true, line: '#202020', looks: [[{ color: '#202020' }]] }
-  const painted = { ...grid, looks: [[{ color: '#202020', fill: '#eeeeee' }]] }
+  const painted = { ...grid, rows: [['', 'a']], looks: [[{}, { color: '#202020', fill: '#eeeeee' }]] }
   const tables = [grid, painted].map((table, i) => el(`t${i}`, { kind: 'table', table }))
   const deck = deckWith([slideOf('a', [el('a', { color: '#ff4040', text }), ...tables])])
   restyle(deck, () => deck.setTheme(DARK.id))

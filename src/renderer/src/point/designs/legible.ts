@@ -64,10 +64,17 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
 
 const isFilled = ({ fill = 'none' }: CellLook) => fill !== 'none'
 
+/** Whether all its words stand on fills. An empty corner may have none. */
+function isPainted({ rows, looks }: SlideTable): boolean {
+  const isOnFill = (r: number, c: number) => isFilled(looks?.[r]?.[c] ?? {})
+  const places = rows.flatMap((row, r) => row.map((words, c) => ({ words, onFill: isOnFill(r, c) })))
+  return places.some(({ onFill }) => onFill) && places.every(({ words, onFill }) => onFill || !words.trim())
+}
+
 /** The same table when nothing has such a colour. Cells with a fill are read on that, and so are the lines between them. */
 function withoutTableColors(table: SlideTable, isOut: (color?: string) => boolean): SlideTable {
   const { line, looks, ...others } = table
-  const isLineOut = isOut(line) && !looks?.flat().every(isFilled)
+  const isLineOut = isOut(line) && !isPainted(table)
   let isSame = !isLineOut
   const plain = looks?.map(row =>
     row.map(look => {
