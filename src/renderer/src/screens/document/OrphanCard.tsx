@@ -15,7 +15,7 @@ import { chordsOf } from '../../lib/chords'
 import { lettersFor, withoutKeys } from '../../lib/entryKeys'
 import { type Listed, orphansOf } from '../../lib/orphans'
 import { useDialogs } from '../../ui'
-import { letGo as mayGo } from './lettingGo'
+import { keepingLabel, letGo as mayGo } from './lettingGo'
 
 export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
   const { subscribe, get } = orphansOf(ydoc)
@@ -187,7 +187,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
       )}
       <div className="orphan-actions">
         <button type="button" className="btn primary" onClick={putBack ? () => bringBack() : copy}>
-          {tr(putBack ? 'إعادة ما حُذف' : 'نسخ')}
+          {tr(keepingLabel(orphan))}
         </button>
         <button type="button" className="btn" onClick={leave}>
           {tr('إغلاق')}

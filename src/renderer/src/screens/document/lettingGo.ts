@@ -5,9 +5,16 @@ import type { Dialogs } from '../../ui'
 
 const UNSAVED = 'الكلمات التي في البطاقة ليست محفوظة في مكان آخر، وتضيع إذا أغلقتها.'
 
+/** What its first button does: what was deleted comes back, or what somebody else wrote takes the place of what stands. */
+export const keepingLabel = ({ putBack, isTheirs }: Listed): string => {
+  if (!putBack) return 'نسخ'
+  return isTheirs ? 'استخدام هذا بدلًا منه' : 'إعادة ما حُذف'
+}
+
 /** Answers whether the card may go; what its user chose to keep is in the document again, or copied. */
-export async function letGo(ydoc: Y.Doc, { id, putBack }: Listed, dialogs: Dialogs): Promise<boolean> {
-  const keep = { value: 'keep', label: putBack ? 'إعادة ما حُذف' : 'نسخ' } as const
+export async function letGo(ydoc: Y.Doc, orphan: Listed, dialogs: Dialogs): Promise<boolean> {
+  const { id, putBack } = orphan
+  const keep = { value: 'keep', label: keepingLabel(orphan) } as const
   const leave = { value: 'leave', label: 'إغلاق بدون حفظ' } as const
   const answer = await dialogs.choose('تعديلات غير محفوظة', UNSAVED, [keep, leave], 'البقاء هنا')
   // What was deleted may stand again by now, with these words.
