@@ -6,6 +6,7 @@ import type { ContentRequest, ErasedPlace } from './rewriter'
 import { compressed } from './rewriter'
 
 const FONT = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' } // every letter is 600 wide
+const MARKS = { ...FONT, FirstChar: 97, Widths: [600] } // but "a" nothing has a width
 const IMAGE = {
   Type: 'XObject',
   Subtype: 'Image',
@@ -20,7 +21,7 @@ async function pageOf(content: string, forms: Record<string, string> = {}) {
   const { context } = doc
   const { node, ref } = doc.addPage([300, 300])
   const objects: Record<string, any> = { I: context.register(context.stream('\0', IMAGE)) }
-  const resources = context.obj({ Font: { F: FONT }, XObject: objects }) as PDFDict
+  const resources = context.obj({ Font: { F: FONT, M: MARKS }, XObject: objects }) as PDFDict
   for (const [name, text] of Object.entries(forms)) {
     const dict = context.obj({
       Type: 'XObject',
@@ -72,6 +73,14 @@ test('erases nothing that is to be kept', async () => {
   const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
   expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides: [[6, 0, 12, 10]] }] }).text).toBe(
     'BT /F 10 Tf [-600 <62>] TJ\n ET',
+  )
+})
+
+test('a vowel mark in text with letters set apart stands where its letter ends', async () => {
+  const { edit } = await pageOf('BT /M 10 Tf 2 Tc (ab) Tj ET')
+  const besides: ErasedPlace['besides'] = [[7.9, 0, 8.1, 10]]
+  expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides }] }).text).toBe(
+    'BT /M 10 Tf 2 Tc [-800 <62>] TJ\n ET',
   )
 })
 

@@ -558,7 +558,7 @@ class Walk {
         const width = font.width(code) * font.scale * size
         const spacing = tc + (font.bytes === 1 && code === 32 ? tw : 0)
         const advance = (width + spacing) * th
-        const [x, y] = apply(toPage, offset + advance / 2, centre)
+        const [x, y] = apply(toPage, offset + (width && advance / 2), centre) // as the page's analysis has it
         const isAt = (rect: PdfRect) => holds(rect, x, y)
         const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(isAt)
         const box = canErase ? eraseText.findIndex(isOld) : -1
