@@ -6,10 +6,11 @@ import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../../editor/schema'
 import { addColumn, deleteColumns } from '../../editor/table'
 import { behind, type Client, openClient } from '../../editor/testing/clients'
-import { cut, select } from '../../editor/testing/edits'
+import { cut, select, type } from '../../editor/testing/edits'
 import { endStep } from '../../editor/undo/history'
+import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
-import { restoreVersion } from './versions'
+import { restoreVersion, watchVersions } from './versions'
 
 const p = (text: string): NodeJson => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] })
 const table = (rows: string[]): NodeJson => ({
@@ -97,3 +98,58 @@ test('a version has its own words alone, though a cell had waited for its column
   for (const client of people) expect(rowsOf(client)).toEqual(ROWS)
   for (const { close } of people) close()
 })
+
+test.each([
+  ['online', false],
+  ['without connection', true],
+])(
+  'whoever was writing %s when another went back to a version can go back from that: each word stands once, also where the other takes it back as well, and what he has written since stays',
+  (_name, isAway) => {
+    for (const [acts, back] of [
+      ['back, undo', 'first of many words'],
+      ['undo, back', 'first of many words'],
+      ['write, back', 'first of many words!'],
+    ]) {
+      const people = [...'AB'].map((name, i) =>
+        openClient(name, Y.encodeStateAsUpdate(first), undefined, 1000 + i),
+      )
+      const line = new Line(people, () => 3)
+      const [person, typist] = people
+      const linesOf = ({ editor }: Client) => editor.getText({ blockSeparator: '|' }).split('|')
+      const firstLine = () => {
+        line.settle()
+        expect(linesOf(typist)).toEqual(linesOf(person))
+        expect(rowsOf(typist)).toEqual(ROWS)
+        return linesOf(typist)[0]
+      }
+      typist.editor.view.hasFocus = () => true
+      const stopCards = orphansOf(typist.ydoc).subscribe(() => undefined)
+      let goBack = () => expect.fail('no way back')
+      const stop = watchVersions(typist.editor, typist.ydoc, (_text, action) => {
+        goBack = action!.run as typeof goBack
+      })
+      select(typist.editor, behind(typist, 'first'))
+      type(typist.editor, ' of many')
+      line.settle()
+      if (isAway) line.disconnect(typist)
+      type(typist.editor, ' words')
+      line.tick()
+      restoreVersion(person.editor, first, NAME)
+      if (isAway) line.reconnect(typist)
+      expect(firstLine()).toBe('first')
+      for (const act of acts.split(', ')) {
+        if (act === 'back') goBack()
+        if (act === 'undo') person.editor.commands.undo()
+        if (act === 'write') {
+          select(person.editor, behind(person, 'first'))
+          type(person.editor, '!')
+        }
+        line.settle()
+      }
+      expect([acts, firstLine()]).toEqual([acts, back])
+      stop()
+      stopCards()
+      for (const { close } of people) close()
+    }
+  },
+)

@@ -8,10 +8,19 @@ import { useEffect, useMemo } from 'react'
 import type * as Y from 'yjs'
 import { documentExtensions } from '../../editor/live/extensions'
 import { withDirections } from '../../editor/paragraph'
+import { mappingBetween } from '../../editor/positions'
 import type { DocumentJson } from '../../editor/schema'
 import { TRACK_SKIP } from '../../editor/schema/trackSkip'
+import { historyOf } from '../../editor/undo/history'
 import { tr } from '../../i18n'
-import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../lib/restoring'
+import {
+  announceRestore,
+  type ShowNotice,
+  tellInterrupted,
+  type VersionName,
+  watchRestores,
+} from '../../lib/restoring'
+import { joined, keptChange, type Step, type UndoManager } from '../../lib/undo'
 import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
@@ -54,28 +63,54 @@ function replaceText(editor: Editor, doc: PmNode, version: VersionName): boolean
 export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName): boolean =>
   replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
 
+/** What a change of others does here, with all that this window puts right in answer to it. */
+function stepOf(change: Y.Transaction, manager: UndoManager): () => Step | null {
+  const { doc: ydoc } = change
+  const parts: ReturnType<typeof keptChange>[] = []
+  let step: Step | null = null
+  const note = (part: Y.Transaction) => void parts.push(keptChange(part))
+  const end = (_ydoc: Y.Doc, changes: readonly Y.Transaction[]) => {
+    if (!changes.includes(change)) return
+    ydoc.off('afterTransaction', note)
+    ydoc.off('afterAllTransactions', end)
+    step = manager.othersStep(joined(parts))
+  }
+  ydoc.on('afterTransaction', note)
+  ydoc.on('afterAllTransactions', end)
+  return () => step
+}
+
 /**
  * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so a card takes
- * it. The text as it was here can be had back, with these words.
+ * it. The text as it was here can be had back, with these words. Answers the function that stops it.
  */
+export function watchVersions(editor: Editor, ydoc: Y.Doc, notify: ShowNotice): () => void {
+  return watchRestores(ydoc, (version, change) => {
+    const { doc, selection } = editor.state
+    const manager = historyOf(ydoc)!
+    const step = stepOf(change, manager)
+    const interrupted = {
+      message: tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`),
+      isInDocument: (target: Element) => editor.view.dom.contains(target),
+      goBack: (words: string) => {
+        const restored = step()
+        if (!restored) return
+        announceRestore(ydoc, { label: BEFORE_RESTORING, createdAt: Date.now() })
+        manager.takeBackOthers(restored)
+        const { state, view } = editor
+        const place = selection.map(state.doc, mappingBetween(doc, state.doc))
+        view.dispatch(state.tr.setSelection(place).scrollIntoView())
+        view.focus()
+        for (const [i, line] of words.split('\n').entries()) {
+          if (i) editor.commands.enter()
+          if (line) editor.view.dispatch(editor.state.tr.insertText(line))
+        }
+      },
+    }
+    tellInterrupted(ydoc, interrupted, notify)
+  })
+}
+
 export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: ShowToast): void {
-  useEffect(() => {
-    if (!editor) return
-    return watchRestores(ydoc, version => {
-      const { doc, selection } = editor.state
-      const interrupted = {
-        message: tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`),
-        isInDocument: (target: Element) => editor.view.dom.contains(target),
-        goBack: (words: string) => {
-          replaceText(editor, doc, { label: BEFORE_RESTORING, createdAt: Date.now() })
-          editor.chain().setTextSelection(selection).focus().run()
-          for (const [i, line] of words.split('\n').entries()) {
-            if (i) editor.commands.enter()
-            if (line) editor.view.dispatch(editor.state.tr.insertText(line))
-          }
-        },
-      }
-      tellInterrupted(ydoc, interrupted, toast)
-    })
-  }, [editor, ydoc, toast])
+  useEffect(() => (editor ? watchVersions(editor, ydoc, toast) : undefined), [editor, ydoc, toast])
 }
