@@ -16,13 +16,14 @@ import { type Birth, BirthSet, Births, beforeCuts, cutTrail, nameOf } from './bi
 import { contestedCuts } from './cutWords'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
-import { hasReplacedWord, seenBefore } from './lineage'
+import { deletedBefore, hasReplacedWord, seenBefore } from './lineage'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
 import { reachOf } from './reach'
 import {
   backToContents,
   backToWord,
+  deletedHere,
   isOfDevice,
   isOwnContent,
   isWrittenOver,
@@ -76,6 +77,8 @@ export interface Contested {
   isAfterCut?: true
   /** This device has cut it and pasted it here: what another has typed here gives way. */
   isCut?: boolean
+  /** One of both had been deleted, and undo has brought it back while the other was written in the free cell. */
+  isBack?: boolean
   /** What was typed in this place before anybody there had heard of that. */
   covered?: { record: CellRecord; by: Birth } | null
 }
@@ -124,6 +127,12 @@ export function contestedCells(
     }
     return (places.get(nameOf(was)) ?? k) !== k
   }
+  /** What was deleted here, and is not confirmed, the other one had not seen go. */
+  const hasComeBack = (own: Y.ID, other: Y.ID, before?: CellRecord | null) => {
+    const back = deletedBefore(doc, births!, returned!, own)
+    const was = back ?? (before && hasContent(before) ? null : deletedBefore(doc, births!, returned!, other))
+    return !!was && !deletedHere(doc)?.(was)
+  }
   for (const k of changedIn(change, sheet.cells)) {
     if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
@@ -168,7 +177,9 @@ export function contestedCells(
     // Whoever has written over a word on purpose knows it, also where it was put together with a look, or undo has brought it back.
     const isOld =
       known.has(backToWord(doc, written).at(-1)!) || hasReplacedWord(doc, births!, returned, other, own)
-    const old = isOld ? mine : hasReplacedWord(doc, births!, returned, own, other) ? theirs : null
+    const isOther = !isOld && hasReplacedWord(doc, births!, returned, own, other)
+    const isBack = hasComeBack(own, other, replaced?.before)
+    const old = isBack ? null : isOld ? mine : isOther ? theirs : null
     const before = arrival.named(replaced?.before ?? null)
     cutOf ??= cutTrail(doc, sheet.id)
     const content = backToContents(doc, written).writes.at(-1)!
@@ -177,6 +188,7 @@ export function contestedCells(
       before: old ? withContent(before, old) : before,
       since: replaced?.by ?? null,
       isUntyped: !!replaced?.isUntyped,
+      isBack,
       mine,
       theirs,
       own,
@@ -200,6 +212,7 @@ export function settleContested(
   const lose = (k: CellKey, record: CellRecord, write: Birth) => {
     const { client, clock } = births.find(write)
     lost.push({
+      ...(contested.get(k)?.isBack && { isBack: true }),
       sheetId: sheet.id,
       k,
       record,
@@ -213,7 +226,8 @@ export function settleContested(
     return isWrittenOver(ydoc, former(returned.known(births.find(write), () => false)), theirs)
   }
   for (const [k, contest] of contested) {
-    const { before, mine, theirs, isUntyped, own, born, isToSettle, isAfterCut, isCut, covered } = contest
+    const { before, mine, theirs, isUntyped, own, born, isToSettle, isAfterCut, isCut, isBack, covered } =
+      contest
     if (!isToSettle) continue
     if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
@@ -221,7 +235,7 @@ export function settleContested(
       const settled = isCut ? settleCell(before, theirs, mine) : settleCell(before, mine, theirs)
       both = settled.both
       if (settled.isLost && isCut) lose(k, theirs, born)
-      else if (settled.isLost && !isUntyped && !isOnPurpose(own, theirs)) lose(k, mine, own)
+      else if (settled.isLost && !isUntyped && (isBack || !isOnPurpose(own, theirs))) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) && !isAfterCut ? born : null
@@ -241,7 +255,7 @@ export function settleContested(
       place++
     }
     writeCells(book, sheet, writes)
-    returned.write(ydoc, sheet.id, start, start)
+    returned.write(ydoc, sheet.id, start, ownClock(ydoc) - 1)
   }, MERGE)
   for (const [k, placed] of writes) {
     if (placed?.birth) continue

@@ -126,3 +126,28 @@ test('of a word that gives way to a cut cell its writer alone hears, though anot
     for (const { lost } of [below, mover]) expect([clients, ...lost]).not.toContain('new')
   }
 })
+
+test.each<[string, Act]>([
+  ['cut', cut(B5, A2)],
+  ['emptied', empty(B5)],
+])('of a word that was %s and comes back where another writes meanwhile, both are told', (_how, take) => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ])
+    for (const away of [null, 0, 1]) {
+      const { devices, line } = open(clients)
+      const [mover, writer] = devices
+      take(mover.book)
+      line.settle()
+      if (away !== null) line.disconnect(devices[away])
+      undo(mover.book)
+      type(B5, 'new')(writer.book)
+      line.settle()
+      if (away !== null) line.reconnect(devices[away])
+      const words = typedIn(mover.book.sheets()[0]).flat()
+      const [left] = ['new', 'B5'].filter(v => words.includes(v))
+      const lost = left === 'new' ? [['B5'], []] : [[], ['new']]
+      expect([clients, away, devices.map(({ lost }) => lost)]).toEqual([clients, away, lost])
+    }
+})

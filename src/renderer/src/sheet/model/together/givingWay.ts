@@ -23,12 +23,15 @@ const MOST_WINDOWS = 20
 /** A value that gave way, with the writes from its cell back to the one that had given it that value. */
 export interface GaveWay extends Overruled {
   writes: readonly Birth[]
+  /** One of both words had been deleted: it is that of whoever has brought it back. */
+  isBack?: true
 }
 
 interface Told extends Omit<Overruled, 'gone' | 'isTheirs' | 'stands'> {
   writes: readonly Birth[]
   /** What stands in its place; earlier versions told only the writer of the other one. */
   over?: Word
+  isBack?: true
   /** It was never written, as others had come before: the write that tells of it stands for it. */
   isEntry?: true
   /** Its row or column went with it. */
@@ -59,19 +62,19 @@ function isFirst(doc: Y.Doc, writes: readonly Birth[]): boolean {
   return isNew
 }
 
-/** Goes on to the write that gave a cell its word, whoever has coloured it or brought it back. */
-function wordBehind(doc: Y.Doc, sheetId: string, writes: readonly Birth[]): Birth[] {
+/** Goes on to the write that gave a cell its word, whoever has coloured it, or brought it back unless that `isBack`. */
+function wordBehind(doc: Y.Doc, sheetId: string, writes: readonly Birth[], isBack?: boolean): Birth[] {
   const all = [...writes.slice(0, -1), ...backToWord(doc, writes.at(-1)!)]
-  const word = new Returned(doc, sheetId).known(all.at(-1)!, () => false)
+  const word = isBack ? all.at(-1)! : new Returned(doc, sheetId).known(all.at(-1)!, () => false)
   if (nameOf(word) !== nameOf(all.at(-1)!)) all.push(word)
   return all.map(({ client, clock }) => ({ client, clock }))
 }
 
-function wordIn({ ydoc }: Workbook, sheet: Sheet | null, k: CellKey): Word | undefined {
+function wordIn({ ydoc }: Workbook, sheet: Sheet | null, k: CellKey, isBack?: boolean): Word | undefined {
   const record = sheet?.cells.get(k)
   if (!sheet || !record || !hasContent(record)) return undefined
   const birth = new Births(ydoc, sheet.id).find(sheet.cells._map.get(k)!.lastId)
-  return { record, writes: wordBehind(ydoc, sheet.id, [birth]) }
+  return { record, writes: wordBehind(ydoc, sheet.id, [birth], isBack) }
 }
 
 const isReplaced = (doc: Y.Doc, sheetId: string, writes: readonly Birth[], over: Word): boolean => {
@@ -90,13 +93,14 @@ export function tellGivenWay(book: Workbook, all: readonly (Overruled | GaveWay)
   const isHis = (word?: Pick<Word, 'writes'>) => !!word && isOfDevice(ydoc, word.writes.at(-1)!)
   for (const each of all) {
     const { sheetId, k, record, gone } = each
-    const over = gone ? undefined : wordIn(book, book.sheet(sheetId), k)
     const isWritten = 'writes' in each
+    const isBack = isWritten && each.isBack
+    const over = gone ? undefined : wordIn(book, book.sheet(sheetId), k, isBack)
     const writes = isWritten
-      ? wordBehind(ydoc, sheetId, each.writes)
+      ? wordBehind(ydoc, sheetId, each.writes, isBack)
       : [{ client: ydoc.clientID, clock: ownClock(ydoc) }]
     // Whoever wrote over a word that he knew has lost none, nor has its writer.
-    if (over && isWritten && isReplaced(ydoc, sheetId, writes, over)) continue
+    if (over && isWritten && !isBack && isReplaced(ydoc, sheetId, writes, over)) continue
     const isOwn = isHis({ writes })
     if ((isOwn || isHis(over)) && (!isWritten || isFirst(ydoc, writes)))
       own.push({ ...each, stands: over?.record, isTheirs: !isOwn })
@@ -106,6 +110,7 @@ export function tellGivenWay(book: Workbook, all: readonly (Overruled | GaveWay)
       ...{ sheetId, k, record: withoutPicture(record), writes },
       ...(over && { over: { ...over, record: withoutPicture(over.record) } }),
       ...(gone && { isGone: true }),
+      ...(isBack && { isBack }),
       ...(!isWritten && { isEntry: true }),
       ...{ last: last ? nameOfMove(last) : null, time: Date.now() },
     })
@@ -147,12 +152,13 @@ export function hearGivenWay(book: Workbook, arrival: Arrival): void {
       if ((there && !isOwnContent(told.record, there)) || placeOf(sheet, told.writes)) continue
       // Where he has only coloured it, his device knows whose word it was.
       const known = <W extends Pick<Word, 'writes'>>(word: W): W =>
-        isHis(word) ? { ...word, writes: wordBehind(ydoc, sheet.id, word.writes) } : word
+        isHis(word) ? { ...word, writes: wordBehind(ydoc, sheet.id, word.writes, told.isBack) } : word
       const next: Told = { ...known(told), ...(told.over && { over: known(told.over) }) }
-      if (next.over && !told.isEntry && isReplaced(ydoc, sheet.id, next.writes, next.over)) continue
+      if (next.over && !told.isEntry && !told.isBack && isReplaced(ydoc, sheet.id, next.writes, next.over))
+        continue
       const place = placed(book, sheet, told, arrival)
       if (told.over) place.k = placeOf(sheet, told.over.writes) ?? place.k
-      const now = wordIn(book, sheet, place.k)
+      const now = wordIn(book, sheet, place.k, told.isBack)
       // Whoever has written over his word himself, or deleted it, lacks nothing.
       const isLost = isHis(next) && !hasReplaced(ydoc, next.writes.at(-1)!)
       const isTheirs = !isHis(next) && isHis(next.over) && !!now && (isHis(now) || isSame(now, next.over))

@@ -103,6 +103,17 @@ export function hasReplacedWord(
   return false
 }
 
+/** What a word was, if it had been deleted where it stood and undo has brought it back there. */
+export function deletedBefore(doc: Y.Doc, births: Births, returned: Returned, write: Y.ID): Birth | null {
+  const { client, clock } = births.find(write)
+  const birth = { client, clock }
+  const was = returned.isUndone(birth) ? returned.before(birth) : null
+  const below = was && writeBefore(entryOf(doc, birth), birth)
+  if (!below) return null
+  const [word, there] = [was, births.find(below)].map(each => nameOf(returned.known(each, () => false)))
+  return word === there ? was : null
+}
+
 /**
  * Two typed in one cell at once, and the last write of this one gave way to one whose writer had not seen the cell. `isHere`
  * tells what this side had heard of.

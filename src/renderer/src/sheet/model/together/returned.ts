@@ -55,7 +55,7 @@ export class ReturnedList {
     else runs.push({ client: birth.client, clock: birth.clock, length: 1 })
   }
 
-  /** `first` is the clock of the first new entry; whoever has heard of `told` knows that the cells were gone. */
+  /** `first` is the clock of the first new entry; whoever has heard of `told` knows that the cells were gone, or put together. */
   write(doc: Y.Doc, sheetId: string, first: number, told: number): void {
     if (!this.#blocks.length) return
     for (const { first: place, runs } of this.#blocks.slice(-MOST_OWN))
@@ -91,6 +91,12 @@ export class Returned {
     const { starts, clients, clocks } = found.runs
     const run = placeIn(starts, clock)
     return { client: clients[run], clock: clocks[run] + clock - starts[run] }
+  }
+
+  /** Whether a step was taken back with it. What was only put together with a look was never away. */
+  isUndone({ client, clock }: Birth): boolean {
+    const found = this.#tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
+    return !!found && found.told < clock
   }
 }
 
