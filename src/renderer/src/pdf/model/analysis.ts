@@ -21,7 +21,7 @@ import {
   type Point,
 } from './geometry'
 import { withFilledLines } from './lineFrame'
-import { drawnText, groupLines, type Line } from './lines'
+import { drawnText, groupLines, isOtherSize, type Line } from './lines'
 import { type LineMarks, marksOf, type Overlay, REMARKS } from './marks'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
@@ -103,6 +103,7 @@ export interface TextBox {
   x: number
   w: number
   baseline: number
+  size: number
 }
 
 /** All text of a page, in whatever direction it runs. */
@@ -112,8 +113,8 @@ export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
   return (items as TextItem[])
     .filter(item => item.str?.trim())
     .map(item => {
-      const [, , , , x, baseline] = multiply(item.transform as unknown as Matrix, toPage)
-      return { x, w: item.width * page.userUnit, baseline }
+      const [, , c, d, x, baseline] = multiply(item.transform as unknown as Matrix, toPage)
+      return { x, w: item.width * page.userUnit, baseline, size: Math.hypot(c, d) }
     })
 }
 
@@ -292,6 +293,7 @@ const OTHER_LINE = 0.35 // of the font size
 /** What stands on one baseline, by the middles of its glyphs: dots and vowel marks may stand in the line above. */
 interface Standing {
   baseline: number
+  size: number
   middles: Point[]
   top: number
   bottom: number
@@ -303,7 +305,8 @@ function standingOf(clusters: readonly Cluster[], baseline: number): Standing {
   const seen = clusters.flatMap(cluster => cluster.glyphs).filter(glyph => !glyph.isUnseen)
   const middles = seen.map(middleOf)
   const heights = middles.map(([, y]) => y)
-  return { baseline, middles, top: lowest(heights), bottom: highest(heights) }
+  const size = highest(clusters.map(cluster => cluster.size))
+  return { baseline, size, middles, top: lowest(heights), bottom: highest(heights) }
 }
 
 function groundUnder(
@@ -315,7 +318,7 @@ function groundUnder(
   const taken = places.map(place => grown(place, 1))
   const [top, bottom] = [lowest(taken.map(place => place[1])), highest(taken.map(place => place[3]))]
   const under = standing
-    .filter(other => Math.abs(other.baseline - baseline) > OTHER_LINE * size)
+    .filter(other => isOtherSize(other.size, size) || Math.abs(other.baseline - baseline) > OTHER_LINE * size)
     .filter(other => other.bottom >= top && other.top <= bottom)
     .flatMap(other => other.middles.filter(middle => taken.some(place => holds(place, ...middle))))
   return under.length ? under : undefined

@@ -276,3 +276,15 @@ test('what was written on the dots, strokes and boxes of a form is text of its o
   expect(writtenOn('☐ rent', 'x', 0)).toEqual(['x', 'rent'])
   expect(writtenOn('Prices ........', '12', 60)).toEqual(['Prices ........12'])
 })
+
+test('a watermark is no part of the lines that it stands behind', () => {
+  const mark = { ...draw([['D', 60]])[0]!, size: 100, baseline: 104 }
+  const [first, second] = ['abc', 'def'].map((text, row) =>
+    draw([...text]).map(glyph => ({ ...glyph, baseline: 100 + 12 * row, object: row + 1 })),
+  )
+  expect(groupLines(clustersOf([mark, ...first!, ...second!], [])).map(drawnText)).toEqual([
+    'abc',
+    'D',
+    'def',
+  ])
+})

@@ -40,6 +40,9 @@ const FEWEST_WIDENED = 2 // gaps
 const MIN_SPACED = 4 // gaps, to tell letters that are set apart from single ones
 const MOST = 0.75
 
+/** Such as a watermark and the lines over it: not of one text, however they stand. */
+export const isOtherSize = (a: number, b: number) => Math.max(a, b) > 2 * Math.min(a, b)
+
 const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
 const middleOf = ({ x, w }: Cluster | TextPiece) => x + w / 2
 const isEmpty = (piece: TextPiece) => piece.clusters.every(isBlank)
@@ -57,10 +60,13 @@ export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] 
   const raised = raisedPieces(pieces, rules)
   for (const piece of pieces) {
     if (raised.has(piece)) continue
+    const isOther = (other: TextPiece) =>
+      !isEmpty(piece) && !isEmpty(other) && isOtherSize(piece.size, other.size)
     const row = rows.find(
-      ([first]) =>
-        Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size &&
-        isWritten(first!) === isWritten(piece),
+      row =>
+        Math.abs(row[0]!.baseline - piece.baseline) < SAME_LINE * row[0]!.size &&
+        isWritten(row[0]!) === isWritten(piece) &&
+        !row.some(isOther),
     )
     if (row) row.push(piece)
     else rows.push([piece])

@@ -36,6 +36,13 @@ test('a row of Arabic that was drawn from the left is read from the right', () =
   expect(read(line(0, 0, false), line(100, 1, false))).toEqual([0, 100])
 })
 
+test('a watermark that stands behind a table parts none of its rows', () => {
+  const cell = (x: number, y: number, drawn: number) => ({ x, y, w: 90, h: 14, drawn, rtl: false })
+  const table = [cell(0, 0, 1), cell(100, 0, 2), cell(0, 20, 3), cell(100, 20, 4)]
+  const mark = { ...cell(20, -30, 0), w: 150, h: 100 }
+  expect(inReadingOrder([mark, ...table])).toEqual([...table, mark])
+})
+
 /** Lines one under the other; a width in tenths of the column's. */
 const passage = (rtl: boolean, ...rows: [text: string, width: number, leading?: number][]) => {
   let y = 0

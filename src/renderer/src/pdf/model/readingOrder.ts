@@ -1,6 +1,7 @@
 // The order in which the lines of a page are read: that in which they were drawn, but for what was drawn late.
 
 import type { Box } from './geometry'
+import { isOtherSize } from './lines'
 
 export interface DrawnLine extends Box {
   drawn: number // its place in drawing order
@@ -39,8 +40,22 @@ function fromTheRight<Line extends DrawnLine>(drawn: readonly Line[]): Line[] {
   return read
 }
 
-/** A page's foot may be drawn before its text, and a corrected line after all others. */
+/** Whether smaller lines stand on it, as on a watermark. */
+const isBehind = (line: DrawnLine, lines: readonly DrawnLine[]) =>
+  line.drawn < Infinity &&
+  lines.some(other => {
+    const [x, y] = [other.x + other.w / 2 - line.x, other.y + other.h / 2 - line.y]
+    return other.h < line.h && isOtherSize(other.h, line.h) && x > 0 && x < line.w && y > 0 && y < line.h
+  })
+
+/** What stands behind the text comes last, or it would part a sentence. */
 export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
+  const behind = new Set(lines.filter(line => isBehind(line, lines)))
+  return [...inOneText(lines.filter(line => !behind.has(line))), ...behind]
+}
+
+/** A page's foot may be drawn before its text, and a corrected line after all others. */
+function inOneText<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
   const runs: Line[][] = []
   for (const line of fromTheRight(lines.toSorted((a, b) => a.drawn - b.drawn))) {
     const last = runs.at(-1)?.at(-1)

@@ -19,6 +19,7 @@ import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
 import { ERASE_PADDING, KEEP_PADDING } from './leavingOut'
+import { isOtherSize } from './lines'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
 import { placeLinks } from './placedLinks'
@@ -181,7 +182,7 @@ function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | un
   return texts.some(text => {
     const isSameLine = Math.abs(text.baseline - (cover.y + ASCENT * size)) < SAME_LINE * size
     const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
-    return isSameLine && common > Math.min(text.w, size) / 4
+    return isSameLine && common > Math.min(text.w, size) / 4 && !isOtherSize(text.size, size)
   })
 }
 

@@ -154,7 +154,8 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     ]
     return new Map(inReadingOrder(all).map(({ id }, place) => [id, place]))
   }, [blocks, edits])
-  const stack: (TextArea | PictureArea)[] = [...images, ...texts, ...added]
+  const byHeight = texts.toSorted((a, b) => b.thing.box.h - a.thing.box.h) // a watermark lies under the lines
+  const stack: (TextArea | PictureArea)[] = [...images, ...byHeight, ...added]
   for (const [z, { thing }] of stack.entries()) thing.z = z
   return stack.sort((a, b) => (order.get(a.thing.key) ?? 0) - (order.get(b.thing.key) ?? 0))
 }
