@@ -25,7 +25,7 @@ import {
 import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from './references'
 import { filledIn, isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { lookOfWritten } from './text/entry'
+import { lookForNumber, lookOfWritten } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
 
 /** Records on each side of a new one that tell what it gets. */
@@ -408,7 +408,10 @@ export function continueLines(
       if (!book.hasRoom(cells.length * count)) continue
       for (const [r, c, { s }] of cells) {
         const [row, col] = isRow ? [i, c] : [r, i]
-        if (s && !sheet.mergeAt(row, col)) sheet.cells.set(key(row, col), { ...sheet.cell(row, col), s })
+        // What a new column holds is its own: beside dates, an amount of 24500 would be a day of 1967.
+        const look = s && (isRow ? s : lookForNumber(s))
+        if (look && Object.keys(look).length && !sheet.mergeAt(row, col))
+          sheet.cells.set(key(row, col), { ...sheet.cell(row, col), s: look })
       }
     }
     for (const [id, def] of sheet.peek('tables')?.entries() ?? []) {

@@ -550,6 +550,18 @@ test('a record typed above the total counts, and belongs to the filter', () => {
   expect(state()[0]).toBe(4)
 })
 
+test('a column inserted beside dates looks like them, but shows its own numbers as such', () => {
+  const { book, sheet, cmd, select } = open(LIST)
+  book.styleCells(sheet, range('A2:A3'), { fmt: 'd/m/yyyy', b: true })
+  book.styleCells(sheet, range('A4'), { fmt: 'd/m/yyyy' })
+  select('B1')
+  cmd.insert('cols')
+  expect([sheet.cell(1, 1), sheet.cell(3, 1)]).toEqual([{ s: { b: true } }, undefined])
+  select('A3')
+  cmd.insert('rows')
+  expect(sheet.cell(2, 0)).toEqual({ s: { fmt: 'd/m/yyyy', b: true } })
+})
+
 test('the total of a column of formulas counts a record that is typed under the filtered list', () => {
   const { ctl, sheet, cmd, select } = open([
     ...LIST.map((row, r) => [...row, r ? `=B${r + 1}*2` : 'twice']),
