@@ -35,6 +35,17 @@ describe('pages', () => {
       [{ h: 600, mt: 200, attrs: { spaceBefore: 200 } }, { h: 300 }],
       [1, 2],
     ],
+    [
+      "keep a chapter's own space where a break begins its page, not where text does",
+      [
+        { h: 10 },
+        { h: 600, mt: 200, attrs: { spaceBefore: 200, pageBreakBefore: true } },
+        { h: 300 },
+        { h: 600, mt: 200, attrs: { spaceBefore: 200 } },
+        { h: 300 },
+      ],
+      [1, 2, 3, 4, 4],
+    ],
     ['end after a manual break', [{ h: 10 }, { type: 'pageBreak' }, { h: 10 }], [1, 1, 2]],
     [
       'also when something floats after it',

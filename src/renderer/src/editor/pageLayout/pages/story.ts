@@ -99,14 +99,14 @@ export class Story {
   }
 
   /**
-   * The space above a page's first block. In documents made here only a paragraph's own counts, at their start: a cover's
-   * title stands that far down.
+   * The space above a page's first block, where the document itself begins the page. In documents made here only a
+   * paragraph's own counts: a cover's or a chapter's title stands that far down.
    */
   gapAtTop({ at, cut, from }: Place): number {
     const { contentH, spaceAtTops } = this.options
     const block = this.blocks[this.blockAt(at)] ?? this.blocks[at]
     const { node, mt, height } = block
-    const counts = spaceAtTops ? !at || this.turnBefore(at) : !at && node.attrs.spaceBefore
+    const counts = (!at || this.turnBefore(at)) && (spaceAtTops || node.attrs.spaceBefore)
     return counts && !cut && from === undefined && mt + height <= contentH ? mt : 0
   }
 
