@@ -591,6 +591,22 @@ test.each([
   expect(sheet.match(/w\d+x/g)?.sort()).toEqual(numbers.sort())
 })
 
+test('a heading stays with merged rows that fit a page, but not under it', async () => {
+  const heading = { type: 'heading', content: text('HEADING') }
+  for (const count of [30, 31, 32, 33]) {
+    const rows = table(count, 2, r => `row${r}x`)
+    rows.content!.forEach(({ content: cells = [] }, r) => {
+      if (r) cells.shift()
+      else cells[0].attrs = { ...cells[0].attrs, rowspan: count }
+    })
+    await openContent([paragraph('START'), heading, rows, paragraph('END')])
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    const sheet = sheets.find(sheet => sheet.includes('HEADING'))
+    expect(sheet, `${count} rows`).toContain('row0x')
+  }
+})
+
 test('in columns, a heading stays with a high table that no other column takes', async () => {
   const rows = table(40, 2, r => words(9 + (r % 3)))
   rows.content!.forEach(({ content: cells = [] }, r) => {

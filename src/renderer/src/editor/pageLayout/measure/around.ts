@@ -140,6 +140,7 @@ export class Surroundings {
         }
         return spot.tallCuts
       },
+      cutsUnder: undefined,
     }
   }
 

@@ -73,5 +73,11 @@ function makeItem(measured: Measured, options: MeasureOptions, sources: Sources)
       measured.tallCuts = cutsOfTall(sources.sourceOfCuts(block, hasPictures), notes)
       return measured.tallCuts
     },
+    cutsUnder: () => {
+      if (node.type.name !== 'table') return null
+      if (measured.cutsUnder === undefined)
+        measured.cutsUnder = cutsOfTall(sources.sourceOfCuts(block), notes, block.contentH / 2)
+      return measured.cutsUnder
+    },
   }
 }

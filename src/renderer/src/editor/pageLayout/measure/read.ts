@@ -30,6 +30,7 @@ export interface Measured {
   unseenNotes: readonly string[]
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
+  cutsUnder?: CutInfo | null
   itemCuts?: CutInfo | null
   /** As the pages of the last pass asked for it. */
   entry?: Entry & { options: MeasureOptions }

@@ -55,6 +55,8 @@ export interface FlowItem {
   columnCuts: () => CutInfo | null
   /** For a block higher than a page. */
   cutsOfTall: () => CutInfo | null
+  /** For a table whose first rows fit a page, but not under their headings. */
+  cutsUnder?: () => CutInfo | null
 }
 
 export interface FlowOptions {

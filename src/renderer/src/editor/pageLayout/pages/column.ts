@@ -102,7 +102,12 @@ function endInside(space: Space, step: Step): Ending | undefined {
   // Nor does any hold it whole under its headings.
   const isUnderHeadings = opensWithHeadings(space, step) && (columns === 1 || pictures?.boxes.has(item.pos))
   const isAlone = isTall(item, contentH) && (isOpener || !cutsOf(space, item))
-  const info = ordinary ?? (isAlone || holdsPlaced || isUnderHeadings ? item.cutsOfTall() : null)
+  const [first] = ordinary?.cuts ?? []
+  const isParted = isUnderHeadings && !(first && fits(space, step, lay(space, step, first, ordinary)))
+  const info =
+    (isParted ? item.cutsUnder?.() : null) ??
+    ordinary ??
+    (isAlone || holdsPlaced || isUnderHeadings ? item.cutsOfTall() : null)
   if (!info) return
   if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, step.place)) return
   const turn = ordinary ? undefined : 'page' // no other column takes what is left

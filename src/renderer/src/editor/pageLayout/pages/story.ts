@@ -175,7 +175,8 @@ export class Story {
     }
     const ordinary = isInColumns ? item.columnCuts() : pageCuts(item, contentH)
     const isCut = isTall(item, contentH) || (mayCut && !isInColumns)
-    const least = found(ordinary) ?? (isCut ? found(item.cutsOfTall()) : undefined)
+    const under = mayCut && !isInColumns ? found(item.cutsUnder?.() ?? null) : undefined
+    const least = under ?? found(ordinary) ?? (isCut ? found(item.cutsOfTall()) : undefined)
     return least ?? item.height + (item.hang || noteRoom(item.notes)) // notes make way for a picture
   }
 }

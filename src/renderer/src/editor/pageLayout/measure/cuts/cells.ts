@@ -32,10 +32,16 @@ function headOf(table: HTMLTableElement, split: RowSplit): CutHead | undefined {
 }
 
 /**
- * Between the rows of a table that stands `at` in the block. Rows higher than a page, alone or held together by merged
- * cells, are cut at one height through all their cells.
+ * Between the rows of a table that stands `at` in the block. Rows higher than a page, or than `most` of it, alone or
+ * held together by merged cells, are cut at one height through all their cells.
  */
-export function tableCuts(block: Block, node: PmNode, at: number, element: Element): Cut[] {
+export function tableCuts(
+  block: Block,
+  node: PmNode,
+  at: number,
+  element: Element,
+  most = block.contentH,
+): Cut[] {
   const found = rowsOf(element, node)
   if (!found) return []
   const heightOf = measurer(block)
@@ -57,7 +63,7 @@ export function tableCuts(block: Block, node: PmNode, at: number, element: Eleme
     }
     let end = r + 1 // of the rows that merged cells hold together
     while (end < boxes.length && held.has(end)) end++
-    if (heightOf(boxes[end - 1].bottom) - top + (r < headers ? 0 : repeat) <= block.contentH) return
+    if (heightOf(boxes[end - 1].bottom) - top + (r < headers ? 0 : repeat) <= most) return
     const rows = node.children.slice(r, end)
     const heights = boxes.slice(r, end).map(({ height }) => height / block.zoom)
     const through = cutsThrough(block, rows, start, headOf(found.table, split), heights)
@@ -67,19 +73,19 @@ export function tableCuts(block: Block, node: PmNode, at: number, element: Eleme
 }
 
 /** Others are never cut through: header rows that stand again take less than half a page. */
-function hasHighRows({ node, element, zoom, contentH }: Block): boolean {
+function hasHighRows({ node, element, zoom }: Block, most: number): boolean {
   const held = heldRows(node)
   let top = 0
   return (rowsOf(element, node)?.rows ?? []).some((row, r) => {
     const box = row.getBoundingClientRect()
     if (!held.has(r)) top = box.top
-    return box.bottom - top > (contentH / 2) * zoom
+    return box.bottom - top > (most / 2) * zoom
   })
 }
 
-export function tallTable(block: Block): CutInfo | null {
-  if (!hasHighRows(block)) return rowCuts(block)
-  const cuts = tableCuts(block, block.node, 0, block.element)
+export function tallTable(block: Block, most: number): CutInfo | null {
+  if (!hasHighRows(block, most)) return rowCuts(block)
+  const cuts = tableCuts(block, block.node, 0, block.element, most)
   return cuts.some(({ split }) => split?.kind === 'cells') ? anyOf(cuts) : rowCuts(block)
 }
 

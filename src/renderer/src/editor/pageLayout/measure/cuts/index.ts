@@ -21,12 +21,16 @@ export function ordinaryCuts(block: Block, notes: readonly MeasuredNote[]): CutI
   return cuts && { ...cuts, notes: notesAt(block, notes) }
 }
 
-/** For a block higher than a page, whatever it is: every place where a page may end inside it. */
-export function cutsOfTall(block: Block, notes: readonly MeasuredNote[]): CutInfo | null {
+/** For a block higher than a page, whatever it is: every place where a page may end inside it. Table rows are cut through above `most`. */
+export function cutsOfTall(
+  block: Block,
+  notes: readonly MeasuredNote[],
+  most = block.contentH,
+): CutInfo | null {
   const { node, element, zoom } = block
   const info =
     node.type.name === 'table'
-      ? tallTable(block)
+      ? tallTable(block, most)
       : node.type.name === 'paragraph'
         ? textCuts(block, true)
         : anyOf(clearOfPictures(block, cutsInside(block, node, 0, element)))
