@@ -87,5 +87,8 @@ export const BASE_LAYER = 1000
 /** What only a file itself says of how its pages are laid out, by its own names. Other programs pass over them. */
 export const PAGE_WAYS = ['fullPages', 'spaceAtTops', 'cellLines'] as const
 
+/** Of headers and footers from the page's edge, in twips: those that nobody chose. */
+export const USUAL_DISTANCES: readonly number[] = [708, 720]
+
 /** How the names of bookmarks begin that cross-references have for themselves. */
 export const HIDDEN_MARK = '_Ref'

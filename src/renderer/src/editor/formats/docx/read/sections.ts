@@ -16,7 +16,7 @@ import {
 } from '../../../pageLayout/model'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
-import { NO_AUTHOR, PAGE_WAYS } from '../names'
+import { NO_AUTHOR, PAGE_WAYS, USUAL_DISTANCES } from '../names'
 import {
   allNamed,
   child,
@@ -50,9 +50,6 @@ export function readColumns(section: Element): ColumnSettings {
 
 type Patch = Partial<DocLayout>
 
-/** Twips that mean "as always". */
-const USUAL_DISTANCES = ['708', '720']
-
 /** From the section that gives the paper; what pages count from and how the first looks stands in the first. */
 export function pageSettings(main: XmlElement, first: XmlElement): Patch {
   const patch: Patch = paperSettings(main)
@@ -62,7 +59,7 @@ export function pageSettings(main: XmlElement, first: XmlElement): Patch {
     return length === undefined ? undefined : Math.round(Math.abs(length))
   }
   const distance = (band: string) =>
-    USUAL_DISTANCES.includes(attribute(margins, band)) ? undefined : margin(band) || undefined
+    USUAL_DISTANCES.includes(Number(attribute(margins, band))) ? undefined : margin(band) || undefined
   Object.assign(
     patch,
     withoutGaps({

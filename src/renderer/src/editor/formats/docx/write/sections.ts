@@ -11,11 +11,12 @@ import {
 import { mostlyRtl } from '../../cssTerms'
 import { SECTION_KINDS, type Section, textWidth } from '../../sections'
 import { pageBordersXml } from '../design/pageBorders'
+import { USUAL_DISTANCES } from '../names'
 import { twips } from './blocks'
 import type { CarriedSetup } from './carriedPages'
 import { noteSettingsXml } from './notes'
 
-const NO_DISTANCE = 708 // twips, which reads back as "not set"
+const NO_DISTANCE = USUAL_DISTANCES[0]
 const RESTARTS = { page: 'newPage', section: 'newSection', continuous: 'continuous' }
 
 /** In the order that Word's schema demands. */
@@ -40,7 +41,9 @@ export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout
   const isFirst = kind === undefined
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
-  const distance = (px: number) => (px ? twips(px) : NO_DISTANCE)
+  // One that was chosen misses the usual ones by a hair, or it would read back as "not set".
+  const chosen = (length: number) => length + Number(USUAL_DISTANCES.includes(length))
+  const distance = (px: number) => (px ? chosen(twips(px)) : NO_DISTANCE)
   const { pageBorder } = cleanDesign(layout)
   const hasNumbers = cleanLineNumbers(layout.lineNumbers).mode !== 'none'
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'

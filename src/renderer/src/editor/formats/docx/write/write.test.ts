@@ -671,3 +671,13 @@ test('settings hold what protects and what merges', () => {
       ' w:hashValue="h" w:saltValue="s" w:spinCount="100000"/>',
   )
 })
+
+test('a header stays as far from the edge as was chosen, also where that is the usual distance', async () => {
+  const read = async (headerDistance: number) => {
+    const layout = { ...DEFAULT_LAYOUT, headerDistance, footerDistance: headerDistance }
+    const doc = { type: 'doc', content: [p('a')] } as DocumentJson
+    const { layout: back } = await readDocx(docxBytes({ doc, layout, title: '', toc: [] }))
+    return [back.headerDistance ?? 0, back.footerDistance ?? 0]
+  }
+  for (const distance of [0, 30, 48]) expect(await read(distance)).toEqual([distance, distance])
+})
