@@ -66,6 +66,7 @@ import type { Steps } from './slices'
 import { blockMoved, carried, placedInOrder, renamed, withLink } from './together/carried'
 import { hasGoneRows, rowParts } from './together/goneRows'
 import { forward, type Move, type OrderMove } from './together/moves'
+import { writeUntyped } from './together/untyped'
 import { changeProp } from './undo/propSteps'
 import type { Sheet, Workbook } from './workbook'
 
@@ -539,12 +540,13 @@ export function rewriteFormulas(
   })
   const rewritten = (record: CellRecord, sheet: Sheet, at: CellPosition) =>
     withLink(record.f ? rewriteCell(record, sheet, at) : record, formula => rewrite(formula, sheet))
-  for (const sheet of book.sheets())
+  const rewriteOn = (sheet: Sheet) =>
     moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
       if (!record.f && !record.link) return [k, record]
       const [r, c] = unkey(k)
       return [k, isWritten?.(sheet, r, c) ? record : rewritten(record, sheet, { r, c })]
     })
+  writeUntyped(book.ydoc, () => book.sheets().forEach(rewriteOn))
   for (const held of book.heldFormulas) held(rewritten)
   follow(book, on)
 }

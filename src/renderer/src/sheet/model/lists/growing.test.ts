@@ -591,26 +591,33 @@ test('rows into which the formulas of a list are filled are in its total, also w
   expect(typedIn(sheet)[5].slice(0, 3)).toEqual(['all', '=SUM(B2:B5)', '=SUM(C2:C5)'])
 })
 
-test('records put in above the first one are in the totals, the sums so far and the charts', () => {
-  const rows = [1, 2, 3, 4].map((n, i) => [`r${i}`, n, `=SUM(B$2:B${i + 2})`, `=B${i + 2}/SUM(B$2:B$5)`])
-  const { book, sheet } = bookOf([['what', 'sum', 'so far', 'share'], ...rows, [], ['all', '=SUM(B2:B5)']])
-  put(book, sheet, [['=SUM(B2:B5)']], 2, 5)
-  shiftCells(book, sheet, 'rows', 1, 2)
-  const block = [
-    ['x', 9],
-    ['y', 8],
-  ]
-  put(book, sheet, block, 1)
-  joinLists(book, sheet, CALC, range('A2:B3'))
-  const after = typedIn(sheet)
-  expect(after.slice(1, 5).map(row => row.slice(2, 4))).toEqual([
-    ['=SUM(B$2:B2)', '=B2/SUM(B$2:B$7)'],
-    ['=SUM(B$2:B3)', '=B3/SUM(B$2:B$7)'],
-    ['=SUM(B$2:B4)', '=B4/SUM(B$2:B$7)'],
-    ['=SUM(B$2:B5)', '=B5/SUM(B$2:B$7)'],
-  ])
-  expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
-})
+test.each([
+  ['a list', false],
+  ['a table', true],
+])(
+  'records put in above the first one of %s are in the totals, the sums so far and the charts',
+  (_what, isTable) => {
+    const rows = [1, 2, 3, 4].map((n, i) => [`r${i}`, n, `=SUM(B$2:B${i + 2})`, `=B${i + 2}/SUM(B$2:B$5)`])
+    const { book, sheet } = bookOf([['what', 'sum', 'so far', 'share'], ...rows, [], ['all', '=SUM(B2:B5)']])
+    put(book, sheet, [['=SUM(B2:B5)']], 2, 5)
+    if (isTable) createTable(book, sheet, range('A1:D5'), true)
+    shiftCells(book, sheet, 'rows', 1, 2)
+    const block = [
+      ['x', 9],
+      ['y', 8],
+    ]
+    put(book, sheet, block, 1)
+    joinLists(book, sheet, CALC, range('A2:B3'))
+    const after = typedIn(sheet)
+    expect(after.slice(1, 5).map(row => row.slice(2, 4))).toEqual([
+      ['=SUM(B$2:B2)', '=B2/SUM(B$2:B$7)'],
+      ['=SUM(B$2:B3)', '=B3/SUM(B$2:B$7)'],
+      ['=SUM(B$2:B4)', '=B4/SUM(B$2:B$7)'],
+      ['=SUM(B$2:B5)', '=B5/SUM(B$2:B$7)'],
+    ])
+    expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
+  },
+)
 
 test('records that are sorted into rows begun above the first one are in the totals, the shares and the charts', () => {
   const row = (n: number, r: number) => [`r${n}`, n, `=SUM(B$2:B${r})`, `=B${r}/SUM(B$2:B$5)`]

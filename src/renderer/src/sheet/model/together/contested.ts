@@ -7,7 +7,6 @@ import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import { rewriteRefs } from '../references'
 import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
@@ -19,7 +18,7 @@ import { heardTest } from './heard'
 import { deletedBefore, hasReplacedWord, seenBefore } from './lineage'
 import { allMoves, isMoving, MERGE, type Move, movesOf, ownClock, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { reachOf } from './reach'
+import { grown, haveGrown } from './reach'
 import {
   backToContents,
   backToWord,
@@ -269,24 +268,6 @@ export function settleContested(
   if (lost.length) tellGivenWay(book, lost)
 }
 
-/** Whether both formulas read the same, and only reach further since records were added to their list. */
-const haveGrown = (before: CellRecord | null, mine: CellRecord, theirs: CellRecord): boolean => {
-  const [first, ...others] = [mine.f, theirs.f, before ? before.f : mine.f].map(f => f && reachOf(f).shape)
-  return !!first && others.every(shape => shape === first)
-}
-
-/** As far as both of them reach. */
-function grown(mine: string, theirs: string): string {
-  const { ends } = reachOf(mine)
-  return rewriteRefs(theirs, reference => {
-    const { range } = reference
-    const { bottom, right } = ends.shift()!
-    if (typeof range?.bottom !== 'number' || typeof range.right !== 'number') return reference
-    const reach = { bottom: Math.max(range.bottom, bottom), right: Math.max(range.right, right) }
-    return { ...reference, range: { ...range, ...reach } }
-  })
-}
-
 /** Of two notes that were written at once, none gives way to the other. */
 export function bothNotes(before = '', mine = '', theirs = ''): string {
   if (!theirs || theirs === before || mine.includes(theirs)) return mine === before ? theirs : mine
@@ -299,7 +280,7 @@ export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: 
   const note = bothNotes(before?.note, mine.note, theirs.note)
   if (note) both.note = note
   else delete both.note
-  if (haveGrown(before, mine, theirs)) {
+  if (haveGrown(before ? before.f : mine.f, mine.f, theirs.f)) {
     both.f = grown(mine.f!, theirs.f!)
     return { both, isLost: false }
   }

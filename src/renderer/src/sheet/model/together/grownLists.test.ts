@@ -38,8 +38,10 @@ function open(seed: number, list: 'table' | 'filter') {
   })
 }
 
-function addRecord({ name, book, calc, sheet }: ReturnType<typeof open>[number]): void {
-  const r = sheet.usedEnd().row + 1
+function addRecord(
+  { name, book, calc, sheet }: ReturnType<typeof open>[number],
+  r = sheet.usedEnd().row + 1,
+): void {
   for (const [c, word] of [`${name} ${r}`, r, 2].entries()) {
     book.transact(() => {
       put(book, sheet, [[word]], r, c)
@@ -88,21 +90,37 @@ test.each(['table', 'filter'] as const)('a %s that several people make longer at
   }
 })
 
-test('nobody is told that his sum gave way when both have only made its list longer, and one has inserted a column', () => {
-  const people = open(0, 'table')
-  const [ann, bob] = people
-  const told: string[] = []
-  for (const { name, book } of people)
-    book.onOverruled = cells => void told.push(...cells.map(({ record }) => `${name}: ${record.f}`))
-  const line = new Line(people, () => 1)
-  line.disconnect(ann)
-  for (const person of [ann, ann, bob]) addRecord(person)
-  shiftCells(bob.book, bob.sheet, 'cols', 1, 1)
-  line.reconnect(ann)
-  line.settle()
-  const sums = people.map(({ book }) => book.sheets()[1].cell(0, 0)?.f)
-  expect([told, sums]).toEqual([[], Array(3).fill('=SUM(Sheet1!C2:C7)')])
-})
+test.each([
+  { what: 'a record at the end', list: 'table', top: 1 },
+  { what: 'one under the headings', list: 'filter', top: 1, isFirst: true },
+  { what: 'a title above the list', list: 'filter', top: 2 },
+] as const)(
+  'nobody is told that his sum gave way, and it has all records, when one adds a column and a record, and another $what',
+  ({ list, top, ...its }) => {
+    for (let seed = 0; seed < 3; seed++) {
+      const people = open(seed, list)
+      const [ann, bob] = people
+      const told: string[] = []
+      for (const { name, book } of people)
+        book.onOverruled = cells => void told.push(...cells.map(({ record }) => `${name}: ${record.f}`))
+      const line = new Line(people, () => 1)
+      line.disconnect(ann)
+      if ('isFirst' in its) {
+        shiftCells(ann.book, ann.sheet, 'rows', 1, 1)
+        addRecord(ann, 1)
+      } else addRecord(ann)
+      for (const person of [ann, bob]) addRecord(person)
+      ann.book.undo.undo()
+      ann.book.undo.redo()
+      if (top > 1) shiftCells(ann.book, ann.sheet, 'rows', 0, 1)
+      shiftCells(bob.book, bob.sheet, 'cols', 1, 1)
+      line.reconnect(ann)
+      line.settle()
+      const sums = people.map(({ book }) => book.sheets()[1].cell(0, 0)?.f)
+      expect([seed, told, sums]).toEqual([seed, [], Array(3).fill(`=SUM(Sheet1!C${top + 1}:C${top + 6})`)])
+    }
+  },
+)
 
 test.each([
   { away: 0, more: 0 },

@@ -7,7 +7,7 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
 import { cellIndex } from '../cellIndex'
 import type { Evaluator } from '../evaluator'
-import { followLast, setRecords } from '../lists/growth'
+import { followFirst, followLast, setRecords } from '../lists/growth'
 import { listHolding } from '../lists/lists'
 import { joinLists, tellsEnd } from '../lists/newRecords'
 import { isSumRow, rangesOf } from '../lists/sums'
@@ -90,6 +90,10 @@ const endsAbove = (range: CellRange | undefined, { top, left, right }: CellRange
   range.left <= right &&
   range.right >= left
 
+/** Whether what reads a list begins right below the new records. */
+const beginsBelow = (range: CellRange, { bottom, left, right }: CellRange): boolean =>
+  range.top < range.bottom && range.top === bottom + 1 && range.left <= right && range.right >= left
+
 /** `isList` tells which tables, filters and formulas the writer of the records did not know. */
 function joinMet(
   book: Workbook,
@@ -105,24 +109,24 @@ function joinMet(
     .map(([, { range }]) => range)
   const filter = sheet.field('filter')
   if (filter && isMade(sheet.map, 'filter')) made.push(filter.range)
-  // The last row above each block, as formulas count.
-  const readers = readersMade(
-    book,
-    sheet,
-    blocks.map(({ top }) => top),
-    isList,
-  )
+  // The rows above and below each block, as formulas count.
+  const rows = blocks.flatMap(({ top, bottom }) => [top, bottom + 2])
+  const readers = readersMade(book, sheet, rows, isList)
   for (const written of blocks) {
     const isNewList = made.some(range => endsAbove(range, written))
     const reading = readers.filter(({ ranges }) => ranges.some(range => endsAbove(range, written)))
-    if (!isNewList && !reading.length) continue
+    const isReadBelow = readers.some(({ ranges }) => ranges.some(range => beginsBelow(range, written)))
+    if (!isNewList && !reading.length && !isReadBelow) continue
     const list = isNewList ? null : listHolding(sheet, written.top, written.left)
     const isTold = reading.some(({ on, r, f }) => tellsEnd(f, on === sheet ? r : null, written))
     const isReading = (on: Sheet, r: number, c: number) =>
       reading.some(reader => reader.on === on && reader.r === r && reader.c === c)
     // Records that came in the midst of a list are no more than rows that were inserted there.
     const isLast = list?.records.bottom === written.bottom
+    const isFirst =
+      !!list && isReadBelow && !filledIn(sheet, { ...list.records, bottom: written.top - 1 }).length
     book.ydoc.transact(() => {
+      if (isFirst) followFirst(book, sheet, { ...list.records, top: written.bottom + 1 }, written.top)
       if (isLast) followLast(book, sheet, list!, written.top, isReading)
       else if (!list && (isNewList || isTold)) joinLists(book, sheet, calc, written)
     }, MERGE)

@@ -15,6 +15,7 @@ import { formulaBirth } from './copies'
 import { type CutMoves, carriedAlong, NO_CUTS } from './cutRecords'
 import { allMoves, isMoving, type LoggedMove, type Move } from './moves'
 import type { SharedLines } from './oneDeletion'
+import { grown, haveGrown } from './reach'
 import { replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
@@ -26,6 +27,8 @@ interface Entry {
   here?: CellRecord | null
   /** What the others have there, if it has only followed this device's moves since. */
   there?: CellRecord | null
+  /** What both have there, where each has written a formula. */
+  written?: { here: CellRecord; there: CellRecord }
   /** Where its formula was born, for a cell of a sheet on which both copies have become one. */
   birth?: Birth
 }
@@ -109,6 +112,11 @@ export class OtherSheets {
         const theirs = isDropped(there.lastId) ? null : arrival.named(arrival.content(there))
         const typedThere = isTyped(there, this.moves, isNew)
         const typedHere = !here || (isTyped(here, this.moves, isUnsent) && !alongHere(here))
+        // What both have written at once lies in either order.
+        const own = arrival.earlier(last)
+        const isBoth = typedThere && !!own && isTyped(own, this.moves, isUnsent) && !alongHere(own)
+        const mine = isBoth ? arrival.named(arrival.content(own)) : null
+        if (mine?.f && theirs?.f) entry.written = { here: mine, there: theirs }
         if (isSettled || (typedHere && typedThere)) entry.isTheirs = sameValue(now, theirs)
         else if (typedHere) Object.assign(entry, { record: arrival.content(here), isTheirs: false })
         else {
@@ -185,6 +193,13 @@ export class OtherSheets {
         else entry.record = follow(entry.record, theirs, cuts?.theirs)
         if (here) entry.here = here
         if (there) entry.there = there
+        if (!entry.written || !entry.record) continue
+        const mine = follow(entry.written.here, theirs, cuts?.theirs)!
+        const other = follow(entry.written.there, ours, cuts?.ours)!
+        entry.written = { here: mine, there: other }
+        // Each knows the records that its writer has added to a list.
+        if (haveGrown(mine.f, mine.f, other.f))
+          entry.record = { ...entry.record, f: grown(mine.f!, other.f!) }
       }
       const { record, birth = null } = entry
       if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth })

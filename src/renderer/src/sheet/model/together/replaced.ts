@@ -14,8 +14,8 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, nameOf } from './births'
 import { carried } from './carried'
 import { followAll, type Move } from './moves'
-import { reachesFurther } from './reach'
 import { type Cells, replacedCells } from './renewal'
+import { isUntypedIn } from './untyped'
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
 
@@ -45,8 +45,8 @@ interface Replaced {
   isLook: boolean[]
   /** Whether a formula has only gone along with cells that it names; earlier versions did not note it. */
   isAlong?: boolean[]
-  /** Whether it only reads further, since records came into its list; not noted by earlier versions either. */
-  isFurther?: boolean[]
+  /** Whether nobody typed it: what it names has changed (`untyped.ts`); not noted by earlier versions either. */
+  isUntyped?: boolean[]
   /** Which writes had put it there. */
   clients: number[]
   since: number[]
@@ -78,7 +78,7 @@ interface Note {
   before: CellRecord | null
   isLook: boolean
   isAlong: boolean
-  isFurther?: boolean
+  isUntyped?: boolean
   by: Birth
   joined?: Stood
 }
@@ -122,14 +122,14 @@ function remember(doc: Y.Doc, notes: Replaced): void {
 }
 
 const noteIn = (
-  { before, isLook, isAlong, isFurther, clients, since, joined }: Replaced,
+  { before, isLook, isAlong, isUntyped, clients, since, joined }: Replaced,
   i: number,
 ): Note => ({
   ...{
     before: before[i],
     isLook: isLook[i],
     isAlong: !!isAlong?.[i],
-    isFurther: isFurther?.[i],
+    isUntyped: isUntyped?.[i],
     joined: joined?.[i],
   },
   by: { client: clients[i], clock: since[i] },
@@ -160,14 +160,12 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (blocks.length) return withBlocks(book, blocks, id, k, before)?.f === after.f
     return moves.length > 0 && moves.every(({ sheetId }) => sheetId !== id)
   }
-  const size = maps.reduce((sum, { writes }) => sum + writes.length, 0)
-  let read = 0
-  /** An entry alone is what somebody typed. Of so many formulas that a step changes, reading all would take long. */
-  const readsFurther = (before: CellRecord, after: CellRecord): boolean =>
-    size > 1 && !!before.f && !!after.f && read++ < MOST_SEEN && reachesFurther(after.f, before.f)
+  const noteOf = book.undo.isReplay ? noteFinder(doc) : null
+  /** Whoever takes back or repeats a step types none of its formulas either. */
+  const isTakenBack = (by: Birth) => !!noteOf?.(by)?.isUntyped
   const isAlong: boolean[] = []
-  const isFurther: boolean[] = []
-  const notes = { ...emptyNotes(client), isAlong, isFurther }
+  const isUntyped: boolean[] = []
+  const notes = { ...emptyNotes(client), isAlong, isUntyped }
   for (const { path, writes } of maps) {
     const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
     if (!sheet) continue
@@ -198,7 +196,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       notes.before.push(was)
       notes.isLook.push(!isOwnContent(was, now))
       isAlong.push(hasFollowed(path[0], to, was, now))
-      isFurther.push(readsFurther(was, now))
+      isUntyped.push(!!now.f && (isUntypedIn(change, sheet.cells, to) || isTakenBack(by)))
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
@@ -422,7 +420,7 @@ export function replacedBy(
     const { before, by } = note
     isLook &&= note.isLook
     isAlong &&= note.isAlong
-    isUntyped &&= note.isAlong || !!note.isFurther
+    isUntyped &&= note.isAlong || !!note.isUntyped
     if (isKnown(by, next))
       return { before: now && isLook ? withContent(before, now) : before, by, isAlong, isUntyped }
     next = by
