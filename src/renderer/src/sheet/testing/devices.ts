@@ -32,21 +32,29 @@ function openDevice(name: string, client: number, state?: Uint8Array): Device {
 
 type Act = (device: Device, word: string, random: Random) => unknown
 export type Acts = Record<string, Act>
-const place = ({ int }: Random) => [int(0, ROWS), int(0, COLS - 1)] as const
-export const TYPING: Acts = {
-  write: ({ book }, v, random) => {
-    const [sheet] = book.sheets()
-    const [r, c] = place(random)
-    book.setCell(sheet, r, c, { ...sheet.cell(r, c), v })
-  },
-  restyle: ({ book }, _word, random) => {
-    const [r, c] = place(random)
-    const range = { top: r, left: c, bottom: r + random.int(0, 2), right: c }
-    book.styleCells(book.sheets()[0], range, random.pick([{ b: true }, { fill: '#ff0000' }]))
-  },
-  undo: ({ book }) => book.undo.undo(),
-  redo: ({ book }) => book.undo.redo(),
+const typingIn = (rows: number, cols: number) => {
+  const place = ({ int }: Random) => [int(0, rows), int(0, cols - 1)] as const
+  return {
+    write: ({ book }, v, random) => {
+      const [sheet] = book.sheets()
+      const [r, c] = place(random)
+      book.setCell(sheet, r, c, { ...sheet.cell(r, c), v })
+    },
+    restyle: ({ book }, _word, random) => {
+      const [r, c] = place(random)
+      const range = { top: r, left: c, bottom: r + random.int(0, 2), right: c }
+      book.styleCells(book.sheets()[0], range, random.pick([{ b: true }, { fill: '#ff0000' }]))
+    },
+    undo: ({ book }) => book.undo.undo(),
+    redo: ({ book }) => book.undo.redo(),
+    empty: ({ book }, _word, random) => book.setCell(book.sheets()[0], ...place(random), null),
+  } satisfies Acts
 }
+const { empty: _, ...typing } = typingIn(ROWS, COLS)
+export const TYPING: Acts = typing
+/** Few cells, in which the devices meet all the time. */
+export const SMALL = { rows: 1, cols: 2 }
+export const TYPING_CLOSE: Acts = typingIn(SMALL.rows, SMALL.cols)
 export const MOVING: Acts = {
   'write below': ({ book }, v, { int }) => {
     const [sheet] = book.sheets()
@@ -70,6 +78,11 @@ const cellsOf = ({ book }: Device) =>
 export interface Conditions {
   devices?: number
   steps?: number
+  /** A word counts as deleted no more once that was taken back; else it may be gone for good. */
+  isExact?: boolean
+  /** How many rows and columns have words from the start. */
+  rows?: number
+  cols?: number
   /** Undo steps are dropped now and then. */
   forgets?: boolean
   /** Who has no connection is started again now and then. */
@@ -79,15 +92,15 @@ export interface Conditions {
 export function play(
   seed: number,
   acts: Acts,
-  { devices: count = 3, steps = 30, forgets, restarts }: Conditions,
+  { devices: count = 3, steps = 30, rows = ROWS, cols = COLS, isExact, forgets, restarts }: Conditions,
 ) {
   const random = randomFrom(seed)
   const chance = randomFrom(seed + 1_000_000)
   const first = openDevice('first', 1)
   first.book.ensureSheet('S')
   first.ydoc.transact(() => {
-    for (let r = 0; r < ROWS; r++)
-      for (let c = 0; c < COLS; c++) first.book.setCell(sheetOf(first), r, c, { v: `start ${r} ${c}` })
+    for (let r = 0; r < rows; r++)
+      for (let c = 0; c < cols; c++) first.book.setCell(sheetOf(first), r, c, { v: `start ${r} ${c}` })
   }, 'seed')
   const state = Y.encodeStateAsUpdate(first.ydoc)
   const devices = [...'XYZ']
@@ -119,6 +132,9 @@ export function play(
   const line = new Line(devices, () => random.int(0, 4))
   const written = new Set(wordsOf(devices[0]))
   const deleted = new Set<string>()
+  /** Who has deleted a word, or written over it or what stood in its place, and not taken that back. */
+  const deletedBy = new Map<string, Set<string>>()
+  const under = new Map<string, string[]>()
   const log: string[] = []
   let absent: Device | null = null
   let started = 2000
@@ -136,7 +152,12 @@ export function play(
     acts[name](device, `${device.name} ${step}`, { int, pick: random.pick })
     const after = new Set(wordsOf(device))
     for (const word of after) written.add(word)
-    for (const word of before) if (!after.has(word)) deleted.add(word)
+    const gone = before.filter(word => !after.has(word))
+    for (const word of gone) deleted.add(word)
+    const all = gone.flatMap(word => [word, ...(under.get(word) ?? [])])
+    for (const word of all) deletedBy.set(word, new Set(deletedBy.get(word)).add(device.name))
+    for (const word of after) if (!before.includes(word)) deletedBy.get(word)?.delete(device.name)
+    under.set(`${device.name} ${step}`, all)
     log.push(`${step} ${device.name} ${name} ${chosen}`)
     if (forgets && !chance.int(0, 3)) {
       device.book.undo.clear()
@@ -164,7 +185,8 @@ export function play(
   const late = openDevice('late', 9, line.state())
   const [cells, ...others] = [late, ...devices].map(cellsOf)
   const left = new Set(wordsOf(late))
-  const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !told.has(word))
+  const isDeleted = (word: string) => (isExact ? !!deletedBy.get(word)?.size : deleted.has(word))
+  const lost = [...written].filter(word => !left.has(word) && !isDeleted(word) && !told.has(word))
   /** Whoever wrote what stands in the end hears of what gave way to it. */
   const unsaid = notices.flatMap(({ word, over, isTheirs }) => {
     const writer = over?.split(' ')[0]

@@ -173,13 +173,15 @@ export function contestedCells(
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const theirs = isLate && isDropped(other) ? null : arrival.named(arrival.content(newest))
     const replaced = replacedBy(doc, written, mine, isKnown)
+    const before = arrival.named(replaced?.before ?? null)
     // Whoever has written over a word on purpose knows it, also where it was put together with a look, or undo has brought it back.
+    const isWord = (record: CellRecord | null) => !!record && isOwnContent(before, record)
     const isOld =
-      known.has(backToWord(doc, written).at(-1)!) || hasReplacedWord(doc, births!, returned, other, own)
-    const isOther = !isOld && hasReplacedWord(doc, births!, returned, own, other)
+      known.has(backToWord(doc, written).at(-1)!) ||
+      (isWord(theirs) && hasReplacedWord(doc, births!, returned, other, own))
+    const isOther = !isOld && isWord(mine) && hasReplacedWord(doc, births!, returned, own, other)
     const isBack = hasComeBack(own, other, replaced?.before)
     const old = isBack ? null : isOld ? mine : isOther ? theirs : null
-    const before = arrival.named(replaced?.before ?? null)
     cutOf ??= cutTrail(doc, sheet.id)
     const content = backToContents(doc, written).writes.at(-1)!
     contested.set(k, {

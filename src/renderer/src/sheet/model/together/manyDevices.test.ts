@@ -4,7 +4,7 @@
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
-import { type Acts, type Conditions, MOVING, play, TYPING } from '../../testing/devices'
+import { type Acts, type Conditions, MOVING, play, SMALL, TYPING, TYPING_CLOSE } from '../../testing/devices'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
@@ -23,6 +23,11 @@ test.each<[string, Acts, Conditions, number[]?]>([
     TYPING,
     {},
     [900869, 101002629, 101002101, 814000191, 31400070, 17, 35, 69, 439],
+  ],
+  [
+    'write in the same few cells, empty them and take that back',
+    TYPING_CLOSE,
+    { ...SMALL, steps: 7, isExact: true },
   ],
   [
     'write while steps of undo go and programs start again',
