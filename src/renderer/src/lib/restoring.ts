@@ -53,7 +53,12 @@ export function watchRestores(
 }
 
 /** The person at work when another device goes back to a version. */
-interface Interrupted extends Pick<Orphan, 'message' | 'text' | 'caret' | 'isEntry'> {
+interface Interrupted {
+  message: string
+  /** What he was typing, if that is in no document yet: it has a card of its own. */
+  entry?: Orphan & { text: string }
+  /** His keys are meant for cells. */
+  isEntry?: true
   /** Where his keys are meant for the document as it was. */
   isInDocument: (target: Element) => boolean
   /** Brings that back, with what he has typed on since. */
@@ -62,13 +67,10 @@ interface Interrupted extends Pick<Orphan, 'message' | 'text' | 'caret' | 'isEnt
 
 export type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
 
-/**
- * A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed, and at once where it
- * holds some: a notice goes by itself.
- */
+/** A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed. */
 export function tellInterrupted(
   ydoc: Y.Doc,
-  { isInDocument, goBack, ...words }: Interrupted,
+  { message, entry, isEntry, isInDocument, goBack }: Interrupted,
   notify: ShowNotice,
 ): void {
   const known = new Set(
@@ -76,17 +78,15 @@ export function tellInterrupted(
       .get()
       .map(({ id }) => id),
   )
-  // Cards that came with it would offer what stands again.
-  const putBack = (typed: string) => goBack(typed + takeTyped(ydoc, known))
-  const offer = () => offerOrphan(ydoc, { text: '', caret: 0, ...words, putBack })
-  if (words.text && offer()) return
-  holdTyping(isInDocument, () => {
-    const isOffered = offer()
-    if (isOffered) notify('')
-    return isOffered
-  })
-  const run = () => goBack((words.text ?? '') + takeTyped(ydoc, known))
-  notify(words.message, { label: 'تراجع', run })
+  const comeBack = (words: string) => goBack(words + takeTyped(ydoc, known))
+  const hasCard = !!entry && offerOrphan(ydoc, entry)
+  if (!hasCard)
+    holdTyping(isInDocument, () => {
+      const isOffered = offerOrphan(ydoc, { message, text: '', caret: 0, isEntry, putBack: comeBack })
+      if (isOffered) notify('')
+      return isOffered
+    })
+  notify(message, { label: 'تراجع', run: () => comeBack(entry?.text ?? '') })
 }
 
 /** Cards that came with it hold what the document had as it was: new is only what was typed on in them. */

@@ -49,12 +49,13 @@ test.each([
 
     expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([['Sheet1', [['tea', 5]]]])
     const message = expect.stringContaining('Before the sale')
-    expect([ctl.editing.edit, notices]).toEqual([null, []])
+    expect(ctl.editing.edit).toBe(null)
+    expect(notices).toMatchObject([[message, { label: 'تراجع' }]])
     expect(orphans.get()).toMatchObject([
       { message, text: 'sal', caret: 3 },
       ...(away ? [{ message, text: 'soap · 3' }] : []),
     ])
-    orphans.get()[0].putBack!('sal')
+    notices[0][1]!.run()
     expect(orphans.get()).toEqual([])
     expect(ctl.editing.edit).toMatchObject({ text: 'sal' })
     ctl.editing.commit('none')
@@ -72,7 +73,7 @@ test.each([
   },
 )
 
-test('what was written without a connection while another went back to a version comes back in a sheet beside the others', () => {
+test('what was written without a connection while another went back to a version comes back in a sheet beside the others, and what was being typed in its cell', () => {
   const { book, sheet } = bookOf([['tea', 5]])
   const version = bookToData(book)
   put(book, sheet, [['oil', 8]], 1)
@@ -86,16 +87,23 @@ test('what was written without a connection while another went back to a version
   put(other, other.sheets()[0], [['soap', 3]], 2)
   replaceBook(screenOf(book).ctl, version, VERSION)
   put(book, book.sheets()[0], [['salt', 1]], 1)
+  ctl.selectCell(3, 1)
+  ctl.editing.start('=SUM(1', 'enter')
   bring(book, other)
 
   expect(notices).toEqual([expect.stringContaining('Before the sale')])
-  const [{ text, caret, putBack }, ...more] = orphans.get()
-  expect([text, caret, more]).toEqual(['soap · 3', undefined, []])
-  putBack!(text!)
+  const [typing, unheard] = orphans.get()
+  expect([typing, unheard].map(({ text, caret }) => [text, caret])).toEqual([
+    ['=SUM(1', 6],
+    ['soap · 3', undefined],
+  ])
+  unheard.putBack!('soap · 3')
+  expect([ctl.sheet.name, ctl.sel.active]).toEqual(['Sheet1 (2)', { r: 2, c: 0 }])
+  typing.putBack!('=SUM(1;2)')
+  ctl.editing.commit('none')
   const tea = ['tea', 5]
   expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([
-    ['Sheet1', [tea, ['salt', 1]]],
+    ['Sheet1', [tea, ['salt', 1], [null, null], [null, '=SUM(1;2)']]],
     ['Sheet1 (2)', [tea, ['oil', 8], ['soap', 3]]],
   ])
-  expect(ctl.sheet.name).toBe('Sheet1 (2)')
 })

@@ -7,6 +7,7 @@ import { watchLeaving } from '../../../lib/leaving'
 import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
+import { unkey } from '../../model/address'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { addSheetCopy, nameForCopy } from '../../model/sheetCopy'
@@ -17,9 +18,9 @@ import { bookBefore } from '../../model/undo/bookBefore'
 import { isEmpty } from '../../model/undo/edits'
 import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
-import type { Workbook } from '../../model/workbook'
+import type { Sheet, Workbook } from '../../model/workbook'
 import { offerEntry } from '../entry/offerEntry'
-import { isInWorkbook, typeOn } from '../entry/orphanedLine'
+import { isInWorkbook, ownLetters, typeOn } from '../entry/orphanedLine'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
   book.needRoom(
@@ -38,13 +39,18 @@ export function wayBack(ctl: SheetController, book = ctl.book): { label: string;
   return { label: 'تراجع', run }
 }
 
+/** Beside the one of that name: rows may lie elsewhere in the version, and others have gone on in it. */
+function bringBeside({ book }: SheetController, sheet: Sheet): string {
+  const { name } = sheet
+  const beside = book.sheetByName(name)
+  if (!beside) return addSheetCopy(book, sheet, name, book.order.length)
+  return addSheetCopy(book, sheet, nameForCopy(book, name), book.sheets().indexOf(beside) + 1)
+}
+
 const MOST_SHOWN = 200
 
-/**
- * What this user had written without a connection stands in no version: a card holds it. It comes back in its sheet, beside the one of
- * the version: rows may lie elsewhere in that, and others have gone on in it.
- */
-function offerUnheard(ctl: SheetController, was: Workbook, change: Y.Transaction, message: string): void {
+/** What this user had written without a connection stands in no version: a card holds it, and brings it back in its sheet. */
+function offerUnheard(ctl: SheetController, was: Workbook, change: Y.Transaction, version: string): void {
   const { book } = ctl
   const written = writtenInDeleted(book, change).flatMap(([id, cells]) => {
     const sheet = was.sheet(id)
@@ -54,14 +60,11 @@ function offerUnheard(ctl: SheetController, was: Workbook, change: Y.Transaction
   if (!written.length) return
   const entries = written.flatMap(({ own }) => own.slice(0, MOST_SHOWN).map(([, cell]) => cellToEntry(cell)))
   const putBack = () => {
-    const copies = written.map(({ sheet }) => {
-      const { name } = sheet
-      const beside = book.sheetByName(name)
-      if (!beside) return addSheetCopy(book, sheet, name, book.order.length)
-      return addSheetCopy(book, sheet, nameForCopy(book, name), book.sheets().indexOf(beside) + 1)
-    })
-    ctl.visitSheet(copies[0])
+    const [first] = written.map(({ sheet }) => bringBeside(ctl, sheet))
+    ctl.visitSheet(first)
+    ctl.selectCell(...unkey(written[0].own[0][0]))
   }
+  const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${version}». هذا ما كتبته في هذه الأثناء:`)
   offerEntry(book.ydoc, { message, text: entries.join(' · '), putBack })
 }
 
@@ -70,27 +73,33 @@ export const tellRestores: OpenListener = ctl =>
     const { book, editing, state } = ctl
     const { edit } = editing
     const was = bookBefore(book, change)
-    const name = was.sheet(edit?.sheetId ?? state.sheetId)?.name
+    const sheet = was.sheet(edit?.sheetId ?? state.sheetId)
     const { r, c } = (edit ?? ctl).sel.active
     // What is being typed belongs to the workbook as it was.
     editing.cancel()
     const back = wayBack(ctl, was)
     const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`)
+    const typeThere = (id: string, words: string, own = 0) => {
+      ctl.visitSheet(id)
+      ctl.selectCell(r, c)
+      typeOn(ctl, message, words, own)
+    }
+    const { text, caret } = edit ? asTyped(edit) : { text: '', caret: 0 }
+    const isOpen = edit?.mode === 'edit'
+    const putBack = (words: string) => {
+      const id = sheet && (book.sheetByName(sheet.name)?.id ?? bringBeside(ctl, sheet))
+      if (id) typeThere(id, words, ownLetters(text, words))
+    }
+    const entry = text ? { message, text, caret, putBack, isEntry: true as const, isOpen } : undefined
     const goBack = (words: string) => {
       back.run()
-      const sheet = name === undefined ? null : book.sheetByName(name)
-      if (!sheet || !words) return
-      ctl.visitSheet(sheet.id)
-      ctl.selectCell(r, c)
-      typeOn(ctl, message, words)
+      const there = sheet && book.sheetByName(sheet.name)
+      if (there && words) typeThere(there.id, words)
     }
     // The next keys would land in the first cell.
-    const interrupted = {
-      ...{ message, isInDocument: isInWorkbook, goBack, isEntry: true as const },
-      ...(edit && { text: asTyped(edit).text, caret: edit.caret }),
-    }
+    const interrupted = { message, entry, isEntry: true as const, isInDocument: isInWorkbook, goBack }
     tellInterrupted(book.ydoc, interrupted, (text, action) => ctl.toast(text, action))
-    offerUnheard(ctl, was, change, message)
+    offerUnheard(ctl, was, change, nameOf(version))
   })
 
 /** Others who leave without saving take their part of the workbook away. */
