@@ -1,4 +1,5 @@
 // Names that Word files carry for what Word itself has no form for: written here, recognised when read back.
+import type { DocLayout } from '../../pageLayout/model'
 
 /**
  * Paragraph styles that tell what a paragraph belongs to. A quote's and a code block's paragraphs stand one after the
@@ -85,7 +86,13 @@ export const NO_AUTHOR = OWN_PROGRAM
 export const BASE_LAYER = 1000
 
 /** What only a file itself says of how its pages are laid out, by its own names. Other programs pass over them. */
-export const PAGE_WAYS = ['fullPages', 'spaceAtTops', 'cellLines'] as const
+export const PAGE_WAYS: Readonly<Record<string, Partial<DocLayout>>> = {
+  fullPages: { fullPages: true },
+  spaceAtTops: { spaceAtTops: true },
+  cellLines: { cellLines: true },
+  arabicNumbers: { pageNumberFormat: 'arabic' }, // Word takes its digits from the computer
+}
+export const PAGE_WAYS_ADDRESS = 'urn:quorvel:pages'
 
 /** Of headers and footers from the page's edge, in twips: those that nobody chose. */
 export const USUAL_DISTANCES: readonly number[] = [708, 720]

@@ -260,3 +260,18 @@ test('headings stand as far apart as their style says, and one that begins no pa
   const begun = content.content.map(({ attrs }) => attrs?.pageBreakBefore ?? false)
   expect([begun[0], begun.at(-1)]).toEqual([true, false])
 })
+
+test('it says that its pages have Arabic digits as long as they do, beside how far it follows older programs', async () => {
+  const compat =
+    '<w:compat><w:spaceForUL/><w:compatSetting w:name="compatibilityMode" w:val="14"/></w:compat>'
+  const given = withPart(wordFile(CLAUSE), 'settings', `<w:zoom w:percent="90"/>${compat}<w:rsids/>`)
+  const numbered = async (file: Uint8Array, pageNumberFormat: string) => {
+    const { bytes } = await changed(file, asItIs, { pageNumbers: true, pageNumberFormat })
+    const settings = openArchive(bytes).text('word/settings.xml')!
+    expect(settings).toMatch(/<w:zoom .*<w:spaceForUL\/>.*w:val="14".*<\/w:compat><w:rsids\/>/)
+    return { bytes, format: (await readDocx(bytes)).layout.pageNumberFormat ?? 'decimal' }
+  }
+  const arabic = await numbered(given, 'arabic')
+  const latin = await numbered(arabic.bytes, 'decimal')
+  expect([arabic.format, latin.format]).toEqual(['arabic', 'decimal'])
+})

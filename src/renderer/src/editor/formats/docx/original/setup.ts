@@ -15,6 +15,7 @@ import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
 import { type Section, sectionsOf } from '../../sections'
 import { elementsFrom, withElements } from '../elementOrder'
+import { PAGE_WAYS_ADDRESS } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
 import { breakKind, readColumns } from '../read/sections'
@@ -55,6 +56,7 @@ const SETTINGS: Record<string, readonly Field[]> = {
   doNotHyphenateCaps: ['hyphenation'],
   displayBackgroundShape: ['pageColor', 'pageFill'],
   mailMerge: ['mergeType'],
+  compat: ['pageNumberFormat'],
 }
 const KNOWN = new Set<string>([
   ...BAND_FIELDS,
@@ -92,7 +94,14 @@ const SETTINGS_ORDER =
   formsDesign attachedTemplate linkStyles stylePaneFormatFilter stylePaneSortMethod documentType mailMerge
   revisionView trackRevisions doNotTrackMoves doNotTrackFormatting documentProtection autoFormatOverride
   styleLockTheme styleLockQFSet defaultTabStop autoHyphenation consecutiveHyphenLimit hyphenationZone
-  doNotHyphenateCaps`.split(/\s+/)
+  doNotHyphenateCaps showEnvelope summaryLength clickAndTypeStyle defaultTableStyle evenAndOddHeaders
+  bookFoldRevPrinting bookFoldPrinting bookFoldPrintingSheets drawingGridHorizontalSpacing drawingGridVerticalSpacing
+  displayHorizontalDrawingGridEvery displayVerticalDrawingGridEvery doNotUseMarginsForDrawingGridOrigin
+  drawingGridHorizontalOrigin drawingGridVerticalOrigin doNotShadeFormData noPunctuationKerning characterSpacingControl
+  printTwoOnOne strictFirstAndLastChars noLineBreaksAfter noLineBreaksBefore savePreviewPicture
+  doNotValidateAgainstSchema saveInvalidXml ignoreMixedContent alwaysShowPlaceholderText doNotDemarcateInvalidXml
+  saveXmlDataOnly useXSLTWhenSaving saveThroughXslt showXMLTags alwaysMergeEmptyNamespace updateFields hdrShapeDefaults
+  footnotePr endnotePr compat`.split(/\s+/)
 
 /** Stands where a section ends that the file does not have: its properties come with those of the others. */
 export const NEW_SECTION = '<w:sectPr w:new="1"/>'
@@ -326,14 +335,24 @@ export class SetupPatch {
     const { layout } = this.context.input
     const hasBackground = Boolean(layout.pageColor || cleanDesign(layout).pageFill)
     const own = parseXml(settingsXml(layout, { notes: '', hasBackground, hasEven: false }))
-    const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
     const given = root ?? { ...own, children: [] }
-    const now = withElements(given, Object.fromEntries(elements), SETTINGS_ORDER)
+    const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
+    const all = Object.fromEntries(elements)
+    if (all.compat) all.compat = compatXml(child(root, 'compat'), child(own, 'compat')!)
+    const now = withElements(given, all, SETTINGS_ORDER)
     if (root) return [changedPart(this.file, this.file.nameOf('settings'), now)]
     this.context.pack.addXml(`${WORD}settings.xml`, elementXml(now), wordType('settings'))
     this.context.pack.relate(MAIN_PART, 'settings', 'settings.xml')
     return []
   }
+}
+
+/** How far a file follows older programs is its own; how its pages are laid out, the document says. */
+function compatXml(given: XmlElement | undefined, own: XmlElement): string {
+  const isWay = (one: XmlElement) => attribute(one, 'uri') === PAGE_WAYS_ADDRESS
+  const kept = given ? elementsIn(given).filter(one => !isWay(one)) : []
+  const children = [...kept, ...elementsIn(own).filter(isWay)]
+  return children.length ? elementXml({ ...(given ?? own), children }) : ''
 }
 
 /** Small programs leave it out where they have nothing to say of the pages. */

@@ -146,7 +146,7 @@ export const isForMerge = (settings: Element, body: Element): boolean =>
 
 export function pageWays(settings: Element | undefined): Patch {
   const ways = childrenNamed(child(settings, 'compat'), 'compatSetting').map(way => attribute(way, 'name'))
-  return Object.fromEntries(PAGE_WAYS.filter(way => ways.includes(way)).map(way => [way, true]))
+  return Object.assign({}, ...ways.map(way => lookUp(PAGE_WAYS, way)))
 }
 
 /** From the part that holds for the whole file. */

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
 import { cleanHyphenation, type DocLayout } from '../../../pageLayout/model'
 import { cleanProtection, isProtected, type ProtectionSettings } from '../../../review/protection'
-import { PAGE_WAYS } from '../names'
+import { PAGE_WAYS, PAGE_WAYS_ADDRESS } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 
 const PROTECTION_WORD = {
@@ -49,8 +49,10 @@ export function settingsXml(layout: DocLayout, { notes, hasBackground, hasEven }
     notes,
     '<w:compat>',
     '<w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>',
-    ...PAGE_WAYS.map(
-      way => layout[way] && `<w:compatSetting w:name="${way}" w:uri="urn:quorvel:pages" w:val="1"/>`,
+    ...Object.entries(PAGE_WAYS).map(
+      ([way, settings]) =>
+        Object.entries(settings).every(([name, value]) => layout[name as keyof DocLayout] === value) &&
+        `<w:compatSetting w:name="${way}" w:uri="${PAGE_WAYS_ADDRESS}" w:val="1"/>`,
     ),
     '</w:compat>',
     '</w:settings>',

@@ -672,6 +672,17 @@ test('settings hold what protects and what merges', () => {
   )
 })
 
+test('pages numbered in Arabic digits are so again when the file is opened', async () => {
+  const numbers = async (pageNumberFormat: DocLayout['pageNumberFormat']) => {
+    const layout = { ...DEFAULT_LAYOUT, pageNumbers: true, pageNumberFormat }
+    const doc = { type: 'doc', content: [p('a')] } as DocumentJson
+    return (await readDocx(docxBytes({ doc, layout, title: '', toc: [] }))).layout.pageNumberFormat
+  }
+  expect(await numbers('arabic')).toBe('arabic')
+  expect(await numbers('roman')).toBe('roman')
+  expect((await numbers('decimal')) ?? 'decimal').toBe('decimal')
+})
+
 test('a header stays as far from the edge as was chosen, also where that is the usual distance', async () => {
   const read = async (headerDistance: number) => {
     const layout = { ...DEFAULT_LAYOUT, headerDistance, footerDistance: headerDistance }
