@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // Breaks of a received file stand within its paragraphs. What is tracked there comes back when the saved file is read.
 import type { Editor } from '@tiptap/core'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import { openArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
@@ -126,6 +127,14 @@ test.each([
   ['on other paper', p(words('one'), `<w:sectPr><w:sectPrChange w:id="8" w:author="Layla"/></w:sectPr>`)],
 ])('opening says that the change of a text %s stays open in the file', async (_name, text) => {
   expect((await readDocx(wordFile(text))).warnings).toEqual([LIMITS.otherLooks])
+})
+
+test('opening says that the change of a header stays open in the file', async () => {
+  const end = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const parts = unzipSync(wordFile(p(words('text')), p(words('end'), end)))
+  const header = strFromU8(parts['word/header.xml'])
+  parts['word/header.xml'] = strToU8(header.replace('</w:hdr>', `${p(words('Lease'), FORMER)}</w:hdr>`))
+  expect((await readDocx(zipSync(parts))).warnings).toEqual([LIMITS.otherLooks])
 })
 
 test('what was restyled within a list or a quotation, or beside a number, has its former look there, also in another program', async () => {

@@ -157,6 +157,6 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
   const { skipped, limits } = own
   const isMissing = (['pictureKinds', 'linkedPictures', 'boxPlaces'] as const).some(one => limits.has(one))
   if (skipped.shapes || isMissing) reading.limits.add('bandShapes')
-  if (limits.has('borderLines')) reading.limits.add('borderLines')
+  for (const limit of ['borderLines', 'otherLooks'] as const) if (limits.has(limit)) reading.limits.add(limit)
   return blocks
 }
