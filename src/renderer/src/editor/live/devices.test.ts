@@ -351,6 +351,8 @@ test('so they do when they also cut and paste: that moves words, and whoever wri
     31218,
     // Two cut the same lines, and one pastes them into a line in which the other is writing.
     5000234,
+    // Another deletes a word of a line that was begun meanwhile among his words.
+    83000083,
   ]
   expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

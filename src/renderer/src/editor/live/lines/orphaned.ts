@@ -56,7 +56,7 @@ function linesOf(letters: readonly Letter[]): Line[] {
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
  * deletion within a line is work on the same sentence, unless it empties the line of more than its sender had written himself, as
  * `isSenders` tells, or reaches over its border and tears it. So is what others write in place of a line, unless it cuts off what this
- * user is just writing.
+ * user is just writing. A line is not empty as long as words stand in it that the sender had known elsewhere: `isLeft` tells these.
  */
 export function orphanedLines(
   letters: readonly Letter[],
@@ -64,6 +64,7 @@ export function orphanedLines(
   caret: number | null,
   isOwn: (letter: Letter) => boolean,
   isSenders: (letter: Letter) => boolean,
+  isLeft: (letter: Letter) => boolean,
 ): OrphanedLine[] {
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
@@ -94,7 +95,8 @@ export function orphanedLines(
       const isEmptied =
         taken.length === letters.length &&
         (!hasNew || isCutOff) &&
-        taken.some(each => isGone(each) && !isSenders(each))
+        taken.some(each => isGone(each) && !isSenders(each)) &&
+        !taken.some(isLeft)
       if (!isAll && !reachesOn && !isEmptied) continue
       if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
       return orphan(first, last)

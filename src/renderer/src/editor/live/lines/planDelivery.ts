@@ -316,7 +316,9 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const { clientID } = change.doc
   const isRecent = ({ id }: Letter) =>
     [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && arrival.isRecent(clock))
-  const torn = orphanedLines(letters, successors, keyboard, isLost, isSenders)
+  const isLeft = ({ id, char, after, givesWay }: Letter) =>
+    char !== LINE && after >= 0 && !givesWay && !unseen.isNew(lineage.rootOf(id))
+  const torn = orphanedLines(letters, successors, keyboard, isLost, isSenders, isLeft)
   // Of a moved line, one half goes when somebody accepts or rejects that: the other one has its words.
   const hasOtherHalf = torn.length ? otherHalfTest(change.doc, lineage) : () => false
   const lines = torn.filter(
