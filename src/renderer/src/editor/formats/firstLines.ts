@@ -12,3 +12,7 @@ export function withShownFirstLines<Node extends NodeJson>(node: Node, isInItem 
       : node
   return content ? { ...node, content: content.map(child => withShownFirstLines(child, isItem(node))) } : node
 }
+
+/** What is large at the start of a text: its first letter, with vowel signs and the quotation marks before it. */
+export const largeLetter = (text: string): string =>
+  /^(?:[\p{Ps}\p{Pe}\p{Pi}\p{Pf}\p{Po}]*(?=\S))?.\p{M}*/su.exec(text)?.[0] ?? ''

@@ -6,6 +6,7 @@ import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
 import { readFormula } from '../../table/model/formula'
 import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../cssTerms'
+import { largeLetter } from '../firstLines'
 import {
   type DecodedPictures,
   fittedSize,
@@ -211,10 +212,11 @@ export class OdtBody {
     const stops = leader
       ? [tabStopXml(this.width - start - (Number(attrs.indentRight) || 0), 'right', leader)]
       : tabStopsOf(attrs.tabStops).map(stop => tabStopXml(stop.at - start, stop.align, stop.leader))
+    const letter = largeLetter(content.find(({ type }) => type !== 'bookmark')?.text ?? '')
     return (
       (stops.length ? `<style:tab-stops>${stops.join('')}</style:tab-stops>` : '') +
       (attrs.dropCap
-        ? `<style:drop-cap style:lines="${Number(attrs.dropLines) || 3}" style:distance="2pt" style:style-name="${CAP_STYLE}"/>`
+        ? `<style:drop-cap style:lines="${Number(attrs.dropLines) || 3}" style:length="${letter.length || 1}" style:distance="2pt" style:style-name="${CAP_STYLE}"/>`
         : '')
     )
   }

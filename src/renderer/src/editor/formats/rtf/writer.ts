@@ -12,6 +12,7 @@ import {
   runStyle,
   textOf,
 } from '../cssTerms'
+import { largeLetter } from '../firstLines'
 import { isWide, LIST_STEP, MARK_ROOM } from '../numbers'
 import {
   type DecodedPictures,
@@ -321,7 +322,7 @@ export class RtfWriter {
       content
         .map((child, i) => {
           const text = child.text ?? ''
-          const shown = cap && !i ? { ...child, text: text.slice(firstLetter(text).length) } : child
+          const shown = cap && !i ? { ...child, text: text.slice(largeLetter(text).length) } : child
           return this.commented(child, this.inlineNode(shown, base))
         })
         .join('')
@@ -334,7 +335,7 @@ export class RtfWriter {
     const lines = Number(attrs.dropLines) || 3
     const [first] = content
     const rtl = isRtl(node)
-    const letter = this.run(firstLetter(first.text ?? ''), {
+    const letter = this.run(largeLetter(first.text ?? ''), {
       ...runStyle(first.marks),
       bold: true,
       size: lines * 13,
@@ -449,9 +450,6 @@ function linked(run: string, { href }: RunStyle): string {
   const target = address.startsWith('#') ? `\\\\l "${address.slice(1)}"` : `"${address}"`
   return field(`HYPERLINK ${target}`, run)
 }
-
-/** With its vowel signs. */
-const firstLetter = (text: string): string => /^.\p{M}*/su.exec(text)?.[0] ?? ''
 
 /** With its replies, which the format has no place for, below its words. */
 function comment(number: number, { author, text, createdAt, replies }: CommentThread): string {

@@ -12,6 +12,7 @@ import { contentsSide, ownSide } from '../../../schema/sides'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, mostlyRtl, startsRtl, textOf } from '../../cssTerms'
+import { largeLetter } from '../../firstLines'
 import {
   fullStyle,
   LIST_STEP,
@@ -427,7 +428,7 @@ function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: stri
   const first = content?.find(({ type }) => type !== 'bookmark')
   if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
   const lines = Number(attrs.dropLines) || 3
-  const [letter] = /^.\p{M}*/su.exec(first.text)! // with its vowel signs
+  const letter = largeLetter(first.text)
   const rtl = isRtl(node)
   const isMargin = attrs.dropCap === 'margin'
   const place = rtl ? 'w:xAlign="right" w:yAlign="top"' : 'w:x="0" w:y="0"'

@@ -6,6 +6,7 @@ import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { withDirections } from '../../../schema/sides'
 import type { StyleLook } from '../../../styles/model/named'
 import { styleLook } from '../../../tools/formatting/selectionLook'
+import { textOf } from '../../cssTerms'
 import type { SaveInput } from '../../records'
 import { withCellLooks, withFittedTables } from '../../tableLooks'
 import { EVERYTHING, mark, node, PICTURE, p, text } from '../../testing/everything'
@@ -670,6 +671,20 @@ test('settings hold what protects and what merges', () => {
       '<w:trackRevisions/><w:documentProtection w:edit="trackedChanges" w:enforcement="1" w:algorithmName="SHA-512"' +
       ' w:hashValue="h" w:saltValue="s" w:spinCount="100000"/>',
   )
+})
+
+test('a large first letter is that of the page, with the quotation marks before it', async () => {
+  const words = ['«لا أحد»', 'حُرِّر', '« Non »', '“Yes']
+  const content = words.map(word => node('paragraph', { dropCap: 'drop', dropLines: 3 }, text(word)))
+  const doc = { type: 'doc', content } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const frames = openArchive(file)
+    .text('word/document.xml')!
+    .split('<w:p>')
+    .filter(line => line.includes('w:framePr'))
+  const large = frames.map(line => /<w:t[^>]*>([^<]*)/.exec(line)![1])
+  expect(large).toEqual(['«ل', 'حُ', '«', '“Y'])
+  expect((await readDocx(file)).content.content.map(textOf)).toEqual(words)
 })
 
 test('pages numbered in Arabic digits are so again when the file is opened', async () => {
