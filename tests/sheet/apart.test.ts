@@ -253,12 +253,12 @@ test('two who work in one list keep their steps of undo, and what each writes in
   }
   await server.start()
   const cards = [here, there].map(page => page.getByRole('alertdialog'))
-  await poll(async () => (await Promise.all(cards.map(card => card.count()))).join()).toMatch(/^(0,1|1,0)$/)
-  const [card] = (await cards[0].count()) ? cards : [cards[1]]
-  const lost = await card.getByRole('textbox').inputValue()
-  const left = lost === 'mine' ? 'his' : 'mine'
+  const [lost, same] = await Promise.all(cards.map(card => card.getByRole('textbox').inputValue()))
+  expect(same).toBe(lost)
+  const [left, loser, winner] = lost === 'mine' ? ['his', ...cards] : ['mine', ...cards.toReversed()]
   for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([left])
-  await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
+  await winner.getByRole('button', { name: 'استخدام هذا بدلًا منه' }).waitFor()
+  await loser.getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([lost])
 })
 
