@@ -329,7 +329,10 @@ function carryLate(
       const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
       // What was typed here where the cell went gives way to what is in that.
       const isTyped = last?.client === ydoc.clientID && last.clock < start && !isOlder
-      const settled = there && settleCell(before && !isOlder && !isTyped ? before : there, own, there)
+      // A look that was given to a free cell has emptied none.
+      const isFree = !before && !hasContent(own)
+      const known = before && !isOlder && !isTyped ? before : there
+      const settled = there && settleCell(isFree ? null : known!, own, there)
       const now = settled?.both ?? own
       if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
       // Written anew, it would be a word of this window.

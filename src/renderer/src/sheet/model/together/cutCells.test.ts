@@ -77,6 +77,13 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     [],
   ],
   ['where he has cut it himself', [cut(B5, C4)], [cut(B5, B2), type(B5, 'new')], ['A2', 'B5', 'new'], []],
+  [
+    'a colour in it, when it was free',
+    [type([8, 0], 'new'), cut([8, 0], [8, 1])],
+    [colour([8, 0])],
+    ['A2', 'B5', 'new'],
+    [],
+  ],
   ['a colour in it, and cuts it too', [cut(B5, C4)], [colour(B5), cut(B5, B2)], ['A2', 'B5'], []],
   ['a colour in it, before that is taken back', [cut(B5, A2), undo], [colour(B5)], ['A2', 'B5'], []],
   ['in it, before that is taken back', [cut(B5, A2), undo], [type(B5, 'new')], ['A2', 'new'], []],

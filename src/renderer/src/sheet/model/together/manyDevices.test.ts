@@ -24,10 +24,12 @@ test.each<[string, Acts, Conditions, number[]?]>([
     {},
     [900869, 101002629, 101002101, 814000191, 31400070, 17, 35, 69, 439],
   ],
+  // Somebody takes back what he had written over a word, while another colours it.
   [
     'write in the same few cells, empty them and take that back',
     TYPING_CLOSE,
     { ...SMALL, steps: 7, isExact: true },
+    [1083, 2049, 2181],
   ],
   [
     'write while steps of undo go and programs start again',
