@@ -9,7 +9,7 @@ import { joined, keptChange } from '../../lib/undo'
 import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows } from '../table'
 import { behind, type Client, openClient } from '../testing/clients'
-import { press, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { endStep, historyOf } from '../undo/history'
 
 const p = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
@@ -139,4 +139,29 @@ test('a line that its writer puts back has all its words, though somebody had de
   putBack!(text)
   expect(shown()).toEqual([' TWO THREE!|LAST'])
   stop()
+})
+
+test('a word that somebody deletes stays away where another moves its line for the second time', () => {
+  const { clients, line, shown } = open(p('FIRST'), p('ONE TWO THREE'), p('LAST'))
+  const [first, second] = clients
+  const takeOut = (client: Client) => {
+    const end = behind(client, 'THREE')
+    const paste = cut(client.editor, end - 'ONE TWO THREE'.length, end)
+    endStep(client.undoManager)
+    return (word: string) => {
+      paste(behind(client, word))
+      endStep(client.undoManager)
+    }
+  }
+  const pastes = [first, second].map(takeOut)
+  line.settle()
+  second.editor.commands.undo()
+  line.settle()
+  pastes[0]('FIRST')
+  expect(shown()).toEqual(['FIRSTONE TWO THREE|LAST'])
+  const paste = takeOut(first)
+  deleteWord(second, ' TWO')
+  line.settle()
+  paste('LAST')
+  expect(shown()).toEqual(['FIRST|LASTONE THREE'])
 })

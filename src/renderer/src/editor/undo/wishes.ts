@@ -175,11 +175,12 @@ export class Wishes {
     if (!open.length) return []
     const own = open.flatMap(({ what }) => (this.#isOwn(what) ? [what] : []))
     if (own.length === open.length || !copies.some(isBrought)) return own
-    const cuts = saidOf(this.#said.wishes, copies).filter(
-      ({ what }) => what.kind === 'cut' && this.#isOwn(what),
-    )
-    const pastes = saidOf(this.#said.returns, copies).filter(({ what: { names } }) =>
-      cuts.some(({ what }) => names.has(what.name)),
+    // What he had cut before that is in no clipboard any more.
+    const cut = saidOf(this.#said.wishes, copies)
+      .flatMap(({ what }) => (what.kind === 'cut' && this.#isOwn(what) ? [what] : []))
+      .reduce<Wish | null>((last, each) => (last && last.id.clock > each.id.clock ? last : each), null)
+    const pastes = saidOf(this.#said.returns, copies).filter(
+      ({ what: { names } }) => !!cut && names.has(cut.name),
     )
     const isPastedBy = (by: number, letter: Y.ID | undefined): boolean =>
       !!letter &&
