@@ -291,6 +291,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     ...[82, 5500053],
     // What a step has deleted stands where others have put it: its undo is no way back to what was there before.
     ...[41000071, 41000118],
+    // A point that was parted elsewhere is one again with the point above it.
+    83000182,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

@@ -9,7 +9,7 @@ import { append } from '../../../../../common/longLists'
 import { lineSince, Written, writtenWith } from './history'
 import type { Letter } from './letters'
 import type { LineMove } from './lineMoves'
-import { partAt } from './movedBreaks'
+import { joinAt, partAt } from './movedBreaks'
 import type { Caret, Move, Plan } from './plan'
 import { endOfPoint, firstPointBelow, insertPoints, isPoint, type Point, pointAt, riseBeside } from './points'
 import { writtenHere } from './typed'
@@ -155,7 +155,7 @@ export function carryOut(
   }
   for (const { at, offset, line, isJoined } of breaks.toReversed()) {
     steps.push({ at, change: tr => partAt(tr, at + offset), line: line.after < 0 ? line : undefined })
-    if (isJoined) steps.push({ at: line.after, change: tr => tr.join(line.after) })
+    if (isJoined) steps.push({ at: line.after, change: tr => joinAt(tr, line.after) })
   }
   // From the end of the document on, so that no step moves what the next one means.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>

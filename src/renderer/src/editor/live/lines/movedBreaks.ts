@@ -99,6 +99,15 @@ export function partAt(tr: Transaction, at: number): Transaction {
   return tr.split(at, item && isItem(item) ? 2 : 1)
 }
 
+/** The reverse of that: the first line of a point joins the point above. Where there is no line right above, it stays one. */
+export function joinAt(tr: Transaction, at: number): Transaction {
+  const $at = tr.doc.resolve(at)
+  const isFirst = $at.depth > 1 && isItem($at.parent) && !$at.index()
+  const $border = isFirst ? tr.doc.resolve($at.before()) : $at
+  const above = isFirst ? $border.nodeBefore?.lastChild : $border.nodeBefore
+  return above?.isTextblock ? tr.join($border.pos, isFirst ? 2 : 1) : tr
+}
+
 /**
  * Lines that were moved while changes are tracked, and that others have joined where they had been, or have struck the break between them:
  * the places of the new ones that are to join the line above, each behind that of its first letter in the old one.
