@@ -798,6 +798,41 @@ test.each<[string, string[], string | null]>([
   for (const { close } of [reader, other]) close()
 })
 
+test('who takes back that he has put a torn line together finds it torn, also where it was deleted and brought back before', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  document.body.append(typist.editor.view.dom.parentElement!)
+  typist.editor.view.focus()
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 2)
+  const after = (act: () => void) => {
+    act()
+    line.settle()
+    expect(textOf(other)).toBe(textOf(typist))
+    return textOf(typist)
+  }
+  const tear = () => {
+    select(typist.editor, behind(typist, 'MAZRA'))
+    type(typist.editor, 'x')
+    deletes('FIRST', 'STORY')(other, () => 0)
+  }
+  const putBack = () => {
+    const [{ id, text = '', putBack }] = orphans.get()
+    putBack!(text)
+    orphans.remove(id)
+  }
+  const undo = ({ editor }: Client) => after(() => editor.commands.undo())
+  after(tear)
+  after(putBack)
+  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRAx.|LAST LINE')
+  after(tear)
+  expect(after(putBack)).toBe('FIRST|STORY OF MAZRAxx.|LAST LINE')
+  expect(undo(typist)).toBe('FIRST| OF MAZRAxx.|LAST LINE')
+  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRAxx.|LAST LINE')
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
 test('whoever has only stood in what is left of a torn line is told when he types, and the key writes there', () => {
   const [reader, other] = openAll('AB', 1, START)
   const page = document.body.appendChild(reader.editor.view.dom.parentElement!)

@@ -199,6 +199,14 @@ const tell = (
   letters: readonly IdRange[],
 ) => tellEntry(wishesOf(ydoc), KINDS.indexOf(kind), first, letters, MOST_NUMBERS)
 
+/** The letters that a change tells to be unwanted. */
+export const unwantedBy = ({ doc, beforeState, changed }: Y.Transaction): IdRange[] =>
+  changed.has(wishesOf(doc) as Y.AbstractType<any>)
+    ? [...entriesIn(wishesOf(doc), KINDS, beforeState)].flatMap(({ kind, letters }) =>
+        kind === 'back' ? [] : stretchesOf(letters),
+      )
+    : []
+
 export function tellWanted(ydoc: Y.Doc, wanted: readonly Wanted[]): void {
   for (const { kind, letters } of wanted) if (letters.length) tell(ydoc, kind, [], letters)
 }

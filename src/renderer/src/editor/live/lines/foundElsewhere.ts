@@ -5,9 +5,9 @@ import { rangesOf, type Step, type UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, lineageOf, logReturned } from '../../undo/copies'
 import { Decisions } from '../../undo/decisions'
 import { givenWayIn } from '../../undo/givenWay'
-import { lettersIn } from '../../undo/told'
+import { lettersIn, rootsOf } from '../../undo/told'
 import { withHolders } from '../../undo/wholes'
-import { Wishes } from '../../undo/wishes'
+import { unwantedBy, Wishes } from '../../undo/wishes'
 import { followInHistory } from './history'
 
 export class FoundElsewhere {
@@ -27,6 +27,13 @@ export class FoundElsewhere {
       })
     for (const letter of standing) this.#found.set(keyOf(lineage.rootOf(letter)), letter)
     return standing
+  }
+
+  /** What this user has deleted again is not to stand anywhere, whoever brings it back and takes that back. */
+  forgetUnwanted(change: Y.Transaction): void {
+    const letters = this.#found.size ? unwantedBy(change) : []
+    if (!letters.length) return
+    for (const root of lettersIn(rootsOf(letters, lineageOf(change.doc)))) this.#found.delete(keyOf(root))
   }
 
   /** Those that have just gone as others have taken something back. Ask in `afterTransaction`. */

@@ -186,6 +186,7 @@ export class Mending {
       this.deletions.note(change)
       this.written.note(change)
     }
+    if (change.local) this.found.forgetUnwanted(change)
     // What becomes of that does not follow from this user's wish alone.
     if (change.local) this.deletions.forgetAll(asRanges(decidedIn(change)))
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
