@@ -316,6 +316,56 @@ test('two who begin a record in the same row have both, and a longer list beside
   }
 })
 
+test.each([
+  ['one', ['ann']],
+  ['the other', ['lee']],
+  ['both', ['ann', 'lee']],
+])(
+  'of two who begin a record in the same row, %s writing a remark behind an empty column, it is on his own',
+  (_who, remarking) => {
+    const first = new Workbook(new Y.Doc())
+    first.ensureSheet('Shop')
+    first.ydoc.transact(
+      () =>
+        put(first, first.sheets()[0], [
+          ['article', 'price', null, 'remark'],
+          ['tea', 2],
+          ['soap', 4, null, 'on soap'],
+        ]),
+      'seed',
+    )
+    for (const clientIDs of [
+      [1, 5],
+      [5, 1],
+    ]) {
+      const people = ['ann', 'lee'].map((name, i) => {
+        const ydoc = Object.assign(new Y.Doc(), { clientID: clientIDs[i] })
+        Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+        return { name, ydoc, book: new Workbook(ydoc) }
+      })
+      const line = new Line(people, () => 1)
+      line.disconnect(people[0])
+      for (const { name, book } of people) {
+        const [sheet] = book.sheets()
+        put(book, sheet, [[name, 7]], 3)
+        if (remarking.includes(name)) put(book, sheet, [[`on ${name}`]], 3, 3)
+      }
+      line.reconnect(people[0])
+      line.settle()
+      for (const { book } of people) {
+        const begun = typedIn(book.sheets()[0]).slice(3)
+        const wanted = ['ann', 'lee'].map(name => [
+          name,
+          7,
+          null,
+          remarking.includes(name) ? `on ${name}` : null,
+        ])
+        expect(begun.toSorted()).toEqual(wanted)
+      }
+    }
+  },
+)
+
 test('two who delete a row each, one of them in the sorted list, leave no empty one in it nor beside it', () => {
   const rows = Array.from({ length: 6 }, (_, i) => [`name ${i}`, (i * 5 + 3) % 6, null, `code ${i}`])
   for (let own = 0; own < rows.length; own++)

@@ -114,6 +114,21 @@ export const isListed = (list: Columns | null, c: number): boolean =>
   !list || (c >= list.left && c <= list.right)
 
 /**
+ * The column behind an empty one where somebody may write remarks on the records of a list: it has nothing but single words in their
+ * rows. Two columns side by side, or one that goes on above or below the list, are something else. Null where it is.
+ */
+export function remarkColumn(sheet: Sheet, list: CellRange, side: -1 | 1): number | null {
+  const { top, left, bottom, right } = list
+  const c = side > 0 ? right + 2 : left - 2
+  if (left === right || c < 0 || c >= MAX_COLS) return null
+  const isUsed = (first: number, last: number, col: number) =>
+    filledIn(sheet, { top: Math.max(0, first), left: col, bottom: last, right: col }).length > 0
+  const goesOn = (top > 0 && isUsed(top - 1, top - 1, c)) || isUsed(bottom + 1, bottom + 1, c)
+  const isWide = c + side >= 0 && c + side < MAX_COLS && isUsed(top, bottom, c + side)
+  return goesOn || isWide ? null : c
+}
+
+/**
  * New rows of a list. Beside that they come in below everything else, or right under the list where something stands there that
  * may go on to the side.
  */

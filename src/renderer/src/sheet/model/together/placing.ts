@@ -21,7 +21,7 @@ import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutReco
 import type { Earlier } from './earlier'
 import type { GaveWay } from './givingWay'
 import type { Columns } from './lines'
-import { isListed, isOfColumn, listFinder, newRows } from './listRows'
+import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
 import {
   followAll,
@@ -239,7 +239,7 @@ class Plan {
     this.isOfApart ||= own.size > 0 && news.some(({ k }) => this.homeless.has(k))
     const inRow = [...own].map(([c, placed]): [CellKey, Placed] => [key(at, c), placed])
     if (!own.size) return
-    const list = this.#listOf(inRow[0][0], news)
+    const list = this.#withRemarks(inRow[0][0], this.#listOf(inRow[0][0], news), news)
     const isWhole = !!list && inRow.every(([k]) => isListed(list, unkey(k)[1]))
     this.apart.push([at, new Map(inRow), isWhole ? list : null])
   }
@@ -252,6 +252,20 @@ class Plan {
     while (list && columns.has(list.right + 1)) list.right++
     while (list && columns.has(list.left - 1)) list.left--
     return list
+  }
+
+  /** The same with the remarks that either side has written on its record behind an empty column: they go with that. */
+  #withRemarks(k: CellKey, list: Columns | null, news: readonly NewCell[]): Columns | null {
+    const range = list && this.#listAt(k)
+    if (!range) return list
+    const [r] = unkey(k)
+    const isNew = (c: number) =>
+      news.some(({ to }) => to !== null && unkey(to)[1] === c) || !!this.#thereAt(key(r, c))?.isNew
+    const [before, behind] = ([-1, 1] as const).map(side => {
+      const c = remarkColumn(this.sheet, { ...range, ...list }, side)
+      return c !== null && isNew(c) && !isNew(c + side) ? c : null
+    })
+    return { left: before ?? list.left, right: behind ?? list.right }
   }
 
   /**
@@ -275,7 +289,8 @@ class Plan {
       if (shared.some(col => isListed(list, col)) || this.#isKnownIn(r, list)) continue
       const { left, right } = list && this.#isInKnownList(to) ? list : { left: c, right: c }
       const cells = Array.from({ length: right - left + 1 }, (_, i) => key(row, left + i))
-      if (cells.some(isClaimed) && !this.#isOneRecord(news, cells)) lists.push(list)
+      if (cells.some(isClaimed) && !this.#isOneRecord(news, cells))
+        lists.push(this.#withRemarks(to, list, news))
     }
     return lists
   }
