@@ -329,8 +329,8 @@ function carryLate(
       const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
       // What was typed here where the cell went gives way to what is in that.
       const isTyped = last?.client === ydoc.clientID && last.clock < start && !isOlder
-      // A look that was given to a free cell has emptied none.
-      const isFree = !before && !hasContent(own)
+      // In a free cell he has written over nothing, nor emptied anything by a look.
+      const isFree = !before && !((isOlder || isTyped) && hasContent(own))
       const known = before && !isOlder && !isTyped ? before : there
       const settled = there && settleCell(isFree ? null : known!, own, there)
       const now = settled?.both ?? own

@@ -158,3 +158,20 @@ test.each<[string, Act]>([
       expect([clients, away, devices.map(({ lost }) => lost)]).toEqual([clients, away, lost])
     }
 })
+
+test('of two words typed in one free cell, one of which is cut at once, none is gone unsaid', () => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [mover, writer] = devices
+    type([8, 0], 'his')(mover.book)
+    type([8, 0], 'new')(writer.book)
+    cut([8, 0], A2)(mover.book)
+    line.settle()
+    const words = typedIn(writer.book.sheets()[0]).flat()
+    expect(words).toContain('his')
+    expect([clients, writer.lost]).toEqual([clients, words.includes('new') ? [] : ['new']])
+  }
+})
