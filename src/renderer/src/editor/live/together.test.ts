@@ -726,6 +726,54 @@ test.each([
   },
 )
 
+const list = (...items: NodeJson[][]): NodeJson => ({
+  type: 'bulletList',
+  content: items.map(content => ({ type: 'listItem', content })),
+})
+
+/** `UPPER` and `LOWER` are lines, of which somebody deletes the end of the one and the start of the other. */
+const [UPPER, LOWER] = [p('UPPER GONE'), p('GONE LOWER')]
+test.each<[string, NodeJson[]]>([
+  ['in two points', [list([p('TOP')], [UPPER], [LOWER], [p('END')])]],
+  ['above a list and in its first point', [UPPER, list([LOWER], [p('END')])]],
+  ['in a point and in the first one under it', [list([UPPER, list([LOWER], [p('IN')])], [p('END')])]],
+  ['in a point and in one above its level', [list([p('TOP'), list([UPPER])], [LOWER], [p('END')])]],
+  ['above a quote and in it', [UPPER, { type: 'blockquote', content: [LOWER, p('END')] }]],
+])(
+  'whoever brings back what others have deleted from one line into the next %s has both of them where they stood',
+  (_name, content) => {
+    for (const word of ['UPPER', 'LOWER']) {
+      const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), ...content, p('LAST LINE')])
+      typist.editor.view.hasFocus = () => true
+      const orphans = orphansOf(typist.ydoc)
+      const stop = orphans.subscribe(() => undefined)
+      const line = new Line([typist, other], () => 2)
+      const shown = () => {
+        line.settle()
+        const [text, same] = [typist, other].map(({ editor }) => String(editor.state.doc))
+        expect(same).toBe(text)
+        return text
+      }
+      const before = shown()
+      select(typist.editor, behind(typist, word))
+      type(typist.editor, '!')
+      select(other.editor, behind(other, 'UPPER'), behind(other, 'GONE '))
+      line.settle()
+      other.editor.commands.deleteSelection()
+      line.settle()
+      const [{ text = '', putBack }] = orphans.get()
+      putBack!(text)
+      line.settle()
+      other.editor.commands.undo()
+      expect(shown()).toBe(before.replace(word, `${word}!`))
+      while (typist.undoManager.undoStack.length) typist.editor.commands.undo()
+      expect(shown()).toBe(before)
+      stop()
+      for (const { close } of [typist, other]) close()
+    }
+  },
+)
+
 test.each([
   ['all its words', 'MAZRA!.'],
   ['the line', ''],

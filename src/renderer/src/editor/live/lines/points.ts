@@ -129,4 +129,14 @@ export function standAs(tr: Transaction, pos: number, $old: ResolvedPos): void {
     tr.wrap(range, around)
     pos = tr.mapping.maps.at(-1)!.map(pos)
   }
+  const begins = ($in: ResolvedPos) => isPoint($in) && !$in.index(-1)
+  const $line = tr.doc.resolve(pos)
+  if (begins($old) && isPoint($line) && !begins($line)) {
+    tr.split($line.before())
+    pos = tr.mapping.maps.at(-1)!.map(pos)
+  }
+  // The rest of its list or quote may stand right below.
+  if ($old.depth - 1 <= shared || $old.indexAfter(shared + 1) === $old.node(shared + 1).childCount) return
+  const end = tr.doc.resolve(pos).after(shared + 1)
+  if (tr.doc.resolve(end).nodeAfter?.type === $old.node(shared + 1).type) tr.join(end)
 }

@@ -20,7 +20,7 @@ import { partsAround } from './copied'
 import { placeOfDeleted } from './gaps'
 import { send } from './givingLooks'
 import { followAround, followInHistory, followMove, lineSince, Written, writtenWith } from './history'
-import { type Letter, OBJECT } from './letters'
+import { type Letter, LINE, OBJECT } from './letters'
 import { partAt } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
@@ -384,6 +384,12 @@ export function keepLines(
     return roomAt(state.doc, at ?? findPosition(state, place) ?? 0, isBelow, lost[0].holder)
   }
 
+  /** The line at a place, as it was known. */
+  const lineAt = (start: number) => {
+    const { placeOf } = standingNow()
+    return known.find(letter => letter.char === LINE && placeOf(letter) === start + 1)
+  }
+
   /** Where others have joined a line to another one, the lower of the two begins again. */
   const partTorn = () => {
     for (const { orphan } of lost) {
@@ -393,8 +399,12 @@ export function keepLines(
       const { parent, parentOffset } = view.state.doc.resolve(standing.at)
       const lower = isBehind ? orphan.start : joined
       if (!lower || parentOffset === (isBehind ? 0 : parent.content.size)) continue
-      const tr = partAt(view.state.tr, standing.at)
-      standAs(tr, tr.mapping.map(standing.at), before.doc.resolve(lower.before + 1))
+      const $old = before.doc.resolve(lower.before + 1)
+      const upper = lineAt(view.state.doc.resolve(standing.at).before())
+      // A point that stood under the upper line stands in the same one still.
+      const isUnder = !!upper && $old.sharedDepth(upper.before) === before.doc.resolve(upper.before).depth
+      const tr = isUnder ? view.state.tr.split(standing.at) : partAt(view.state.tr, standing.at)
+      standAs(tr, tr.mapping.map(standing.at), $old)
       const start = written()
       tr.setMeta(TRACK_SKIP, RETURNED)
       const write = () => writeWhereItStood(ydoc, [lower.id], () => send(view, tr, false))
