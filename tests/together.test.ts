@@ -949,3 +949,22 @@ test('a record that one deletes without a connection while the other writes in i
     ])
   }
 })
+
+test('what one is typing into a cell while the other deletes the workbook goes on in the one that he keeps', async () => {
+  const [, there] = await openList()
+  await ask(there, 'select', 'F2')
+  await there.keyboard.type('half an ent')
+  const { token } = accounts[0]
+  const call = (path: string, method = 'GET') =>
+    fetch(`${server.url}/api/docs${path}`, { method, headers: { authorization: `Bearer ${token}` } })
+  const { docs } = (await (await call('')).json()) as { docs: { id: string; title: string }[] }
+  const title = await there.title()
+  for (const { id, title: name } of docs) if (title.startsWith(name)) await call(`/${id}`, 'DELETE')
+  const former = await there.locator('.cell-editor').elementHandle()
+  await there.getByRole('button', { name: 'الاحتفاظ به كمستند جديد' }).click()
+  await former!.waitForElementState('hidden')
+  await expect.poll(() => there.locator('.cell-editor').inputValue()).toBe('half an ent')
+  await there.keyboard.type('ry')
+  await there.keyboard.press('Enter')
+  await expect.poll(() => ask(there, 'shown', 'F2')).toBe('half an entry')
+})

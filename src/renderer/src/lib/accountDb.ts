@@ -7,6 +7,10 @@ const RECORDS = 'records'
 const UNSENT = 'unsent'
 
 export const draftsKey = (docId: string) => `drafts:${docId}`
+/** What is being typed into a cell. */
+export const entryKey = (docId: string) => `entry:${docId}`
+/** All that is typed beside a document, and no part of it yet. */
+const typedKeys = (docId: string) => [draftsKey(docId), entryKey(docId)]
 
 function createStores(db: IDBDatabase): void {
   db.createObjectStore(RECORDS)
@@ -47,6 +51,18 @@ export class AccountDb {
       }
     })
     return result
+  }
+
+  /** Another document takes over what was typed beside one. */
+  async copyTyped(from: string, to: string): Promise<void> {
+    for (const [i, key] of typedKeys(from).entries()) {
+      const typed = await this.change(key, saved => saved)
+      if (typed !== undefined) await this.change(typedKeys(to)[i], () => typed)
+    }
+  }
+
+  async forgetTyped(docId: string): Promise<void> {
+    for (const key of typedKeys(docId)) await this.change(key, () => undefined)
   }
 
   /** Notes that this window has edits of the document that no server has confirmed. */

@@ -2,7 +2,7 @@
 
 import { cleanDocs, type DocEntry } from '../../../common/sync'
 import { tr } from '../i18n'
-import { type AccountDb, accountDb, alone, draftsKey } from './accountDb'
+import { type AccountDb, accountDb, alone } from './accountDb'
 import { type DocKind, fileKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
 import {
   type Behind,
@@ -374,7 +374,7 @@ export class DocStore {
   #deleteLocalCopy(id: string): void {
     Promise.all([
       this.#db.forgetUnsent(id),
-      this.#db.change(draftsKey(id), () => undefined),
+      this.#db.forgetTyped(id),
       deleteLocalCopy(this.session.user.id, id),
     ]).catch(error => console.error('[local copy]', error))
   }
@@ -430,6 +430,7 @@ export class DocStore {
     if (!entry) return
     const id = newFileId(fileKind(docId))
     if (!(await copyLocalCopy(this.session.user.id, docId, id))) return // the open screen asks
+    await this.#db.copyTyped(docId, id)
     await this.#db.markUnsent(id)
     const queued = put(id, entry.title, crypto.randomUUID())
     const { path, ...link } = this.fileOf(docId) ?? {}

@@ -13,7 +13,7 @@ export class Drafts {
   /** `stored` answers when the document's own changes are on the disk. */
   constructor(
     private readonly db: AccountDb,
-    private readonly docId: string,
+    private docId: string,
     private readonly stored: () => Promise<unknown>,
   ) {
     this.#read().catch(warn)
@@ -38,6 +38,12 @@ export class Drafts {
     // A box is emptied by sending: the draft goes only once the document holds its words.
     const written = text ? this.#write(box) : this.stored().then(() => this.#write(box))
     written.catch(warn)
+  }
+
+  /** Another document takes over all that its own one held. */
+  passOn(docId: string): void {
+    this.docId = docId
+    for (const [box, text] of this.#texts) if (text) this.#write(box).catch(warn)
   }
 
   #show(box: string, text: string): void {

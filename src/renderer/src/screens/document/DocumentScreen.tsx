@@ -50,8 +50,12 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
         const isKept =
           opened.getState().phase === 'open' &&
           (await dialogs.decide(words.deletedTitle, words.deleted, KEEPING)) === 'keep'
-        if (isKept) orphansOf(opened.ydoc).putAllBack()
-        if (isKept) return onOpen(...keptCopy(store, docId, title, opened.ydoc))
+        if (isKept) {
+          orphansOf(opened.ydoc).putAllBack()
+          const [id, seed] = keptCopy(store, docId, title, opened.ydoc)
+          opened.passOn(id)
+          return onOpen(id, seed)
+        }
         void store.refresh()
       } else await dialogs.info(words.deniedTitle, why === 'denied' ? words.denied : words.unreadable)
       onClose()

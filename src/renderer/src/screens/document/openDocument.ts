@@ -83,6 +83,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
   readonly awareness = new Awareness(this.ydoc)
   readonly drafts: Drafts
+  /** The document beside which is kept what is typed here: this one, or the one that takes over all that it held. */
+  heir: string
   /** It shows its first page, as a template does, and a file whether or not it had become a document before. */
   readonly atStart: boolean
   /** There once the document is shown. */
@@ -114,6 +116,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   constructor(request: OpenRequest<Seed>) {
     this.#request = request
     const { userId, docId } = request
+    this.heir = docId
     this.atStart = request.seed?.atStart === true
     if (request.seed?.isThere) this.#request = { ...request, seed: undefined }
     this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
@@ -208,6 +211,12 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   async isAsMade(title: string): Promise<boolean> {
     const { seed, title: first } = this.#request
     return !seed?.ownWork && title === first && (await this.isNew())
+  }
+
+  /** Others have deleted it, and another one takes over all that it held, with what is still being typed. */
+  passOn(heir: string): void {
+    this.heir = heir
+    this.drafts.passOn(heir)
   }
 
   /** The document is thrown away: nothing of it stays on this computer. */

@@ -59,7 +59,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
     if (last.current?.book === book) made.resume(last.current)
     last.current = made
     setCtl(made)
-    const stopKeeping = keepEntry(made, () => document.stored())
+    const stopKeeping = keepEntry(made, document)
     return () => {
       stopKeeping()
       made.close()

@@ -1,7 +1,7 @@
 // What is being typed into a cell is no part of the workbook yet. It is kept beside it, and a crash leaves it open again.
 
 import { recordOf } from '../../../../common/cleaning'
-import { accountDb } from '../../lib/accountDb'
+import { accountDb, entryKey } from '../../lib/accountDb'
 import { freeRow, type SheetController } from '../../sheet/commands'
 import { key } from '../../sheet/model/address'
 import type { CellPosition, CellRecord } from '../../sheet/model/records'
@@ -9,6 +9,7 @@ import { findRecord, type MarkedCell, markRecord } from '../../sheet/model/toget
 import { DeletedLine, gone } from '../../sheet/model/undo/deletedLine'
 import type { Sheet } from '../../sheet/model/workbook'
 import { offerLine } from '../../sheet/tools/entry'
+import type { OpenedDocument } from '../document'
 
 interface KeptEntry {
   /** The name of a lock that the screen holds while it lives. */
@@ -48,12 +49,12 @@ function placeOf(ctl: SheetController, sheet: Sheet, lost: KeptEntry): CellPosit
   return null
 }
 
-/** `stored` answers when the workbook's own changes are on the disk. Gives the function that ends the keeping. */
-export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>): () => void {
-  const { session, docId } = ctl.screen
+/** Gives the function that ends the keeping. */
+export function keepEntry(ctl: SheetController, document: OpenedDocument): () => void {
+  const { session } = ctl.screen
   const owner = `entry:${crypto.randomUUID()}`
   const change = (how: (kept?: KeptEntry) => KeptEntry | undefined) =>
-    accountDb(session.user.id).change(`entry:${docId}`, saved => how(entryOf(saved)))
+    accountDb(session.user.id).change(entryKey(document.heir), saved => how(entryOf(saved)))
   let release: () => void
   const life = new Promise<void>(resolve => {
     release = resolve
@@ -78,7 +79,8 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
   function forget(): void {
     if (!isKept) return
     isKept = false
-    stored()
+    document
+      .stored()
       .then(() => change(kept => (kept?.owner === owner && !isKept ? undefined : kept)))
       .catch(warn)
   }
