@@ -37,7 +37,7 @@ import {
   traceAll,
 } from './moves'
 import { backToContents, isOwnContent, noteJoined, replacedBy } from './replaced'
-import { Returned } from './returned'
+import { Returned, ReturnedList } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -311,6 +311,7 @@ function carryLate(
     const whole = move ?? { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
+  const birthsThere = new Births(ydoc, sheet.id)
   const lost: (Overruled | GaveWay)[] = []
   const start = arrival.change.afterState.get(ydoc.clientID) ?? 0
   const putBack = putBackIn.get(ydoc) ?? new Set()
@@ -321,6 +322,9 @@ function carryLate(
         source.cells.set(k, pasted)
         putBack.add(nameOf(source.cells._map.get(k)!.lastId))
       } else source.cells.delete(k)
+    // Where a word comes to what was pasted of it, it is still that.
+    const from = ownClock(ydoc)
+    const same = new ReturnedList()
     for (const { k, record, word, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
@@ -337,6 +341,11 @@ function carryLate(
       if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
       // Written anew, it would be a word of this window.
       if (settled?.isLost && sameValue(there, now)) continue
+      const moved = arrival.newest(sheet.cells._map.get(place))
+      if (moved && there && !hasContent(there) && !isOwnContent(arrival.content(moved), now)) {
+        const { client, clock } = birthsThere.find(moved.lastId)
+        same.add(ownClock(ydoc) - from, { client, clock })
+      }
       sheet.cells.set(place, now)
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
@@ -346,6 +355,7 @@ function carryLate(
       if (there && isTyped && hasContent(there) && isOwnContent(there, now) && isLate(typed!.at(-1)!))
         lost.push({ sheetId: sheet.id, k: place, record: there, writes: typed! })
     }
+    same.write(ydoc, sheet.id, from, ownClock(ydoc) - 1)
   }, MERGE)
   if (lost.length) tellGivenWay(book, lost)
 }

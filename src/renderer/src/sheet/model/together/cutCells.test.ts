@@ -84,6 +84,7 @@ test.each<[string, Act[], Act[], string[], string[]]>([
     ['A2', 'B5', 'new'],
     [],
   ],
+  ['a colour in both places', [cut(B5, [8, 0])], [colour([8, 0]), colour(B5)], ['A2', 'B5'], []],
   ['a colour in it, and cuts it too', [cut(B5, C4)], [colour(B5), cut(B5, B2)], ['A2', 'B5'], []],
   ['a colour in it, before that is taken back', [cut(B5, A2), undo], [colour(B5)], ['A2', 'B5'], []],
   ['in it, before that is taken back', [cut(B5, A2), undo], [type(B5, 'new')], ['A2', 'new'], []],
