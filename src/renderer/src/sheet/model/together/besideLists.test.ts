@@ -366,6 +366,39 @@ test.each([
   },
 )
 
+test.each(['ann', 'lee', 'kim'])(
+  'remarks that two write behind an empty column while a third sorts the list are on their articles (without a connection: %s)',
+  away => {
+    const names = ['tea', 'soap', 'salt', 'rice', 'corn']
+    const first = new Workbook(new Y.Doc())
+    first.ensureSheet('Shop')
+    const rows = [['article', 'price'], ...names.map((name, i) => [name, i])]
+    first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
+    const people = ['ann', 'lee', 'kim'].map((name, i) => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID: i + 1 })
+      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+      return { name, ydoc, book: new Workbook(ydoc) }
+    })
+    const line = new Line(people, () => 1)
+    const left = people.find(({ name }) => name === away)!
+    line.disconnect(left)
+    const [ann, lee, kim] = people.map(({ book }) => book)
+    put(ann, ann.sheets()[0], [['on tea']], 1, 3)
+    put(lee, lee.sheets()[0], [['on salt']], 3, 3)
+    const list = { top: 1, left: 0, bottom: 5, right: 1 }
+    sortRange(kim, kim.sheets()[0], TYPED_VALUES, list, [{ col: 0, desc: false }], false)
+    line.reconnect(left)
+    line.settle()
+    for (const { book } of people) {
+      const remarks = typedIn(book.sheets()[0]).flatMap(row => (row[3] ? [[row[0], row[3]]] : []))
+      expect(remarks).toEqual([
+        ['salt', 'on salt'],
+        ['tea', 'on tea'],
+      ])
+    }
+  },
+)
+
 test('two who delete a row each, one of them in the sorted list, leave no empty one in it nor beside it', () => {
   const rows = Array.from({ length: 6 }, (_, i) => [`name ${i}`, (i * 5 + 3) % 6, null, `code ${i}`])
   for (let own = 0; own < rows.length; own++)

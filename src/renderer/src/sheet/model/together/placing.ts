@@ -87,23 +87,26 @@ interface NewCell {
 
 const isOfColumns = (move: Move) => move.kind === 'shift' && move.axis === 'cols'
 
-/** Orders that take a cell along which has no place of its own yet: those that move the cell beside it. */
+const withOne = ({ left, right }: Columns, c: number): Columns => ({
+  left: Math.min(left, c),
+  right: Math.max(right, c),
+})
+
+/** Moves that take a cell along which has no place of its own yet: it goes as the one beside it, in the columns of that one's list. */
 function withColumn(path: readonly Move[], k: CellKey, besides: CellKey): Move[] {
   let at: CellKey | null = k
   let beside: CellKey | null = besides
+  const taking = (move: Move): Move => {
+    if (at === null || beside === null) return move
+    const [, c] = unkey(at)
+    if (move.kind === 'order')
+      return touches(move, beside) ? { ...move, range: { ...move.range, ...withOne(move.range, c) } } : move
+    const list = move.beside
+    if (!list || !isListed(list, unkey(beside)[1])) return move
+    return { ...move, beside: { ...list, ...withOne(list, c) } }
+  }
   return path.map(move => {
-    const c = at === null ? null : unkey(at)[1]
-    const isTaken = move.kind === 'order' && c !== null && beside !== null && touches(move, beside)
-    const next: Move = isTaken
-      ? {
-          ...move,
-          range: {
-            ...move.range,
-            left: Math.min(move.range.left, c),
-            right: Math.max(move.range.right, c),
-          },
-        }
-      : move
+    const next = taking(move)
     at &&= forward(next, at)
     beside &&= forward(move, beside)
     return next
@@ -487,18 +490,30 @@ class Plan {
 
   /**
    * The moves as they are for a cell. What stands beside a list stays where it is when that is put in order. A column that was
-   * begun right at the list is of it, and goes with the records: whoever put them in order meanwhile could not take it along.
+   * begun right at the list is of it, and goes with the records: whoever put them in order meanwhile could not take it along. So do
+   * remarks that were begun behind an empty column.
    */
   #pathOf(k: CellKey): readonly Move[] {
     const path = this.news.made.path ?? []
     const [r, c] = unkey(k)
-    if (!path.some(({ kind }) => kind === 'order') || this.#isKnownColumn(c)) return path
+    if (!path.some(columnsOf) || this.#isKnownColumn(c)) return path
     const { other, isFresh } = this.news
     return [-1, 1].reduce((moves, step) => {
       let at = c + step
       while (other.has(key(r, at)) && isFresh(other.get(key(r, at))!)) at += step
-      return other.has(key(r, at)) ? withColumn(moves, k, key(r, at)) : moves
+      const isRemark = at === c + step && this.#isBehindGap(k, step)
+      if (isRemark) at += step
+      if (!other.has(key(r, at))) return moves
+      const along = withColumn(moves, k, key(r, at))
+      // Who had put them in order with remarks of his own there has left those behind.
+      return isRemark && this.#thereAt(followAll(along, k))?.isNew !== undefined ? moves : along
     }, path)
+  }
+
+  /** Whether a word of the other copy has an empty column on both sides, as a remark beside a list has. */
+  #isBehindGap(k: CellKey, step: number): boolean {
+    const [r, c] = unkey(k)
+    return [-1, 0, 1].every(by => [c - step, c + step].every(col => !this.news.other.has(key(r + by, col))))
   }
 
   /** Whether a column of the other copy had something that both sides have known, though both may have written over it. */
