@@ -90,6 +90,26 @@ export const hasContent = (record: CellRecord): boolean =>
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
+interface CoveredPaste {
+  record: CellRecord
+  own: Y.ID
+  /** What covers it, and how many moves were known by then. */
+  by: Y.ID
+  moved: number
+}
+
+/**
+ * What this device has pasted where a cell had stood that it had cut, and others have written in that cell since. Once their word has
+ * followed it, this stands there again: the server keeps nothing that was covered.
+ */
+const pastes = new WeakMap<Y.Doc, Map<string, CoveredPaste>>()
+
+function coveredPastes(doc: Y.Doc): Map<string, CoveredPaste> {
+  const known = pastes.get(doc) ?? new Map<string, CoveredPaste>()
+  pastes.set(doc, known)
+  return known
+}
+
 export function contestedCells(
   sheet: Sheet,
   arrival: Arrival,
@@ -135,6 +155,15 @@ export function contestedCells(
   for (const k of changedIn(change, sheet.cells)) {
     if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
+    const covered = coveredPastes(doc).get(`${sheet.id} ${k}`)
+    if (covered && last) {
+      coveredPastes(doc).delete(`${sheet.id} ${k}`)
+      const { record, own, by, moved } = covered
+      const isLeft = last.deleted && Y.compareIDs(last.lastId, by) && moved === moves.length
+      const back = { before: null, since: null, isUntyped: false, theirs: null, isToSettle: true }
+      if (isLeft) contested.set(k, { ...back, mine: record, own, born: bornAt(own) })
+      if (isLeft) continue
+    }
     const newest = arrival.newest(last)
     let item = last
     while (item && arrival.isNew(item.id)) item = item.left ?? undefined
@@ -150,7 +179,12 @@ export function contestedCells(
     // What this device has pasted into a cell that it had cut as well: the other's word goes where that cell went. And what others
     // have cut too stands where they pasted it.
     const was = former(written)
-    if (!isLate && !isSame(was, written) && (isCutHere(k) || standsElsewhere(k, was))) continue
+    if (!isLate && !isSame(was, written) && (isCutHere(k) || standsElsewhere(k, was))) {
+      const record = item === last ? null : arrival.content(arrival.before(last))
+      const paste = record && { record, own, by: other, moved: moves.length }
+      if (paste && isCutHere(k)) coveredPastes(doc).set(`${sheet.id} ${k}`, paste)
+      continue
+    }
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))

@@ -176,3 +176,35 @@ test('of two words typed in one free cell, one of which is cut at once, none is 
     expect([clients, writer.lost]).toEqual([clients, words.includes('new') ? [] : ['new']])
   }
 })
+
+test.each<[string, Act, string]>([
+  ['colours', colour(B5), 'B5'],
+  ['writes in', type(B5, 'new'), 'new'],
+])(
+  'what one moves to where a cell had stood stays there, though another %s that cell',
+  (_how, write, word) => {
+    for (const clients of [
+      [1, 9],
+      [9, 1],
+    ])
+      for (const ticks of [0, 1]) {
+        const { devices, line } = open(clients)
+        const [mover, writer] = devices
+        write(writer.book)
+        // The server may have it before it hears of the cuts.
+        for (let i = 0; i < ticks; i++) line.tick()
+        cut(B5, A2)(mover.book)
+        cut(C4, B5)(mover.book)
+        line.settle()
+        for (const { book } of devices) {
+          const rows = typedIn(book.sheets()[0])
+          expect([clients, ticks, rows[A2[0]][A2[1]], rows[B5[0]][B5[1]]]).toEqual([
+            clients,
+            ticks,
+            word,
+            'C4',
+          ])
+        }
+      }
+  },
+)
