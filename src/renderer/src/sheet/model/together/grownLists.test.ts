@@ -154,3 +154,16 @@ test.each([
     }
   },
 )
+
+test.each([0, 1])('a total that two give a table at once stands there once (away: %i)', away => {
+  const people = open(0, 'table').slice(0, 2)
+  const line = new Line(people, () => 1)
+  line.disconnect(people[away])
+  for (const { book, sheet, calc } of people) setTotals(book, sheet, calc, [...sheet.tables.keys()][0], true)
+  line.reconnect(people[away])
+  line.settle()
+  for (const { sheet } of people) {
+    const sums = [4, 5].map(r => sheet.cell(r, 1)?.f)
+    expect([rangeName(listOf(sheet)!.range), ...sums]).toEqual(['A1:D5', '=SUBTOTAL(109,B2:B4)', undefined])
+  }
+})

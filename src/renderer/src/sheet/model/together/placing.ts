@@ -298,8 +298,20 @@ class Plan {
     return lists
   }
 
+  /** Whether both sides have given the records above the same total. */
+  #isOneTotal(news: readonly NewCell[], cells: readonly CellKey[]): boolean {
+    const totals = news.filter(
+      ({ to, placed: { record } }) =>
+        to !== null && cells.includes(to) && isTotalAbove(this.book, this.sheet, unkey(to)[0], to, record),
+    )
+    return (
+      totals.length > 0 && totals.every(({ to, placed }) => this.sheet.cells.get(to!)?.f === placed.record.f)
+    )
+  }
+
   /** Whether one side has written in the record that the other one has taken back, and repeated. */
   #isOneRecord(news: readonly NewCell[], cells: readonly CellKey[]): boolean {
+    if (this.#isOneTotal(news, cells)) return true
     this.#isOfRecord ??= toldRecordTest(this.book.ydoc, this.sheet)
     const here = news.map(({ cell }) => cell.own ?? cell)
     const there = cells.flatMap(k => {
