@@ -249,15 +249,10 @@ test('three people who move, delete and restyle lines and write in them, and tak
   const rounds: ReturnType<typeof play>[] = []
   // Lines that somebody had cut come back, and are moved by another or pasted beside themselves, before he goes on.
   // Somebody corrects a word in a line that another has pasted, and cuts once more. Two give way to each other's copies, and one of them
-  // has undone his cut by then. Somebody corrects a word in a line that another moves for the second time.
-  const seeds = [
-    ...Array.from({ length: RUNS }, (_, i) => FIRST + i),
-    80414,
-    110491,
-    5200037,
-    5000001,
-    83000035,
-  ]
+  // has undone his cut by then. Somebody corrects a word in a line that another moves for the second time, or brings back by an undo
+  // before he has heard of that.
+  const also = [80414, 110491, 5200037, 5000001, 83000035, 51000138, 86000158, 86000218]
+  const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
   for (const seed of seeds) {
     rounds.push(play(seed))
     const over = new Promise(done => setImmediate(done)) // closed editors would stay in memory

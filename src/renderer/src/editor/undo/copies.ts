@@ -31,6 +31,7 @@ export const RANKS = {
   moved: 2,
   followed: 3,
   returned: 4,
+  standing: 5,
 }
 
 /** Letters that follow each other, and their copies. */
@@ -82,7 +83,7 @@ function spansOf(entry: unknown): Span[] {
 }
 
 /** Whether letters stand again that were gone for a while. */
-const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank === RANKS.returned || cutAt !== AT_ONCE
+const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank >= RANKS.returned || cutAt !== AT_ONCE
 
 const byFrom = (spans: readonly Span[]) => new Index(spans, ({ from }) => from)
 
@@ -199,6 +200,9 @@ export const logKept = logPairs(RANKS.kept)
 
 /** Letters of a deleted line that its user has put back. Whoever deleted it lets them stay. */
 export const logReturned = logPairs(RANKS.returned)
+
+/** Letters that stand again since nobody is known to want them gone. Whoever does has them gone: no one has asked for them. */
+export const logStanding = logPairs(RANKS.standing)
 
 /** A copy that does not count, and the one that does; none where the letter was deleted. */
 export interface GivingWay {
@@ -478,7 +482,7 @@ export class Lineage {
   lastCopyOf(id: Y.ID, isAsked: (copy: Y.ID) => boolean): Y.ID | null | undefined {
     const copies = this.#log.copies.at(id).filter(({ span, offset }) => isAsked(shifted(span.to, offset)))
     const isMeant = ({ rank, cutAt = AT_ONCE }: Span) =>
-      cutAt === AT_ONCE && ![RANKS.settled, RANKS.followed, RANKS.returned].includes(rank)
+      cutAt === AT_ONCE && rank !== RANKS.settled && rank < RANKS.followed
     const last = copies.sort(({ span: a }, { span: b }) => b.at! - a.at!).find(({ span }) => isMeant(span))
     if (!last) return copies.length ? null : undefined
     const copy = shifted(last.span.to, last.offset)

@@ -2,7 +2,7 @@
 // take that back, it stands where his undo would have put it: nobody wants it gone.
 import * as Y from 'yjs'
 import { rangesOf, type Step, type UndoManager } from '../../../lib/undo'
-import { keyOf, type Lineage, lineageOf, logReturned } from '../../undo/copies'
+import { keyOf, type Lineage, lineageOf, logStanding } from '../../undo/copies'
 import { Decisions } from '../../undo/decisions'
 import { givenWayIn } from '../../undo/givenWay'
 import { lettersIn, rootsOf } from '../../undo/told'
@@ -56,6 +56,6 @@ export class FoundElsewhere {
 export function standWhereTheyStood(letters: readonly Y.ID[], ydoc: Y.Doc, manager: UndoManager): void {
   if (!letters.length) return
   const made = manager.bringBack(rangesOf(withHolders(letters, ydoc, lineageOf(ydoc))))
-  logReturned(ydoc, made)
+  logStanding(ydoc, made)
   followInHistory(manager, made)
 }

@@ -30,7 +30,7 @@ const TELLING = 'telling'
 const VERDICTS = ['accepted', 'rejected'] as const
 /** In place of an author, on what belongs to a change that is decided. */
 const DECIDED = { accepted: '\0accepted', rejected: '\0rejected' }
-const BACK = [RANKS.restored, RANKS.returned, RANKS.kept]
+const BACK = [RANKS.restored, RANKS.returned, RANKS.standing, RANKS.kept]
 
 /** Where something stands in the editor that is no letter: an object in a line, a line, or something around lines. */
 function placeOf(item: Y.Item, doc: PmNode): number | null {

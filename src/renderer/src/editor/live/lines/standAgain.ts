@@ -11,7 +11,7 @@ import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
 import { claim, joined, keepDeleted, rangesOf, type UndoManager } from '../../../lib/undo'
 import { TRACK_SKIP } from '../../schema/trackSkip'
-import { holderOf, keyOf, type Lineage, lineageOf, logReturned } from '../../undo/copies'
+import { holderOf, keyOf, type Lineage, lineageOf, logReturned, logStanding } from '../../undo/copies'
 import { Decisions, decisionsOf } from '../../undo/decisions'
 import { noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
@@ -158,7 +158,7 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
   )
   if (!missing.length) return
   const made = manager.bringBack(rangesOf(withHolders(missing, ydoc, lineage)))
-  logReturned(ydoc, made)
+  logStanding(ydoc, made)
   if (manager.turned)
     claim(
       manager.turned,
