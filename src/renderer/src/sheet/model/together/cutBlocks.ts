@@ -270,6 +270,8 @@ function coveredIn(
 /** What stood under late words of this device, and has been written anew: whoever pasted it may have taken that back by then. */
 const putBackIn = new WeakMap<Y.Doc, Set<string>>()
 
+const NOBODY: Birth = { client: -1, clock: 0 }
+
 /** Puts what others wrote in the old place of a block over what went with it. */
 function carryLate(
   book: Workbook,
@@ -332,7 +334,8 @@ function carryLate(
       const last = sheet.cells._map.get(place)?.lastId
       const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
       // What was typed here where the cell went gives way to what is in that.
-      const isTyped = last?.client === ydoc.clientID && last.clock < start && !isOlder
+      const { client, clock } = last ? birthsThere.find(last) : NOBODY
+      const isTyped = client === ydoc.clientID && clock < start && !isOlder
       // In a free cell he has written over nothing, nor emptied anything by a look.
       const isFree = !before && !((isOlder || isTyped) && hasContent(own))
       const known = before && !isOlder && !isTyped ? before : there
@@ -350,7 +353,7 @@ function carryLate(
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
       noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
-      const typed = last && backToContents(ydoc, last).writes
+      const typed = last && backToContents(ydoc, { client, clock }).writes
       // What he has only coloured was known to whoever pasted there.
       if (there && isTyped && hasContent(there) && isOwnContent(there, now) && isLate(typed!.at(-1)!))
         lost.push({ sheetId: sheet.id, k: place, record: there, writes: typed! })

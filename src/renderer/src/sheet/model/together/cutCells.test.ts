@@ -208,3 +208,16 @@ test.each<[string, Act, string]>([
       }
   },
 )
+
+test('a cell that one moves below a list is not lost under the word that another begins there after colouring it', () => {
+  const { devices, line } = open([1, 9])
+  const [mover, writer] = devices
+  colour(B5)(writer.book)
+  line.tick()
+  type([8, 0], 'new')(writer.book)
+  cut(B5, [8, 0])(mover.book)
+  line.settle()
+  const words = typedIn(mover.book.sheets()[0]).flat()
+  expect(words).toContain('B5')
+  expect(writer.lost).toEqual(words.includes('new') ? [] : ['new'])
+})
