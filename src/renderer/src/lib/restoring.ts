@@ -1,15 +1,18 @@
 // Going back to a version, for all devices. The others are told just before the document changes under their hands, so
 // that each can show what happened and offer what stood there.
 
-import type * as Y from 'yjs'
-import { sameEnds } from '../../../common/matches'
+import * as Y from 'yjs'
 import { RESTORED } from '../../../common/sync'
 import { WRITES } from './firstKey'
-import { type Orphan, offerOrphan, orphansOf } from './orphans'
+import { offerOrphan, orphansOf } from './orphans'
 
-export interface Restoring {
+interface Restoring {
   /** The version's name as it is stored, and when it was made. */
   version: VersionName
+  /** How much of each window's writing the version has: the clock by client. Earlier versions of the program do not tell. */
+  has?: Record<string, number>
+  /** From which clock on its window has written what came with it. It ended with this record. */
+  from?: number
 }
 
 export interface VersionName {
@@ -20,24 +23,55 @@ export interface VersionName {
 
 const records = (ydoc: Y.Doc) => ydoc.getMap<Restoring>(RESTORED)
 
-const announced = new WeakSet<Y.Doc>()
-
-/** Called right before the document is replaced. */
-export function announceRestore(ydoc: Y.Doc, { label, createdAt }: VersionName): void {
-  ydoc.transact(() => records(ydoc).set('last', { version: { label, createdAt } }), RESTORED)
-  announced.add(ydoc)
+/** Replaces the document by a version, in one change. `state` is the version's state vector. */
+export function goBack<T>(
+  ydoc: Y.Doc,
+  { label, createdAt }: VersionName,
+  state: Uint8Array,
+  origin: unknown,
+  replace: () => T,
+): T {
+  return ydoc.transact(() => {
+    const version = { label, createdAt }
+    // Whatever is written along with it can ask.
+    records(ydoc).set('last', { version })
+    const from = Y.getState(ydoc.store, ydoc.clientID)
+    const done = replace()
+    records(ydoc).set('last', { version, from, has: Object.fromEntries(Y.decodeStateVector(state)) })
+    return done
+  }, origin)
 }
-
-/** Whether the change that is being made here is the announced one. True only once. */
-export const takeAnnounced = (ydoc: Y.Doc): boolean => announced.delete(ydoc)
 
 /** Whether the document goes back to a version with a change, here or elsewhere. */
 export const isRestoring = ({ changed, doc }: Y.Transaction): boolean =>
   changed.has(records(doc) as Y.AbstractType<any>)
 
+type Clock = Pick<Y.ID, 'client' | 'clock'>
+
+/** What a change that goes back to a version has replaced, and by what. */
+export interface Restored {
+  /** Whether the version was made after something had been written. */
+  isKnown: (id: Clock) => boolean
+  /** Whether something was written to bring the version back. */
+  isOfVersion: (id: Clock) => boolean
+}
+
+/** Null for other changes, and for those of earlier versions of the program. */
+export function restoredBy(change: Y.Transaction): Restored | null {
+  const { doc } = change
+  const record = isRestoring(change) ? records(doc).get('last') : undefined
+  const { has, from } = record ?? {}
+  if (!has || from === undefined) return null
+  const { client: by, clock: end } = records(doc)._map.get('last')!.id
+  return {
+    isKnown: ({ client, clock }) => clock < (has[client] ?? 0),
+    isOfVersion: ({ client, clock }) => client === by && clock >= from && clock < end,
+  }
+}
+
 /**
- * Told when another device goes back to a version, before anybody else hears of the change that brings it: all that it replaces
- * mostly comes with it. Answers the function that stops it.
+ * Told when another device goes back to a version, before anybody else hears of the change that brings it. Answers the function that
+ * stops it.
  */
 export function watchRestores(
   ydoc: Y.Doc,
@@ -52,53 +86,39 @@ export function watchRestores(
   return () => ydoc.off('beforeObserverCalls', look)
 }
 
+/** The one to which the document was put back last. */
+export const lastVersion = (ydoc: Y.Doc): VersionName => records(ydoc).get('last')!.version
+
 /** The person at work when another device goes back to a version. */
 interface Interrupted {
   message: string
-  /** What he was typing, if that is in no document yet: it has a card of its own. */
-  entry?: Orphan & { text: string }
   /** His keys are meant for cells. */
   isEntry?: true
   /** Where his keys are meant for the document as it was. */
   isInDocument: (target: Element) => boolean
-  /** Brings that back, with what he has typed on since. */
-  goBack: (words: string) => void
+  /** Writes where he is when it is asked for. */
+  writeHere: () => (words: string) => void
 }
 
 export type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
 
-/** A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed. */
+/**
+ * What he has written since the version was made waits in a card of its own: there he is told as well. Whoever goes on typing has not seen
+ * the document as it is now, so another card takes his words.
+ */
 export function tellInterrupted(
   ydoc: Y.Doc,
-  { message, entry, isEntry, isInDocument, goBack }: Interrupted,
+  { message, isEntry, isInDocument, writeHere }: Interrupted,
   notify: ShowNotice,
 ): void {
-  const known = new Set(
-    orphansOf(ydoc)
-      .get()
-      .map(({ id }) => id),
-  )
-  const comeBack = (words: string) => goBack(words + takeTyped(ydoc, known))
-  const hasCard = !!entry && offerOrphan(ydoc, entry)
-  if (!hasCard)
-    holdTyping(isInDocument, () => {
-      const isOffered = offerOrphan(ydoc, { message, text: '', caret: 0, isEntry, putBack: comeBack })
-      if (isOffered) notify('')
-      return isOffered
-    })
-  notify(message, { label: 'تراجع', run: () => comeBack(entry?.text ?? '') })
-}
-
-/** Cards that came with it hold what the document had as it was: new is only what was typed on in them. */
-function takeTyped(ydoc: Y.Doc, known: ReadonlySet<number>): string {
   const orphans = orphansOf(ydoc)
-  const cards = orphans.get().filter(({ id }) => !known.has(id))
-  for (const { id } of cards) orphans.remove(id)
-  const typed = cards.map(({ text = '', words }) => {
-    const { head, tail } = sameEnds(text, words)
-    return words.slice(head, words.length - tail)
+  const known = orphans.get().length
+  holdTyping(isInDocument, () =>
+    offerOrphan(ydoc, { message, text: '', caret: 0, isEntry, putBack: writeHere() }),
+  )
+  setTimeout(() => {
+    if (orphans.get().length <= known) notify(message)
   })
-  return typed.join('')
 }
 
 const READING_MS = 2000

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 // Two and more write in the same lines, over a slow line. What each one types stays together and in order.
 import { Selection, TextSelection } from '@tiptap/pm/state'
-import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
-import { announceRestore } from '../../lib/restoring'
+import { goBack } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { followRange } from '../positions'
@@ -1352,9 +1352,10 @@ test('going back to a version leaves nothing between its words of what someone t
       writer.type(letter)
       if (i === 8) {
         const { state, view } = other.editor
-        announceRestore(other.ydoc, { label: 'Earlier', createdAt: 0 })
         const content = version.map(json => state.schema.nodeFromJSON(json))
-        view.dispatch(state.tr.replaceWith(0, state.doc.content.size, content))
+        const change = state.tr.replaceWith(0, state.doc.content.size, content)
+        const name = { label: 'Earlier', createdAt: 0 }
+        goBack(other.ydoc, name, new Uint8Array([0]), ySyncPluginKey, () => view.dispatch(change))
       }
       line.tick()
     }

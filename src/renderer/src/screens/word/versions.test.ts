@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Going back to a version while others have the document open.
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema, type NodeJson } from '../../editor/schema'
 import { addColumn, deleteColumns } from '../../editor/table'
@@ -99,57 +99,119 @@ test('a version has its own words alone, though a cell had waited for its column
   for (const { close } of people) close()
 })
 
-test.each([
-  ['online', false],
-  ['without connection', true],
-])(
-  'whoever was writing %s when another went back to a version can go back from that: each word stands once, also where the other takes it back as well, and what he has written since stays',
-  (_name, isAway) => {
-    for (const [acts, back] of [
-      ['back, undo', 'first of many words'],
-      ['undo, back', 'first of many words'],
-      ['write, back', 'first of many words!'],
-    ]) {
-      const people = [...'AB'].map((name, i) =>
-        openClient(name, Y.encodeStateAsUpdate(first), undefined, 1000 + i),
-      )
-      const line = new Line(people, () => 3)
-      const [person, typist] = people
-      const linesOf = ({ editor }: Client) => editor.getText({ blockSeparator: '|' }).split('|')
-      const firstLine = () => {
-        line.settle()
-        expect(linesOf(typist)).toEqual(linesOf(person))
-        expect(rowsOf(typist)).toEqual(ROWS)
-        return linesOf(typist)[0]
-      }
-      typist.editor.view.hasFocus = () => true
-      const stopCards = orphansOf(typist.ydoc).subscribe(() => undefined)
-      let goBack = () => expect.fail('no way back')
-      const stop = watchVersions(typist.editor, typist.ydoc, (_text, action) => {
-        goBack = action!.run as typeof goBack
-      })
-      select(typist.editor, behind(typist, 'first'))
-      type(typist.editor, ' of many')
-      line.settle()
-      if (isAway) line.disconnect(typist)
-      type(typist.editor, ' words')
-      line.tick()
-      restoreVersion(person.editor, first, NAME)
-      if (isAway) line.reconnect(typist)
-      expect(firstLine()).toBe('first')
-      for (const act of acts.split(', ')) {
-        if (act === 'back') goBack()
-        if (act === 'undo') person.editor.commands.undo()
-        if (act === 'write') {
-          select(person.editor, behind(person, 'first'))
-          type(person.editor, '!')
-        }
-        line.settle()
-      }
-      expect([acts, firstLine()]).toEqual([acts, back])
-      stop()
-      stopCards()
-      for (const { close } of people) close()
-    }
+/** Two in one text, of whom the second writes. */
+function openTwo() {
+  const story = prosemirrorJSONToYDoc(
+    documentSchema(),
+    { type: 'doc', content: ['first', 'second', 'third'].map(p) },
+    'default',
+  )
+  const people = [...'AB'].map((name, i) =>
+    openClient(name, Y.encodeStateAsUpdate(story), undefined, 1000 + i),
+  )
+  const line = new Line(people, () => 3)
+  const [other, writer] = people
+  writer.editor.view.hasFocus = () => true
+  const orphans = orphansOf(writer.ydoc)
+  const stops = [
+    orphans.subscribe(() => undefined),
+    watchVersions(writer.editor, writer.ydoc, () => undefined),
+    ...people.map(({ close }) => close),
+  ]
+  onTestFinished(() => {
+    for (const stop of stops) stop()
+  })
+  const write = (person: Client, word: string, letters: string) => {
+    select(person.editor, behind(person, word))
+    type(person.editor, letters)
+    endStep(person.undoManager)
+  }
+  const shown = () => {
+    line.settle()
+    const texts = people.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+    expect(texts[0]).toBe(texts[1])
+    return texts[0]
+  }
+  const goBack = (version: Y.Doc) => restoreVersion(other.editor, version, NAME)
+  /** As a card does. */
+  const putBack = () => {
+    const [card, ...more] = orphans.get()
+    expect(more).toEqual([])
+    orphans.remove(card.id)
+    card.putBack!(card.words, card.caret)
+  }
+  return { story, line, other, writer, orphans, write, shown, goBack, putBack }
+}
+
+test('what somebody has written since a version was made waits in a card when another goes back to that, and comes back beside all that was written since', () => {
+  const { story, other, writer, orphans, write, shown, goBack, putBack } = openTwo()
+  select(writer.editor, behind(writer, 'second'))
+  for (const word of ['one', 'two']) {
+    writer.editor.commands.enter()
+    type(writer.editor, word)
+  }
+  const end = behind(writer, 'third')
+  select(writer.editor, end - 'third'.length, end)
+  type(writer.editor, 'last')
+  write(other, 'first', ' of all')
+  shown()
+  endStep(writer.undoManager)
+  goBack(story)
+  expect(shown()).toBe('first|second|third')
+  expect(orphans.get()).toMatchObject([{ text: 'one\ntwo\nlast' }])
+  write(other, 'third', '!')
+  write(other, 'first', ' and new')
+  shown()
+  putBack()
+  const back = 'first and new|second|one|two|last!'
+  expect(shown()).toBe(back)
+  writer.editor.commands.undo()
+  expect(shown()).toBe('first and new|second|third!')
+  writer.editor.commands.redo()
+  expect(shown()).toBe(back)
+})
+
+test.each(['undo', 'the version from before'])(
+  'the card goes when all that is in it stands again, by %s of whoever had gone back, and comes again where he does so once more',
+  async how => {
+    const { story, other, orphans, writer, write, shown, goBack, putBack } = openTwo()
+    write(writer, 'second', ' and more')
+    const whole = shown()
+    const before = new Y.Doc()
+    Y.applyUpdate(before, Y.encodeStateAsUpdate(other.ydoc))
+    goBack(story)
+    shown()
+    const [card] = orphans.get()
+    let isBack = false
+    card.whenBack!(() => {
+      isBack = true
+      orphans.remove(card.id)
+      return undefined
+    })
+    if (how === 'undo') other.editor.commands.undo()
+    else goBack(before)
+    expect(shown()).toBe(whole)
+    await new Promise(done => setTimeout(done))
+    expect(isBack).toBe(true)
+    goBack(story)
+    expect(shown()).toBe('first|second|third')
+    putBack()
+    expect(shown()).toBe(whole)
   },
 )
+
+test('what was written without a connection while another went back to a version stays in the lines of that, or waits in the card', () => {
+  const { story, line, other, writer, orphans, write, shown, goBack, putBack } = openTwo()
+  write(writer, 'first', ' of many')
+  shown()
+  line.disconnect(writer)
+  write(writer, 'many', ' words')
+  write(writer, 'third', ' is new')
+  goBack(story)
+  write(other, 'first', '!')
+  line.reconnect(writer)
+  expect(shown()).toBe('first!|second|third is new')
+  expect(orphans.get()).toMatchObject([{ text: 'first of many words' }])
+  putBack()
+  expect(shown()).toBe('first of many words!|second|third is new')
+})

@@ -3,25 +3,30 @@
 import type { Editor } from '@tiptap/core'
 import { Extension, generateHTML } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
 import { ySyncPluginKey, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { useEffect, useMemo } from 'react'
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { documentExtensions } from '../../editor/live/extensions'
+import { lettersIn } from '../../editor/live/lines/letters'
+import { KNOWN_LINES } from '../../editor/live/lines/typed'
 import { withDirections } from '../../editor/paragraph'
-import { mappingBetween } from '../../editor/positions'
+import { findPosition, keepPosition } from '../../editor/positions'
 import type { DocumentJson } from '../../editor/schema'
 import { TRACK_SKIP } from '../../editor/schema/trackSkip'
-import { historyOf } from '../../editor/undo/history'
+import { keyOf, lineageOf, logReturned } from '../../editor/undo/copies'
+import { asOneStep } from '../../editor/undo/steps'
+import { asStretches } from '../../editor/undo/told'
+import { tellBack } from '../../editor/undo/wishes'
 import { tr } from '../../i18n'
 import {
-  announceRestore,
+  goBack,
   type ShowNotice,
   tellInterrupted,
   type VersionName,
   watchRestores,
 } from '../../lib/restoring'
-import { joined, keptChange, type Step, type UndoManager } from '../../lib/undo'
-import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
+import { nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
 const textOf = (version: Y.Doc) => yXmlFragmentToProsemirrorJSON(version.getXmlFragment('default'))
@@ -44,72 +49,81 @@ export function VersionPreview({ version }: { version: Y.Doc }) {
   return <div className="doc-content" dangerouslySetInnerHTML={{ __html: html }} />
 }
 
+interface Line {
+  element: Y.XmlElement
+  node: PmNode
+}
+
+/** The lines of a shared text as a document shows them. */
+const linesOf = (holder: Y.XmlFragment, { children }: PmNode): Line[] =>
+  holder.toArray().flatMap((element, i) => {
+    const node = children[i]
+    if (!(element instanceof Y.XmlElement) || element.nodeName !== node?.type.name) return []
+    return node.isTextblock ? [{ element, node }] : linesOf(element, node)
+  })
+
+const nameOfLine = ({ element }: Line) => keyOf(element._item!.id)
+
+/** The letters of a version that had to be written anew, with what they are now. */
+function writtenAgain(lines: readonly Line[], now: readonly Line[]): [Y.ID, Y.ID][] {
+  const idsIn = ({ element, node }: Line) => [
+    element._item!.id,
+    ...lettersIn(element, node.type.schema).map(({ id }) => id),
+  ]
+  return lines.flatMap((line, i): [Y.ID, Y.ID][] => {
+    if (!now[i]?.node.eq(line.node)) return []
+    const ids = idsIn(now[i])
+    return idsIn(line).flatMap((id, n) => (Y.compareIDs(id, ids[n]) ? [] : [[id, ids[n]]]))
+  })
+}
+
 /**
  * One ordinary edit: it can be undone, and protection applies. It is not tracked, or both texts would stand there, unless
- * the document allows tracked changes alone. False when it was refused.
+ * the document allows tracked changes alone. Lines and letters of the version are the same ones for everybody. False when it was refused.
  */
-function replaceText(editor: Editor, doc: PmNode, version: VersionName): boolean {
-  const { state, view, storage } = editor
+export function restoreVersion(editor: Editor, version: Y.Doc, name: VersionName): boolean {
+  const { state, schema, view, storage } = editor
+  const doc = schema.nodeFromJSON(textOf(version))
   if (doc.content.eq(state.doc.content)) return true
   const change = state.tr.replaceWith(0, state.doc.content.size, doc.content)
   if (storage.editProtection.mode !== 'tracked') change.setMeta(TRACK_SKIP, true)
-  const isAllowed = state.applyTransaction(change).transactions.length > 0
-  const sync = ySyncPluginKey.getState(state)
-  if (isAllowed && sync) announceRestore(sync.doc, version)
-  if (isAllowed) view.dispatch(change)
-  return isAllowed
-}
-
-export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName): boolean =>
-  replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
-
-/** What a change of others does here, with all that this window puts right in answer to it. */
-function stepOf(change: Y.Transaction, manager: UndoManager): () => Step | null {
-  const { doc: ydoc } = change
-  const parts: ReturnType<typeof keptChange>[] = []
-  let step: Step | null = null
-  const note = (part: Y.Transaction) => void parts.push(keptChange(part))
-  const end = (_ydoc: Y.Doc, changes: readonly Y.Transaction[]) => {
-    if (!changes.includes(change)) return
-    ydoc.off('afterTransaction', note)
-    ydoc.off('afterAllTransactions', end)
-    step = manager.othersStep(joined(parts))
+  if (!state.applyTransaction(change).transactions.length) return false
+  const { doc: ydoc, type } = ySyncPluginKey.getState(state)!
+  const standing = new Map(linesOf(type, state.doc).map(line => [nameOfLine(line), line.node]))
+  const lines = linesOf(version.getXmlFragment('default'), doc)
+  const known = lines.filter(line => standing.has(nameOfLine(line)))
+  change.setMeta(KNOWN_LINES, new Map(known.map(line => [line.node, standing.get(nameOfLine(line))!])))
+  const replace = () => {
+    view.dispatch(change)
+    const again = writtenAgain(lines, linesOf(type, view.state.doc))
+    logReturned(ydoc, again)
+    const letters = asStretches(again.map(([, letter]) => letter))
+    tellBack(ydoc, lineageOf(ydoc), letters, letters, true)
   }
-  ydoc.on('afterTransaction', note)
-  ydoc.on('afterAllTransactions', end)
-  return () => step
+  asOneStep(editor, () => goBack(ydoc, name, Y.encodeStateVector(version), ySyncPluginKey, replace))
+  return true
 }
 
-/**
- * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so a card takes
- * it. The text as it was here can be had back, with these words. Answers the function that stops it.
- */
-export function watchVersions(editor: Editor, ydoc: Y.Doc, notify: ShowNotice): () => void {
-  return watchRestores(ydoc, (version, change) => {
-    const { doc, selection } = editor.state
-    const manager = historyOf(ydoc)!
-    const step = stepOf(change, manager)
-    const interrupted = {
-      message: tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`),
-      isInDocument: (target: Element) => editor.view.dom.contains(target),
-      goBack: (words: string) => {
-        const restored = step()
-        if (!restored) return
-        announceRestore(ydoc, { label: BEFORE_RESTORING, createdAt: Date.now() })
-        manager.takeBackOthers(restored)
-        const { state, view } = editor
-        const place = selection.map(state.doc, mappingBetween(doc, state.doc))
-        view.dispatch(state.tr.setSelection(place).scrollIntoView())
+/** Whoever is writing when another device goes back to a version is told. Answers the function that stops it. */
+export const watchVersions = ({ commands, view }: Editor, ydoc: Y.Doc, notify: ShowNotice): (() => void) =>
+  watchRestores(ydoc, version => {
+    const message = tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`)
+    const writeHere = () => {
+      const place = keepPosition(view.state, view.state.selection.head)
+      return (words: string) => {
+        const { state } = view
+        const $at = state.doc.resolve(findPosition(state, place) ?? state.doc.content.size)
+        view.dispatch(state.tr.setSelection(TextSelection.near($at, -1)).scrollIntoView())
         view.focus()
         for (const [i, line] of words.split('\n').entries()) {
-          if (i) editor.commands.enter()
-          if (line) editor.view.dispatch(editor.state.tr.insertText(line))
+          if (i) commands.enter()
+          if (line) view.dispatch(view.state.tr.insertText(line))
         }
-      },
+      }
     }
-    tellInterrupted(ydoc, interrupted, notify)
+    const isInDocument = (target: Element) => view.dom.contains(target)
+    tellInterrupted(ydoc, { message, isInDocument, writeHere }, notify)
   })
-}
 
 export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: ShowToast): void {
   useEffect(() => (editor ? watchVersions(editor, ydoc, toast) : undefined), [editor, ydoc, toast])

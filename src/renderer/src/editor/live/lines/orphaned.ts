@@ -31,22 +31,29 @@ export interface OrphanedLine {
   below?: readonly Letter[]
   /** All lines of what was deleted around it, except in tables. Somebody may put that elsewhere later on. */
   around?: readonly Letter[]
+  /** What an earlier version has in its place. */
+  instead?: readonly Letter[]
 }
 
 interface Line {
   start: Letter
   letters: Letter[]
-  /** Others have written in it. */
+  /** What others have written in it. */
+  others: Letter[]
+  /** They have written in it, or begun a line behind it. */
   hasNew?: boolean
 }
 
 function linesOf(letters: readonly Letter[]): Line[] {
   const lines: Line[] = []
+  let isWithin = false
   for (const letter of letters) {
     const line = lines.at(-1)
+    if (letter.char === LINE) isWithin = letter.before >= 0
     if (letter.before < 0) {
       if (line && letter.char !== LINE) line.hasNew = true
-    } else if (letter.char === LINE) lines.push({ start: letter, letters: [] })
+      if (line && isWithin) line.others.push(letter)
+    } else if (letter.char === LINE) lines.push({ start: letter, letters: [], others: [] })
     else line?.letters.push(letter)
   }
   return lines
@@ -112,14 +119,14 @@ export function orphanedLines(
   })
 }
 
-/** The whole lines with unseen letters, where all gave way to an earlier version. */
-export const linesWithUnseen = (
+/** The whole lines that an earlier version has changed or taken away. */
+export const replacedLines = (
   letters: readonly Letter[],
-  isOwn: (letter: Letter) => boolean,
+  isOfVersion: (letter: Letter) => boolean,
 ): OrphanedLine[] =>
-  linesOf(letters)
-    .filter(({ letters }) => letters.some(letter => letter.follows && isOwn(letter)))
-    .map(({ start, letters }) => {
-      const from = start.before + 1
-      return { from, to: from + letters.length, letters, start }
-    })
+  linesOf(letters).flatMap(({ start, letters, others }) => {
+    const from = start.before + 1
+    const instead = others.filter(isOfVersion)
+    const isReplaced = instead.length || [start, ...letters].some(({ after }) => after < 0)
+    return isReplaced ? [{ from, to: from + letters.length, letters, start, instead }] : []
+  })

@@ -23,6 +23,8 @@ export interface KeptLines {
   lines: ReadonlyMap<PmNode, PmNode>
   /** What tells nothing, since it is written anew: the words of a line that has left what is below it to another one. */
   parted: ReadonlySet<PmNode>
+  /** No others are there any more. */
+  areAll?: true
 }
 
 /** Which of the old blocks each of the present ones was, by their numbers. */
@@ -104,7 +106,7 @@ export function pairBlocks(
     const evenBehind = (source: number, place: number) => {
       const [gone, made] = [oldEnd - source - 1, nowEnd - place - 1]
       const isParted = before.children.slice(source + 1, oldEnd).some(block => keptLines?.parted.has(block))
-      const kept = hasMoved || isParted ? 0 : Math.min(gone, made)
+      const kept = hasMoved || isParted || keptLines?.areAll ? 0 : Math.min(gone, made)
       if (gone > kept) type.delete(source + 1 + kept, gone - kept)
       const blocks = after.children.slice(place + 1 + kept, nowEnd)
       const elements = blocks.map(block => new Y.XmlElement(block.type.name))

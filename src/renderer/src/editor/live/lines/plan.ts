@@ -7,12 +7,12 @@ import { deliveryOf, unsentTest } from '../../../../../common/sync'
 import { mappingBetween } from '../../positions'
 import type { Arrival } from './arrival'
 import type { LeftBehind } from './leftBehind'
-import { BLOCK, fits, type Letter, LINE, placeIn, readLetters } from './letters'
+import { BLOCK, fits, type Letter, placeIn, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { MovedBreak } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import { pastedWhatStands } from './pasted'
-import { orphansOfRestored, planDelivery } from './planDelivery'
+import { planDelivery, planRestore } from './planDelivery'
 import { planUndo } from './planUndo'
 import type { Unseen } from './seen'
 
@@ -68,7 +68,7 @@ export interface Orphans {
   isUnseen: boolean
   /** They gave way to an earlier version: nothing of them comes back unless he asks for it. */
   isRestored?: true
-  /** Whether it is for this device to put a letter right. */
+  /** Whether a letter comes back where its line stands again, though nobody has asked for it. */
   isOwn: (letter: Letter) => boolean
 }
 /** `isBelow` a line break that comes there. */
@@ -80,16 +80,6 @@ function allSeen(change: Y.Transaction): Unseen {
   const isJoining = !!delivery?.stateVector
   const isOwn = ({ client }: Y.ID) => isJoining || client === change.doc.clientID
   return { isUnseen: () => false, isNew: pastedWhatStands(change) ?? unsentTest(delivery), isOwn }
-}
-
-/**
- * The others wanted the earlier text and nothing else. What was written here meanwhile is in no version: this device offers it, with the
- * lines that it is in.
- */
-function planRestore(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
-  const returned = letters.filter(({ id, char, follows }) => follows && char !== LINE && unseen.isOwn(id))
-  const orphans = orphansOfRestored(arrival, letters, unseen)
-  return { moves: [], lineMoves: [], copies: [], lines: [], returned, orphans }
 }
 
 /** Where letters live on that the change has deleted. */
@@ -139,9 +129,7 @@ export function planFor(arrival: Arrival): Plan | null {
   placeIn(doc, letters, 'after')
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)
-    return unseen.isRestore
-      ? planRestore(arrival, letters, unseen)
-      : planDelivery({ ...arrival, doc }, letters, unseen)
+    return (unseen.restored ? planRestore : planDelivery)({ ...arrival, doc }, letters, unseen)
   }
   return { doc, letters, before, ...steps() }
 }

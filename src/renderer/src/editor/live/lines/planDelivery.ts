@@ -22,7 +22,7 @@ import {
   linesInOnePoint,
 } from './lineMoves'
 import { breaksAgain, type MovedBreak } from './movedBreaks'
-import { linesWithUnseen, type OrphanedLine, orphanedLines } from './orphaned'
+import { type OrphanedLine, orphanedLines, replacedLines } from './orphaned'
 import type { Caret, Move, Orphans, Steps } from './plan'
 import { placeOf, type Successors } from './rebase'
 import type { Unseen } from './seen'
@@ -219,7 +219,7 @@ function orphansAt(
     isBeside,
     isOthers,
     isUnseen: lines.every(isAllUnseen),
-    isOwn,
+    isOwn: isUnseen,
   }
 }
 
@@ -242,19 +242,54 @@ function findWholesOf(
   findWholes(lines, letters, stands, heirOf, before.doc, change.doc)
 }
 
-/** What was written here while another device went back to a version. */
-export function orphansOfRestored(
+/** The lines around one in the same holder, up to something else. */
+function linesBeside(
+  line: Letter,
+  letters: readonly Letter[],
+  doc: PmNode,
+): Pick<OrphanedLine, 'above' | 'below'> {
+  const starts = letters.filter(({ char, before }) => char === LINE && before >= 0)
+  const upTo = (lines: readonly Letter[]) => {
+    let last = line
+    const end = lines.findIndex(next => {
+      const [$upper, $lower] = [last, next]
+        .sort((a, b) => a.before - b.before)
+        .map(({ before }) => doc.resolve(before))
+      last = next
+      return $upper.pos + $upper.nodeAfter!.nodeSize !== $lower.pos
+    })
+    return end < 0 ? lines : lines.slice(0, end)
+  }
+  const at = starts.indexOf(line)
+  return { above: upTo(starts.slice(0, at).reverse()), below: upTo(starts.slice(at + 1)) }
+}
+
+/**
+ * Another device goes back to a version: all stands as it was there. What was written here since waits with its lines until its user wants
+ * it back.
+ */
+export function planRestore(
   arrival: Arrival,
   letters: readonly Letter[],
-  unseen: Unseen,
-): Orphans | null {
-  const isOwn = ({ id }: Letter) => unseen.isOwn(id)
-  const lines = linesWithUnseen(letters, isOwn)
-  const successors = successorsOf(letters, arrival.lineage)
-  findWholesOf(lines, letters, successors, arrival)
-  const keyboard = keyboardIn(arrival)
-  const orphans = orphansAt(lines, letters, successors, keyboard, arrival.doc, isOwn, () => true)
-  return orphans && { ...orphans, isUnseen: false, isRestored: true }
+  { isOwn, restored }: Unseen,
+): Steps {
+  const { before, change, doc, lineage } = arrival
+  const successors = successorsOf(letters, lineage)
+  const lines = replacedLines(letters, ({ id }) => restored!.isOfVersion(id))
+  const returned = lines.flatMap(({ letters }) => letters.filter(({ id, follows }) => follows && isOwn(id)))
+  const isLost = (letter: Letter) => {
+    const root = lineage.rootOf(letter.id)
+    const isWritten = root.client === change.doc.clientID && !restored!.isKnown(root)
+    return isWritten && (letter.follows || !successors.get(letter))
+  }
+  const written = lines.filter(({ letters }) => letters.some(isLost))
+  for (const line of written) Object.assign(line, linesBeside(line.start, letters, before.doc))
+  findWholesOf(written, letters, successors, arrival)
+  const orphans = orphansAt(written, letters, successors, keyboardIn(arrival), doc, isLost, () => true)
+  return {
+    ...{ moves: [], lineMoves: [], copies: [], lines: [], returned },
+    orphans: orphans && { ...orphans, isOwn: isLost, isOthers: false, isUnseen: false, isRestored: true },
+  }
 }
 
 /**

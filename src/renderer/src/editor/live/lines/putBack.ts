@@ -7,6 +7,8 @@ import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import { onFirstKey } from '../../../lib/firstKey'
 import { offerOrphan } from '../../../lib/orphans'
+import { lastVersion } from '../../../lib/restoring'
+import { nameOf } from '../../../lib/versionNames'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
@@ -278,9 +280,12 @@ function putLines(
   isMissing: (letter: Letter | undefined) => boolean,
   stamp: Stamp | null,
 ): number[] {
-  const { find } = standings
+  const { find, placeOf } = standings
   const ends: Place[] = []
   const missing: { lost: Lost; lines: readonly PmNode[]; caret: number | null }[] = []
+  /** Behind the lines that have come behind one that stands, by its place. */
+  const behindLine = new Map<number, Place>()
+  const now = ({ at, steps }: Place) => tr.mapping.slice(steps).map(at)
   /** Where the caret belongs, or else its place in those that are missing. */
   let head: Place = { at: 0, steps: -1 }
   let start = 0
@@ -299,12 +304,17 @@ function putLines(
       continue
     }
     if (standing && !standing.side) {
+      for (const letter of lost[i].orphan.instead ?? []) {
+        const end = placeOf(letter)
+        if (end !== null) tr.delete(tr.mapping.map(end - 1), tr.mapping.map(end))
+      }
       const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
       if (hasCaret) head = place
       if (lines.length > 1) ends.unshift(...takeLineEnds(tr, tr.mapping.map(standing.at)))
       continue
     }
     const $start = standing && tr.doc.resolve(tr.mapping.map(standing.at))
+    const last = standing?.side === 'above' ? behindLine.get(standing.at) : undefined
     // Each line end before it has become the borders of two lines.
     const place = 1 + own + (lines.length > 1 ? words.slice(0, Math.max(0, own)).split('\n').length - 1 : 0)
     const whole = Fragment.from(lines)
@@ -312,8 +322,9 @@ function putLines(
       missing.push({ lost: lost[i], lines, caret: hasCaret ? place : null })
       continue
     }
-    const behind = standing.side === 'below' ? $start.before() : $start.after()
+    const behind = last ? now(last) : standing.side === 'below' ? $start.before() : $start.after()
     tr.insert(behind, whole)
+    behindLine.set(standing.at, { at: behind + whole.size, steps: tr.steps.length })
     if (hasCaret) head = { at: behind + place, steps: tr.steps.length }
   }
   const from = tr.mapping.map(room.from)
@@ -337,7 +348,6 @@ function putLines(
     if (caret !== null) head = { at: first + caret, steps: tr.steps.length }
     if (missing[i + 1]) next = roomAt(tr.doc, last + 1, true, missing[i + 1].lost.holder)
   }
-  const now = ({ at, steps }: Place) => tr.mapping.slice(steps).map(at)
   if (caret !== undefined) {
     const place = head.steps < 0 ? from + head.at : now(head)
     tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1))
@@ -428,7 +438,7 @@ export function keepLines(
     const room = roomNow(state)
     const { enabled, author } = editor.storage.trackChanges
     const stamp = enabled ? { author, date: revisionDate() } : null
-    const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
+    const isMissing = (letter: Letter | undefined) => isAsked || !letter || isOwn(letter)
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
     const blocks = blocksWith(old, text, stamp)
     const paired = pairLetters(lost, blocks, caret)
@@ -473,9 +483,11 @@ export function keepLines(
     asOneStep(editor, () => putBack(words, isStaying ? undefined : caret, isAsked, !isOthers))
     if (isStaying && isAsked) view.focus()
   }
-  const message = isBeside
-    ? 'حُذف على جهاز آخر جزء من الفقرة التي تكتب فيها.'
-    : 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+  const message = isRestored
+    ? `أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(lastVersion(ydoc))}». هذا ما كتبته فيه منذ حفظها:`
+    : isBeside
+      ? 'حُذف على جهاز آخر جزء من الفقرة التي تكتب فيها.'
+      : 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const { find, placeOf } = standingNow()
     // Others may have brought back a part of them alone.

@@ -8,7 +8,7 @@ import {
   deliveryUnderWay,
   unsentTest,
 } from '../../../../../common/sync'
-import { takeAnnounced } from '../../../lib/restoring'
+import { isRestoring, type Restored, restoredBy } from '../../../lib/restoring'
 import { bringsCopies, holderOf } from '../../undo/copies'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
@@ -21,8 +21,6 @@ export interface SeenRecord {
   seen: Record<string, number>
   /** Earlier versions read nothing without it: once what was deleted. */
   gone: Record<string, number[]>
-  /** The document went back to a version. */
-  isRestore?: true
 }
 
 /** Whether an edit split, joined or remade lines. Typing in a line copies nothing. */
@@ -86,9 +84,8 @@ export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null
   for (const type of changed.keys())
     if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
     else if (type instanceof Y.XmlFragment) for (const client of writersBeside(type, change)) meet(client)
-  const isRestore = takeAnnounced(doc)
-  if (!isTorn && !movesWords(change) && !isRestore) return null
-  const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
+  if (!isTorn && !movesWords(change) && !isRestoring(change)) return null
+  const record: SeenRecord = { seen: {}, gone: {} }
   for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
   return record
 }
@@ -119,7 +116,8 @@ export interface Unseen {
   isUntold?: (id: Y.ID) => boolean
   /** The sender. Not known after a time without connection, or of an earlier version. */
   by?: number
-  isRestore?: true
+  /** Where the document went back to a version. */
+  restored?: Restored | null
 }
 
 /** Null when the delivery moved and emptied no lines. */
@@ -128,6 +126,7 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   if (!delivery || !change.deleteSet.clients.size) return null
   const record = readRecord(change)
   const areLinesMoved = !!record || movesLines(change)
+  const restored = restoredBy(change)
   if (!areLinesMoved && !(delivery.stateVector && bringsCopies(change))) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
@@ -139,11 +138,11 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
     const isUnseen: Unseen['isUnseen'] = areLinesMoved
       ? isUnsent
       : (id, item) => isUnsent(id) && isInKnownLine(item)
-    return { isUnseen, isNew: isUnsent, isOwn: () => true }
+    return { isUnseen, isNew: isUnsent, isOwn: () => true, restored }
   }
   const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
   if (!record) return { isUnseen: untoldTest(change, delivery), isNew: () => true, isOwn }
-  const { seen, by, isRestore } = record
+  const { seen, by } = record
   const isNew = ({ client, clock }: Y.ID) => client !== by && clock >= (seen[client] ?? 0)
   const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
     isNew(id) && (deleted || change.changed.has(parent as Y.AbstractType<any>))
@@ -151,7 +150,7 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   const isMet = (id: Y.ID) =>
     isDeletedThere(id) && isNew(outermostDeleted(Y.getItem(change.doc.store, id) as Y.Item).id)
   const isUntold = ({ client }: Y.ID) => client !== by && seen[client] === undefined
-  return { isUnseen, isNew, isOwn, isMet, isUntold, by, isRestore }
+  return { isUnseen, isNew, isOwn, isMet, isUntold, by, restored }
 }
 
 function outermostDeleted(item: Y.Item): Y.Item {

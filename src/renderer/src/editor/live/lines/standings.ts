@@ -96,8 +96,9 @@ export function standingLines(
     const at = placeAt(edge)
     return at === null ? null : at - Number(isBehind)
   }
-  const find: Standings['find'] = ({ letters, start, rest, above = [], below = [] }) => {
-    const isKnown = letters.some(({ follows }) => !follows)
+  const find: Standings['find'] = ({ letters, start, rest, above = [], below = [], instead }) => {
+    // Others may have written another line in its place.
+    const isKnown = !instead && letters.some(({ follows }) => !follows)
     const first = firstPlace(letters)
     if (first !== null) return { at: first - 1 }
     const edge = rest ? edgeOf(rest) : null

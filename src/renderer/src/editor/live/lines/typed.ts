@@ -41,6 +41,9 @@ const key = new PluginKey<Edit | null>('lastEdit')
 
 export const lastEditIn = (state: Parameters<typeof key.getState>[0]) => key.getState(state)
 
+/** By the lines that an edit writes, those that they were: of a text that is replaced whole, all others are gone. */
+export const KNOWN_LINES = 'knownLines'
+
 /** For an edit of this device that counts as one from elsewhere in all else. */
 export const writtenHere = (tr: Transaction): Transaction => tr.setMeta(key, true)
 
@@ -384,6 +387,8 @@ export function writeTyped(
   { root, before, replacements, changes, mapping }: Edit,
   now: PmNode,
 ): { keptLines: KeptLines; note: (doc: PmNode) => void } {
+  const known: KeptLines['lines'] | undefined = root.getMeta(KNOWN_LINES)
+  if (known) return { keptLines: { lines: known, parted: new Set(), areAll: true }, note: () => undefined }
   const lines = new Map(changes && isDecision(root) ? decidedLines(before, changes, now) : [])
   const parted = new Set<PmNode>()
   const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()

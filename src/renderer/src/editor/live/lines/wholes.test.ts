@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
 // What someone else deletes around a line in which somebody writes comes back with it, as it stood.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
-import { announceRestore, watchRestores } from '../../../lib/restoring'
+import { goBack, watchRestores } from '../../../lib/restoring'
 import { Line } from '../../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../../schema'
 import { type Client, openClient } from '../../testing/clients'
@@ -528,9 +528,10 @@ test('a row that was on its way when another went back to a version comes back i
   const end = typist.editor.state.doc.resolve(placeOf(typist, 'b2')).after(-2)
   typist.editor.commands.insertContentAt(end, holder('tableRow')(...cells))
   const { state, view } = other.editor
-  announceRestore(other.ydoc, { label: 'Earlier', createdAt: 0 })
   const version = state.schema.nodeFromJSON({ type: 'doc', content: [p('other')] })
-  view.dispatch(state.tr.replaceWith(0, state.doc.content.size, version.content))
+  const change = state.tr.replaceWith(0, state.doc.content.size, version.content)
+  const name = { label: 'Earlier', createdAt: 0 }
+  goBack(other.ydoc, name, new Uint8Array([0]), ySyncPluginKey, () => view.dispatch(change))
   line.settle()
   expect(clients.map(shapeOf)).toEqual(['other', 'other'])
   putBack(typist)

@@ -50,19 +50,6 @@ export function writtenIn(map: SheetMap, change: Y.Transaction): [CellKey, CellR
   })
 }
 
-/** The same of all sheets that a change has deleted, by their ids. To be asked as long as that is being told. */
-export function writtenInDeleted(
-  { sheetsMap }: Workbook,
-  change: Y.Transaction,
-): [string, [CellKey, CellRecord][]][] {
-  const ids = [...(change.changed.get(sheetsMap as Y.AbstractType<any>) ?? [])]
-  return ids.flatMap(id => {
-    const item = id === null || sheetsMap.has(id) ? undefined : sheetsMap._map.get(id)
-    const written = item ? writtenIn(item.content.getContent()[0] as SheetMap, change) : []
-    return written.length ? [[id!, written]] : []
-  })
-}
-
 /** Up to which clock this window's sheets are as they were made. */
 const madeUntil = new WeakMap<SheetMap, number>()
 

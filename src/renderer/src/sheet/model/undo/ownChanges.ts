@@ -17,11 +17,15 @@ interface Written {
 
 const watching = new WeakMap<Workbook, Set<WorkbookChanges>>()
 
-/** Replaces all sheets by those of a version. It is a change like any other, though no step of undo. */
-export function replaceContent(book: Workbook, data: BookData): void {
+/** Replaces all sheets by those of a version, `within` one change. It is one like any other, though no step of undo. */
+export function replaceContent(
+  book: Workbook,
+  data: BookData,
+  within: (origin: string, replace: () => void) => void = (_origin, replace) => replace(),
+): void {
   // The newest first: an older one knows of all that it did.
   for (const changes of [...(watching.get(book) ?? [])].reverse()) changes.keepFirst()
-  loadBookData(book, data, RESTORING)
+  within(RESTORING, () => loadBookData(book, data, RESTORING))
   book.undo.clear() // its steps belong to sheets that are gone
 }
 

@@ -1,109 +1,157 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
-import { takeDelivery } from '../../../../../common/sync/delivery'
 import { orphansOf } from '../../../lib/orphans'
-import { unconfirmedOf } from '../../../lib/unconfirmed'
-import type { ToastAction } from '../../../ui'
 import { bookToData } from '../../model/bookData'
-import { Workbook } from '../../model/workbook'
-import { bookOf, put, typedIn } from '../../testing/books'
+import { shiftLines } from '../../model/positions'
+import type { Workbook } from '../../model/workbook'
+import { put, type Typed, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
-import { bring } from '../../testing/twoWindows'
+import { twoWindows } from '../../testing/twoWindows'
 import { followSheets } from '../entry'
-import { replaceBook, tellRestores } from './restoring'
+import { replaceBook, replaceForNow, tellRestores } from './restoring'
 
 const VERSION = { label: 'Before the sale', createdAt: 1 }
+const TEA = ['tea', 5]
 
-test.each([
-  { away: false, hears: 'at once' },
-  { away: true, hears: 'when he is back' },
-])(
-  'whoever has a workbook open hears $hears that another went back to a version, and has all of his own again at a press',
-  ({ away }) => {
-    const { book, sheet } = bookOf([['tea', 5]])
-    const version = bookToData(book)
-    book.setSheet(sheet.id, { name: 'Prices' })
-    put(book, book.sheet(book.addSheet('Sums'))!, [['=SUM(Prices!B1:B2)']])
-    const other = new Workbook(new Y.Doc())
-    bring(book, other)
-    const { ctl } = screenOf(other, { onOpen: [followSheets, tellRestores] })
-    const orphans = orphansOf(other.ydoc)
-    onTestFinished(orphans.subscribe(() => undefined))
-    const notices: [string, ToastAction | undefined][] = []
-    ctl.screen.toast = (text, action) => void notices.push([text, action])
+const sheetsOf = (book: Workbook) => book.sheets().map(each => [each.name, typedIn(each)])
 
-    put(other, other.sheets()[0], [['soap', 3]], 1)
-    if (!away) {
-      bring(other, book)
-      unconfirmedOf(other.ydoc).confirming()()
-    }
-    const updates: Uint8Array[] = []
-    book.ydoc.on('update', update => updates.push(update))
-    ctl.selectCell(2, 0)
-    ctl.editing.start('sal', 'enter')
-    replaceBook(screenOf(book).ctl, version, VERSION)
-    // All that one step changes goes out as one update.
-    if (away) bring(book, other)
-    else takeDelivery(other.ydoc, { updates: [Y.mergeUpdates(updates)] }, 'remote')
+/** Two people in one workbook; `goBack` is done by the first, and `keep` makes a version. */
+function open(rows: readonly (readonly Typed[])[] = [TEA]) {
+  const { here, there } = twoWindows(rows)
+  const { ctl, told } = screenOf(there.book, { onOpen: [followSheets, tellRestores] })
+  const orphans = orphansOf(there.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const keep = () => ({ data: bookToData(here.book), state: Y.encodeStateVector(here.book.ydoc) })
+  const goBack = ({ data, state }: ReturnType<typeof keep>) =>
+    replaceBook(screenOf(here.book).ctl, data, VERSION, state)
+  const first = (book: Workbook) => book.sheets()[0]
+  return { here: here.book, there: there.book, ctl, told, orphans, keep, goBack, first }
+}
 
-    expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([['Sheet1', [['tea', 5]]]])
-    const message = expect.stringContaining('Before the sale')
-    expect(ctl.editing.edit).toBe(null)
-    expect(notices).toMatchObject([[message, { label: 'تراجع' }]])
-    expect(orphans.get()).toMatchObject([
-      { message, text: 'sal', caret: 3 },
-      ...(away ? [{ message, text: 'soap · 3' }] : []),
-    ])
-    notices[0][1]!.run()
-    expect(orphans.get()).toEqual([])
-    expect(ctl.editing.edit).toMatchObject({ text: 'sal' })
-    ctl.editing.commit('none')
-    expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([
+test.each<[string, (here: Workbook, there: Workbook) => void, (here: Workbook) => void, unknown]>([
+  [
+    'a record and a price',
+    (_here, there) => {
+      put(there, there.sheets()[0], [['soap', 3]], 2)
+      put(there, there.sheets()[0], [['tea', 6]])
+    },
+    here => put(here, here.sheets()[0], [['salt', 1]], 4),
+    [
       [
-        'Prices',
+        'Sheet1',
         [
-          ['tea', 5],
+          ['tea', 6],
+          [null, null],
           ['soap', 3],
-          ['sal', null],
+          [null, null],
+          ['salt', 1],
         ],
       ],
-      ['Sums', [['=SUM(Prices!B1:B2)']]],
-    ])
+    ],
+  ],
+  [
+    'a record in whose row another has begun one since',
+    (_here, there) => put(there, there.sheets()[0], [['soap', 3]], 1),
+    here => put(here, here.sheets()[0], [['salt']], 1),
+    [
+      ['Sheet1', [TEA, ['salt', null]]],
+      ['Sheet1 (2)', [TEA, ['soap', 3]]],
+    ],
+  ],
+  [
+    'a record below rows that others have inserted and filled, with its formula',
+    (here, there) => {
+      const [sheet] = here.sheets()
+      shiftLines(here, sheet, { axis: 'rows', at: 0, count: 2 })
+      put(here, sheet, [['salt', 1]])
+      put(there, there.sheets()[0], [['soap', '=B3*2']], 3)
+    },
+    () => undefined,
+    [['Sheet1', [TEA, ['soap', '=B1*2']]]],
+  ],
+  [
+    'a record in a row that he had inserted',
+    (_here, there) => {
+      const [sheet] = there.sheets()
+      shiftLines(there, sheet, { axis: 'rows', at: 0, count: 1 })
+      put(there, sheet, [['soap', 3]])
+    },
+    () => undefined,
+    [
+      ['Sheet1', [TEA]],
+      ['Sheet1 (2)', [['soap', 3], TEA]],
+    ],
+  ],
+  [
+    'a record in a sheet that the version does not have',
+    (here, there) => {
+      here.addSheet('Prices')
+      put(there, there.sheetByName('Prices')!, [['soap', 3]])
+    },
+    () => undefined,
+    [
+      ['Sheet1', [TEA]],
+      ['Prices', [['soap', 3]]],
+    ],
+  ],
+])(
+  'what somebody has written since a version was made waits in a card when another goes back to that, and comes back: %s',
+  (_name, write, writeSince, back) => {
+    const { here, there, ctl, orphans, keep, goBack } = open()
+    const version = keep()
+    write(here, there)
+    goBack(version)
+    expect(sheetsOf(there)).toEqual([['Sheet1', [TEA]]])
+    writeSince(here)
+    const [card, ...more] = orphans.get()
+    expect([card.message, more]).toEqual([expect.stringContaining('Before the sale'), []])
+    card.putBack!(card.words)
+    expect(sheetsOf(there)).toEqual(back)
+    expect(sheetsOf(here)).toEqual(back)
+    expect(ctl.closed).toBe(false)
   },
 )
 
-test('what was written without a connection while another went back to a version comes back in a sheet beside the others, and what was being typed in its cell', () => {
-  const { book, sheet } = bookOf([['tea', 5]])
-  const version = bookToData(book)
-  put(book, sheet, [['oil', 8]], 1)
-  const other = new Workbook(new Y.Doc())
-  bring(book, other)
-  const { ctl } = screenOf(other, { onOpen: [followSheets, tellRestores] })
-  const orphans = orphansOf(other.ydoc)
-  onTestFinished(orphans.subscribe(() => undefined))
-  const notices: unknown[] = []
-  ctl.screen.toast = text => void notices.push(text)
-  put(other, other.sheets()[0], [['soap', 3]], 2)
-  replaceBook(screenOf(book).ctl, version, VERSION)
-  put(book, book.sheets()[0], [['salt', 1]], 1)
+test('the card goes when all that is in it stands again, and whoever had gone back returns from that as long as nothing else was done', async () => {
+  const { here, there, told, orphans, keep, first } = open()
+  const version = keep()
+  put(there, first(there), [['soap', 3]], 1)
+  const whole = sheetsOf(there)
+  const screen = screenOf(here)
+  const replace = () => replaceForNow(screen.ctl, version.data, VERSION, version.state)
+  const back = replace()
+  const [card] = orphans.get()
+  let isBack = false
+  card.whenBack!(() => {
+    isBack = true
+    orphans.remove(card.id)
+    return undefined
+  })
+  expect([sheetsOf(there), card.words]).toEqual([[['Sheet1', [TEA]]], 'soap · 3'])
+  back.run()
+  await Promise.resolve()
+  expect([sheetsOf(there), isBack]).toEqual([whole, true])
+  const late = replace()
+  expect(orphans.get()).toMatchObject([{ text: 'soap · 3' }])
+  put(there, first(there), [['salt', 1]], 4)
+  const now = sheetsOf(there)
+  late.run()
+  expect(sheetsOf(here)).toEqual(now)
+  expect(screen.told).toEqual([expect.stringContaining('سجل النسخ')])
+  expect(told).toEqual([])
+})
+
+test('what somebody is typing when another goes back to a version waits in a card, and goes on in its cell', () => {
+  const { here, there, ctl, orphans, keep, goBack, first } = open()
+  const version = keep()
+  shiftLines(here, first(here), { axis: 'rows', at: 0, count: 1 })
   ctl.selectCell(3, 1)
   ctl.editing.start('=SUM(1', 'enter')
-  bring(book, other)
-
-  expect(notices).toEqual([expect.stringContaining('Before the sale')])
-  const [typing, unheard] = orphans.get()
-  expect([typing, unheard].map(({ text, caret }) => [text, caret])).toEqual([
-    ['=SUM(1', 6],
-    ['soap · 3', undefined],
-  ])
-  unheard.putBack!('soap · 3')
-  expect([ctl.sheet.name, ctl.sel.active]).toEqual(['Sheet1 (2)', { r: 2, c: 0 }])
-  typing.putBack!('=SUM(1;2)')
+  goBack(version)
+  expect(ctl.editing.edit).toBe(null)
+  expect(orphans.get()).toMatchObject([{ text: '=SUM(1', caret: 6 }])
+  orphans.get()[0].putBack!('=SUM(1;2)')
   ctl.editing.commit('none')
-  const tea = ['tea', 5]
-  expect(other.sheets().map(each => [each.name, typedIn(each)])).toEqual([
-    ['Sheet1', [tea, ['salt', 1], [null, null], [null, '=SUM(1;2)']]],
-    ['Sheet1 (2)', [tea, ['oil', 8], ['soap', 3]]],
-  ])
+  expect(sheetsOf(there)).toEqual([['Sheet1', [TEA, [null, null], [null, '=SUM(1;2)']]]])
 })

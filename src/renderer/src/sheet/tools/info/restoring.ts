@@ -1,45 +1,76 @@
-// Going back to a version of the workbook. Undo cannot reach back past it, so both who does it and the others can return
-// to the workbook as it was in their window.
+// Going back to a version of the workbook. Undo cannot reach back past it, so who does it can return from that as long as nothing else
+// was done. The others have what they had written since the version was made.
 
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { watchLeaving } from '../../../lib/leaving'
-import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
+import { offerOrphan } from '../../../lib/orphans'
+import {
+  goBack,
+  isRestoring,
+  type Restored,
+  restoredBy,
+  tellInterrupted,
+  type VersionName,
+  watchRestores,
+} from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
-import { unkey } from '../../model/address'
+import { key, unkey } from '../../model/address'
 import { bookToData } from '../../model/bookData'
-import type { BookData } from '../../model/records'
+import type { BookData, CellKey } from '../../model/records'
 import { addSheetCopy, nameForCopy } from '../../model/sheetCopy'
 import { cellToEntry } from '../../model/text/entry'
-import { hasContent } from '../../model/together/contested'
-import { writtenInDeleted } from '../../model/together/deletedSheets'
+import { followAll, type Move, movesOf } from '../../model/together/moves'
 import { bookBefore } from '../../model/undo/bookBefore'
 import { isEmpty } from '../../model/undo/edits'
 import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
+import { type Entry, movedBack, placesNow, writtenSince } from '../../model/undo/writtenSince'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { offerEntry } from '../entry/offerEntry'
 import { isInWorkbook, ownLetters, typeOn } from '../entry/orphanedLine'
 
-export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
+/** `state` is the state vector of the version. */
+export function replaceBook(
+  { book, screen }: SheetController,
+  data: BookData,
+  version: VersionName,
+  state: Uint8Array,
+): void {
   book.needRoom(
     data.sheets.reduce((sum, { cells = {} }) => sum + Object.keys(cells).length, 0),
     1,
   )
-  announceRestore(book.ydoc, version)
-  replaceContent(book, data)
+  replaceContent(book, data, (origin, replace) => goBack(book.ydoc, version, state, origin, replace))
   screen.onRestored()
 }
 
-/** The way back to the workbook as it is now, or was, for a notice. */
-export function wayBack(ctl: SheetController, book = ctl.book): { label: string; run: () => void } {
-  const before = bookToData(book)
-  const run = () => replaceBook(ctl, before, { label: BEFORE_RESTORING, createdAt: Date.now() })
+/** Replaces the workbook, and answers the way back for a notice. */
+export function replaceForNow(
+  ctl: SheetController,
+  data: BookData,
+  version: VersionName,
+  state: Uint8Array,
+): { label: string; run: () => void } {
+  const { book, screen } = ctl
+  const { ydoc, sheetsMap } = book
+  const [before, had] = [bookToData(book), Y.encodeStateVector(ydoc)]
+  replaceBook(ctl, data, version, state)
+  let isChanged = false
+  const note = ({ changedParentTypes }: Y.Transaction) => {
+    isChanged ||= changedParentTypes.has(sheetsMap as never)
+    if (isChanged) ydoc.off('afterTransaction', note)
+  }
+  ydoc.on('afterTransaction', note)
+  const run = () => {
+    if (isChanged) screen.toast('تغيّر المصنف منذ الاستعادة. تجد ما كان قبلها في سجل النسخ.')
+    else replaceBook(ctl, before, { label: BEFORE_RESTORING, createdAt: Date.now() }, had)
+  }
   return { label: 'تراجع', run }
 }
 
-/** Beside the one of that name: rows may lie elsewhere in the version, and others have gone on in it. */
+/** Beside the one of that name: others have gone on in it. */
 function bringBeside({ book }: SheetController, sheet: Sheet): string {
   const { name } = sheet
   const beside = book.sheetByName(name)
@@ -49,23 +80,61 @@ function bringBeside({ book }: SheetController, sheet: Sheet): string {
 
 const MOST_SHOWN = 200
 
-/** What this user had written without a connection stands in no version: a card holds it, and brings it back in its sheet. */
-function offerUnheard(ctl: SheetController, was: Workbook, change: Y.Transaction, version: string): void {
+interface Written {
+  was: Sheet
+  cells: readonly Entry[]
+  back: readonly Move[] | null
+}
+
+/** Where the cells stand again. */
+function bringBack(ctl: SheetController, { was, cells, back }: Written, restored: Restored): [string, Entry] {
   const { book } = ctl
-  const written = writtenInDeleted(book, change).flatMap(([id, cells]) => {
-    const sheet = was.sheet(id)
-    const own = cells.filter(([k, record]) => hasContent(record) && sheet?.cells.has(k))
-    return sheet && own.length ? [{ sheet, own }] : []
-  })
-  if (!written.length) return
-  const entries = written.flatMap(({ own }) => own.slice(0, MOST_SHOWN).map(([, cell]) => cellToEntry(cell)))
+  const sheet = book.sheetByName(was.name)
+  const places = sheet && back && placesNow(sheet, cells, back, restored)
+  if (!places) return [bringBeside(ctl, was), cells[0]]
+  for (const [k, record] of places) book.setCell(sheet, ...unkey(k), record)
+  return [sheet.id, places[0]]
+}
+
+/** What this user had written, though another has brought it back with a version: its entries by its cells. */
+const standingAgain = new WeakMap<Workbook, Map<string, string>>()
+const placeOf = ({ name }: Sheet, k: CellKey) => `${k} ${name}`
+
+/** What this user has written since the version was made waits in a card, until he wants it back or it stands again. */
+function offerWritten(
+  ctl: SheetController,
+  written: readonly Written[],
+  restored: Restored,
+  message: string,
+): void {
+  const { book } = ctl
+  const { ydoc } = book
+  const entries = written.flatMap(({ cells }) =>
+    cells.slice(0, MOST_SHOWN).map(([, cell]) => cellToEntry(cell)),
+  )
+  const stands = () =>
+    written.every(({ was, cells }) => {
+      const sheet = book.sheetByName(was.name)
+      return !!sheet && cells.every(([k, cell]) => cellToEntry(sheet.cells.get(k)) === cellToEntry(cell))
+    })
   const putBack = () => {
-    const [first] = written.map(({ sheet }) => bringBeside(ctl, sheet))
-    ctl.visitSheet(first)
-    ctl.selectCell(...unkey(written[0].own[0][0]))
+    const [[id, [k]]] = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored))) ?? []
+    ctl.visitSheet(id)
+    ctl.selectCell(...unkey(k))
   }
-  const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${version}». هذا ما كتبته في هذه الأثناء:`)
-  offerEntry(book.ydoc, { message, text: entries.join(' · '), putBack })
+  const whenBack = (onBack: () => void) => {
+    const look = (change: Y.Transaction) => {
+      if (!isRestoring(change) || !stands()) return
+      const entries = written.flatMap(({ was, cells }) =>
+        cells.map(([k, cell]) => [placeOf(was, k), cellToEntry(cell)] as const),
+      )
+      standingAgain.set(book, new Map(entries))
+      queueMicrotask(onBack)
+    }
+    ydoc.on('afterTransaction', look)
+    return () => ydoc.off('afterTransaction', look)
+  }
+  offerEntry(ydoc, { message, text: entries.join(' · '), putBack, whenBack, isKept: true })
 }
 
 export const tellRestores: OpenListener = ctl =>
@@ -73,33 +142,38 @@ export const tellRestores: OpenListener = ctl =>
     const { book, editing, state } = ctl
     const { edit } = editing
     const was = bookBefore(book, change)
+    const restored = restoredBy(change)
+    const backOf = (sheet: Sheet) => restored && movedBack(book, sheet, change, restored)
     const sheet = was.sheet(edit?.sheetId ?? state.sheetId)
+    const back = (sheet && backOf(sheet)) ?? []
     const { r, c } = (edit ?? ctl).sel.active
     // What is being typed belongs to the workbook as it was.
     editing.cancel()
-    const back = wayBack(ctl, was)
-    const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`)
-    const typeThere = (id: string, words: string, own = 0) => {
-      ctl.visitSheet(id)
-      ctl.selectCell(r, c)
+    const name = nameOf(version)
+    const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${name}».`)
+    const type = (words: string, own = 0) => {
+      const there = sheet && book.sheetByName(sheet.name)
+      const k = there && followAll([...back, ...movesOf(book.ydoc, there.id)], key(r, c))
+      if (sheet) ctl.visitSheet(k ? there.id : bringBeside(ctl, sheet))
+      ctl.selectCell(...(k ? unkey(k) : ([r, c] as const)))
       typeOn(ctl, message, words, own)
     }
-    const { text, caret } = edit ? asTyped(edit) : { text: '', caret: 0 }
-    const isOpen = edit?.mode === 'edit'
-    const putBack = (words: string) => {
-      const id = sheet && (book.sheetByName(sheet.name)?.id ?? bringBeside(ctl, sheet))
-      if (id) typeThere(id, words, ownLetters(text, words))
-    }
-    const entry = text ? { message, text, caret, putBack, isEntry: true as const, isOpen } : undefined
-    const goBack = (words: string) => {
-      back.run()
-      const there = sheet && book.sheetByName(sheet.name)
-      if (there && words) typeThere(there.id, words)
-    }
     // The next keys would land in the first cell.
-    const interrupted = { message, entry, isEntry: true as const, isInDocument: isInWorkbook, goBack }
-    tellInterrupted(book.ydoc, interrupted, (text, action) => ctl.toast(text, action))
-    offerUnheard(ctl, was, change, nameOf(version))
+    const interrupted = { message, isEntry: true as const, isInDocument: isInWorkbook, writeHere: () => type }
+    tellInterrupted(book.ydoc, interrupted, text => ctl.toast(text))
+    const { text, caret } = edit ? asTyped(edit) : { text: '', caret: 0 }
+    const putBack = (words: string) => type(words, ownLetters(text, words))
+    if (text)
+      offerOrphan(book.ydoc, { message, text, caret, putBack, isEntry: true, isOpen: edit?.mode === 'edit' })
+    if (!restored) return
+    const again = standingAgain.get(book)
+    const written = was.sheets().flatMap(sheet => {
+      const isAgain = ([k, cell]: Entry) => again?.get(placeOf(sheet, k)) === cellToEntry(cell)
+      const cells = writtenSince(book, sheet, change, restored, isAgain)
+      return cells.length ? [{ was: sheet, cells, back: backOf(sheet) }] : []
+    })
+    const since = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${name}». هذا ما كتبته فيه منذ حفظها:`)
+    if (written.length) offerWritten(ctl, written, restored, since)
   })
 
 /** Others who leave without saving take their part of the workbook away. */

@@ -15,7 +15,7 @@ import type { SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { Workbook } from '../../model/workbook'
-import { replaceBook, wayBack } from './restoring'
+import { replaceForNow } from './restoring'
 
 /** What has not reached the server yet would be missing in the version. */
 async function keepVersion({ screen }: SheetController, label: string): Promise<void> {
@@ -23,11 +23,14 @@ async function keepVersion({ screen }: SheetController, label: string): Promise<
   if (!isKept) throw new Error('the version was not saved')
 }
 
-async function readVersion({ screen }: SheetController, { id }: VersionEntry): Promise<BookData> {
+async function readVersion(
+  { screen }: SheetController,
+  { id }: VersionEntry,
+): Promise<{ data: BookData; state: Uint8Array }> {
   const version = new Y.Doc()
   try {
     Y.applyUpdate(version, await fetchVersion(screen.session, screen.docId, id))
-    return bookToData(new Workbook(version))
+    return { data: bookToData(new Workbook(version)), state: Y.encodeStateVector(version) }
   } finally {
     version.destroy()
   }
@@ -43,7 +46,7 @@ async function pictureOf(data: BookData): Promise<string | undefined> {
 }
 
 async function restoreVersion(ctl: SheetController, entry: VersionEntry): Promise<void> {
-  const data = await readVersion(ctl, entry)
+  const { data, state } = await readVersion(ctl, entry)
   const isSure = await ctl.dialogs.confirm(
     'استعادة هذه النسخة',
     'سيصبح المصنف مطابقًا لهذه النسخة على كل أجهزتك. تُحفظ نسخة من حالته الآن قبل الاستعادة.',
@@ -52,9 +55,7 @@ async function restoreVersion(ctl: SheetController, entry: VersionEntry): Promis
   if (!isSure) return
   await keepVersion(ctl, BEFORE_RESTORING)
   if (ctl.closed) throw new Error('the workbook was closed')
-  const back = wayBack(ctl)
-  replaceBook(ctl, data, entry)
-  ctl.toast('تمت استعادة النسخة', back)
+  ctl.toast('تمت استعادة النسخة', replaceForNow(ctl, data, entry, state))
 }
 
 export function useVersions(ctl: SheetController) {
