@@ -4,7 +4,7 @@ import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { parseRange, rangeName } from '../address'
 import { autoSum } from '../autoSum'
 import { copyRange, pasteClip } from '../clipboard'
-import { closingUp } from '../continuing'
+import { closingUp, continueLines } from '../continuing'
 import { fill } from '../filling'
 import { setNames } from '../names'
 import { shiftCells } from '../positions'
@@ -602,6 +602,7 @@ test.each([
     put(book, sheet, [['=SUM(B2:B5)']], 2, 5)
     if (isTable) createTable(book, sheet, range('A1:D5'), true)
     shiftCells(book, sheet, 'rows', 1, 2)
+    continueLines(book, sheet, CALC, { axis: 'rows', at: 1, count: 2 }, null)
     const block = [
       ['x', 9],
       ['y', 8],
@@ -618,6 +619,19 @@ test.each([
     expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
   },
 )
+
+test('sums of a part of a table stay as they are when its first records are written anew', () => {
+  const { book, sheet } = bookOf([['month', 'sum'], ...[1, 2, 3, 4].map(n => [`m${n}`, n])])
+  createTable(book, sheet, range('A1:B5'), true)
+  put(book, sheet, [['=SUM(B2:B3)', '=SUM(B4:B5)']], 1, 3)
+  const block = [
+    ['x', 9],
+    ['y', 8],
+  ]
+  put(book, sheet, block, 1)
+  joinLists(book, sheet, CALC, range('A2:B3'))
+  expect(typedIn(sheet)[1].slice(3)).toEqual(['=SUM(B2:B3)', '=SUM(B4:B5)'])
+})
 
 test('records that are sorted into rows begun above the first one are in the totals, the shares and the charts', () => {
   const row = (n: number, r: number) => [`r${n}`, n, `=SUM(B$2:B${r})`, `=B${r}/SUM(B$2:B$5)`]

@@ -116,9 +116,7 @@ function completeRecords(book: Workbook, sheet: Sheet, calc: Evaluator, written:
     for (let r = Math.max(written.top, records.top); r <= last; r++) {
       const first = r
       while (r <= last && isNew(r)) r++
-      if (r === first) continue
-      if (first === records.top) followFirst(book, sheet, { ...records, top: r }, first)
-      continueColumns(book, sheet, calc, records, first, r - 1)
+      if (r > first) continueColumns(book, sheet, calc, records, first, r - 1)
     }
   }
 }
