@@ -171,6 +171,50 @@ test('what somebody has written since a version was made waits in a card when an
   expect(shown()).toBe(back)
 })
 
+test.each<[string, (writer: Client, other: Client) => void, string]>([
+  [
+    'in a line that another had made a heading meanwhile',
+    ({ editor }, other) => {
+      type(editor, ' new')
+      select(other.editor, behind(other, 'second'))
+      other.editor.commands.toggleHeading({ level: 2 })
+    },
+    'first|second new|third!',
+  ],
+  [
+    'between letters that are alike',
+    ({ editor }) => {
+      type(editor, ' d')
+      select(editor, behind({ editor } as Client, 'secon'))
+      type(editor, 'n')
+    },
+    'first|seconnd d|third!',
+  ],
+  [
+    'over the whole line',
+    ({ editor }) => {
+      select(
+        editor,
+        behind({ editor } as Client, 'second') - 'second'.length,
+        behind({ editor } as Client, 'second'),
+      )
+      type(editor, 'two')
+    },
+    'first|two|third!',
+  ],
+])('each word stands once after that: written %s', (_name, act, back) => {
+  const { story, other, writer, write, shown, goBack, putBack } = openTwo()
+  select(writer.editor, behind(writer, 'second'))
+  act(writer, other)
+  shown()
+  goBack(story)
+  expect(shown()).toBe('first|second|third')
+  write(other, 'third', '!')
+  shown()
+  putBack()
+  expect(shown()).toBe(back)
+})
+
 test.each(['undo', 'the version from before'])(
   'the card goes when all that is in it stands again, by %s of whoever had gone back, and comes again where he does so once more',
   async how => {

@@ -64,18 +64,18 @@ const linesOf = (holder: Y.XmlFragment, { children }: PmNode): Line[] =>
 
 const nameOfLine = ({ element }: Line) => keyOf(element._item!.id)
 
-/** The letters of a version that had to be written anew, with what they are now. */
-function writtenAgain(lines: readonly Line[], now: readonly Line[]): [Y.ID, Y.ID][] {
-  const idsIn = ({ element, node }: Line) => [
-    element._item!.id,
-    ...lettersIn(element, node.type.schema).map(({ id }) => id),
-  ]
-  return lines.flatMap((line, i): [Y.ID, Y.ID][] => {
+const lettersOf = ({ element, node }: Line) => lettersIn(element, node.type.schema).map(({ id }) => id)
+
+/** The lines of a version, each with its letters, and what they are now. */
+const written = (lines: readonly Line[], now: readonly Line[]): [Y.ID, Y.ID][] =>
+  lines.flatMap((line, i): [Y.ID, Y.ID][] => {
     if (!now[i]?.node.eq(line.node)) return []
-    const ids = idsIn(now[i])
-    return idsIn(line).flatMap((id, n) => (Y.compareIDs(id, ids[n]) ? [] : [[id, ids[n]]]))
+    const letters = lettersOf(now[i])
+    return [
+      [line.element._item!.id, now[i].element._item!.id],
+      ...lettersOf(line).map((id, n): [Y.ID, Y.ID] => [id, letters[n]]),
+    ]
   })
-}
 
 /**
  * One ordinary edit: it can be undone, and protection applies. It is not tracked, or both texts would stand there, unless
@@ -94,8 +94,15 @@ export function restoreVersion(editor: Editor, version: Y.Doc, name: VersionName
   const known = lines.filter(line => standing.has(nameOfLine(line)))
   change.setMeta(KNOWN_LINES, new Map(known.map(line => [line.node, standing.get(nameOfLine(line))!])))
   const replace = () => {
+    const { clientID, store } = ydoc
+    const start = Y.getState(store, clientID)
+    const heirOf = lineageOf(ydoc).heirs()
+    const stood = new Set(lines.flatMap(lettersOf).filter(heirOf).map(keyOf))
     view.dispatch(change)
-    const again = writtenAgain(lines, linesOf(type, view.state.doc))
+    // Letters that were there in any form are told of by the edit.
+    const again = written(lines, linesOf(type, view.state.doc)).filter(
+      ([id, { client, clock }]) => client === clientID && clock >= start && !stood.has(keyOf(id)),
+    )
     logReturned(ydoc, again)
     const letters = asStretches(again.map(([, letter]) => letter))
     tellBack(ydoc, lineageOf(ydoc), letters, letters, true)

@@ -38,22 +38,17 @@ export interface OrphanedLine {
 interface Line {
   start: Letter
   letters: Letter[]
-  /** What others have written in it. */
-  others: Letter[]
-  /** They have written in it, or begun a line behind it. */
+  /** Others have written in it. */
   hasNew?: boolean
 }
 
 function linesOf(letters: readonly Letter[]): Line[] {
   const lines: Line[] = []
-  let isWithin = false
   for (const letter of letters) {
     const line = lines.at(-1)
-    if (letter.char === LINE) isWithin = letter.before >= 0
     if (letter.before < 0) {
       if (line && letter.char !== LINE) line.hasNew = true
-      if (line && isWithin) line.others.push(letter)
-    } else if (letter.char === LINE) lines.push({ start: letter, letters: [], others: [] })
+    } else if (letter.char === LINE) lines.push({ start: letter, letters: [] })
     else line?.letters.push(letter)
   }
   return lines
@@ -120,13 +115,20 @@ export function orphanedLines(
 }
 
 /** The whole lines that an earlier version has changed or taken away. */
-export const replacedLines = (
+export function replacedLines(
   letters: readonly Letter[],
+  successors: Successors,
   isOfVersion: (letter: Letter) => boolean,
-): OrphanedLine[] =>
-  linesOf(letters).flatMap(({ start, letters, others }) => {
+): OrphanedLine[] {
+  const written = new Map<Letter, Letter[]>()
+  let last: Letter[] = []
+  for (const letter of letters)
+    if (letter.char === LINE) written.set(letter, (last = []))
+    else if (letter.before < 0 && isOfVersion(letter)) last.push(letter)
+  return linesOf(letters).flatMap(({ start, letters }) => {
     const from = start.before + 1
-    const instead = others.filter(isOfVersion)
+    const instead = written.get(successors.get(start) ?? start) ?? []
     const isReplaced = instead.length || [start, ...letters].some(({ after }) => after < 0)
     return isReplaced ? [{ from, to: from + letters.length, letters, start, instead }] : []
   })
+}

@@ -275,7 +275,7 @@ export function planRestore(
 ): Steps {
   const { before, change, doc, lineage } = arrival
   const successors = successorsOf(letters, lineage)
-  const lines = replacedLines(letters, ({ id }) => restored!.isOfVersion(id))
+  const lines = replacedLines(letters, successors, ({ id }) => restored!.isOfVersion(id))
   const returned = lines.flatMap(({ letters }) => letters.filter(({ id, follows }) => follows && isOwn(id)))
   const isLost = (letter: Letter) => {
     const root = lineage.rootOf(letter.id)
