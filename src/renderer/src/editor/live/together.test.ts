@@ -859,9 +859,11 @@ test('who takes back that he has put a torn line together finds it torn, also wh
     expect(textOf(other)).toBe(textOf(typist))
     return textOf(typist)
   }
-  const tear = () => {
+  const tear = (words: string) => () => {
     select(typist.editor, behind(typist, 'MAZRA'))
-    type(typist.editor, 'x')
+    type(typist.editor, words)
+    line.settle()
+    type(typist.editor, '!')
     deletes('FIRST', 'STORY')(other, () => 0)
   }
   const putBack = () => {
@@ -870,13 +872,16 @@ test('who takes back that he has put a torn line together finds it torn, also wh
     orphans.remove(id)
   }
   const undo = ({ editor }: Client) => after(() => editor.commands.undo())
-  after(tear)
+  after(tear(' YOU'))
   after(putBack)
-  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRAx.|LAST LINE')
-  after(tear)
-  expect(after(putBack)).toBe('FIRST|STORY OF MAZRAxx.|LAST LINE')
-  expect(undo(typist)).toBe('FIRST| OF MAZRAxx.|LAST LINE')
-  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRAxx.|LAST LINE')
+  undo(typist)
+  expect(after(() => typist.editor.commands.redo())).toBe('FIRST|STORY OF MAZRA YOU!.|LAST LINE')
+  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRA YOU!.|LAST LINE')
+  after(tear(' AND'))
+  expect(after(putBack)).toBe('FIRST|STORY OF MAZRA AND! YOU!.|LAST LINE')
+  expect(undo(typist)).toBe('FIRST| OF MAZRA AND! YOU!.|LAST LINE')
+  after(() => typist.editor.commands.redo())
+  expect(undo(other)).toBe('FIRST LINE|STORY OF MAZRA AND! YOU!.|LAST LINE')
   stop()
   for (const { close } of [typist, other]) close()
 })

@@ -75,6 +75,8 @@ export class TakingBack {
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
   readonly #amongLater = new Map<Holder, Places | null>()
+  /** Of a line: where the letters that the step has deleted stand by now. */
+  readonly #heirsIn = new Map<Holder, Set<string>>()
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -488,8 +490,11 @@ export class TakingBack {
         this.#returning.add(Y.getItemCleanStart(transaction, shifted(item.id, i)))
     if (stands) return null
     // What came back before them has no heir yet.
-    const heirOf = ({ id, redone }: Y.Item, i: number) =>
-      redone ? shifted(redone, i) : this.#heirOf(shifted(id, i))
+    const heirOf = (old: Y.Item, i: number) => {
+      if (old.redone) return shifted(old.redone, i)
+      const heir = this.#heirOf(shifted(old.id, i))
+      return heir && this.#isFormer(old, heir) ? undefined : heir
+    }
     for (let old = item.left; old; old = old.left)
       for (let i = old.length - 1; i >= 0; i--) {
         const heir = heirOf(old, i)
@@ -505,6 +510,24 @@ export class TakingBack {
         return { holder: holderOf(right), left: right.left, right }
       }
     return this.#placeInLine(item)
+  }
+
+  /** A copy that had gone before the step: the one that went with it stood elsewhere in the line. */
+  #isFormer(old: Y.Item, heir: Y.ID): boolean {
+    const { deletions } = this.step
+    if (!old.deleted || Y.isDeleted(deletions, old.id)) return false
+    const holder = holderOf(old)
+    let standing = this.#heirsIn.get(holder)
+    if (!standing) {
+      standing = new Set()
+      for (let item = holder._start; item; item = item.right)
+        for (let i = 0; item.countable && i < item.length && Y.isDeleted(deletions, item.id); i++) {
+          const each = this.#heirOf(shifted(item.id, i))
+          if (each) standing.add(nameOf(each))
+        }
+      this.#heirsIn.set(holder, standing)
+    }
+    return standing.has(nameOf(heir))
   }
 
   /** Where a letter stands when the step is taken back: what goes with it does not count. */
