@@ -12,6 +12,7 @@ import { shareOwn } from '../input/parted'
 import { pickedSlice } from '../input/picks'
 import { makingRoom } from '../input/typedOver'
 import { restOf, withoutRevisions } from '../schema'
+import { asOneStep } from '../undo/steps'
 import { withShownWords, writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
@@ -97,8 +98,10 @@ function paste(editor: Editor, view: EditorView, event: ClipboardEvent): boolean
   // The others still have their say, such as cells pasted over cells.
   offered.add(event)
   const { doc } = view.state
-  if (!view.someProp('handlePaste', handle => handle(view, event, slice!))) insert(view, slice)
-  if (view.state.doc !== doc) onPasted?.()
+  asOneStep(editor, () => {
+    if (!view.someProp('handlePaste', handle => handle(view, event, slice!))) insert(view, slice!)
+    if (view.state.doc !== doc) onPasted?.()
+  })
   return true
 }
 

@@ -9,7 +9,7 @@ import { sourceNumber } from './model/cited'
 import { inOneCitation, worksOf } from './model/citedTogether'
 import { cleanNotes, collectNotes, formatNumber, notesById } from './model/notes'
 import type { CitationSource } from './model/sources'
-import { readSources, writeSource } from './sourceStore'
+import { readSources } from './sourceStore'
 
 /** The part of the document's layout settings that its text reads. */
 export interface ReferenceLayout {
@@ -55,10 +55,8 @@ export function sourcesOf(editor: Editor): readonly CitationSource[] {
   return context ? readSources(context.ydoc) : []
 }
 
-export function addSources(editor: Editor, sources: readonly CitationSource[]): void {
-  const context = contexts.get(editor)
-  if (context) for (const source of sources) writeSource(context.ydoc, source)
-}
+/** Where a document keeps its sources; undefined in an editor of another text. */
+export const sourceKeeper = (editor: Editor): Y.Doc | undefined => contexts.get(editor)?.ydoc
 
 export const citationStyleOf = (editor: Editor): CitationStyleId =>
   styleNamed(layoutOf(editor)?.citationStyle)

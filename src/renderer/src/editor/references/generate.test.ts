@@ -410,6 +410,23 @@ test('a pasted table has an id of its own, some of its rows elsewhere are plain 
   expect(updateTables(editor, ['bibliography'])).toBe(2)
 })
 
+test('a text pasted into another document lists there the sources that came with it; one undo takes all back', () => {
+  const from = openWithSources([paragraph(cite('two'), cite('one'))])
+  from.commands.insertContentAt(from.state.doc.content.size, rowsFor(from, bibliography()))
+  const data = new DataTransfer()
+  from.commands.selectAll()
+  from.view.dom.dispatchEvent(clipboardEvent('copy', data))
+
+  const ydoc = new Y.Doc()
+  const to = openEditor([], ydoc)
+  setReferenceContext(to, { ydoc, layout: () => ({ citationStyle: 'ieee' }) })
+  to.view.dom.dispatchEvent(clipboardEvent('paste', data))
+  const listed = to.state.doc.children.map(row => /^\[\d\] \w+/.exec(row.textContent)?.[0])
+  expect(listed.filter(Boolean)).toEqual(['[1] two', '[2] one'])
+  to.commands.undo()
+  expect(to.state.doc.textContent).toBe('')
+})
+
 test('notes are found one after the other', () => {
   const note = (kind: string): NodeJson => ({ type: 'noteRef', attrs: { id: kind, kind } })
   const editor = openEditor([

@@ -9,13 +9,16 @@ import { placesOf } from '../positions/objectPositions'
 import { isDeleted, isRevisedWhole, type NodeJson, REVISION_MARKS, readBlockRevision } from '../schema'
 import { contentsSide, ownSide, textOf as textOfNode } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
-import { citationStyleOf, layoutOf, printedPageAt, sourcesOf } from './context'
+import { asOneStep } from '../undo/steps'
+import { citationStyleOf, layoutOf, printedPageAt, sourceKeeper, sourcesOf } from './context'
 import { citedTags } from './model/cited'
 import { differInNumbers, madeOf } from './model/following'
 import { numberFields } from './model/sequences'
+import type { CitationSource } from './model/sources'
 import { tableRows } from './model/tableRows'
 import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
 import { ARABIC } from './model/texts'
+import { writeSource } from './sourceStore'
 
 const inputOf = (editor: Editor, doc: PmNode) => ({
   doc,
@@ -265,6 +268,16 @@ function withCorrected(
     placed.add(own)
   }
   return now
+}
+
+/** New or changed ones, for what cites them: lists of sources say so in the same step. */
+export function addSources(editor: Editor, sources: readonly CitationSource[]): void {
+  const ydoc = sourceKeeper(editor)
+  if (!ydoc || !sources.length) return
+  asOneStep(editor, () => {
+    for (const source of sources) writeSource(ydoc, source)
+    followSources(editor)
+  })
 }
 
 /** After a change of the sources. It belongs to the same step of the history, and is not tracked. */

@@ -7,6 +7,7 @@ import { PastedReferences } from './pasted'
 export * from './context'
 export { referenceText, withFieldValues } from './crossRefs'
 export {
+  addSources,
   followSources,
   followTables,
   hasFollowing,

@@ -5,15 +5,16 @@ import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
 import { bringingColumns } from '../../pageLayout'
 import {
+  addSources,
   type CitationSource,
   mapNodes,
   readSources,
   sourceImport,
   withFreshIds,
-  writeSource,
+  withTags,
 } from '../../references'
 import { KEPT_IN, type NodeJson, withComments } from '../../schema'
-import { insert } from './insertion'
+import { edit, insert } from './insertion'
 
 interface Origin {
   /** What the content's citations name. */
@@ -46,14 +47,12 @@ export function insertForeign(
     // With the mark, a later change of the cover would delete all the text before it.
     if (given.type === 'bookmark' && given.attrs?.name === COVER_MARK) return null
     const node = withoutStrayComments(given, hasThread)
-    return node.type === 'citation'
-      ? { ...node, attrs: { ...node.attrs, tag: tagHere(node.attrs?.tag) } }
-      : node
+    return node.type === 'citation' ? { ...node, attrs: withTags(node.attrs ?? {}, tagHere) } : node
   })
   if (!fitted.length) return false
   const { doc, selection, schema } = editor.state
   const slice = withFreshIds(new Slice(Fragment.fromJSON(schema, fitted), 0, 0), doc, selection.from)
-  if (!bringingColumns(editor, columns, () => insert(editor, slice.content))) return false
-  for (const source of added) writeSource(ydoc, source)
-  return true
+  return edit(editor, () => {
+    if (bringingColumns(editor, columns, () => insert(editor, slice.content))) addSources(editor, added)
+  })
 }

@@ -7,7 +7,7 @@ import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
-import { emptySource, readSources, writeSource } from '../../references'
+import { emptySource, readSources, setReferenceContext, writeSource } from '../../references'
 import type { NodeJson } from '../../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../../testing/editors'
 import { pageNumberMenu } from './bands'
@@ -37,6 +37,7 @@ function open(content: NodeJson[], name = 'قسم_1') {
     dialogs,
     toast: () => told.push('toast'),
   }
+  setReferenceContext(editor, { ydoc: actions.ydoc, layout: () => actions.layout })
   const attrsOf = (type: string) => placesOf(editor.state.doc, type).map(({ node }) => node.attrs)
   return {
     context: { editor, actions } as unknown as EditorContext,

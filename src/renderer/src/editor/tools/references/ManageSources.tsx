@@ -6,13 +6,13 @@ import { searchText } from '../../../lib/textSearch'
 import { IS_GONE, Modal, SearchBox } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import {
+  addSources,
   authorsText,
   type CitationSource,
   deleteSource,
   namedTags,
   readMasterList,
   writeMasterList,
-  writeSource,
 } from '../../references'
 import { forbidsEdits, PROTECTED } from '../../review'
 import { saveEdited } from './citations'
@@ -88,7 +88,7 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
   }
   const save = (source: CitationSource, seen?: CitationSource) => {
     setEditing(null)
-    if (!seen) writeSource(ydoc, source)
+    if (!seen) addSources(editor, [source])
     const tag = seen ? saveEdited(editor, ydoc, source, seen) : source.tag
     if (tag === null) return toast(IS_GONE)
     setPick({ list: 'document', tag })
@@ -97,7 +97,7 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
   const buttons = [
     {
       label: 'نسخ إلى المستند',
-      run: !isClosed && inMaster && (() => writeSource(ydoc, inMaster)),
+      run: !isClosed && inMaster && (() => addSources(editor, [inMaster])),
       hint: protectedHint,
     },
     { label: 'نسخ إلى قائمتي', run: inDocument && (() => replaceInMaster(inDocument)) },

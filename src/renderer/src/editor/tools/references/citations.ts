@@ -12,6 +12,7 @@ import { askAbout } from '../../actions/askAbout'
 import { edit, insert } from '../../actions/edit'
 import { placesOf } from '../../positions/objectPositions'
 import {
+  addSources,
   type CitationSource,
   type CitationStyleId,
   citationText,
@@ -37,9 +38,10 @@ export function selectedCitation({ state }: Editor): NodeSelection | null {
 export async function placeholder({ editor, actions }: EditorContext): Promise<void> {
   const answer = await actions.dialogs.form('عنصر نائب', [{ name: 'tag', label: 'اسم العنصر النائب' }])
   const tag = tagOf(answer?.tag ?? '')
-  if (!tag || !cite(editor, tag)) return
-  if (!readSources(actions.ydoc).some(source => source.tag === tag))
-    writeSource(actions.ydoc, { ...emptySource('misc'), tag, title: tag })
+  const isNew = !readSources(actions.ydoc).some(source => source.tag === tag)
+  edit(editor, () => {
+    if (tag && cite(editor, tag) && isNew) addSources(editor, [{ ...emptySource('misc'), tag, title: tag }])
+  })
 }
 
 const citationFields = ({ pages, noAuthor, noYear }: PmNode['attrs']) => [
