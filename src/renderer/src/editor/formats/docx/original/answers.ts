@@ -2,6 +2,7 @@
 // by program finds its names, and the codes of its items, as they were.
 import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { freeProperties } from '../boundControls'
 import { withElements } from '../elementOrder'
 import { child } from '../read/elements'
 import { without, withSide } from './changedLooks'
@@ -52,8 +53,7 @@ const signText = (text: XmlElement, sign: XmlElement): XmlElement => ({
 })
 
 function answeredProperties(properties: XmlElement, now: XmlElement, isPrompting: boolean): XmlElement {
-  // Word would put the bound value back in the place of the answer.
-  const own = without(properties, 'dataBinding', 'showingPlcHdr')
+  const own = freeProperties(properties)
   const isChecked = attribute(child(child(now, 'checkbox'), 'checked'), 'val')
   const children = elementsIn(own).map(one => {
     if (one.local === 'date') {

@@ -1,6 +1,7 @@
 // What saving does with each kind of block in the file. A new kind is one more row, with the functions that it needs.
 import { attribute, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { withoutBinding } from '../boundControls'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { LIMITS, shapesNamed } from '../read/limits'
@@ -14,7 +15,7 @@ import type { ContentsLinks } from './contentsLinks'
 import { type Block, type BlockChange, GONE } from './fileBlocks'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
-import { type Replaced, withoutBinding, withReplaced } from './replacedElements'
+import { type Replaced, withReplaced } from './replacedElements'
 import type { TablePatch } from './tables'
 
 /** What the kinds write with. */

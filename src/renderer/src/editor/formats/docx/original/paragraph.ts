@@ -9,6 +9,7 @@ import { promptStart } from '../../../schema/prompts'
 import { firstFont, hasRtlLetters, isRtl, textOf } from '../../cssTerms'
 import { runSides } from '../../runSides'
 import { TABLE_RESULT } from '../../tableResults'
+import { withoutBinding } from '../boundControls'
 import { elementsFrom } from '../elementOrder'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { marksLike } from '../read/revisions'
@@ -27,7 +28,6 @@ import { changedLook, type GivenLook, ownLook, without, withSide } from './chang
 import { COMMENT_MARKS } from './comments'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
-import { withoutBinding } from './replacedElements'
 import { canBeCut, joinFields, type Leaf, type Letter, planOf, type Step } from './textPlan'
 
 /** Elements of a paragraph that hold others with text. */

@@ -1,6 +1,6 @@
 // What stands in the file at the places of the elements that were there.
-import { elementsIn, type XmlElement } from '../../../../office'
-import { without } from './changedLooks'
+import type { XmlElement } from '../../../../office'
+import { withoutBinding } from '../boundControls'
 import { Unpatchable } from './compare'
 
 export type Replaced = Map<XmlElement, XmlElement[]>
@@ -41,7 +41,6 @@ export function rebuilt(holder: XmlElement, places: Replaced): XmlElement {
     return now
   })
   if (!isChanged) return holder
-  // Word would put the bound value back in the place of the words.
   return withoutBinding({ ...holder, children })
 }
 
@@ -56,16 +55,6 @@ export function withoutThose(element: XmlElement, gone: ReadonlySet<XmlElement>)
   })
   return isChanged ? { ...element, children } : element
 }
-
-export const withoutBinding = (holder: XmlElement): XmlElement =>
-  holder.local === 'sdt'
-    ? {
-        ...holder,
-        children: elementsIn(holder).map(one =>
-          one.local === 'sdtPr' ? without(one, 'dataBinding', 'showingPlcHdr') : one,
-        ),
-      }
-    : holder
 
 export function withReplaced(element: XmlElement, replaced: ReadonlyMap<XmlElement, XmlElement>): XmlElement {
   let isChanged = false

@@ -89,3 +89,15 @@ test('a line whose only text gives way to one of the other side runs as that doe
     content: [{ type: 'text', text: arabic, marks: style('Amiri') }],
   })
 })
+
+test("other words in the place of the document's title are no title any more, which Word would put back there", () => {
+  const control = (words: string) =>
+    `<w:sdt><w:sdtPr><w:dataBinding/></w:sdtPr><w:sdtContent><w:r><w:t>${words}</w:t></w:r></w:sdtContent></w:sdt>`
+  const band = parseXml(`<w:hdr><w:p>${control('Plan')}<w:r><w:tab/></w:r>${control('Office')}</w:p></w:hdr>`)
+  const texts = [{ place: 'left', was: 'Plan', now: 'Budget' }] as const
+  const page = { styles: null as never, width: 600, title: '' }
+  const [changed, same] = elementXml(withBandChanges(band, 'header', { texts }, page)).split('<w:tab/>')
+  expect(changed).toContain('>Budget<')
+  expect(changed).not.toContain('dataBinding')
+  expect(same).toContain('dataBinding')
+})

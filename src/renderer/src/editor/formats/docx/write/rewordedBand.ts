@@ -13,6 +13,7 @@ import {
   withEndMark,
 } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
+import { withoutBinding } from '../boundControls'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { setupOfLine } from '../read/bands'
 import { allNamed, child, valueIn } from '../read/elements'
@@ -163,7 +164,7 @@ export function withBandChanges(
     if (!isChanged) return element
     return element.local === 'p'
       ? turned({ ...element, children }, element, page.styles)
-      : { ...element, children }
+      : withoutBinding({ ...element, children })
   }
   const added = addedWords(words)
   const side = sideOfAdded(added)
