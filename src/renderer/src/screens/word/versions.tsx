@@ -66,16 +66,15 @@ const nameOfLine = ({ element }: Line) => keyOf(element._item!.id)
 
 const lettersOf = ({ element, node }: Line) => lettersIn(element, node.type.schema).map(({ id }) => id)
 
-/** The lines of a version, each with its letters, and what they are now. */
-const written = (lines: readonly Line[], now: readonly Line[]): [Y.ID, Y.ID][] =>
-  lines.flatMap((line, i): [Y.ID, Y.ID][] => {
-    if (!now[i]?.node.eq(line.node)) return []
-    const letters = lettersOf(now[i])
-    return [
-      [line.element._item!.id, now[i].element._item!.id],
-      ...lettersOf(line).map((id, n): [Y.ID, Y.ID] => [id, letters[n]]),
-    ]
-  })
+/** What a line of a version is now, with its letters. */
+function writtenAs(line: Line, now: Line | undefined): [Y.ID, Y.ID][] {
+  if (!now?.node.eq(line.node)) return []
+  const letters = lettersOf(now)
+  return [
+    [line.element._item!.id, now.element._item!.id],
+    ...lettersOf(line).map((id, n): [Y.ID, Y.ID] => [id, letters[n]]),
+  ]
+}
 
 /**
  * One ordinary edit: it can be undone, and protection applies. It is not tracked, or both texts would stand there, unless
@@ -97,12 +96,20 @@ export function restoreVersion(editor: Editor, version: Y.Doc, name: VersionName
     const { clientID, store } = ydoc
     const start = Y.getState(store, clientID)
     const heirOf = lineageOf(ydoc).heirs()
-    const stood = new Set(lines.flatMap(lettersOf).filter(heirOf).map(keyOf))
-    view.dispatch(change)
-    // Letters that were there in any form are told of by the edit.
-    const again = written(lines, linesOf(type, view.state.doc)).filter(
-      ([id, { client, clock }]) => client === clientID && clock >= start && !stood.has(keyOf(id)),
+    const hasStayed = (line: Line) => standing.get(nameOfLine(line))?.eq(line.node)
+    const changed = [...lines.entries()].filter(([, line]) => !hasStayed(line))
+    const stood = new Set(
+      changed
+        .flatMap(([, line]) => lettersOf(line))
+        .filter(heirOf)
+        .map(keyOf),
     )
+    view.dispatch(change)
+    const now = linesOf(type, view.state.doc)
+    // Letters that were there in any form are told of by the edit.
+    const again = changed
+      .flatMap(([i, line]) => writtenAs(line, now[i]))
+      .filter(([id, { client, clock }]) => client === clientID && clock >= start && !stood.has(keyOf(id)))
     logReturned(ydoc, again)
     const letters = asStretches(again.map(([, letter]) => letter))
     tellBack(ydoc, lineageOf(ydoc), letters, letters, true)

@@ -3,11 +3,12 @@
 import type * as Y from 'yjs'
 import type { Restored } from '../../../lib/restoring'
 import { unkey } from '../address'
-import { movedEntry } from '../positions'
+import { movedEntry, shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { Births } from '../together/births'
 import { hasContent } from '../together/contested'
-import { inverse, isFromStart, type Move, moveLog, movesOf } from '../together/moves'
+import { partOf } from '../together/lines'
+import { forward, inverse, isFromStart, type Move, moveLog, movesOf } from '../together/moves'
 import { backToWord } from '../together/replaced'
 import type { Sheet, Workbook } from '../workbook'
 import { valueBefore } from './edits'
@@ -24,7 +25,8 @@ export function writtenSince(
 ): Entry[] {
   const { doc } = change
   const map = sheetsMap._map.get(id)!.content.getContent()[0] as Y.Map<unknown>
-  const stood = map._map.get('cells')!.content.getContent()[0] as Y.Map<CellRecord>
+  const stood = map._map.get('cells')?.content.getContent()[0] as Y.Map<CellRecord> | undefined
+  if (!stood) return []
   const births = new Births(doc, id, change)
   return ([...cells] as Entry[]).filter(entry => {
     const { client, clock } = births.find(stood._map.get(entry[0])!.lastId)
@@ -50,25 +52,50 @@ export function movedBack(
   return since.toReversed().map(move => inverse<Move>(move))
 }
 
-/** The cells where they belong in a sheet by now. Null where others have been at work in their rows since, or the version lacks these. */
-export function placesNow(
+/** The rows of these cells that the version lacks come back with them: where, and how the sheet has moved as if they had stayed. */
+function withRows(cells: readonly Entry[], back: readonly Move[]): { moves: Move[]; rows: number[] } | null {
+  let places = cells.map(([k]): { k: CellKey | null; isGone: boolean } => ({ k, isGone: false }))
+  const moves = back.map(move => {
+    const own = new Set(places.map(({ k }) => k && unkey(k)[0]))
+    const isDeletion = move.kind === 'shift' && move.axis === 'rows' && move.count < 0
+    const next = isDeletion ? partOf(move, line => !own.has(line)) : move
+    places = places.map(({ k, isGone }) => ({
+      k: k && forward(next, k),
+      isGone: isGone || (!!k && !forward(move, k)),
+    }))
+    return next
+  })
+  if (places.some(({ k }) => !k)) return null
+  const gone = places.flatMap(({ k, isGone }) => (isGone ? unkey(k!)[0] : []))
+  return { moves, rows: [...new Set(gone)].sort((a, b) => a - b) }
+}
+
+/** Brings the cells back where they belong by now. Null where others have been at work in their rows since. */
+export function bringCells(
+  book: Workbook,
   sheet: Sheet,
   cells: readonly Entry[],
   back: readonly Move[],
   { isOfVersion }: Restored,
-): Entry[] | null {
-  const doc = sheet.cells.doc!
-  const moves = [...back, ...movesOf(doc, sheet.id)]
+): CellKey | null {
+  const since = movesOf(book.ydoc, sheet.id)
+  const along = withRows(cells, back)
+  if (!along || (along.rows.length && since.length)) return null
+  const { moves, rows } = along
   const placed: Entry[] = []
   for (const cell of cells) {
     let entry: readonly [string, unknown] | null = cell
-    for (const move of moves) entry &&= movedEntry(sheet, 'cells', entry[0], entry[1], sheet, move)
+    for (const move of [...moves, ...since])
+      entry &&= movedEntry(sheet, 'cells', entry[0], entry[1], sheet, move)
     if (!entry) return null
     placed.push(entry as Entry)
   }
-  const rows = new Set(placed.map(([k]) => unkey(k)[0]))
-  const births = new Births(doc, sheet.id)
+  const known = new Set(placed.map(([k]) => unkey(k)[0]).filter(r => !rows.includes(r)))
+  const standing = new Set([...known].map(r => r - rows.filter(row => row < r).length))
+  const births = new Births(book.ydoc, sheet.id)
   for (const [k, { deleted, lastId }] of sheet.cells._map)
-    if (rows.has(unkey(k as CellKey)[0]) && (deleted || !isOfVersion(births.find(lastId)))) return null
-  return placed
+    if (standing.has(unkey(k as CellKey)[0]) && (deleted || !isOfVersion(births.find(lastId)))) return null
+  for (const at of rows) shiftLines(book, sheet, { axis: 'rows', at, count: 1 })
+  for (const [k, record] of placed) book.setCell(sheet, ...unkey(k), record)
+  return placed[0][0]
 }

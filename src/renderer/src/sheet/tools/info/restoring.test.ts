@@ -78,10 +78,7 @@ test.each<[string, (here: Workbook, there: Workbook) => void, (here: Workbook) =
       put(there, sheet, [['soap', 3]])
     },
     () => undefined,
-    [
-      ['Sheet1', [TEA]],
-      ['Sheet1 (2)', [['soap', 3], TEA]],
-    ],
+    [['Sheet1', [['soap', 3], TEA]]],
   ],
   [
     'a record in a sheet that the version does not have',

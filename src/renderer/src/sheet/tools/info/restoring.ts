@@ -26,7 +26,7 @@ import { bookBefore } from '../../model/undo/bookBefore'
 import { isEmpty } from '../../model/undo/edits'
 import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
-import { type Entry, movedBack, placesNow, writtenSince } from '../../model/undo/writtenSince'
+import { bringCells, type Entry, movedBack, writtenSince } from '../../model/undo/writtenSince'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { offerEntry } from '../entry/offerEntry'
 import { isInWorkbook, ownLetters, typeOn } from '../entry/orphanedLine'
@@ -86,14 +86,15 @@ interface Written {
   back: readonly Move[] | null
 }
 
-/** Where the cells stand again. */
-function bringBack(ctl: SheetController, { was, cells, back }: Written, restored: Restored): [string, Entry] {
-  const { book } = ctl
-  const sheet = book.sheetByName(was.name)
-  const places = sheet && back && placesNow(sheet, cells, back, restored)
-  if (!places) return [bringBeside(ctl, was), cells[0]]
-  for (const [k, record] of places) book.setCell(sheet, ...unkey(k), record)
-  return [sheet.id, places[0]]
+/** Answers where the first of the cells stands again. */
+function bringBack(
+  ctl: SheetController,
+  { was, cells, back }: Written,
+  restored: Restored,
+): [string, CellKey] {
+  const sheet = ctl.book.sheetByName(was.name)
+  const k = sheet && back && bringCells(ctl.book, sheet, cells, back, restored)
+  return k ? [sheet.id, k] : [bringBeside(ctl, was), cells[0][0]]
 }
 
 /** What this user had written, though another has brought it back with a version: its entries by its cells. */
@@ -118,7 +119,7 @@ function offerWritten(
       return !!sheet && cells.every(([k, cell]) => cellToEntry(sheet.cells.get(k)) === cellToEntry(cell))
     })
   const putBack = () => {
-    const [[id, [k]]] = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored))) ?? []
+    const [[id, k]] = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored))) ?? []
     ctl.visitSheet(id)
     ctl.selectCell(...unkey(k))
   }
