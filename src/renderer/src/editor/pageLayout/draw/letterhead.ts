@@ -246,8 +246,10 @@ export function letterheadBand(
       element.style.height = `${height}px`
       element.style.paddingInline = `${left}px ${right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part)
+      if (part) {
+        element.dataset.part = part
         element.append(drawn(schema, { kind, part }, numbers, { ...box, left }, changes, layout.fileLooks))
+      }
       element.append(...layers)
       return element
     },

@@ -93,10 +93,16 @@ function withEndMarks(line: NodeJson, was: readonly string[], now: readonly stri
     if (!i) return text
     const [first, ...others] = text
     return first?.text === undefined
-      ? [{ type: 'text', text: '\t' }, ...text]
+      ? [tabBefore(texts.slice(i).flat()), ...text]
       : [{ ...first, text: `\t${first.text}` }, ...others]
   })
   return { ...line, content }
+}
+
+/** As high as the words behind it. */
+function tabBefore(nodes: readonly NodeJson[]): NodeJson {
+  const marks = nodes.find(({ text }) => text !== undefined)?.marks
+  return { type: 'text', text: '\t', ...(marks && { marks }) }
 }
 
 /** The content of a band with what was set anew in it. `width` is that of its lines, in px. */

@@ -8,6 +8,7 @@ import { type BandChanges, bandChanges, bandSettingsOf, hasChanges } from './ban
 import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
 import { OBJECT, sameBands } from './bandWords'
+import { textsOfLines, withPartWords, wordsOfPart } from './partWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -136,13 +137,35 @@ function layoutWhenOpened({ was }: CarriedPages, layout: DocLayout, kind: BandKi
   }
 }
 
+const linesOfPart = ({ shown }: CarriedPages, part: string): string[] =>
+  (shown[part] ?? []).flatMap(linesIn).map(line => piecesOf(line).join(''))
+
+/** The part with the words of the document's settings: that of the last usual pages. */
+const editedPart = ({ sections, last }: CarriedPages, kind: BandKind): string | undefined =>
+  sections[last]?.[kind].default
+
+/** What can be changed in a header or footer by itself; null where the document's settings say it. */
+export function ownTexts(pages: CarriedPages, kind: BandKind, part: string): string[] | null {
+  const linesOf = (one: string) => linesOfPart(pages, one)
+  if (sameBands(editedPart(pages, kind), [part], linesOf).length) return null
+  const texts = textsOfLines(linesOf(part))
+  return texts.length ? texts : null
+}
+
 /** Null where the document has others on all pages. */
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
-  const { sections, last, shown, was } = pages
+  const held = heldBySettings(pages, layout, kind)
+  const changesOf = (part: string) =>
+    withPartWords(held!.changesOf(part), wordsOfPart(layout.partWords, part))
+  return held && layout.partWords?.length ? { ...held, changesOf } : held
+}
+
+function heldBySettings(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
+  const { sections, was } = pages
   if (isUntouched(pages, layout, kind)) return { pages: PAGE_KINDS, changesOf: AS_IT_CAME }
   if (was[kind] === undefined) return null
-  const linesOf = (part: string) => (shown[part] ?? []).flatMap(linesIn).map(line => piecesOf(line).join(''))
-  const edited = sections[last]?.[kind].default
+  const linesOf = (part: string) => linesOfPart(pages, part)
+  const edited = editedPart(pages, kind)
   const changes = isReplaced(layout, kind)
     ? null
     : bandChanges(

@@ -12,6 +12,7 @@ import {
   type HeldBands,
   heldBands,
   isUntouched,
+  ownTexts,
   type PageKind,
   sectionNames,
 } from './carried'
@@ -85,6 +86,11 @@ export class Letterhead {
   /** What was set anew in one of the file's own. */
   changesOf(layout: DocLayout, kind: BandKind, part: string | null): BandChanges | null {
     return part === null ? null : (this.heldIn(layout, kind)?.changesOf(part) ?? null)
+  }
+
+  /** What can be changed in it by itself; null for that of the usual pages, whose words the document's settings have. */
+  textsOf(kind: BandKind, part: string): string[] | null {
+    return ownTexts(this.pages, kind, part)
   }
 
   /** Whether a page has the file's own header or footer, be that none. */

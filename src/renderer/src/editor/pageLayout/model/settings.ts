@@ -43,6 +43,7 @@ import {
   NO_LINE_NUMBERS,
 } from './lineText'
 import { CUSTOM_SIDE, type MarginSettings, PAGE_SIZES, type PaperSettings } from './paper'
+import { cleanPartWords, type PartWords } from './partWords'
 
 export interface DocProperties {
   subject: string
@@ -87,6 +88,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   removedBands?: ('header' | 'footer')[]
   /** Chosen anew in place of those of an opened file, whose words may be changed otherwise. */
   newBands?: ('header' | 'footer')[]
+  /** In headers and footers that an opened file has for some pages alone. */
+  partWords?: PartWords[]
   pageNumbers: boolean
   pageNumberPos: 'top' | 'bottom'
   pageNumberAlign: 'left' | 'center' | 'right'
@@ -260,6 +263,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   firstPageDifferent: flag,
   removedBands: listOf(among('header', 'footer')),
   newBands: listOf(among('header', 'footer')),
+  partWords: listOf(cleanPartWords),
   pageNumbers: flag,
   pageNumberPos: among('top', 'bottom'),
   pageNumberAlign: among('left', 'center', 'right'),

@@ -108,13 +108,40 @@ async function headerFooterDialog(context: EditorContext, kind: BandKind): Promi
   write(context, { ...settingsOf(answer), ...words }, settingsOf(untouched(fields)))
 }
 
+/** A header or footer that an opened file has for some pages alone: each of its texts is a field. */
+async function ownWordsDialog(
+  context: EditorContext,
+  kind: BandKind,
+  part: string,
+  texts: readonly string[],
+): Promise<void> {
+  const { layout, dialogs } = context.actions
+  const all = layout.partWords ?? []
+  const known = all.filter(one => one.part === part)
+  const fields = texts.map((was, i) => ({
+    name: `text${i}`,
+    label: `${tr('نص')} ${i + 1}`,
+    own: true,
+    value: known[i]?.was === was ? known[i].now : was,
+  }))
+  const answer = await dialogs.form(WORDS[kind].title, fields, 'حفظ')
+  if (!answer) return
+  const now = texts.map((was, i) => ({ part, was, now: answer[`text${i}`].trim() }))
+  const others = all.filter(one => one.part !== part)
+  const isOther = now.some(one => one.was !== one.now)
+  write(context, { partWords: isOther ? [...others, ...now] : others }, { partWords: all })
+}
+
 /** A click on a prompt, or two anywhere in a header or footer, open it: its words stand in a form, not on the page. */
 export function openBand(context: EditorContext, { target, type }: MouseEvent): void {
-  const band = target instanceof Element && target.closest('.pw-header, .pw-footer')
+  const band = target instanceof Element && target.closest<HTMLElement>('.pw-header, .pw-footer')
   if (!band || !context.editor.isEditable) return
   const isPrompt = target.closest('.pw-slot')?.textContent === HERE
-  if (type === 'click' ? isPrompt : !isPrompt)
-    void headerFooterDialog(context, band.matches('.pw-header') ? 'header' : 'footer')
+  if (type === 'click' ? !isPrompt : isPrompt) return
+  const kind = band.matches('.pw-header') ? 'header' : 'footer'
+  const { part = '' } = band.dataset
+  const texts = letterhead()?.textsOf(kind, part)
+  void (part && texts ? ownWordsDialog(context, kind, part, texts) : headerFooterDialog(context, kind))
 }
 
 function removeBand(context: EditorContext, kind: BandKind): void {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { designOf } from '../../../design'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { cleanCarriedPages, ownTexts } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema'
 import {
   ABOUT,
@@ -11,6 +12,7 @@ import {
   changed,
   NAMES,
   PICTURE,
+  PLAN,
   p,
   replace,
   TABLE,
@@ -121,6 +123,31 @@ test('another name in a letterhead changes nothing else of it', async () => {
   expect(openArchive(bytes).text('word/header.xml')).toContain(header('Salma Nabulsi', ' (acting)'))
   const { layout } = await readDocx(bytes)
   expect(layout.header).toBe('Town of Oliveton\nThe Mayor, Salma Nabulsi (acting)')
+})
+
+test('another telephone number in the letterhead of the first page is written there alone', async () => {
+  const section =
+    '<w:sectPr><w:headerReference w:type="first" r:id="rIdHeader"/><w:titlePg/><w:cols w:num="1"/></w:sectPr>'
+  const archive = openArchive(wordFile(p(words('Rent'), section), CLAUSE))
+  const header = `<w:hdr ${NAMES}>${PLAN}${p(`${words('Oliveton')}<w:r><w:tab/></w:r>${words('Tel. 5 1')}`)}</w:hdr>`
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
+    })),
+  )
+  const pages = cleanCarriedPages((await readDocx(file)).carried)!
+  const part = 'word/header.xml'
+  expect(ownTexts(pages, 'header', part)).toEqual(['Oliveton', 'Tel. 5 1'])
+  const partWords = [
+    { part, was: 'Oliveton', now: 'Oliveton' },
+    { part, was: 'Tel. 5 1', now: 'Tel. 7 2' },
+  ]
+  for (const usual of [{}, { header: 'Page two', newBands: ['header'] }]) {
+    const { bytes, xml } = await changed(file, asItIs, { ...usual, partWords })
+    expect(xml).toContain('w:type="first" r:id="rIdHeader"')
+    expect(openArchive(bytes).text(part)).toContain(header.replace('5 1', '7 2'))
+  }
 })
 
 test('a translated header keeps the letters and the tab stops of the one in the file', async () => {

@@ -3,10 +3,12 @@ import { attribute, type XmlElement } from '../../../../office'
 import type { BandKind, DocLayout } from '../../../pageLayout/model'
 import { bandChanges, bandSettingsOf, hasChanges } from '../../../pageLayout/model/bandChanges'
 import { changesByBand, isReplaced, type SectionBands } from '../../../pageLayout/model/carried'
+import { wordsOfPart } from '../../../pageLayout/model/partWords'
 import type { SaveInput } from '../../records'
 import { textWidth } from '../../sections'
 import type { FileWithSources, WordFile } from '../read'
 import { referencesOf } from '../read/bands'
+import { nameBefore } from '../read/carriedPages'
 import { allNamed } from '../read/elements'
 import { linesOfBand, withBandChanges } from '../write/rewordedBand'
 
@@ -62,9 +64,27 @@ export function rewordedBands(
   const bands = bandsOfFile(file, kind)
   if (!hasChanges(changes)) return bands
   const changesOf = changesByBand(changes, edited, bandsBySection(file, kind), linesOf)
-  const page = { styles: file.reading.styles, width: textWidth(layout), title }
   return bands.map(({ target, root }) => {
     const own = changesOf.get(target)
-    return { target, root: own ? withBandChanges(root, kind, own, page) : root }
+    return { target, root: own ? withBandChanges(root, kind, own, pageOf(file, { layout, title })) : root }
+  })
+}
+
+const pageOf = (file: FileWithSources, { layout, title }: Pick<SaveInput, 'layout' | 'title'>) => ({
+  styles: file.reading.styles,
+  width: textWidth(layout),
+  title,
+})
+
+/** With the words that were changed in one of them alone. */
+export function withOwnWords(
+  file: FileWithSources,
+  kind: BandKind,
+  bands: readonly Band[],
+  input: Pick<SaveInput, 'layout' | 'title'>,
+): Band[] {
+  return bands.map(({ target, root }) => {
+    const texts = wordsOfPart(input.layout.partWords, nameBefore(target))
+    return { target, root: texts.length ? withBandChanges(root, kind, { texts }, pageOf(file, input)) : root }
   })
 }

@@ -32,7 +32,7 @@ import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
-import { type Band, bandsOfFile, rewordedBands } from './rewordedBands'
+import { type Band, bandsOfFile, rewordedBands, withOwnWords } from './rewordedBands'
 import { headersWithMark } from './watermark'
 
 type Field = keyof DocLayout
@@ -62,7 +62,7 @@ const KNOWN = new Set<string>([
   ...BAND_FIELDS,
   ...Object.values(SETUP_FIELDS).flat(),
   ...Object.values(SETTINGS).flat(),
-  ...['columns', 'notes', 'properties', 'removedBands', 'newBands', 'watermark'],
+  ...['columns', 'notes', 'properties', 'removedBands', 'newBands', 'partWords', 'watermark'],
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
@@ -295,12 +295,13 @@ export class SetupPatch {
   /** The parts with what holds for the whole file, where they are no longer as they were. */
   parts(): [part: string, xml: string][] {
     const { layout, title } = this.context.input
-    const [headers, footers] = (['header', 'footer'] as const).map(kind => this.reworded(kind))
+    const [headers, footers] = (['header', 'footer'] as const).map(kind => {
+      const bands = this.reworded(kind) ?? bandsOfFile(this.file, kind)
+      return withOwnWords(this.file, kind, bands, this.context.input)
+    })
     const isMarked = this.changed.has('watermark')
-    const marked = isMarked
-      ? headersWithMark(this.file, this.context, headers ?? bandsOfFile(this.file, 'header'))
-      : []
-    const reworded = [...((!isMarked && headers) || []), ...(footers ?? [])]
+    const marked = isMarked ? headersWithMark(this.file, this.context, headers) : []
+    const reworded = [...(isMarked ? [] : headers), ...footers]
       .filter(({ target, root }) => root !== this.file.parsed(target))
       .map(({ target, root }) => changedPart(this.file, target, root))
     const parts = [...marked, ...reworded, ...this.settings()]

@@ -131,7 +131,8 @@ function inherit(
   }
 }
 
-const nameBefore = (part: string) => (part.startsWith(FOLDER) ? part.slice(FOLDER.length) : part)
+/** Of a part of a file that this program wrote. */
+export const nameBefore = (part: string) => (part.startsWith(FOLDER) ? part.slice(FOLDER.length) : part)
 
 const withOldNames = (section: CarriedSection): CarriedSection => {
   const old = (bands: SectionBands) =>
