@@ -206,7 +206,9 @@ export function contestedCells(
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
     const theirs = isLate && isDropped(other) ? null : arrival.named(arrival.content(newest))
-    const replaced = replacedBy(doc, written, mine, isKnown)
+    const words = new Set([...known.values()].map(birth => nameOf(returned!.word(birth))))
+    const isKnownWord = (write: Birth) => words.has(nameOf(returned!.word(write)))
+    const replaced = replacedBy(doc, written, mine, isKnown) ?? replacedBy(doc, written, mine, isKnownWord)
     const before = arrival.named(replaced?.before ?? null)
     // Whoever has written over a word on purpose knows it, also where it was put together with a look, or undo has brought it back.
     const isWord = (record: CellRecord | null) => !!record && isOwnContent(before, record)

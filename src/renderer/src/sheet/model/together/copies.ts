@@ -28,6 +28,8 @@ export interface Cell extends Birth {
   /** The last write of its entry. */
   id: Y.ID
   item: Y.Item
+  /** The same word on the other side, where either has given it another look. */
+  twin?: Cell
 }
 
 export interface Copy {
@@ -186,8 +188,24 @@ function nameReplacing(copy: Copy, other: Copy): void {
   }
 }
 
+/** A word is the same one whoever has given it another look: both sides call its cell by one name. */
+function nameWords(own: Copy, theirs: Copy, returned: Returned): void {
+  const [here, there] = [own, theirs].map(({ cells }) => bornIn(cells()))
+  const wordOf = (cell: Cell) => nameOf(returned.word(cell.own ?? cell))
+  const words = new Map<string, Cell>()
+  for (const cell of own.cells().values()) if (!there.has(cell)) words.set(wordOf(cell), cell)
+  if (!words.size) return
+  for (const cell of theirs.cells().values()) {
+    const twin = here.has(cell) ? undefined : words.get(wordOf(cell))
+    if (!twin) continue
+    cell.own ??= { client: cell.client, clock: cell.clock, isBack: cell.isBack }
+    Object.assign(cell, { client: twin.client, clock: twin.clock, isBack: twin.isBack, twin })
+    twin.twin = cell
+  }
+}
+
 /** The births of both are read together. */
-function named([own, theirs]: [Copy, Copy]): [Copy, Copy] {
+function named([own, theirs]: [Copy, Copy], returned: Returned): [Copy, Copy] {
   let isNamed = false
   const read = (copy: Copy): Copy => ({
     ...copy,
@@ -196,6 +214,7 @@ function named([own, theirs]: [Copy, Copy]): [Copy, Copy] {
         isNamed = true
         nameReplacing(own, theirs)
         nameReplacing(theirs, own)
+        nameWords(own, theirs, returned)
       }
       return copy.cells()
     },
@@ -316,12 +335,12 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   const isKnown = (write: Birth) => !isNew(write)
   const isSent = (write: Birth) => !isUnsent(write)
   const mine = copyIn(doc, own, pickOwn, isKnown, isSent)
-  if (!delivery.isWhole) return named([mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)])
+  if (!delivery.isWhole) return named([mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)], returned)
 
   const whole = new Y.Doc()
   for (const update of delivery.updates) Y.applyUpdate(whole, update)
   const map = whole.getMap<Y.Map<unknown>>('sheets').get(sheet.id)?._map.get('cells')
-  return map ? named([mine, copyIn(whole, map, pickAll, isSent, isKnown)]) : null
+  return map ? named([mine, copyIn(whole, map, pickAll, isSent, isKnown)], returned) : null
 }
 
 /**

@@ -50,15 +50,16 @@ interface Word {
 /** By the client of the window that has put both together. */
 const toldIn = (doc: Y.Doc): Y.Map<Told[]> => doc.getMap('gaveWay')
 
-/** The words of which this window's user has been told. */
+/** The writes of all words of which this window's user has been told. */
 const known = new WeakMap<Y.Doc, Set<string>>()
 
 /** Whether he is told of a word for the first time. */
 function isFirst(doc: Y.Doc, writes: readonly Birth[]): boolean {
   const names = known.get(doc) ?? new Set()
-  const name = nameOf(writes.at(-1)!)
-  const isNew = !names.has(name)
-  known.set(doc, names.add(name))
+  const own = writes.map(nameOf)
+  const isNew = !own.some(name => names.has(name))
+  known.set(doc, names)
+  for (const name of own) names.add(name)
   return isNew
 }
 

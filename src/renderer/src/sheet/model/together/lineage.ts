@@ -135,6 +135,7 @@ export function gaveWay(
   // Whoever has put it together with a look, or brought it back, has written the same cell anew.
   const same = new BirthSet()
   same.add(cell)
+  const word = nameOf(returned.word(cell))
   // One item may carry several writes of its key, each in place of the one before.
   if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
   const later: Y.Item[] = []
@@ -148,9 +149,8 @@ export function gaveWay(
   let known = new BirthSet()
   for (const at of later) {
     const { client: by, clock: since } = births.find(at.lastId)
-    const was = returned.before({ client: by, clock: since })
-    if (was && same.has(was)) {
-      const birth = { client: by, clock: since }
+    const birth = { client: by, clock: since }
+    if (nameOf(returned.word(birth)) === word) {
       same.add(birth)
       if (known.has(birth)) known = new BirthSet()
       isCovered = false
@@ -202,14 +202,19 @@ export function emptiedUnder({ id, cells }: Sheet, change: Y.Transaction): Birth
   const [isUnsent, isDropped] = [unsentTest(delivery), deletedThere(delivery)]
   const emptied: Birth[] = []
   let births: Births | null = null
-  for (const last of cells._map.values()) {
-    if (!isUnsent(last.id)) continue
-    let there = last.left
+  let lastWrite: ReturnType<Births['lastWrites']> | null = null
+  for (const { id: own, left } of cells._map.values()) {
+    if (!isUnsent(own)) continue
+    let there = left
     while (there && isUnsent(there.id)) there = there.left
     if (!there || !isDropped(there.lastId)) continue
     births ??= new Births(change.doc, id, change)
+    lastWrite ??= births.lastWrites(() => true)
     const { client, clock } = births.find(there.lastId)
-    emptied.push({ client, clock })
+    const last = lastWrite({ client, clock })
+    // Others may only have moved it away from there.
+    if (last && Y.compareIDs(Y.createID(last.client, last.clock), there.lastId))
+      emptied.push({ client, clock })
   }
   return emptied
 }

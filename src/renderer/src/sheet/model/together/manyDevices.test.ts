@@ -22,7 +22,11 @@ test.each<[string, Acts, Conditions, number[]?]>([
     'write, restyle and undo',
     TYPING,
     {},
-    [900869, 101002629, 101002101, 814000191, 31400070, 17, 35, 69, 439],
+    [
+      ...[900869, 101002629, 101002101, 814000191, 31400070, 17, 35, 69, 439],
+      // Somebody takes back a word and its look, and repeats both, while another writes there.
+      64001280,
+    ],
   ],
   // Somebody takes back what he had written over a word, while another colours it.
   [
@@ -49,6 +53,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[276, 77000395, 77002244],
       // Whoever joins has coloured the cell in which he writes.
       ...[178, 536],
+      // Three colour one word, and somebody begins a record, or writes over the word.
+      ...[81000394, 64003344],
     ],
   ],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
@@ -69,8 +75,19 @@ test.each<[string, Acts, Conditions, number[]?]>([
       640000395,
     ],
   ],
-  // One colours a cell, and deletes its row before he hears of a word there.
-  ['take nothing back for long', FORWARD, { steps: 24 }, [1104]],
+  [
+    'take nothing back for long',
+    FORWARD,
+    { steps: 24 },
+    [
+      // One colours a cell, and deletes its row before he hears of a word there.
+      1104,
+      // Two colour one word while its rows are moved.
+      ...[53000271, 64002173, 64002834],
+      // A word that was moved is coloured where another sorts the list.
+      81000077,
+    ],
+  ],
   [
     'move rows in many steps',
     { ...TYPING, ...MOVING },

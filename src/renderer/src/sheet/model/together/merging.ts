@@ -20,6 +20,7 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
+import { sameValue } from '../plain'
 import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
@@ -30,7 +31,7 @@ import { Arrival } from './arrival'
 import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { carried } from './carried'
-import { contestedCells, type Overruled, settleContested } from './contested'
+import { contestedCells, type Overruled, settleCell, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
 import { cutAwayTest, cutHereTest, followOthers, targetsFirst } from './cutBlocks'
@@ -229,6 +230,27 @@ function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellK
     renamed.add(cell)
   }
   return renamed
+}
+
+/** Words to which both sides have given another look have both. Answers those that look otherwise by now in the copy that stands. */
+function joinLooks(standing: Copy, other: Copy, earlier: Earlier, isOwnStanding: boolean): Cell[] {
+  const hasSeen = (copy: Copy, cell: Cell, earlier: Cell) => {
+    const { client, clock } = earlier.own ?? earlier
+    for (const birth of copy.lineage(cell.id))
+      if (birth.client === client && birth.clock === clock) return true
+    return false
+  }
+  return [...standing.cells().values()].flatMap(cell => {
+    const { twin, record } = cell
+    if (!twin?.record || !record || sameValue(twin.record, record) || hasSeen(standing, cell, twin)) return []
+    const isNewer = hasSeen(other, twin, cell)
+    const [own, theirs] = isOwnStanding ? [cell, twin] : [twin, cell]
+    const before = isNewer ? record : earlier.before(own)
+    const { s, note, link } = isNewer ? twin.record : settleCell(before, own.record!, theirs.record!).both
+    const { s: _s, note: _note, link: _link, ...rest } = record
+    cell.record = { ...rest, ...(s && { s }), ...(note && { note }), ...(link && { link }) }
+    return [cell]
+  })
 }
 
 /**
@@ -486,7 +508,8 @@ class Merge {
       rows: filledLines(cells, 'rows'),
       cols: filledLines(cells, 'cols'),
     }))
-    const renamed = isMoved ? nameReturned(ownCells, serverCells) : new Set<Cell>()
+    const renamed = new Set(joinLooks(standing, emptied, earlier, isMoved))
+    if (isMoved) for (const cell of nameReturned(ownCells, serverCells)) renamed.add(cell)
     for (const cell of cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
     otherSheets.followBlocks(cut?.aside ?? [])
     const told = ownInEmptied(ydoc, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))

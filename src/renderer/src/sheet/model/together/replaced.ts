@@ -7,14 +7,16 @@ import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
+import { isFilled } from '../regions'
 import { changedIn, type Edit, movesOn } from '../undo/edits'
 import { withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births, nameOf } from './births'
 import { carried } from './carried'
-import { followAll, type Move } from './moves'
+import { followAll, MERGE, type Move } from './moves'
 import { type Cells, replacedCells } from './renewal'
+import { writeLooks } from './returned'
 import { isUntypedIn } from './untyped'
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -174,6 +176,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     const keys: CellKey[] = []
     const gone: Gone = { clients: [], clocks: [], records: [], keys, moves: movesOn(moves, path[0]) }
     const emptied: Gone = { clients: [], clocks: [], records: [] }
+    const looks: [number, Birth][] = []
     for (const { from, to, before, after } of writes) {
       const old = from !== null && before ? lastBefore(earlier, from, start) : null
       if (!old) continue
@@ -192,6 +195,8 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       if (!write || !births.isBorn(write)) continue
       const by = births.find(old)
       const [was, now] = [before, after] as CellRecord[]
+      if (isFilled(now) && !isOwnContent(was, now))
+        looks.push([write.clock, { client: by.client, clock: by.clock }])
       notes.clocks.push(write.clock)
       notes.before.push(was)
       notes.isLook.push(!isOwnContent(was, now))
@@ -200,6 +205,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
+    if (looks.length) doc.transact(() => writeLooks(doc, path[0], looks), MERGE)
     if (gone.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), gone } satisfies Replaced])
     if (emptied.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), emptied } satisfies Replaced])
   }

@@ -1,5 +1,6 @@
 // Returned cells: whoever has heard that a cell was gone gets a new one when undo brings it back. To all others it is the cell
-// that it was, as if nobody had touched it: so what they did to it meanwhile stands.
+// that it was, as if nobody had touched it: so what they did to it meanwhile stands. A word that gets another look is the same one
+// to everybody, and each device tells of its user's looks which words they were given to.
 
 import type * as Y from 'yjs'
 import type { CellKey } from '../records'
@@ -27,8 +28,7 @@ interface Table {
 /** Each window writes over its own oldest one, so that little is left of those in the document. */
 const tablesOf = (doc: Y.Doc): Y.Map<Table> => doc.getMap('returned')
 
-function writeTable(doc: Y.Doc, table: Omit<Table, 'time'>): void {
-  const tables = tablesOf(doc)
+function writeTable(doc: Y.Doc, tables: Y.Map<Table>, table: Omit<Table, 'time'>): void {
   const known = [...tables].sort(([, a], [, b]) => a.time - b.time || a.first - b.first)
   const own = known.filter(([name]) => name.startsWith(`${doc.clientID} `))
   const name = own.length < MOST_OWN ? `${doc.clientID} ${own.length}` : own[0][0]
@@ -37,43 +37,100 @@ function writeTable(doc: Y.Doc, table: Omit<Table, 'time'>): void {
     if (oldest !== name) tables.delete(oldest)
 }
 
+function addRun(runs: Run[], client: number, clock: number, length = 1): void {
+  const last = runs.at(-1)
+  if (last?.client === client && last.clock + last.length === clock) last.length += length
+  else runs.push({ client, clock, length })
+}
+
 /** Gathers what returned cells were, in the order in which their new entries are written. */
 export class ReturnedList {
   readonly #blocks: { first: number; length: number; runs: Run[] }[] = []
 
   /** `place` is that of the new entry among all. */
-  add(place: number, birth: Birth): void {
+  add(place: number, { client, clock }: Birth): void {
     let block = this.#blocks.at(-1)
     if (!block || block.first + block.length !== place) {
       block = { first: place, length: 0, runs: [] }
       this.#blocks.push(block)
     }
-    const { runs } = block
-    const last = runs.at(-1)
     block.length++
-    if (last?.client === birth.client && last.clock + last.length === birth.clock) last.length++
-    else runs.push({ client: birth.client, clock: birth.clock, length: 1 })
+    addRun(block.runs, client, clock)
   }
 
   /** `first` is the clock of the first new entry; whoever has heard of `told` knows that the cells were gone, or put together. */
   write(doc: Y.Doc, sheetId: string, first: number, told: number): void {
     if (!this.#blocks.length) return
     for (const { first: place, runs } of this.#blocks.slice(-MOST_OWN))
-      writeTable(doc, { sheetId, told, first: first + place, runs: encodeRuns(runs) })
+      writeTable(doc, tablesOf(doc), { sheetId, told, first: first + place, runs: encodeRuns(runs) })
   }
+}
+
+/** The same for words that were only given another look. */
+const looksOf = (doc: Y.Doc): Y.Map<Table> => doc.getMap('looks')
+
+/** A step that changes the look of more words than this is one of whole columns: nobody else is at work on each of them. */
+const MOST_LOOKS = 1000
+
+/** Notes that some writes of this window, by their clocks, have left words what they were. */
+export function writeLooks(doc: Y.Doc, sheetId: string, looks: readonly (readonly [number, Birth])[]): void {
+  if (!looks.length || looks.length > MOST_LOOKS) return
+  const sorted = looks.toSorted(([a], [b]) => a - b)
+  const first = sorted[0][0]
+  const runs: Run[] = []
+  let next = first
+  for (const [at, { client, clock }] of sorted) {
+    // What else was written between them is what it is.
+    if (at > next) addRun(runs, doc.clientID, next, at - next)
+    addRun(runs, client, clock)
+    next = at + 1
+  }
+  writeTable(doc, looksOf(doc), { sheetId, told: next - 1, first, runs: encodeRuns(runs) })
+}
+
+type Tables = Map<number, { told: number; runs: ReturnType<typeof readTable> }[]>
+
+function readTables(map: Y.Map<Table>, sheetId: string): Tables {
+  const tables: Tables = new Map()
+  for (const [name, table] of map) {
+    if (table.sheetId !== sheetId) continue
+    const client = Number(name.split(' ')[0])
+    const known = tables.get(client) ?? []
+    tables.set(client, known)
+    known.push({ told: table.told, runs: readTable(client, table.first, table.runs) })
+  }
+  return tables
+}
+
+function formerIn(
+  tables: Tables,
+  { client, clock }: Birth,
+  hasHeard: (write: Birth) => boolean = () => false,
+): Birth | null {
+  const found = tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
+  if (!found || hasHeard({ client, clock: found.told })) return null
+  const { starts, clients, clocks } = found.runs
+  const run = placeIn(starts, clock)
+  return { client: clients[run], clock: clocks[run] + clock - starts[run] }
 }
 
 /** Tells what the returned cells of one sheet were before. */
 export class Returned {
-  readonly #tables = new Map<number, { told: number; runs: ReturnType<typeof readTable> }[]>()
+  readonly #tables: Tables
+  readonly #looks: Tables
 
   constructor(doc: Y.Doc, sheetId: string) {
-    for (const [name, table] of tablesOf(doc)) {
-      if (table.sheetId !== sheetId) continue
-      const client = Number(name.split(' ')[0])
-      const known = this.#tables.get(client) ?? []
-      this.#tables.set(client, known)
-      known.push({ told: table.told, runs: readTable(client, table.first, table.runs) })
+    this.#tables = readTables(tablesOf(doc), sheetId)
+    this.#looks = readTables(looksOf(doc), sheetId)
+  }
+
+  /** The write that gave a cell its word, whoever has given it another look since, or has brought it back. */
+  word(birth: Birth): Birth {
+    let now = birth
+    for (;;) {
+      const was = this.before(now) ?? formerIn(this.#looks, now)
+      if (!was || isSame(was, now)) return now
+      now = was
     }
   }
 
@@ -85,12 +142,8 @@ export class Returned {
   }
 
   /** What a cell was when it was last brought back; null where that was never, or is known to this side. */
-  before({ client, clock }: Birth, hasHeard: (write: Birth) => boolean = () => false): Birth | null {
-    const found = this.#tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
-    if (!found || hasHeard({ client, clock: found.told })) return null
-    const { starts, clients, clocks } = found.runs
-    const run = placeIn(starts, clock)
-    return { client: clients[run], clock: clocks[run] + clock - starts[run] }
+  before(birth: Birth, hasHeard: (write: Birth) => boolean = () => false): Birth | null {
+    return formerIn(this.#tables, birth, hasHeard)
   }
 
   /** Whether a step was taken back with it. What was only put together with a look was never away. */
