@@ -25,6 +25,7 @@ import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
+import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
@@ -628,15 +629,16 @@ class Merge {
       isTheirs
         ? arrival.isNew(id) && id.client !== book.ydoc.clientID
         : !arrival.isNew(id) && isUnsent(lastId)
-    return book
-      .sheets()
-      .flatMap(on =>
-        on === sheet
-          ? []
-          : [...on.cells._map].flatMap(([k, item]) =>
-              !item.deleted && isMeant(item) && on.cells.get(k)?.f ? { on, k } : [],
-            ),
-      )
+    const found: Naming[] = []
+    for (const on of book.sheets()) {
+      if (on === sheet) continue
+      const { cells } = on
+      // Of a map that is new itself, the change names no keys.
+      const isChanged = isTheirs && !arrival.isNew(cells._item!.id)
+      for (const k of isChanged ? changedIn(change, cells) : cells._map.keys())
+        if (cells.get(k)?.f && isMeant(cells._map.get(k)!)) found.push({ on, k })
+    }
+    return found
   }
 
   /** Records that others have cut and pasted into other rows: both copies call their cells by what they were. */

@@ -162,9 +162,13 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (blocks.length) return withBlocks(book, blocks, id, k, before)?.f === after.f
     return moves.length > 0 && moves.every(({ sheetId }) => sheetId !== id)
   }
-  const noteOf = book.undo.isReplay ? noteFinder(doc) : null
+  let noteOf: ReturnType<typeof noteFinder> | undefined
   /** Whoever takes back or repeats a step types none of its formulas either. */
-  const isTakenBack = (by: Birth) => !!noteOf?.(by)?.isUntyped
+  const isTakenBack = (by: Birth) => {
+    if (!book.undo.isReplay) return false
+    noteOf ??= noteFinder(doc) // reads all notes
+    return !!noteOf(by)?.isUntyped
+  }
   const isAlong: boolean[] = []
   const isUntyped: boolean[] = []
   const notes = { ...emptyNotes(client), isAlong, isUntyped }
