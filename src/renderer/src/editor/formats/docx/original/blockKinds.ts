@@ -13,6 +13,7 @@ import { without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
 import type { ContentsLinks } from './contentsLinks'
 import { type Block, type BlockChange, GONE } from './fileBlocks'
+import { type LineEnds, leadsToEnd } from './lineEnds'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
 import { type Replaced, withReplaced } from './replacedElements'
@@ -24,6 +25,7 @@ export interface BlockTools extends BlockChange {
   paragraphs: ParagraphPatch
   tables: TablePatch
   links: ContentsLinks
+  ends: LineEnds
   /** The body, a cell or a box with its new content. */
   holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement
 }
@@ -63,11 +65,11 @@ const BLOCK_KINDS: readonly BlockKind[] = [
     isOutdated: ({ hasOtherHeadings }) => hasOtherHeadings,
   },
   {
-    has: ({ unit }) => unit.elements.length > 1,
-    changed: () => {
-      throw new Unpatchable('a field over several paragraphs')
-    },
+    has: ({ lines }) => lines.some(({ node }) => leadsToEnd(node)),
+    changed: listed,
+    isOutdated: ({ ends }) => ends.areMoved,
   },
+  { has: ({ unit }) => unit.elements.length > 1, changed: paragraphs },
   { has: ({ unit }) => unit.elements[0]?.local === 'tbl', changed: table },
   { has: startsWith('controlBlock'), changed: control },
   { has: () => true, changed: paragraph },
@@ -107,7 +109,7 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 
 /** New lines in the looks of those that were there, each of its level. */
 function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { own, scope, goneComments, comparison, hasOtherHeadings, links } = tools
+  const { own, scope, goneComments, comparison, hasOtherHeadings, links, ends } = tools
   const [before, after] = [was, is].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
   )
@@ -129,7 +131,7 @@ function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools
     const model = unit.elements.find(
       one => own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
     )
-    const settings = model && child(model, 'pPr')
+    const settings = model && ends.moved(child(model, 'pPr'))
     if (!settings) return line
     const isSpread = allNamed(without(model, 'pPr'), 'tab').length > 1
     const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(({ local }) => local !== 'pPr')
@@ -219,6 +221,22 @@ function withNewCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const [cap] = tools.own.write([first], { ...tools.scope, comments: undefined, isInner: block.isInner })
   if (!child(child(cap, 'pPr'), 'framePr')) return plain(node.content) // it begins with no letter
   return [cap, ...plain(divided(node.content ?? [], textIn(cap).length)[1])]
+}
+
+/** The rows of a list made from the text. */
+function listed(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const { unit, lines, now } = block
+  if (now.some(({ key }, i) => key !== lines[i].key)) return paragraphs(block, tools)
+  return unit.elements.map(element => {
+    const settings = child(element, 'pPr')
+    const moved = tools.ends.moved(settings)!
+    return { ...element, children: element.children.map(one => (one === settings ? moved : one)) }
+  })
+}
+
+function paragraphs(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  if (block.unit.elements.length > 1) throw new Unpatchable('a field over several paragraphs')
+  return paragraph(block, tools)
 }
 
 /** With the boxes that stand in it. */

@@ -27,6 +27,7 @@ import {
   sectionOf,
 } from './fileBlocks'
 import { inField, isOtherTable, rowOf } from './generated'
+import { LineEnds } from './lineEnds'
 import type { LineLooks } from './lineLooks'
 import { TextPatch } from './paragraph'
 import { ParagraphPatch } from './paragraphPatch'
@@ -43,7 +44,8 @@ export class BlockPatch {
   ) {
     const { sources, comparison, own, scope } = given
     const text = new TextPatch(sources, comparison, own, scope)
-    const paragraphs = new ParagraphPatch(text, own, scope)
+    const ends = new LineEnds(reading, scope)
+    const paragraphs = new ParagraphPatch(text, own, scope, ends)
     const holder: BlockTools['holder'] = (...change) => this.holder(...change)
     const like = (model: readonly NodeJson[], content: readonly NodeJson[]) => {
       const place = { near: this.blocksOf(model), isInner: true }
@@ -52,7 +54,7 @@ export class BlockPatch {
     const tables = new TablePatch(sources, comparison, { holder, like }, reading, scope.context)
     this.added = new AddedLines(given, paragraphs)
     const links = new ContentsLinks(own, scope.context.ids)
-    this.tools = { ...given, text, paragraphs, tables, links, holder }
+    this.tools = { ...given, text, paragraphs, tables, links, ends, holder }
   }
 
   /** All of the text. */

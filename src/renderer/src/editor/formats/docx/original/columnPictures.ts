@@ -1,12 +1,12 @@
-// Pictures in the columns of a page: other programs don't make them as narrow as they stand there.
+// Pictures in columns, or between new margins: other programs don't make them as narrow as they stand there.
 import type { DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { columnWidth, sectionsOf } from '../../sections'
 
-/** A copy whose pictures say how much room their column has. In columns of the file its own stay as they are there. */
+/** A copy whose pictures say how much room their column has. Where the file has the same, its own stay as they are there. */
 export function withRoomInColumns(doc: DocumentJson, layout: DocLayout, areOfFile: boolean): DocumentJson {
   const rooms = sectionsOf(doc.content, layout).map(({ columns }) =>
-    columns.count > 1 ? columnWidth(columns, layout) : Number.POSITIVE_INFINITY,
+    columns.count > 1 || !areOfFile ? columnWidth(columns, layout) : Number.POSITIVE_INFINITY,
   )
   let section = 0
   const content = doc.content.map(node => {

@@ -1,10 +1,12 @@
 // Lists made from the text, in another program's file.
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
+import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { type GeneratedTableSpec, row, tableSpecOf, titleRow } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
-import { CLAUSE, changed, PICTURE, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
+import { textWidth } from '../../sections'
+import { asItIs, CLAUSE, changed, PICTURE, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 
 const SPEC: GeneratedTableSpec = { id: 'abcd1234', kind: 'bibliography', title: '' }
@@ -39,6 +41,47 @@ test('a new bibliography is one field around all its entries, and so it is with 
   expect(fieldsIn(last.xml)).toEqual([])
   expect(last.xml).toContain(TABLE)
 })
+
+test.each(['the lines', 'their style'])(
+  'lists lead to the end of their lines also between other margins, with the stop in %s',
+  async place => {
+    const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+    const code = (text: string) =>
+      `${mark('begin')}<w:r><w:instrText> ${text} </w:instrText></w:r>${mark('separate')}`
+    const row = (text: string) => `${words(text)}<w:r><w:tab/></w:r>${words('4')}`
+    const { layout } = await readDocx(wordFile(CLAUSE))
+    const settings = { ...DEFAULT_LAYOUT, ...layout }
+    const width = Math.round(textWidth(settings) * 15)
+    const tabs = `<w:tabs><w:tab w:val="right" w:leader="dot" w:pos="${width}"/></w:tabs>`
+    const own = `<w:pStyle w:val="Clause"/>${place === 'the lines' ? tabs : ''}`
+    const file = wordFile(
+      p(code('TOC \\o "1-3"') + row('Terms') + mark('end'), own.replace('Clause', 'TOC1')),
+      p(code('TOC \\c "Figure"') + row('Figure 1'), own),
+      p(row('Figure 2') + mark('end'), own),
+      p(words('Terms'), '<w:pStyle w:val="Heading1"/>'),
+      CLAUSE,
+    )
+    const styled = (name: string, xml: string) =>
+      name === 'word/styles.xml' && place === 'their style'
+        ? xml
+            .replace('"toc 1"/>', `"toc 1"/><w:pPr>${tabs}</w:pPr>`)
+            .replace('<w:pPr><w:spacing', `<w:pPr>${tabs}<w:spacing`)
+        : xml
+    const archive = openArchive(file)
+    const given = writeArchive(
+      archive.names.map(name => ({
+        name,
+        content: /png$/.test(name) ? PICTURE : styled(name, archive.text(name)!),
+      })),
+    )
+    const toc = [{ level: 1, text: 'Terms', page: 4 }]
+    const narrow = { marginLeft: settings.marginLeft + 40 }
+    const { xml } = await changed(given, asItIs, narrow, [], toc)
+    const ends = [...xml.matchAll(/<w:tab w:val="right" w:leader="dot" w:pos="(\d+)"/g)]
+    expect(ends.map(([, at]) => width - Number(at))).toEqual([600, 600, 600])
+    expect(xml).toContain(CLAUSE)
+  },
+)
 
 test('what a file holds as text, and the document otherwise, is written into a received file too', async () => {
   const day = { type: 'docField', attrs: { kind: 'date', format: 'en-long', cached: 'March 4, 2025' } }

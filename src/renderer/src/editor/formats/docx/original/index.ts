@@ -29,7 +29,7 @@ import { isParagraph, type Side, withDirections } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import { withClosedTops } from '../../pageTops'
 import type { SaveInput, Written } from '../../records'
-import { sectionsOf } from '../../sections'
+import { sectionsOf, textWidth } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
 import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
@@ -127,7 +127,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const isRestyled = citationStyle !== stored.layout.citationStyle
   const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
-  const areOfFile = hasSameColumns(opened, given)
+  const areOfFile = hasSameRoom(opened, given)
   const narrowed = areOfFile ? given.doc : withNarrowTables(given.doc)
   const fitted = withRoomInColumns(narrowed, given.layout, areOfFile)
   const input = { ...given, doc: withDirections(fitted, given.home, isTurned) }
@@ -301,12 +301,17 @@ function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson[
   return isExtra && last?.type === 'paragraph' && !isText(last) ? doc.content.slice(0, -1) : doc.content
 }
 
-/** Tables of the file have the widths that it gives them, but not in new columns. */
-function hasSameColumns({ content, layout }: FileWithSources, input: SaveInput): boolean {
+/** Tables and pictures of the file have the widths that it gives them, but not in new columns or between new margins. */
+function hasSameRoom({ content, layout }: FileWithSources, input: SaveInput): boolean {
   const [was, is] = [
-    sectionsOf(content.content, { ...DEFAULT_LAYOUT, ...layout }),
-    sectionsOf(input.doc.content, input.layout),
-  ].map(sections => JSON.stringify(sections.map(({ columns }) => columns)))
+    { nodes: content.content, layout: { ...DEFAULT_LAYOUT, ...layout } },
+    { nodes: input.doc.content, layout: input.layout },
+  ].map(({ nodes, layout }) =>
+    JSON.stringify([
+      Math.round(textWidth(layout)),
+      ...sectionsOf(nodes, layout).map(({ columns }) => columns),
+    ]),
+  )
   return was === is
 }
 

@@ -11,6 +11,7 @@ import type { Scope } from '../write/context'
 import { changedSettings, NO_SETTINGS, without } from './changedLooks'
 import { asInFile, type Line } from './compare'
 import type { Block } from './fileBlocks'
+import { type LineEnds, leadsToEnd } from './lineEnds'
 import type { OwnBlocks } from './newBlocks'
 import type { TextPatch } from './paragraph'
 
@@ -23,6 +24,7 @@ export class ParagraphPatch {
     private readonly text: TextPatch,
     private readonly own: OwnBlocks,
     private readonly scope: Scope,
+    private readonly ends: LineEnds,
   ) {}
 
   /** With new content and the settings that its lines have now. */
@@ -35,7 +37,8 @@ export class ParagraphPatch {
     const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = lines.map(asInFile).find(isText)
     const is = withSide(now.map(asInFile).find(isText), was, [lines[0], now[0]])
-    const given = child(element, 'pPr')
+    const settingsThere = child(element, 'pPr')
+    const given = was && leadsToEnd(was) ? this.ends.moved(settingsThere) : settingsThere
     const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, next, unit.base) : given
     const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed

@@ -239,11 +239,12 @@ test('words in an empty cell look as the mark of its line says, and else as its 
   ])
 })
 
-test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
+test('a table is as narrow as it stands in new columns or between new margins, and else as the file has it', async () => {
   const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
   content.content[1].seen = { narrowed: [100, 90] }
-  const grids = [1, 2].map(async count => {
-    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, columns: { ...ONE_COLUMN, count } }
+  const changes = [{}, { columns: { ...ONE_COLUMN, count: 2 } }, { marginRight: 500 }]
+  const grids = changes.map(async change => {
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, ...change }
     const input = { ...parsed, doc: content, layout, title: '', toc: [] }
     const { bytes, isOriginal } = await savedDocx(input)
     const xml = openArchive(bytes).text('word/document.xml')!
@@ -252,13 +253,14 @@ test('a table is as narrow as it stands in columns that are new, and as the file
   expect(await Promise.all(grids)).toEqual([
     [true, 3000, 3000],
     [true, 1500, 1350],
+    [true, 1500, 1350],
   ])
 })
 
-test('a picture is as narrow as its column where one of the two is new, and as the file has it in its own', async () => {
+test('a picture is as narrow as its column where one of the two or a margin is new, and else as the file has it', async () => {
   const wide = PLAN.replaceAll('900000', String(500 * 9525))
   const DOT = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
-  const drawn = async (before: number, after: number, isAdded = false) => {
+  const drawn = async (before: number, after: number, isAdded = false, margins = {}) => {
     const end = p(words('Site'), `<w:sectPr><w:cols w:num="${before}"/></w:sectPr>`)
     const { content, ...parsed } = await readDocx(wordFile(isAdded ? CLAUSE : wide, end, CLAUSE))
     const image = { type: 'image', attrs: { src: DOT, width: 500, height: 500 } }
@@ -266,7 +268,7 @@ test('a picture is as narrow as its column where one of the two is new, and as t
     const columns = JSON.stringify({ ...ONE_COLUMN, count: after })
     const section = content.content.find(({ type }) => type === 'sectionBreak')!
     if (after !== before) section.attrs = { ...section.attrs, columns }
-    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout, ...margins }
     const { bytes, isOriginal } = await savedDocx({ ...parsed, doc: content, layout, title: '', toc: [] })
     const xml = openArchive(bytes).text('word/document.xml')!
     return [isOriginal, Math.round(Number(/extent cx="(\d+)"/.exec(xml)?.[1]) / 9525)]
@@ -280,8 +282,9 @@ test('a picture is as narrow as its column where one of the two is new, and as t
     drawn(2, 2),
     drawn(2, 2, true),
     drawn(1, 1, true),
+    drawn(1, 1, false, { marginLeft: 200, marginRight: 194 }),
   ])
-  expect(widths).toEqual([500, inColumn, 500, inColumn, 500].map(width => [true, width]))
+  expect(widths).toEqual([500, inColumn, 500, inColumn, 500, 400].map(width => [true, width]))
 })
 
 test('a turned table has its first column at the other side, and all else as it was', async () => {

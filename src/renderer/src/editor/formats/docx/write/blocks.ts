@@ -389,7 +389,7 @@ function bordersXml(sides: string[], borderLine: unknown): string {
 const endTab = ({ page }: Scope, leader: unknown) =>
   `<w:tab w:val="right" w:leader="${LEADERS[String(leader)] ?? 'dot'}" w:pos="${Math.round(page.textTwips)}"/>`
 
-const tabStop = ({ at, align, leader }: TabStop) =>
+export const tabStop = ({ at, align, leader }: TabStop) =>
   `<w:tab w:val="${align}"${leader ? ` w:leader="${LEADERS[leader]}"` : ''} w:pos="${twips(at)}"/>`
 
 /** A word where a number belongs would make Word refuse the whole file. */
