@@ -2,8 +2,9 @@
 
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { Replica } from '../../../../server/src/replica'
 import { offerOrphan, orphansOf } from './orphans'
-import { tellInterrupted } from './restoring'
+import { goBack, tellInterrupted } from './restoring'
 
 test('whoever types on while another device goes back to a version has a card before his next letter, and his words where he was', () => {
   vi.useFakeTimers()
@@ -45,4 +46,20 @@ test('whoever types on while another device goes back to a version has a card be
   expect(notices).toHaveLength(1)
   stop()
   vi.useRealTimers()
+})
+
+test('the server keeps what stood there each time that somebody goes back to a version', () => {
+  const ydoc = new Y.Doc()
+  const text = ydoc.getText('default')
+  text.insert(0, 'Short.')
+  const first = Y.encodeStateAsUpdate(ydoc)
+  const server = new Replica(() => first)
+  for (const label of ['one', 'two']) {
+    const had = Y.encodeStateVector(ydoc)
+    goBack(ydoc, { label, createdAt: 1 }, had, null, () => text.insert(0, '!'))
+    expect(server.take(Y.encodeStateAsUpdate(ydoc, had))?.before).not.toBeNull()
+  }
+  const had = Y.encodeStateVector(ydoc)
+  text.insert(0, '?')
+  expect(server.take(Y.encodeStateAsUpdate(ydoc, had))?.before).toBeNull()
 })

@@ -11,9 +11,10 @@ interface Restoring {
   version: VersionName
   /** How much of each window's writing the version has: the clock by client. Earlier versions of the program do not tell. */
   has?: Record<string, number>
-  /** From which clock on its window has written what came with it. It ended with this record. */
-  from?: number
 }
+
+/** Written behind all that came with the version. */
+const END = 'end'
 
 export interface VersionName {
   /** Null for an automatic version. */
@@ -32,12 +33,10 @@ export function goBack<T>(
   replace: () => T,
 ): T {
   return ydoc.transact(() => {
-    const version = { label, createdAt }
-    // Whatever is written along with it can ask.
-    records(ydoc).set('last', { version })
-    const from = Y.getState(ydoc.store, ydoc.clientID)
+    const has = Object.fromEntries(Y.decodeStateVector(state))
+    records(ydoc).set('last', { version: { label, createdAt }, has })
     const done = replace()
-    records(ydoc).set('last', { version, from, has: Object.fromEntries(Y.decodeStateVector(state)) })
+    ydoc.getMap(RESTORED).set(END, true)
     return done
   }, origin)
 }
@@ -59,13 +58,12 @@ export interface Restored {
 /** Null for other changes, and for those of earlier versions of the program. */
 export function restoredBy(change: Y.Transaction): Restored | null {
   const { doc } = change
-  const record = isRestoring(change) ? records(doc).get('last') : undefined
-  const { has, from } = record ?? {}
-  if (!has || from === undefined) return null
-  const { client: by, clock: end } = records(doc)._map.get('last')!.id
+  const { has } = (isRestoring(change) && records(doc).get('last')) || {}
+  const [start, end] = ['last', END].map(name => records(doc)._map.get(name)?.id)
+  if (!has || !start || start.client !== end?.client) return null
   return {
     isKnown: ({ client, clock }) => clock < (has[client] ?? 0),
-    isOfVersion: ({ client, clock }) => client === by && clock >= from && clock < end,
+    isOfVersion: ({ client, clock }) => client === start.client && clock > start.clock && clock < end.clock,
   }
 }
 

@@ -119,7 +119,12 @@ function offerWritten(
       return !!sheet && cells.every(([k, cell]) => cellToEntry(sheet.cells.get(k)) === cellToEntry(cell))
     })
   const putBack = () => {
-    const [[id, k]] = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored))) ?? []
+    const places = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored)))
+    if (!places) {
+      offerWritten(ctl, written, restored, message)
+      return
+    }
+    const [[id, k]] = places
     ctl.visitSheet(id)
     ctl.selectCell(...unkey(k))
   }
