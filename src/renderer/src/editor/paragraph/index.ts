@@ -10,7 +10,7 @@ import { ParagraphView } from './paragraphView'
 
 export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from '../schema/sides'
 export { collectHeadings } from './contents'
-export { emptySideAt, readingSide, sideOfTextAt } from './direction'
+export { emptySideAt, readingSide, sideOfLine, sideOfTextAt } from './direction'
 export { followItems, INDENT_STEP, type ListName, lineBelow, MAX_INDENT, setBlockAttributes } from './format'
 export { isInItem } from './itemLevels'
 export { ARABIC, lettersOf, showsLetters } from './paragraphView'

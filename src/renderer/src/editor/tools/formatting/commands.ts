@@ -12,9 +12,9 @@ import {
   INDENT_STEP,
   letteredSide,
   lettersOf,
-  ownSide,
   type Side,
   setBlockAttributes,
+  sideOfLine,
 } from '../../paragraph'
 import { isSide, isSublist } from '../../schema/sides'
 import { styleIdOf } from '../../styles/apply'
@@ -94,8 +94,11 @@ function startSide({ doc, selection }: EditorState): 'left' | 'right' {
     ({ type, attrs }, i) =>
       /List$/.test(type.name) && (isSide(attrs.dir) || !isSublist(type.name, around[i + 1]?.type.name ?? '')),
   )
-  const side = list ? listSide(list) : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
-  return (side ?? emptySideAt(doc, $from.pos)) === 'rtl' ? 'right' : 'left'
+  const isLine = !list && $from.parent.isTextblock
+  const side = isLine
+    ? sideOfLine(doc, $from.before())
+    : ((list && listSide(list)) ?? emptySideAt(doc, $from.pos))
+  return side === 'rtl' ? 'right' : 'left'
 }
 
 const align = (side: string) => ({

@@ -163,6 +163,9 @@ test('the alignment buttons show where a paragraph stands, also when nobody alig
     return (['alignLeft', 'alignRight'] as const).find(name => PARAGRAPH_COMMANDS[name].active(context))
   }
   expect([1, 6, 19].map(shown)).toEqual(['alignLeft', 'alignRight', 'alignRight'])
+  const dated = open(lines[0], block('paragraph', [text('12.5.2026')])) // which follows the text above it
+  select(editor, 6)
+  expect(PARAGRAPH_COMMANDS.alignLeft.active(dated)).toBe(true)
 })
 
 test('a heading stays one whatever list is chosen, and the user is told why', () => {
