@@ -71,8 +71,10 @@ export const PictureView = RichImage.extend({
       }
       view.onCommit = (newWidth, newHeight) => {
         const pos = getPos()
-        const same = newWidth === width && newHeight === height
-        if (pos === undefined || same) return
+        // A mere press on a handle: the page may show the picture smaller than it is.
+        const isSame =
+          newWidth === Reflect.get(view, 'startWidth') && newHeight === Reflect.get(view, 'startHeight')
+        if (pos === undefined || isSame) return
         setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight })
         // Smaller, it may find room on the page before: the view goes with it.
         pagesOf(editor)?.measure()
