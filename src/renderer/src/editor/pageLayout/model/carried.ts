@@ -8,7 +8,7 @@ import { type BandChanges, bandChanges, bandSettingsOf, hasChanges } from './ban
 import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
 import { OBJECT, sameBands } from './bandWords'
-import { textsOfLines, withPartWords, wordsOfPart } from './partWords'
+import { textsOfLines, withPartWords } from './partWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -156,7 +156,7 @@ export function ownTexts(pages: CarriedPages, kind: BandKind, part: string): str
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
   const held = heldBySettings(pages, layout, kind)
   const changesOf = (part: string) =>
-    withPartWords(held!.changesOf(part), wordsOfPart(layout.partWords, part))
+    withPartWords(held!.changesOf(part), layout, part, () => linesOfPart(pages, part))
   return held && layout.partWords?.length ? { ...held, changesOf } : held
 }
 

@@ -1,22 +1,22 @@
 // Other words in a header or footer that an opened file has for some pages alone, as a letterhead for the first. Those of the
 // usual pages stand in the settings of the document.
-import { recordWith, text } from '../../../../../common/cleaning'
+import { listOf, NEEDED, recordWith, text } from '../../../../../common/cleaning'
 import type { BandChanges } from './bandChanges'
 import type { BandWords } from './bandWords'
 
 export interface PartWords {
-  /** Of the file, with that header or footer. */
-  part: string
-  was: string
+  /** The part of the file, the text that stood there, and how many of the same stand before it. */
+  id: string
   now: string
 }
 
 const MOST_LETTERS = 500
-const words = (value: unknown) => text(value)?.slice(0, MOST_LETTERS)
 
-export const cleanPartWords = recordWith<PartWords>(
-  { part: text, was: words, now: words },
-  { part: '', was: '', now: '' },
+export const cleanPartWords = listOf(
+  recordWith<PartWords>(
+    { id: text, now: value => text(value)?.slice(0, MOST_LETTERS) },
+    { id: NEEDED, now: NEEDED },
+  ),
 )
 
 /** What stands between pictures, tabs and the numbers of pages. */
@@ -26,10 +26,28 @@ export const textsOfLines = (lines: readonly string[]): string[] =>
     .map(piece => piece.replace(/^[\s\u200e\u200f]+|[\s\u200e\u200f]+$/g, ''))
     .filter(piece => piece && piece.length <= MOST_LETTERS)
 
-/** All texts of the part, in its order: also those that stayed, which keep their words from the others. */
-export const wordsOfPart = (all: readonly PartWords[] | undefined, part: string): BandWords[] =>
-  (all ?? []).filter(one => one.part === part).map(({ was, now }) => ({ place: 'left', was, now }))
+/** The texts of a part, with what was written in their place. */
+export const textsOfPart = (
+  all: readonly PartWords[],
+  part: string,
+  texts: readonly string[],
+): (PartWords & { was: string })[] =>
+  texts.map((was, i) => {
+    const id = [part, texts.slice(0, i).filter(one => one === was).length, was].join('\t')
+    return { id, was, now: all.find(one => one.id === id)?.now ?? was }
+  })
 
-export function withPartWords(changes: BandChanges | null, own: readonly BandWords[]): BandChanges | null {
-  return own.length ? { ...changes, texts: [...(changes?.texts ?? []), ...own] } : changes
+/** Texts that stayed come along: they keep their words from the others. */
+export function withPartWords(
+  changes: BandChanges | null,
+  { partWords }: { partWords?: unknown },
+  part: string,
+  lines: () => readonly string[],
+): BandChanges | null {
+  const all = cleanPartWords(partWords) ?? []
+  if (!all.some(({ id }) => id.startsWith(`${part}\t`))) return changes
+  const own = textsOfPart(all, part, textsOfLines(lines()))
+  if (own.every(({ was, now }) => was === now)) return changes
+  const texts = own.map(({ was, now }): BandWords => ({ place: 'left', was, now }))
+  return { ...changes, texts: [...(changes?.texts ?? []), ...texts] }
 }

@@ -263,7 +263,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   firstPageDifferent: flag,
   removedBands: listOf(among('header', 'footer')),
   newBands: listOf(among('header', 'footer')),
-  partWords: listOf(cleanPartWords),
+  partWords: cleanPartWords,
   pageNumbers: flag,
   pageNumberPos: among('top', 'bottom'),
   pageNumberAlign: among('left', 'center', 'right'),

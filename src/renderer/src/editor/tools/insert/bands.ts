@@ -7,6 +7,7 @@ import type { BandKind, DocLayout } from '../../pageLayout'
 import { numberSlot } from '../../pageLayout/model/bands'
 import { turnedSide } from '../../pageLayout/model/bandWords'
 import { letterhead } from '../../pageLayout/model/letterhead'
+import { cleanPartWords, textsOfPart } from '../../pageLayout/model/partWords'
 import { mainSide } from '../../references/model/ownWords'
 import { asOneStep } from '../../undo/steps'
 
@@ -116,20 +117,18 @@ async function ownWordsDialog(
   texts: readonly string[],
 ): Promise<void> {
   const { layout, dialogs } = context.actions
-  const all = layout.partWords ?? []
-  const known = all.filter(one => one.part === part)
-  const fields = texts.map((was, i) => ({
-    name: `text${i}`,
-    label: `${tr('نص')} ${i + 1}`,
-    own: true,
-    value: known[i]?.was === was ? known[i].now : was,
-  }))
+  const all = cleanPartWords(layout.partWords) ?? []
+  const own = textsOfPart(all, part, texts)
+  const label = (i: number) => `${tr('نص')} ${i + 1}`
+  const fields = own.map(({ id, now }, i) => ({ name: id, label: label(i), own: true, value: now }))
   const answer = await dialogs.form(WORDS[kind].title, fields, 'حفظ')
   if (!answer) return
-  const now = texts.map((was, i) => ({ part, was, now: answer[`text${i}`].trim() }))
-  const others = all.filter(one => one.part !== part)
-  const isOther = now.some(one => one.was !== one.now)
-  write(context, { partWords: isOther ? [...others, ...now] : others }, { partWords: all })
+  const others = all.filter(one => !own.some(({ id }) => id === one.id))
+  const changed = own.flatMap(({ id, was }) => {
+    const now = answer[id].trim()
+    return now === was ? [] : [{ id, now }]
+  })
+  write(context, { partWords: [...others, ...changed] }, { partWords: all })
 }
 
 /** A click on a prompt, or two anywhere in a header or footer, open it: its words stand in a form, not on the page. */

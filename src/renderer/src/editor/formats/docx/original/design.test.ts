@@ -4,6 +4,7 @@ import { openArchive, writeArchive } from '../../../../office'
 import { designOf } from '../../../design'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { cleanCarriedPages, ownTexts } from '../../../pageLayout/model/carried'
+import { textsOfPart } from '../../../pageLayout/model/partWords'
 import type { DocumentJson } from '../../../schema'
 import {
   ABOUT,
@@ -139,10 +140,8 @@ test('another telephone number in the letterhead of the first page is written th
   const pages = cleanCarriedPages((await readDocx(file)).carried)!
   const part = 'word/header.xml'
   expect(ownTexts(pages, 'header', part)).toEqual(['Oliveton', 'Tel. 5 1'])
-  const partWords = [
-    { part, was: 'Oliveton', now: 'Oliveton' },
-    { part, was: 'Tel. 5 1', now: 'Tel. 7 2' },
-  ]
+  const [{ id }] = textsOfPart([], part, ['Tel. 5 1'])
+  const partWords = [{ id, now: 'Tel. 7 2' }]
   for (const usual of [{}, { header: 'Page two', newBands: ['header'] }]) {
     const { bytes, xml } = await changed(file, asItIs, { ...usual, partWords })
     expect(xml).toContain('w:type="first" r:id="rIdHeader"')

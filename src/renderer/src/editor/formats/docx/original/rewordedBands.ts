@@ -1,9 +1,14 @@
 // What was set anew in the file's own headers and footers: all else of these stays as it came.
 import { attribute, type XmlElement } from '../../../../office'
 import type { BandKind, DocLayout } from '../../../pageLayout/model'
-import { bandChanges, bandSettingsOf, hasChanges } from '../../../pageLayout/model/bandChanges'
+import {
+  type BandChanges,
+  bandChanges,
+  bandSettingsOf,
+  hasChanges,
+} from '../../../pageLayout/model/bandChanges'
 import { changesByBand, isReplaced, type SectionBands } from '../../../pageLayout/model/carried'
-import { wordsOfPart } from '../../../pageLayout/model/partWords'
+import { withPartWords } from '../../../pageLayout/model/partWords'
 import type { SaveInput } from '../../records'
 import { textWidth } from '../../sections'
 import type { FileWithSources, WordFile } from '../read'
@@ -50,8 +55,9 @@ export function rewordedBands(
   file: FileWithSources,
   kind: BandKind,
   was: DocLayout,
-  { layout, title }: Pick<SaveInput, 'layout' | 'title'>,
+  input: Pick<SaveInput, 'layout' | 'title'>,
 ): Band[] | null {
+  const { layout } = input
   if (isReplaced(layout, kind)) return null
   const linesOf = (part: string) => {
     const root = file.parsed(part)
@@ -61,30 +67,23 @@ export function rewordedBands(
   const [before, now] = [was, layout].map(settings => bandSettingsOf(settings, kind))
   const changes = bandChanges(before, now, () => (edited ? linesOf(edited) : []))
   if (!changes) return null
-  const bands = bandsOfFile(file, kind)
-  if (!hasChanges(changes)) return bands
-  const changesOf = changesByBand(changes, edited, bandsBySection(file, kind), linesOf)
-  return bands.map(({ target, root }) => {
-    const own = changesOf.get(target)
-    return { target, root: own ? withBandChanges(root, kind, own, pageOf(file, { layout, title })) : root }
-  })
+  const changesOf = hasChanges(changes)
+    ? changesByBand(changes, edited, bandsBySection(file, kind), linesOf)
+    : undefined
+  return bandsWithOwnWords(file, kind, input, changesOf)
 }
 
-const pageOf = (file: FileWithSources, { layout, title }: Pick<SaveInput, 'layout' | 'title'>) => ({
-  styles: file.reading.styles,
-  width: textWidth(layout),
-  title,
-})
-
-/** With the words that were changed in one of them alone. */
-export function withOwnWords(
+/** Those of the file, with the words that were changed in one of them alone. */
+export function bandsWithOwnWords(
   file: FileWithSources,
   kind: BandKind,
-  bands: readonly Band[],
-  input: Pick<SaveInput, 'layout' | 'title'>,
+  { layout, title }: Pick<SaveInput, 'layout' | 'title'>,
+  changesOf?: ReadonlyMap<string, BandChanges>,
 ): Band[] {
-  return bands.map(({ target, root }) => {
-    const texts = wordsOfPart(input.layout.partWords, nameBefore(target))
-    return { target, root: texts.length ? withBandChanges(root, kind, { texts }, pageOf(file, input)) : root }
+  const page = { styles: file.reading.styles, width: textWidth(layout), title }
+  return bandsOfFile(file, kind).map(({ target, root }) => {
+    const lines = () => linesOfBand(root)
+    const own = withPartWords(changesOf?.get(target) ?? null, layout, nameBefore(target), lines)
+    return { target, root: own ? withBandChanges(root, kind, own, page) : root }
   })
 }

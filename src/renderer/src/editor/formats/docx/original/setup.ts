@@ -32,7 +32,7 @@ import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
-import { type Band, bandsOfFile, rewordedBands, withOwnWords } from './rewordedBands'
+import { type Band, bandsWithOwnWords, rewordedBands } from './rewordedBands'
 import { headersWithMark } from './watermark'
 
 type Field = keyof DocLayout
@@ -295,10 +295,9 @@ export class SetupPatch {
   /** The parts with what holds for the whole file, where they are no longer as they were. */
   parts(): [part: string, xml: string][] {
     const { layout, title } = this.context.input
-    const [headers, footers] = (['header', 'footer'] as const).map(kind => {
-      const bands = this.reworded(kind) ?? bandsOfFile(this.file, kind)
-      return withOwnWords(this.file, kind, bands, this.context.input)
-    })
+    const [headers, footers] = (['header', 'footer'] as const).map(
+      kind => this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input),
+    )
     const isMarked = this.changed.has('watermark')
     const marked = isMarked ? headersWithMark(this.file, this.context, headers) : []
     const reworded = [...(isMarked ? [] : headers), ...footers]
