@@ -152,3 +152,27 @@ test('what somebody is typing when another goes back to a version waits in a car
   ctl.editing.commit('none')
   expect(sheetsOf(there)).toEqual([['Sheet1', [TEA, [null, null], [null, '=SUM(1;2)']]]])
 })
+
+test('a sheet that the version lacks comes back once, though something was being typed there as well', () => {
+  const { here, there, ctl, orphans, keep, goBack } = open()
+  const version = keep()
+  here.addSheet('Prices')
+  const prices = there.sheetByName('Prices')!
+  put(there, prices, [['soap', 3]])
+  ctl.visitSheet(prices.id)
+  ctl.selectCell(1, 0)
+  ctl.editing.start('sal', 'enter')
+  goBack(version)
+  for (const { putBack, words } of orphans.get()) putBack!(words)
+  ctl.editing.commit('none')
+  expect(sheetsOf(there)).toEqual([
+    ['Sheet1', [TEA]],
+    [
+      'Prices',
+      [
+        ['soap', 3],
+        ['sal', null],
+      ],
+    ],
+  ])
+})

@@ -86,12 +86,19 @@ interface Written {
   back: readonly Move[] | null
 }
 
+/** The sheet in which all of it stands again. */
+function standingIn(book: Workbook, { was, cells }: Written): Sheet | null {
+  const sheet = book.sheetByName(was.name)
+  const stands = ([k, cell]: Entry) => cellToEntry(sheet?.cells.get(k)) === cellToEntry(cell)
+  return cells.every(stands) ? sheet : null
+}
+
 /** Answers where the first of the cells stands again. */
-function bringBack(
-  ctl: SheetController,
-  { was, cells, back }: Written,
-  restored: Restored,
-): [string, CellKey] {
+function bringBack(ctl: SheetController, written: Written, restored: Restored): [string, CellKey] {
+  const { was, cells, back } = written
+  // As where he has typed on in a sheet that the version lacks.
+  const there = standingIn(ctl.book, written)
+  if (there) return [there.id, cells[0][0]]
   const sheet = ctl.book.sheetByName(was.name)
   const k = sheet && back && bringCells(ctl.book, sheet, cells, back, restored)
   return k ? [sheet.id, k] : [bringBeside(ctl, was), cells[0][0]]
@@ -113,11 +120,6 @@ function offerWritten(
   const entries = written.flatMap(({ cells }) =>
     cells.slice(0, MOST_SHOWN).map(([, cell]) => cellToEntry(cell)),
   )
-  const stands = () =>
-    written.every(({ was, cells }) => {
-      const sheet = book.sheetByName(was.name)
-      return !!sheet && cells.every(([k, cell]) => cellToEntry(sheet.cells.get(k)) === cellToEntry(cell))
-    })
   const putBack = () => {
     const places = ctl.apply('cells', () => written.map(each => bringBack(ctl, each, restored)))
     if (!places) {
@@ -130,7 +132,7 @@ function offerWritten(
   }
   const whenBack = (onBack: () => void) => {
     const look = (change: Y.Transaction) => {
-      if (!isRestoring(change) || !stands()) return
+      if (!isRestoring(change) || !written.every(each => standingIn(book, each))) return
       const entries = written.flatMap(({ was, cells }) =>
         cells.map(([k, cell]) => [placeOf(was, k), cellToEntry(cell)] as const),
       )
