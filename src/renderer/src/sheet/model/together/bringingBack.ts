@@ -5,14 +5,18 @@ import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { afterMoves, type Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
+import type { Birth } from './births'
 import { carried } from './carried'
 import { lineGone, lineIn, partOf, shiftBehind } from './lines'
 import { forward, inverse, MERGE, type Move, type Owed, type ShiftMove } from './moves'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { transpose, withOrder } from './transpose'
 
+/** What else went with a deletion, and what each cell was. */
+export type Gone = Entry & { was?: Birth }
+
 /** Answers what else went with the move at this place among all, as it stood right before. */
-export type GoneWith = (i: number) => readonly Entry[]
+export type GoneWith = (i: number) => readonly Gone[]
 
 interface Stayed {
   /** What the deletion still takes. */
@@ -69,11 +73,12 @@ export function bringBack(
   const homeless: [i: number, lost: [CellKey, Placed][]][] = []
   let cells = [...written]
   /** What comes along, other deletions of this device permitting. */
-  let along: Entry[] = []
-  const followed = (entries: readonly Entry[], move: Move) =>
-    entries.flatMap(
-      entry => afterMoves(book, [sheet.id, 'cells'], entry, [{ sheetId: sheet.id, move }]) ?? [],
-    )
+  let along: Gone[] = []
+  const followed = (entries: readonly Gone[], move: Move) =>
+    entries.flatMap(({ was, ...entry }): Gone[] => {
+      const now = afterMoves(book, [sheet.id, 'cells'], entry, [{ sheetId: sheet.id, move }])
+      return now ? [{ ...now, was }] : []
+    })
   for (let i = 0; i < history.length; i++) {
     const move = history[i]
     const lost = cells.filter(([k]) => forward(move, k) === null)
@@ -101,9 +106,9 @@ export function bringBack(
   }
   const writes: Writes = new Map(cells)
   const owed: Owed[] = []
-  for (const { k, value, gone } of along)
+  for (const { k, value, gone, was } of along)
     if (gone) owed.push({ part: 'cells', k, value, gone })
-    else writes.set(k, { record: value as CellRecord, birth: null, isBack: true })
+    else writes.set(k, { record: value as CellRecord, birth: null, isBack: true, was })
   for (const [i, back] of inserted.entries()) {
     const isLast = i === inserted.length - 1
     const move = isLast && owed.length ? { ...back, owed } : back

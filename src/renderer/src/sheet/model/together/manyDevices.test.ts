@@ -86,6 +86,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[53000271, 64002173, 64002834],
       // A word that was moved is coloured where another sorts the list.
       81000077,
+      // Two write in one cell, and rows that one has put in go again when both copies become one.
+      ...[520000072, 520000143, 520000210],
     ],
   ],
   [
@@ -103,6 +105,10 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[710010065, 730030513],
       // A third one moves rows after two have written in one cell.
       ...[51000087, 61000664],
+      // Two delete the same two rows of a list that both have sorted.
+      64002440,
+      // One takes back the deletion of a row that stands again already, as another wrote in it.
+      64001409,
     ],
   ],
   [

@@ -60,6 +60,7 @@ import { isOfColumn } from './listRows'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
+  forward,
   isIdle,
   type LoggedMove,
   MERGE,
@@ -668,6 +669,9 @@ class Merge {
     const deletion = scattered(axis, empty, -1)
     book.ydoc.transact(() => shiftMerged(book, sheet, deletion), MERGE)
     seen.push({ kind: 'shift', ...deletion })
+    this.overruled = this.overruled.map(each =>
+      each.gone ? each : { ...each, k: forward({ kind: 'shift', ...deletion }, each.k) ?? each.k },
+    )
   }
 
   private tellGone(earlier: Earlier, own: ReadonlyMap<CellKey, Cell>): void {

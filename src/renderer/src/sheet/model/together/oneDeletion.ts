@@ -4,7 +4,7 @@
 import { unkey } from '../address'
 import { type CellKey, MAX_COLS, MAX_ROWS } from '../records'
 import { filledIn } from '../regions'
-import { besideOf, placeAfter, type Shift } from '../shift'
+import { besideOf, limitOf, placeAfter, type Shift } from '../shift'
 import type { Sheet } from '../workbook'
 import { linesOf, numbersOf, placed, withBeside } from './lines'
 import { inverse, type Move, type ShiftMove } from './moves'
@@ -50,7 +50,8 @@ export function noteShared(sheet: Sheet, shared: SharedLines, own: Move, theirs:
   let areApart: boolean | undefined
   for (const [i, line] of linesOf(own).entries()) {
     const n = places.get(line)
-    if (n === undefined) continue
+    // What is left of a deletion beside the list alone has no row in it.
+    if (n === undefined || line >= limitOf(own.axis)) continue
     if (beside.get(numbers[i]) === othersBeside.get(n) || !(areApart ??= isBesideFilled(sheet, own, theirs)))
       shared.set(nameOf(own, numbers[i]), { deletion: theirs.deletion, n })
   }

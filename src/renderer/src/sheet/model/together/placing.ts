@@ -7,13 +7,12 @@ import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
-import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { continueFormulas, formulasOfRows, isTotalAbove, oneCellTest } from './begunRecords'
 import { columnsOf } from './besideLists'
 import { type Birth, Births, nameOf } from './births'
-import { bringBack, type GoneWith } from './bringingBack'
+import { bringBack, type Gone, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { settleCell } from './contested'
 import type { Cell } from './copies'
@@ -195,12 +194,12 @@ class Plan {
     const deletion = path[i]?.kind === 'shift' ? path[i].deletion : undefined
     if (!isOwnStanding || !deletion) return []
     const met = made.met.get(deletion) ?? []
-    return earlier.goneWith(this.sheet, deletion).flatMap(({ k, record, birth }): Entry[] => {
+    return earlier.goneWith(this.sheet, deletion).flatMap(({ k, record, birth }): Gone[] => {
       const at = followAll(met, k)
       const there = at === null ? null : traceAll(path.slice(0, i), at)
       if (at === null || (earlier.isDropped(birth) && !(there !== null && other.has(there)))) return []
       const now = withNames(carried(record, met, this.sheet, this.sheet, k)!, this.sheet, made.shared)
-      return [{ k: at, value: now }]
+      return [{ k: at, value: now, was: birth }]
     })
   }
 

@@ -24,6 +24,7 @@ import {
 } from './moves'
 import type { Cells } from './renewal'
 import { type Joined, noteJoined } from './replaced'
+import { writeLooks } from './returned'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {
@@ -31,6 +32,8 @@ export interface Placed {
   birth: Birth | null
   /** It had been deleted, and comes back: it is new, but nobody's news. */
   isBack?: boolean
+  /** It is still the word that it was. */
+  was?: Birth
   /** It was put together out of these. */
   joined?: Joined
 }
@@ -42,14 +45,17 @@ export function writeCells({ ydoc }: Workbook, { id, cells }: Sheet, writes: Wri
   ydoc.transact(() => {
     const start = ownClock(ydoc)
     const list = new BirthList()
+    const words: [number, Birth][] = []
     for (const [k, placed] of writes) {
       if (placed) {
-        const { birth, isBack } = placed
+        const { birth, isBack, was } = placed
+        if (was) words.push([ownClock(ydoc), was])
         list.add(birth ?? { client: ydoc.clientID, clock: ownClock(ydoc), isBack })
         cells.set(k, placed.record)
       } else if (cells.has(k)) cells.delete(k)
     }
     if ([...writes.values()].some(placed => placed?.birth || placed?.isBack)) list.write(ydoc, id, start)
+    writeLooks(ydoc, id, words)
   }, MERGE)
   for (const [k, placed] of writes)
     if (placed?.joined) noteJoined(ydoc, cells._map.get(k)!.lastId, placed.record, placed.joined)

@@ -268,13 +268,12 @@ function withoutParted(book: Workbook, each: MapWrites, hasMoved: boolean): MapW
   if (!sheet || !writes.some(isBack)) return each
   const births = new Births(book.ydoc, sheet.id)
   const returned = new Returned(book.ydoc, sheet.id)
-  const hasHeard = () => false
   const sought = new Map<string, Write>()
-  for (const write of writes.filter(isBack)) sought.set(nameOf(returned.known(write.born!, hasHeard)), write)
+  for (const write of writes.filter(isBack)) sought.set(nameOf(returned.word(write.born!)), write)
   const parted = new Set<Write>()
   for (const [k, item] of sheet.cells._map) {
     if (item.deleted) continue
-    const write = sought.get(nameOf(returned.known(births.find(item.lastId), hasHeard)))
+    const write = sought.get(nameOf(returned.word(births.find(item.lastId))))
     if (write && write.to !== k) parted.add(write)
   }
   const left = (write: Write): Write =>
