@@ -188,6 +188,25 @@ test('a deleted word comes back once where first the move is taken back, and the
   for (const { close } of clients) close()
 })
 
+test('words that somebody writes in the struck half of a moved line go along, also when a third one comes back who has heard of neither', () => {
+  const { clients, people } = openFor('XYZ')
+  const [mover, writer, absent] = clients
+  people.disconnect(absent)
+  moveTwo(mover)
+  people.settle()
+  // The last one is the old line.
+  select(writer.editor, wordsIn(writer).findLast(({ word }) => word === 'a2')!.to)
+  type(writer.editor, '!')
+  select(absent.editor, wordsIn(absent).find(({ word }) => word === 'b1')!.to)
+  type(absent.editor, '?')
+  people.reconnect(absent)
+  people.settle()
+  resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+  people.settle()
+  expect(clients.map(textOf)).toEqual(Array(3).fill('Two|a1 a2! a3 a4|b1? b2|One|Three'))
+  for (const { close } of clients) close()
+})
+
 test.each([
   ['deletes', []],
   ['deletes once more after an undo', ['undo', 'redo']],

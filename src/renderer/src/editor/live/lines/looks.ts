@@ -91,13 +91,16 @@ const markOf = (item: Y.Item | Y.GC): string[] =>
     ? [(item.content as { key: string }).key.split('--')[0]]
     : []
 
-/** Of two who strike out words of a line at once, Yjs ends both marks where the first one ends. */
-function isStrikeCutShort(letter: Y.Item, { mark, is, written: [writer] }: LookNote): boolean {
+/**
+ * Of two who strike out words of a line at once, Yjs ends both marks where the first one ends. `isOthers` tells which ends were written by
+ * whoever had not heard of the other one: one who knows it ends it for what he writes between the words.
+ */
+function isStrikeCutShort(letter: Y.Item, { mark, is }: LookNote, isOthers: (end: Y.ID) => boolean): boolean {
   if (mark !== 'deletion' || !is) return false
   const isMark = ({ deleted, content }: Y.Item) => !deleted && (content as { key?: string }).key === mark
   let at = letter.left
   while (at && !isMark(at)) at = at.left
-  return !!at && at.id.client !== writer && (at.content as Y.ContentFormat).value === null
+  return !!at && isOthers(at.id) && (at.content as Y.ContentFormat).value === null
 }
 
 interface Returning {
@@ -209,7 +212,12 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
   /** Whether a letter that stands may have got the look of somebody else instead. */
   const isReplaced = (letter: Y.Item, note: LookNote) =>
     change.changed.has(letter.parent as Y.AbstractType<any>) &&
-    (note.mark === 'textStyle' || isStrikeCutShort(letter, note))
+    (note.mark === 'textStyle' ||
+      isStrikeCutShort(
+        letter,
+        note,
+        late.includes(note) ? isUnsent : ({ client }) => client !== note.written[0],
+      ))
   const standingOf = (id: Y.ID, note: LookNote) => {
     if (isDecided(id, note)) return undefined
     const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
