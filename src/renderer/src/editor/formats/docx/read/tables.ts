@@ -67,6 +67,8 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
   const isFitted =
     reading.dialect.fitsTables && attribute(child(properties, 'tblLayout'), 'type') === 'autofit'
+  // From here, a table without widths of its own: between other margins it is still as wide as the text.
+  const isWhole = reading.dialect.fitsTables && attribute(child(properties, 'tblW'), 'type') === 'pct'
   // This program writes out on the cells what a table's style gives them.
   const style = reading.dialect.writesOutLooks
     ? undefined
@@ -77,7 +79,11 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
       .map(cell =>
-        cellNode(cell, { row, at, widths, isFitted, padding, ownOf, borders, rtl, style, formulas }, reading),
+        cellNode(
+          cell,
+          { row, at, widths, isFree: isFitted || isWhole, padding, ownOf, borders, rtl, style, formulas },
+          reading,
+        ),
       )
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
@@ -301,7 +307,7 @@ interface Around {
   row: Row
   at: number // of the row
   widths: readonly number[]
-  isFitted: boolean // to its contents
+  isFree: boolean // no column has a width of its own
   padding: CellPadding
   /** Of a cell that has other distances. */
   ownOf: (cell: Element) => CellPadding | undefined
@@ -313,7 +319,7 @@ interface Around {
 
 function cellNode(
   cell: Cell,
-  { row, at, widths, isFitted, padding, ownOf, borders, rtl, style, formulas }: Around,
+  { row, at, widths, isFree, padding, ownOf, borders, rtl, style, formulas }: Around,
   reading: Reading,
 ): NodeJson {
   const { element, column, span, rows } = cell
@@ -342,7 +348,7 @@ function cellNode(
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
       rowspan: rows > 1 ? rows : undefined,
-      colwidth: isMeasured && !isFitted ? covered : undefined,
+      colwidth: isMeasured && !isFree ? covered : undefined,
       backgroundColor: fill,
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),

@@ -484,7 +484,7 @@ test('boxes and tables stay in the items of their list', async () => {
   const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
   expect(shape(content)).toBe(shape(doc))
   const [{ attrs }] = content.content[0].content![1].content![1].content![0].content!
-  expect(attrs?.colwidth[0]).toBeLessThan(580) // of the 602 between the margins
+  expect(attrs?.colwidth).toBeUndefined() // as wide as its item, also between other margins
 })
 
 test('numbers and bullets keep the look that they have apart from their text', async () => {
