@@ -246,7 +246,7 @@ function recordsBeside(
 }
 
 /** Records in all columns of their list: the last ones alone may leave one empty, as the credits of a journal. */
-function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
+export function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
   const { left, right } = currentRegion(sheet, records.bottom, records.left, { last: records.bottom })
   return union(records, { ...records, left, right })
 }

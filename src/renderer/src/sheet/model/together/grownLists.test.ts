@@ -38,10 +38,13 @@ function open(seed: number, list: 'table' | 'filter') {
   })
 }
 
-function addRecord(
-  { name, book, calc, sheet }: ReturnType<typeof open>[number],
-  r = sheet.usedEnd().row + 1,
-): void {
+type Person = ReturnType<typeof open>[number]
+
+/** Of the first two columns alone. */
+const setFilter = (book: Workbook, sheet: Sheet, criteria: Record<number, string[]> = {}): void =>
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:B4')!, criteria } })
+
+function addRecord({ name, book, calc, sheet }: Person, r = sheet.usedEnd().row + 1): void {
   for (const [c, word] of [`${name} ${r}`, r, 2].entries()) {
     book.transact(() => {
       put(book, sheet, [[word]], r, c)
@@ -165,5 +168,53 @@ test.each([0, 1])('a total that two give a table at once stands there once (away
   for (const { sheet } of people) {
     const sums = [4, 5].map(r => sheet.cell(r, 1)?.f)
     expect([rangeName(listOf(sheet)!.range), ...sums]).toEqual(['A1:D5', '=SUBTOTAL(109,B2:B4)', undefined])
+  }
+})
+
+const NEWS: [string, (person: Person) => void][] = [
+  ['nothing', () => undefined],
+  ['a note elsewhere', ({ book, sheet }) => put(book, sheet, [['call Bob']], 0, 8)],
+  ['a condition to its filter', ({ book, sheet }) => setFilter(book, sheet, { 0: ['tea'] })],
+]
+const WAYS = ['at once', 'while away', 'while away, with a filter of his own'] as const
+
+test.each(WAYS.flatMap(way => NEWS.map(([what, act]) => ({ way, what, act }))))(
+  'what one writes right below a filtered list stays below it when another adds $what $way',
+  ({ way, act }) => {
+    const people = open(0, 'filter').slice(0, 2)
+    const [ann, bob] = people
+    const line = new Line(people, () => 1)
+    if (way !== WAYS[2]) setFilter(ann.book, ann.sheet)
+    line.settle()
+    if (way !== WAYS[0]) line.disconnect(ann)
+    if (way === WAYS[2]) setFilter(ann.book, ann.sheet)
+    put(ann.book, ann.sheet, [['dear'], ['cheap']], 4, 0)
+    put(ann.book, ann.sheet, [['=COUNTIF(B2:B4,">3")'], ['=COUNTIF(B2:B4,"<3")']], 4, 4)
+    put(ann.book, ann.sheet, [['=COUNTA(A2:A4)']], 8, 0)
+    act(bob)
+    if (way !== WAYS[0]) line.reconnect(ann)
+    line.settle()
+    for (const { sheet } of people) {
+      const { range } = sheet.field('filter')!
+      expect([rangeName(range), sheet.cell(8, 0)?.f]).toEqual(['A1:B4', '=COUNTA(A2:A4)'])
+    }
+  },
+)
+
+test.each(['table', 'filter'] as const)('a %s that came with a file leaves out what it did there', list => {
+  const people = open(0, list).slice(0, 2)
+  const [ann] = people
+  const line = new Line(people, () => 1)
+  line.disconnect(ann)
+  ann.book.removeSheet(ann.sheet.id)
+  const sheet = ann.book.sheet(ann.book.addSheet('Stock'))!
+  put(ann.book, sheet, [...GOODS, ['rice', 7, 1, '=B5*C5'], ['=COUNTA(A2:A4)']])
+  if (list === 'table') createTable(ann.book, sheet, LIST, true)
+  else ann.book.setSheet(sheet.id, { filter: { range: LIST, criteria: {} } })
+  line.reconnect(ann)
+  line.settle()
+  for (const { book } of people) {
+    const stock = book.sheetByName('Stock')!
+    expect([rangeName(listOf(stock)!.range), stock.cell(5, 0)?.f]).toEqual(['A1:D4', '=COUNTA(A2:A4)'])
   }
 })

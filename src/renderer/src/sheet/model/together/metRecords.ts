@@ -9,7 +9,8 @@ import { cellIndex } from '../cellIndex'
 import type { Evaluator } from '../evaluator'
 import { followFirst, followLast, setRecords } from '../lists/growth'
 import { listHolding } from '../lists/lists'
-import { joinLists, tellsEnd } from '../lists/newRecords'
+import { inAllColumns, joinLists, tellsEnd } from '../lists/newRecords'
+import { recordTest } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
 import type { CellKey, CellRange } from '../records'
 import { filledIn, isFilled } from '../regions'
@@ -17,7 +18,7 @@ import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { MERGE } from './moves'
+import { MERGE, traceAll } from './moves'
 import { replacedBy } from './replaced'
 
 type IsMeant = (write: Birth) => boolean
@@ -63,7 +64,11 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
       joinMet(book, sheet, calc, filled(changedBy(changes), isTheirRecord), isOwn)
       const own = hasJoined ? sheet.cells.keys() : changedBy(putRight)
       joinMet(book, sheet, calc, filled(own, isOwnRecord), isTheirs)
-      joinFollowing(book, sheet, calc, arrival, item => isOwn(bornAt(item)) || isTheirs(bornAt(item)))
+      const writerOf = (item: Y.Item) => {
+        const birth = bornAt(item)
+        return isTheirs(birth) ? 'theirs' : isOwn(birth) ? 'own' : null
+      }
+      joinFollowing(book, sheet, calc, arrival, writerOf)
     }
   }
   ydoc.on('afterTransaction', meet)
@@ -135,27 +140,37 @@ function joinMet(
 
 /**
  * Both may have let the same table or filter grow, each by his own records, or one has taken his back. Only one of the two ends stands
- * then: the list takes in the new records that follow it, and those that it had, also below rows that are empty by now.
+ * then: the list takes in the new records that follow it, and those that it had, also below rows that are empty by now. What one of
+ * them has left out of it, as a note or a row that the filter of an opened file does not cover, stays out.
  */
 function joinFollowing(
   book: Workbook,
   sheet: Sheet,
   calc: Evaluator,
   arrival: Arrival,
-  isNew: (item: Y.Item) => boolean,
+  writerOf: (item: Y.Item) => 'own' | 'theirs' | null,
 ): void {
   const lists = [...(sheet.peek('tables')?.keys() ?? [])].map(id => sheet.tables._map.get(id)!)
   if (sheet.field('filter')) lists.push(sheet.map._map.get('filter')!)
   for (const item of lists) {
     const rangeOf = (each: Y.Item | null) => arrival.content<{ range: CellRange }>(each)?.range
     const { left, right, bottom } = rangeOf(item)!
-    const had = rangeOf(arrival.before(item))?.bottom ?? bottom
+    const former = arrival.before(item)
+    const had = rangeOf(former)?.bottom ?? bottom
     const list = listHolding(sheet, bottom, left)
     if (!list) continue
     const isTotals = (r: number) => isSumRow(book, sheet, calc, list.records, r)
     // Of a table with totals, these are the last row.
     const hasTotals = !!list.table?.[1].totals
     if (hasTotals && isTotals(bottom)) continue
+    const moved = arrival.movedOn(sheet) ?? []
+    // An end that others had set may have cut off records of this user.
+    const isOwnEnd = former === item || (!!former && writerOf(former) === 'own')
+    const stoodBelow = (r: number) => {
+      const before = isOwnEnd ? traceAll(moved, key(r, left)) : null
+      return before !== null && unkey(before)[0] > had
+    }
+    const test = list.table ? null : recordTest(book, sheet, inAllColumns(sheet, list.records))
     let last = hasTotals ? bottom - 1 : bottom
     let r = last + 1
     for (; !isTotals(r); r++) {
@@ -163,7 +178,9 @@ function joinFollowing(
         ([, c]) => sheet.cells._map.get(key(r, c))!,
       )
       const isNext = r === last + 1 || (r <= had && !items.some(({ id }) => arrival.isNew(id)))
-      if (!isNext || !items.every(isNew)) break
+      const writers = items.map(writerOf)
+      if (!isNext || writers.includes(null) || (writers.includes('own') && stoodBelow(r))) break
+      if (items.length && test && !test.isRecord(r)) break
       if (items.length) last = r
       else if (r > had) break
     }
