@@ -98,10 +98,15 @@ function paste(editor: Editor, view: EditorView, event: ClipboardEvent): boolean
   // The others still have their say, such as cells pasted over cells.
   offered.add(event)
   const { doc } = view.state
-  asOneStep(editor, () => {
+  const put = () => {
     if (!view.someProp('handlePaste', handle => handle(view, event, slice!))) insert(view, slice!)
-    if (view.state.doc !== doc) onPasted?.()
-  })
+  }
+  if (!onPasted) put()
+  else
+    asOneStep(editor, () => {
+      put()
+      if (view.state.doc !== doc) onPasted()
+    })
   return true
 }
 

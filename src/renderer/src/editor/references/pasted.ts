@@ -28,7 +28,10 @@ function fitSources(editor: Editor, json: string): { json: string; onPasted?: ()
     const fitted = mapNodes(content, node =>
       node.type === 'citation' ? { ...node, attrs: withTags(node.attrs ?? {}, tagHere) } : node,
     )
-    return { json: JSON.stringify({ ...slice, content: fitted }), onPasted: () => addSources(editor, added) }
+    return {
+      json: JSON.stringify({ ...slice, content: fitted }),
+      ...(added.length && { onPasted: () => addSources(editor, added) }),
+    }
   } catch {
     return { json } // not from here: whoever reads the content says so
   }
