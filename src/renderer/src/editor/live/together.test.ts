@@ -737,7 +737,12 @@ test.each<[string, NodeJson[]]>([
   ['in two points', [list([p('TOP')], [UPPER], [LOWER], [p('END')])]],
   ['above a list and in its first point', [UPPER, list([LOWER], [p('END')])]],
   ['in a point and in the first one under it', [list([UPPER, list([LOWER], [p('IN')])], [p('END')])]],
+  ['in two points, with others under the lower one', [list([p('TOP')], [UPPER], [LOWER, list([p('IN')])])]],
   ['in a point and in one above its level', [list([p('TOP'), list([UPPER])], [LOWER], [p('END')])]],
+  [
+    'in a point and in the first one under the next',
+    [list([p('TOP')], [UPPER], [p('GONE'), list([LOWER], [p('IN')])], [p('END')])],
+  ],
   ['above a quote and in it', [UPPER, { type: 'blockquote', content: [LOWER, p('END')] }]],
 ])(
   'whoever brings back what others have deleted from one line into the next %s has both of them where they stood',

@@ -35,7 +35,8 @@ export class CameTo {
 
   /** Whether others have put a letter of that into another line, by parting the one that it stood in. */
   #isParted(id: Y.ID): boolean {
-    return this.#goes(id) && this.#lineage.hasMoved(id) && !this.#lineage.isCarried(id)
+    const source = this.#goes(id) && this.#lineage.hasMoved(id) && this.#lineage.sourceOf(id)
+    return !!source && this.#goes(source) && !this.#lineage.isCarried(id)
   }
 
   has(letter: Y.ID): boolean {

@@ -10,7 +10,7 @@ export interface Rest {
   letters: readonly Letter[]
   /** It stood behind what was deleted. */
   isBehind: boolean
-  /** The other line, where that stood below. */
+  /** The other line. */
   joined?: Letter
 }
 
@@ -71,14 +71,28 @@ export function orphanedLines(
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
   const lines = linesOf(letters)
-  return lines.flatMap(({ start, letters, hasNew }, n) => {
-    const next = lines[n + 1]?.start
+  /** Whether what is left of two lines stands in one. It is the lower one where points of a list stand under that. */
+  const isJoined = (upper?: Line, lower?: Line) =>
+    !!upper &&
+    !!lower &&
+    (isGone(lower.start) ||
+      (isGone(upper.start) &&
+        upper.letters.some(
+          each => (successors.get(each)?.after ?? -1) > (successors.get(lower.start) ?? lower.start).after,
+        )))
+  return lines.flatMap((line, n) => {
+    const { start, letters, hasNew } = line
+    const [above, below] = [lines[n - 1], lines[n + 1]]
     const orphan = (first: number, last: number): OrphanedLine => {
       const from = start.before + 1 + first
       const known = { from, to: from + last - first, letters: letters.slice(first, last), start }
-      if (last < letters.length) return { ...known, rest: { letters: letters.slice(last), isBehind: true } }
+      const isLeft = ({ letters }: Line) => letters.some(isKept)
+      if (last < letters.length) {
+        const joined = lines.slice(0, n).findLast(isLeft)?.start
+        return { ...known, rest: { letters: letters.slice(last), isBehind: true, joined } }
+      }
       if (!first) return known
-      const joined = lines.slice(n + 1).find(({ letters }) => letters.some(isKept))?.start
+      const joined = lines.slice(n + 1).find(isLeft)?.start
       return { ...known, rest: { letters: letters.slice(0, first).reverse(), isBehind: false, joined } }
     }
     const places = letters.flatMap((letter, i) => (letter.follows && isOwn(letter) ? [i] : []))
@@ -92,8 +106,9 @@ export function orphanedLines(
       const last = rest < 0 ? letters.length : place + rest
       const taken = letters.slice(first, last)
       // A line that this user had begun himself goes with what it stood in.
-      const isAll = first === 0 && (isGone(start) || (start.follows && start.after < 0))
-      const reachesOn = last === letters.length && !!next && isGone(next) && taken.some(isGone)
+      const isAll =
+        first === 0 && (isGone(start) || isJoined(above, line) || (start.follows && start.after < 0))
+      const reachesOn = last === letters.length && isJoined(line, below) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length &&
         (!hasNew || isCutOff) &&
@@ -106,10 +121,9 @@ export function orphanedLines(
     if (!hasKeyboard) return []
     const first = letters.findIndex(each => !isGone(each))
     const last = letters.findLastIndex(each => !isGone(each)) + 1
-    const above = lines[n - 1]?.start
     const torn: OrphanedLine[] = []
-    if (first > 0 && (isGone(start) || (above && isGone(above)))) torn.push(orphan(0, first))
-    if (last && last < letters.length && next && isGone(next)) torn.push(orphan(last, letters.length))
+    if (first > 0 && (isGone(start) || (above && isGone(above.start)))) torn.push(orphan(0, first))
+    if (last && last < letters.length && isJoined(line, below)) torn.push(orphan(last, letters.length))
     return torn.map(line => ({ ...line, isBeside: true }))
   })
 }

@@ -35,6 +35,12 @@ test.each<[string, NodeJson, string, NodeJson?]>([
     'bulletList(listItem(paragraph("a"), bulletList(listItem(paragraph("x")))))',
     list(line('a'), line('x')),
   ],
+  [
+    'a point under one that is gone, with others below it',
+    list(line('a'), node('bulletList', ...['x', 'r'].map(text => node('listItem', line(text))))),
+    'bulletList(listItem(paragraph("x"), bulletList(listItem(paragraph("r")))))',
+    list(line('x'), list(line('r'))),
+  ],
   ['the line of a cell', node('table', node('tableRow', node('tableCell', line('x')))), 'paragraph("x")'],
 ])(
   'half a line that was in %s stands in the same again where it can',

@@ -1,7 +1,7 @@
 // Points of a list that somebody else has deleted or moved: where they are put, they are points again, each on its level.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { findWrapping, liftTarget } from '@tiptap/pm/transform'
+import { canJoin, findWrapping, liftTarget } from '@tiptap/pm/transform'
 
 /** What was around the first line of a point. */
 export interface Point {
@@ -138,5 +138,5 @@ export function standAs(tr: Transaction, pos: number, $old: ResolvedPos): void {
   // The rest of its list or quote may stand right below.
   if ($old.depth - 1 <= shared || $old.indexAfter(shared + 1) === $old.node(shared + 1).childCount) return
   const end = tr.doc.resolve(pos).after(shared + 1)
-  if (tr.doc.resolve(end).nodeAfter?.type === $old.node(shared + 1).type) tr.join(end)
+  if (tr.doc.resolve(end).nodeAfter?.type === $old.node(shared + 1).type && canJoin(tr.doc, end)) tr.join(end)
 }

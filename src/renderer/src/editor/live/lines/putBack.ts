@@ -400,27 +400,30 @@ export function keepLines(
     return known.find(letter => letter.char === LINE && placeOf(letter) === start + 1)
   }
 
-  /** Where others have joined a line to another one, the lower of the two begins again. */
+  /** Where others have joined a line to another one, the one of the two begins again that gave way. */
   const partTorn = () => {
     for (const { orphan } of lost) {
       const standing = standingNow().find(orphan)
       if (!standing?.isEdge) continue
       const { isBehind, joined } = orphan.rest!
       const { parent, parentOffset } = view.state.doc.resolve(standing.at)
-      const lower = isBehind ? orphan.start : joined
+      const [upper, lower] = isBehind ? [joined, orphan.start] : [orphan.start, joined]
       if (!lower || parentOffset === (isBehind ? 0 : parent.content.size)) continue
       const $old = before.doc.resolve(lower.before + 1)
-      const upper = lineAt(view.state.doc.resolve(standing.at).before())
+      const above = lineAt(view.state.doc.resolve(standing.at).before())
       // A point that stood under the upper line stands in the same one still.
-      const isUnder = !!upper && $old.sharedDepth(upper.before) === before.doc.resolve(upper.before).depth
+      const isUnder = !!above && $old.sharedDepth(above.before) === before.doc.resolve(above.before).depth
       const tr = isUnder ? view.state.tr.split(standing.at) : partAt(view.state.tr, standing.at)
       standAs(tr, tr.mapping.map(standing.at), $old)
+      const lineage = whereabouts(ydoc)
+      // With points of a list under the lower one, that has taken the words of the other.
+      const { id } = upper && !lineage.heirOf(upper.id) && lineage.heirOf(lower.id) ? upper : lower
       const start = written()
       tr.setMeta(TRACK_SKIP, RETURNED)
-      const write = () => writeWhereItStood(ydoc, [lower.id], () => send(view, tr, false))
+      const write = () => writeWhereItStood(ydoc, [id], () => send(view, tr, false))
       followMove(historyOf(ydoc), ydoc, [], write)
       const made = lineSince(ydoc, start)
-      if (made) logReturned(ydoc, [[lower.id, made]])
+      if (made) logReturned(ydoc, [[id, made]])
     }
   }
 
