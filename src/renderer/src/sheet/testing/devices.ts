@@ -4,7 +4,10 @@
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { unconfirmedOf } from '../../lib/unconfirmed'
+import { copyRange, pasteClip } from '../model/clipboard'
+import { sameValue } from '../model/plain'
 import { shiftCells } from '../model/positions'
+import type { CellRange } from '../model/records'
 import { watchMetRecords } from '../model/together/metRecords'
 import { type Sheet, Workbook } from '../model/workbook'
 import { TYPED_VALUES as calc } from './books'
@@ -55,6 +58,23 @@ export const TYPING: Acts = typing
 /** Few cells, in which the devices meet all the time. */
 export const SMALL = { rows: 1, cols: 2 }
 export const TYPING_CLOSE: Acts = typingIn(SMALL.rows, SMALL.cols)
+/** A few more, of which words are cut and pasted over each other. */
+export const NARROW = { rows: 3, cols: 2 }
+const { write, restyle, undo } = typingIn(NARROW.rows, NARROW.cols)
+export const CUTTING: Acts = {
+  write,
+  restyle,
+  undo,
+  cut: ({ book }, _word, { int }) => {
+    const [sheet] = book.sheets()
+    const [from, to] = [1, 2].map((): CellRange => {
+      const [r, c] = [int(0, NARROW.rows), int(0, NARROW.cols - 1)]
+      return { top: r, bottom: r, left: c, right: c }
+    })
+    if (sheet.cell(from.top, from.left) && !sameValue(from, to))
+      pasteClip(book, calc, copyRange(sheet, calc, from, true), sheet, to)
+  },
+}
 export const MOVING: Acts = {
   'write below': ({ book }, v, { int }) => {
     const [sheet] = book.sheets()

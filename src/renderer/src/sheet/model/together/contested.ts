@@ -265,7 +265,12 @@ export function settleContested(
   for (const [k, contest] of contested) {
     const { before, mine, theirs, isUntyped, own, born, isToSettle, isAfterCut, isCut, isBack, covered } =
       contest
-    if (!isToSettle) continue
+    if (!isToSettle) {
+      // He has seen the cell free: the other one cannot tell, if it was brought back before he had heard of its end.
+      if (isBack && mine && theirs && hasContent(mine) && hasContent(theirs) && isOwnContent(theirs, mine))
+        lose(k, theirs, born)
+      continue
+    }
     if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
     if (mine && theirs) {

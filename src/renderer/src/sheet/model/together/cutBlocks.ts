@@ -20,12 +20,13 @@ import { changedIn } from '../undo/edits'
 import { blocksAfter, type MovedBlock, movedRange, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
+import { type Birth, Births, beforeCuts, cutsSince, cutTrail, nameOf } from './births'
 import { blockMoved } from './carried'
 import { hasContent, type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
+import { seenBefore } from './lineage'
 import {
   followAll,
   type LoggedMove,
@@ -36,8 +37,8 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { backToContents, isOwnContent, noteJoined, replacedBy } from './replaced'
-import { Returned, ReturnedList } from './returned'
+import { backToContents, deletedHere, isOwnContent, noteJoined, replacedBy } from './replaced'
+import { Returned, ReturnedList, wordNames, writeLooks } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -244,6 +245,36 @@ function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: 
   }
 }
 
+/**
+ * Tells whether something was written here in another cell than the one that others have moved from its place: neither had ever seen
+ * what the other one found there, or pasted over it.
+ */
+function elsewhereTest({ source, sheet, to }: Way, arrival: Arrival): (k: CellKey) => boolean {
+  const { doc } = arrival.change
+  const births = new Births(doc, source.id, arrival.change)
+  const returned = new Returned(doc, source.id)
+  const [trailOf, wordOf] = [cutTrail(doc, sheet.id), wordNames(doc, source.id)]
+  /** The words that have stood in a cell, back to the one that was pasted there. */
+  const wordsIn = (write: Birth): string[] => {
+    const words: string[] = []
+    for (const seen of seenBefore(doc, births, returned, Y.createID(write.client, write.clock))) {
+      words.push(wordOf(seen))
+      if (trailOf(seen).length) break
+    }
+    return words
+  }
+  return k => {
+    const place = to(k)
+    const own = arrival.earlier(source.cells._map.get(k))
+    let moved = place === null ? null : arrival.newest(sheet.cells._map.get(place))
+    // This device may have put something together there since.
+    while (moved?.id.client === doc.clientID) moved = moved.left
+    if (!moved || !arrival.isNew(moved.id) || !own || place === k) return false
+    const words = new Set(wordsIn(trailOf(moved.lastId)[0]?.was ?? moved.lastId))
+    return !wordsIn(own.lastId).some(word => words.has(word))
+  }
+}
+
 /** What was written here in the old place of a block, and lies under what others have pasted there. */
 function coveredIn(
   { source, to }: Way,
@@ -327,6 +358,7 @@ function carryLate(
     // Where a word comes to what was pasted of it, it is still that.
     const from = ownClock(ydoc)
     const same = new ReturnedList()
+    const words: [number, Birth][] = []
     for (const { k, record, word, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
@@ -349,6 +381,7 @@ function carryLate(
         const { client, clock } = birthsThere.find(moved.lastId)
         same.add(ownClock(ydoc) - from, { client, clock })
       }
+      words.push([ownClock(ydoc), isOwnContent(own, now) ? { client, clock } : word])
       sheet.cells.set(place, now)
       // The block may have gone on from there.
       const { lastId } = sheet.cells._map.get(place)!
@@ -359,6 +392,7 @@ function carryLate(
         lost.push({ sheetId: sheet.id, k: place, record: there, writes: typed! })
     }
     same.write(ydoc, sheet.id, from, ownClock(ydoc) - 1)
+    writeLooks(ydoc, sheet.id, words)
   }, MERGE)
   if (lost.length) tellGivenWay(book, lost)
 }
@@ -377,16 +411,20 @@ function emptyLate(
   const { ydoc } = book
   const { block, rows, cols } = move
   const { cells } = sheet
+  const births = new Births(ydoc, sheet.id, change)
+  // Whoever has just joined has emptied cells himself to put both copies together.
+  const isByUser = (birth: Birth) => !deliveryOf(change)?.stateVector || !!deletedHere(ydoc)?.(birth)
   const late = storedIn(sheet, movedRange(block, rows, cols)).flatMap(([r, c]) => {
     const from = key(r - rows, c - cols)
     let was = cells._map.get(from) ?? null
     // It may have been coloured since.
     while (was && !was.deleted && isOther(from)) was = was.left
-    const isEmptied = was?.deleted && !Y.isDeleted(change.deleteSet, was.lastId)
+    const isEmptied =
+      was?.deleted && !Y.isDeleted(change.deleteSet, was.lastId) && isByUser(births.find(was.lastId))
     return isEmptied ? [{ k: key(r, c), was: was!.lastId }] : []
   })
   if (!late.length) return
-  const [births, beforeCut] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
+  const beforeCut = beforeCuts(ydoc, sheet.id)
   // Whoever coloured a cell before he cut or emptied it did that to the same one.
   const former = (birth: Birth): Birth => beforeCut(backToContents(ydoc, beforeCut(birth)).writes.at(-1)!)
   const born = (write: Y.ID): Birth => {
@@ -689,8 +727,9 @@ export function watchCutBlocks(book: Workbook): void {
         isOwn(write) && (write.client !== ydoc.clientID || write.clock >= (heard ?? 0))
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
-        const isOther = cutBefore(book, way.source, block)
-        emptyLate(book, way, change, isOther)
+        const [isCutBefore, isElsewhere] = [cutBefore(book, way.source, block), elsewhereTest(way, arrival)]
+        const isOther = (k: CellKey) => isCutBefore(k) || isElsewhere(k)
+        emptyLate(book, way, change, isCutBefore)
         // Whoever has just joined has seen to that already.
         const covered = delivery?.stateVector ? [] : coveredIn(way, isLate, arrival, taken, isOther)
         carryLate(book, way, isOwn, arrival, covered, isOther)

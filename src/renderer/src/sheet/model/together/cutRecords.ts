@@ -22,6 +22,7 @@ import { bornIn, type Cell, type Copy } from './copies'
 import type { Earlier } from './earlier'
 import { lineIn } from './lines'
 import { followAll, inverse, MERGE, type Move, traceAll } from './moves'
+import { isOwnContent } from './replaced'
 import { type Writes, writeCells } from './settling'
 import { withMessages } from './threadMerging'
 
@@ -218,7 +219,10 @@ export class CutLines {
         }
         const { both, isLost } = settleCell(this.#before.get(`${client} ${clock}`) ?? null, record, now)
         if (isLost) lost.push({ sheetId: sheet.id, k: to, record })
-        writes.set(to, { record: both, birth: null })
+        const own = { client, clock }
+        const there = births.find(sheet.cells._map.get(to)!.lastId)
+        const was = isOwnContent(now, both) ? own : { client: there.client, clock: there.clock }
+        writes.set(to, { record: both, birth: null, was })
       }
     ydoc.transact(() => {
       for (const { id, cells } of book.sheets())

@@ -3,16 +3,17 @@
 // coloured or moved these words since.
 
 import type * as Y from 'yjs'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, nameOf } from './births'
+import { type Birth, Births, nameOf } from './births'
 import { hasContent, type Overruled } from './contested'
 import { hasReplacedWord } from './lineage'
 import { followAll, MERGE, movesOf, nameOfMove, ownClock } from './moves'
 import { backToWord, hasReplaced, isOfDevice, isOwnContent } from './replaced'
-import { Returned } from './returned'
+import { Returned, wordNames } from './returned'
 import { recordsBefore } from './wholeRecords'
 
 /** How many words are remembered of each window, of how many windows, and how many are told at once. */
@@ -66,7 +67,7 @@ function isFirst(doc: Y.Doc, writes: readonly Birth[]): boolean {
 /** Goes on to the write that gave a cell its word, whoever has coloured it, or brought it back unless that `isBack`. */
 function wordBehind(doc: Y.Doc, sheetId: string, writes: readonly Birth[], isBack?: boolean): Birth[] {
   const all = [...writes.slice(0, -1), ...backToWord(doc, writes.at(-1)!)]
-  const word = isBack ? all.at(-1)! : new Returned(doc, sheetId).known(all.at(-1)!, () => false)
+  const word = isBack ? all.at(-1)! : new Returned(doc, sheetId).word(all.at(-1)!)
   if (nameOf(word) !== nameOf(all.at(-1)!)) all.push(word)
   return all.map(({ client, clock }) => ({ client, clock }))
 }
@@ -129,6 +130,9 @@ function remember(doc: Y.Doc, others: readonly Told[]): void {
   for (const [other] of windows.slice(MOST_WINDOWS)) told.delete(other)
 }
 
+/** What this device has heard of words of which a later write was still on its way, such as another look: it may give way as well. */
+const early = new WeakMap<Y.Doc, Told[]>()
+
 /** To be called once all stands as it is to: others may tell of words of this device's user. */
 export function hearGivenWay(book: Workbook, arrival: Arrival): void {
   const { ydoc } = book
@@ -141,33 +145,40 @@ export function hearGivenWay(book: Workbook, arrival: Arrival): void {
     finders.set(sheet, find)
     return find(writes)
   }
+  const isUnconfirmed = ({ cells }: Sheet, k: CellKey) => unconfirmedOf(ydoc).has(cells._map.get(k)!.lastId)
+  const all = [...(early.get(ydoc) ?? [])]
   for (const last of toldIn(ydoc)._map.values()) {
     const heard = arrival.content<Told[]>(arrival.before(last)) ?? []
     const news = arrival.content<Told[]>(arrival.newest(last)) ?? []
-    for (const told of news) {
-      const sheet = book.sheet(told.sheetId)
-      const isNews = (isHis(told) || isHis(told.over)) && !heard.some(each => sameValue(each, told))
-      if (!sheet || !isNews) continue
-      // It has come back, or was only on its way.
-      const there = sheet.cells.get(told.k)
-      if ((there && !isOwnContent(told.record, there)) || placeOf(sheet, told.writes)) continue
-      // Where he has only coloured it, his device knows whose word it was.
-      const known = <W extends Pick<Word, 'writes'>>(word: W): W =>
-        isHis(word) ? { ...word, writes: wordBehind(ydoc, sheet.id, word.writes, told.isBack) } : word
-      const next: Told = { ...known(told), ...(told.over && { over: known(told.over) }) }
-      if (next.over && !told.isEntry && !told.isBack && isReplaced(ydoc, sheet.id, next.writes, next.over))
-        continue
-      const place = placed(book, sheet, told, arrival)
-      if (told.over) place.k = placeOf(sheet, told.over.writes) ?? place.k
-      const now = wordIn(book, sheet, place.k, told.isBack)
-      // Whoever has written over his word himself, or deleted it, lacks nothing.
-      const isLost = isHis(next) && !hasReplaced(ydoc, next.writes.at(-1)!)
-      const isTheirs = !isHis(next) && isHis(next.over) && !!now && (isHis(now) || isSame(now, next.over))
-      if ((isLost || isTheirs) && (told.isEntry || isFirst(ydoc, next.writes)))
-        own.push({ ...place, stands: now?.record, isTheirs })
-      if (isHis(told) !== isHis(next) || isHis(told.over) !== isHis(next.over))
-        others.push({ ...next, time: Date.now() })
+    all.push(...news.filter(told => !heard.some(each => sameValue(each, told))))
+  }
+  early.delete(ydoc)
+  for (const told of all) {
+    const sheet = book.sheet(told.sheetId)
+    if (!sheet || !(isHis(told) || isHis(told.over))) continue
+    // It has come back, or was only on its way.
+    const there = sheet.cells.get(told.k)
+    const place = there && !isOwnContent(told.record, there) ? told.k : placeOf(sheet, told.writes)
+    if (place) {
+      if (isUnconfirmed(sheet, place)) early.set(ydoc, [...(early.get(ydoc) ?? []), told])
+      continue
     }
+    // Where he has only coloured it, his device knows whose word it was.
+    const known = <W extends Pick<Word, 'writes'>>(word: W): W =>
+      isHis(word) ? { ...word, writes: wordBehind(ydoc, sheet.id, word.writes, told.isBack) } : word
+    const next: Told = { ...known(told), ...(told.over && { over: known(told.over) }) }
+    if (next.over && !told.isEntry && !told.isBack && isReplaced(ydoc, sheet.id, next.writes, next.over))
+      continue
+    const lost = placed(book, sheet, told, arrival)
+    if (told.over) lost.k = placeOf(sheet, told.over.writes) ?? lost.k
+    const now = wordIn(book, sheet, lost.k, told.isBack)
+    // Whoever has written over his word himself, or deleted it, lacks nothing.
+    const isLost = isHis(next) && !hasReplaced(ydoc, next.writes.at(-1)!)
+    const isTheirs = !isHis(next) && isHis(next.over) && !!now && (isHis(now) || isSame(now, next.over))
+    if ((isLost || isTheirs) && (told.isEntry || isFirst(ydoc, next.writes)))
+      own.push({ ...lost, stands: now?.record, isTheirs })
+    if (isHis(told) !== isHis(next) || isHis(told.over) !== isHis(next.over))
+      others.push({ ...next, time: Date.now() })
   }
   if (others.length) ydoc.transact(() => remember(ydoc, others), MERGE)
   if (own.length) book.onOverruled?.(own)
@@ -179,8 +190,7 @@ const isSame = (now: Word, then?: Word): boolean =>
 /** Tells where a word stands that one of some writes had put somewhere, whoever has cut it or brought it back since. */
 function wordFinder({ id, cells }: Sheet): (writes: readonly Birth[]) => CellKey | undefined {
   const doc = cells.doc!
-  const [births, returned, former] = [new Births(doc, id), new Returned(doc, id), beforeCuts(doc, id)]
-  const nameAs = (birth: Birth) => nameOf(returned.known(former(birth), () => false))
+  const [births, nameAs] = [new Births(doc, id), wordNames(doc, id)]
   const places = new Map<string, CellKey>()
   for (const [k, { deleted, lastId }] of cells._map)
     if (!deleted) places.set(nameAs(births.find(lastId)), k as CellKey)

@@ -4,7 +4,17 @@
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
-import { type Acts, type Conditions, MOVING, play, SMALL, TYPING, TYPING_CLOSE } from '../../testing/devices'
+import {
+  type Acts,
+  type Conditions,
+  CUTTING,
+  MOVING,
+  NARROW,
+  play,
+  SMALL,
+  TYPING,
+  TYPING_CLOSE,
+} from '../../testing/devices'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
@@ -34,6 +44,21 @@ test.each<[string, Acts, Conditions, number[]?]>([
     TYPING_CLOSE,
     { ...SMALL, steps: 7, isExact: true },
     [1083, 2049, 2181],
+  ],
+  [
+    'cut words, paste them over each other and take that back',
+    CUTTING,
+    { ...NARROW, devices: 2, steps: 4, isExact: true },
+    [
+      // One colours a word over which the other pastes, and takes that back.
+      ...[540000826, 540000866],
+      // One pastes a word where the other cuts one, and that one colours the former.
+      540000896,
+      // Somebody writes in a cell from which a word was cut, before that comes back.
+      540002426,
+      // Somebody colours his own word, over which another pastes.
+      540000289,
+    ],
   ],
   [
     'write while steps of undo go and programs start again',

@@ -280,6 +280,10 @@ export interface Joined {
   own?: Birth
 }
 
+/** Whose word stands in what was put together. */
+export const wordIn = ({ theirs, born, own }: Joined, now: CellRecord): Birth | undefined =>
+  isOwnContent(theirs, now) ? own : born
+
 /** It stands on what both had written, and what the other had written on what both had known. */
 export function noteJoined(
   doc: Y.Doc,

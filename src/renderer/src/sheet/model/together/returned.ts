@@ -7,7 +7,7 @@ import type { CellKey } from '../records'
 import { changedIn } from '../undo/edits'
 import type { Sheet } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, encodeRuns, placeIn, type Run, readTable } from './births'
+import { type Birth, Births, beforeCuts, encodeRuns, nameOf, placeIn, type Run, readTable } from './births'
 import { deletedHere } from './replaced'
 
 /** How many returns are remembered: of each window, and in all. */
@@ -154,6 +154,19 @@ export class Returned {
 }
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
+
+/** Tells which word a write has left in its cell, whoever has coloured that, brought it back, or cut and pasted it before. */
+export function wordNames(doc: Y.Doc, sheetId: string): (write: Birth) => string {
+  const [returned, former] = [new Returned(doc, sheetId), beforeCuts(doc, sheetId)]
+  return write => {
+    let now = write
+    for (;;) {
+      const was = former(returned.word(now))
+      if (isSame(was, now)) return nameOf(now)
+      now = was
+    }
+  }
+}
 
 /**
  * Cells that this device had emptied, and that others have changed and changed back without having heard of that, or have written

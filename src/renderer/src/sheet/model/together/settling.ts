@@ -23,7 +23,7 @@ import {
   type ShiftMove,
 } from './moves'
 import type { Cells } from './renewal'
-import { type Joined, noteJoined } from './replaced'
+import { type Joined, noteJoined, wordIn } from './replaced'
 import { writeLooks } from './returned'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
@@ -48,8 +48,8 @@ export function writeCells({ ydoc }: Workbook, { id, cells }: Sheet, writes: Wri
     const words: [number, Birth][] = []
     for (const [k, placed] of writes) {
       if (placed) {
-        const { birth, isBack, was } = placed
-        if (was) words.push([ownClock(ydoc), was])
+        const { birth, isBack, joined, was = joined && wordIn(joined, placed.record) } = placed
+        if (was && !birth) words.push([ownClock(ydoc), was])
         list.add(birth ?? { client: ydoc.clientID, clock: ownClock(ydoc), isBack })
         cells.set(k, placed.record)
       } else if (cells.has(k)) cells.delete(k)
