@@ -2,7 +2,7 @@
 import { attribute, childrenNamed, elementXml, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { PARAGRAPH_ORDER, withElements } from '../elementOrder'
-import { child, pixels, valueIn } from '../read/elements'
+import { child, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
 import { tabStop } from '../write/blocks'
 import type { Scope } from '../write/context'
@@ -26,22 +26,22 @@ export class LineEnds {
     return Math.abs(this.is - this.was) >= 1
   }
 
-  /** The settings of a paragraph of the file. */
+  /** The settings of a paragraph of the file: its last stop at the right is the end of its line. */
   moved(settings: XmlElement | undefined): XmlElement | undefined {
     if (!settings || !this.areMoved) return settings
     const { styles } = this.reading
-    const isHere = (at: number) => Math.abs(at - this.was) < 1
-    const placeOf = (stop: XmlElement) => pixels(attribute(stop, 'pos')) ?? 0
-    const stops = childrenNamed(child(settings, 'tabs'), 'tab')
-    const own = stops.find(stop => attribute(stop, 'val') !== 'clear' && isHere(placeOf(stop)))
     const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
-    const below = para.stops?.find(({ at }) => isHere(at))
+    const below = para.stops?.findLast(({ align }) => align === 'right')
+    const stops = childrenNamed(child(settings, 'tabs'), 'tab')
+    const own = stops.findLast(stop => ['right', 'end'].includes(attribute(stop, 'val')))
     if (!own && !below) return settings
+    const at = Math.round(this.is * 15)
+    const former = below && Math.round(below.at * 15)
     const tabs = [
       ...stops.filter(stop => stop !== own).map(elementXml),
-      below && `<w:tab w:val="clear" w:pos="${Math.round(below.at * 15)}"/>`,
+      former && former !== at && `<w:tab w:val="clear" w:pos="${former}"/>`,
       own
-        ? elementXml({ ...own, attributes: { ...own.attributes, 'w:pos': String(Math.round(this.is * 15)) } })
+        ? elementXml({ ...own, attributes: { ...own.attributes, 'w:pos': String(at) } })
         : tabStop({ ...below!, at: this.is }),
     ]
     return withElements(
