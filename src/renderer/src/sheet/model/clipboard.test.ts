@@ -283,6 +283,22 @@ describe('a filtered list', () => {
     expect([typedIn(other), other.field('filter')?.range]).toEqual([all, range('A1:A6')])
   })
 
+  test('whole columns that are cut leave nothing behind in hidden rows', () => {
+    const { book, sheet } = filtered()
+    pasteText(book, sheet, '=SUM(B:B)\t=B4', { r: 6, c: 0 })
+    const before = typedIn(sheet)
+    const column = before.slice(0, 6).map(row => row[1])
+    book.undo.stopCapturing()
+    pasteClip(book, calc, copyRange(sheet, calc, range('B1:B7'), true), sheet, range('D1'))
+    expect(typedIn(sheet).map(row => [row[1], row[3]])).toEqual([
+      ...column.map(cell => [null, cell]),
+      [null, '=D4'],
+    ])
+    expect(sheet.cell(6, 0)?.f).toBe('=SUM(D:D)')
+    book.undo.undo()
+    expect(typedIn(sheet)).toEqual(before)
+  })
+
   test('text from outside goes into the rows in view', () => {
     const { book, sheet } = filtered()
     const written = pasteText(book, sheet, '7\n8', { r: 2, c: 1 }, new Set([1, 3, 4]))

@@ -87,10 +87,11 @@ const span = (first: number, last: number) => Array.from({ length: last - first 
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
-/** Whoever cuts a whole list moves it with its filter, and so with what that hides. */
-const takesFilter = (sheet: Sheet, range: CellRange): boolean => {
+/** Whoever cuts a whole list moves it with its filter, and so with what that hides. Whole columns move with all that they hold. */
+const takesHidden = (sheet: Sheet, range: CellRange): boolean => {
   const filter = sheet.field('filter')
-  return !!filter && holds(range, filter.range)
+  const isAllRows = range.top === 0 && range.bottom >= sheet.usedEnd().row
+  return isAllRows || (!!filter && holds(range, filter.range))
 }
 
 /**
@@ -104,7 +105,7 @@ export function* copySteps(
   range: CellRange,
   cut: boolean,
   blocks: readonly CellRange[] = [range],
-  isBlock = cut && takesFilter(sheet, range),
+  isBlock = cut && takesHidden(sheet, range),
 ): Steps<Clip> {
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)
