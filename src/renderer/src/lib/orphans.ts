@@ -35,6 +35,10 @@ export interface Orphan {
   isKept?: boolean
   /** The words are somebody else's, who is told of them too: nothing asks before they go. */
   isTheirs?: boolean
+  /** They stand in a version of the document as well. */
+  isInVersion?: boolean
+  /** They only name what comes back, such as cells: its user can't change them. */
+  isList?: true
   /** The user leaves it deleted. */
   letGo?: () => void
 }

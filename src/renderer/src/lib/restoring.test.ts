@@ -4,7 +4,8 @@ import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Replica } from '../../../../server/src/replica'
 import { offerOrphan, orphansOf } from './orphans'
-import { goBack, tellInterrupted } from './restoring'
+import { goBack, restoredBy, tellInterrupted, watchRestores } from './restoring'
+import { unconfirmedOf } from './unconfirmed'
 
 test('whoever types on while another device goes back to a version has a card before his next letter, and his words where he was', () => {
   vi.useFakeTimers()
@@ -62,4 +63,22 @@ test('the server keeps what stood there each time that somebody goes back to a v
   const had = Y.encodeStateVector(ydoc)
   text.insert(0, '?')
   expect(server.take(Y.encodeStateAsUpdate(ydoc, had))?.before).toBeNull()
+})
+
+test('what stood here is in a version if the server had it when another went back', () => {
+  for (const isSent of [true, false]) {
+    const [here, there] = [new Y.Doc(), new Y.Doc()]
+    here.getText('default').insert(0, 'Mine.')
+    Y.applyUpdate(there, Y.encodeStateAsUpdate(here))
+    if (isSent) unconfirmedOf(here).confirming()()
+    const kept: unknown[] = []
+    watchRestores(here, () => undefined)
+    here.on('afterTransaction', change => kept.push(restoredBy(change)?.isKept))
+    const version = { label: 'one', createdAt: 1 }
+    goBack(there, version, Y.encodeStateVector(new Y.Doc()), null, () =>
+      there.getText('default').delete(0, 5),
+    )
+    Y.applyUpdate(here, Y.encodeStateAsUpdate(there, Y.encodeStateVector(here)))
+    expect(kept).toEqual([isSent])
+  }
 })

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { RESTORED } from '../../../common/sync'
 import { WRITES } from './firstKey'
 import { offerOrphan, orphansOf } from './orphans'
+import { unconfirmedOf } from './unconfirmed'
 
 interface Restoring {
   /** The version's name as it is stored, and when it was made. */
@@ -45,7 +46,7 @@ export function goBack<T>(
 export const isRestoring = ({ changed, doc }: Y.Transaction): boolean =>
   changed.has(records(doc) as Y.AbstractType<any>)
 
-type Clock = Pick<Y.ID, 'client' | 'clock'>
+type Clock = Readonly<{ client: number; clock: number }>
 
 /** What a change that goes back to a version has replaced, and by what. */
 export interface Restored {
@@ -53,6 +54,8 @@ export interface Restored {
   isKnown: (id: Clock) => boolean
   /** Whether something was written to bring the version back. */
   isOfVersion: (id: Clock) => boolean
+  /** The server had all that stood here, and keeps that as a version before it takes such a change. */
+  isKept: boolean
 }
 
 /** Null for other changes, and for those of earlier versions of the program. */
@@ -64,6 +67,7 @@ export function restoredBy(change: Y.Transaction): Restored | null {
   return {
     isKnown: ({ client, clock }) => clock < (has[client] ?? 0),
     isOfVersion: ({ client, clock }) => client === start.client && clock > start.clock && clock < end.clock,
+    isKept: !unconfirmedOf(doc).hasAnyOf(change.beforeState),
   }
 }
 

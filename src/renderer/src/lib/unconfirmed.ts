@@ -59,6 +59,11 @@ export class Unconfirmed {
     setTimeout(this.confirming(), LATE_MS)
   }
 
+  /** Whether the server may lack anything of a state of the document. */
+  hasAnyOf(state: Clocks): boolean {
+    return [...state].some(([client, end]) => end > 0 && this.has({ client, clock: end - 1 }))
+  }
+
   has({ client, clock }: Readonly<{ client: number; clock: number }>): boolean {
     const since = this.#since.get(client) ?? (client === this.ydoc.clientID ? 0 : Number.POSITIVE_INFINITY)
     return clock >= since

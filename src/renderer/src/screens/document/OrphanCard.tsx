@@ -181,6 +181,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
           dir={words ? 'auto' : undefined}
           aria-label={tr(orphan.isTheirs ? 'ما كتبه الجهاز الآخر' : 'كلماتك')}
           value={words}
+          readOnly={orphan.isList}
           onChange={({ target }) => type(target.value)}
           onCopy={copyWords}
         />

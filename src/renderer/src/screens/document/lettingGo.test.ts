@@ -22,3 +22,14 @@ test.each([
   expect(orphans.get()).toHaveLength(left)
   expect(returned).toEqual(back)
 })
+
+test('nobody is asked about words that stand in a version as well, until he has changed them', async () => {
+  const ydoc = new Y.Doc()
+  const orphans = orphansOf(ydoc)
+  orphans.subscribe(() => undefined)
+  offerOrphan(ydoc, { message: '', text: 'three plums', putBack: () => undefined, isInVersion: true })
+  const dialogs = { choose: async () => null } as unknown as Dialogs
+  expect(await settleCards(ydoc, dialogs)).toBe(true)
+  orphans.change(orphans.get()[0].id, { words: 'four plums' })
+  expect(await settleCards(ydoc, dialogs)).toBe(false)
+})

@@ -35,7 +35,8 @@ export async function letGo(ydoc: Y.Doc, orphan: Listed, dialogs: Dialogs): Prom
 export async function settleCards(ydoc: Y.Doc, dialogs: Dialogs): Promise<boolean> {
   const orphans = orphansOf(ydoc)
   for (const card of orphans.get()) {
-    if (!card.words.trim() || (card.isTheirs && card.words === card.text)) continue
+    const isElsewhere = (card.isTheirs || card.isInVersion) && card.words === card.text
+    if (!card.words.trim() || isElsewhere) continue
     if (!(await letGo(ydoc, card, dialogs))) return false
     if (!orphans.find(card.id)) continue
     orphans.remove(card.id)

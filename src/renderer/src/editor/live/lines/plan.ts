@@ -4,6 +4,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import { yXmlFragmentToProsemirror } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync'
+import type { Restored } from '../../../lib/restoring'
 import { mappingBetween } from '../../positions'
 import type { Arrival } from './arrival'
 import type { LeftBehind } from './leftBehind'
@@ -67,7 +68,7 @@ export interface Orphans {
   /** Whoever took them away saw no words there: he has deleted none. */
   isUnseen: boolean
   /** They gave way to an earlier version: nothing of them comes back unless he asks for it. */
-  isRestored?: true
+  restored?: Restored | null
   /** Whether a letter comes back where its line stands again, though nobody has asked for it. */
   isOwn: (letter: Letter) => boolean
 }

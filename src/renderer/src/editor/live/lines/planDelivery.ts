@@ -288,7 +288,7 @@ export function planRestore(
   const orphans = orphansAt(written, letters, successors, keyboardIn(arrival), doc, isLost, () => true)
   return {
     ...{ moves: [], lineMoves: [], copies: [], lines: [], returned },
-    orphans: orphans && { ...orphans, isOwn: isLost, isOthers: false, isUnseen: false, isRestored: true },
+    orphans: orphans && { ...orphans, isOwn: isLost, isOthers: false, isUnseen: false, restored },
   }
 }
 

@@ -367,7 +367,7 @@ export function keepLines(
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, beside, isBeside, isRead, isBelow, isOthers, isUnseen, isRestored, isOwn } = orphans
+  const { lines, caret, beside, isBeside, isRead, isBelow, isOthers, isUnseen, restored, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
@@ -486,7 +486,7 @@ export function keepLines(
     asOneStep(editor, () => putBack(words, isStaying ? undefined : caret, isAsked, !isOthers))
     if (isStaying && isAsked) view.focus()
   }
-  const message = isRestored
+  const message = restored
     ? `أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(lastVersion(ydoc))}». هذا ما كتبته فيه منذ حفظها:`
     : isBeside
       ? 'حُذف على جهاز آخر جزء من الفقرة التي تكتب فيها.'
@@ -537,7 +537,12 @@ export function keepLines(
   return () => {
     const isMoved = isBack()
     // What everybody knew of the line may stand in the earlier version, too.
-    if (isRestored) offerOrphan(ydoc, isMoved ? { ...orphan, whenBack: undefined } : orphan)
+    if (restored)
+      offerOrphan(ydoc, {
+        ...orphan,
+        isInVersion: restored.isKept,
+        whenBack: isMoved ? undefined : whenBack,
+      })
     else if (isRead && !isMoved) standAgain()
     else if (isBeside) {
       if (!isMoved) offerOrphan(ydoc, orphan)

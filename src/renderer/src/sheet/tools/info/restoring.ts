@@ -142,7 +142,9 @@ function offerWritten(
     ydoc.on('afterTransaction', look)
     return () => ydoc.off('afterTransaction', look)
   }
-  offerEntry(ydoc, { message, text: entries.join(' · '), putBack, whenBack, isKept: true })
+  const text = entries.join(' · ')
+  const { isKept: isInVersion } = restored
+  offerEntry(ydoc, { message, text, putBack, whenBack, isKept: true, isList: true, isInVersion })
 }
 
 export const tellRestores: OpenListener = ctl =>
