@@ -10,7 +10,7 @@ import { FieldBox, OkDialog, TextBox } from '../parts'
 import { protectSheet } from './protecting'
 
 const HINT =
-  'الخلايا مؤمّنة افتراضيًا. لترك خلايا قابلة للتعديل، حددها واختر «تأمين الخلية» من قائمة تنسيق (الصفحة الرئيسية) قبل الحماية، أو استخدم «السماح بتحرير النطاقات».'
+  'الخلايا مؤمّنة افتراضيًا. لترك خلايا قابلة للتعديل، حددها واختر «إلغاء تأمين الخلية» من قائمة تنسيق (الصفحة الرئيسية) قبل الحماية، أو استخدم «السماح بتحرير النطاقات».'
 const MASKED = { type: 'password', autoComplete: 'off' }
 
 function ProtectSheetDialog({ args: sheet, onClose }: HostedProps<Sheet>) {
