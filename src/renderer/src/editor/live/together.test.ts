@@ -4,6 +4,7 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { RESTORED } from '../../../../common/sync'
 import { orphansOf } from '../../lib/orphans'
 import { goBack } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
@@ -1350,43 +1351,55 @@ test('a row or column comes back through merged cells, and an undo takes it away
   }
 })
 
-test('going back to a version leaves nothing between its words of what someone types meanwhile: a card takes that, with its line', async () => {
-  for (let seed = 1; seed <= RUNS; seed++) {
-    const random = randomNumbers(seed)
-    const [typist, other] = openAll('AB', seed, START)
-    const line = new Line([typist, other], () => Math.floor(random() * 7))
-    const writer = new Writer(typist)
-    const version = [p('FIRST LINE'), p('STORY.'), p('AN EARLIER END')]
-    select(typist.editor, behind(typist, 'OF'))
-    for (const [i, letter] of [...SENTENCES[0]].entries()) {
-      writer.type(letter)
-      if (i === 8) {
-        const { state, view } = other.editor
-        const content = version.map(json => state.schema.nodeFromJSON(json))
-        const change = state.tr.replaceWith(0, state.doc.content.size, content)
-        const name = { label: 'Earlier', createdAt: 0 }
-        goBack(other.ydoc, name, new Uint8Array([0]), ySyncPluginKey, () => view.dispatch(change))
+test.each(['a version', 'one with an earlier version of the program'])(
+  'going back to %s leaves nothing between its words of what someone types meanwhile: a card takes that, with its line',
+  async what => {
+    for (let seed = 1; seed <= RUNS; seed++) {
+      const random = randomNumbers(seed)
+      const [typist, other] = openAll('AB', seed, START)
+      const line = new Line([typist, other], () => Math.floor(random() * 7))
+      const writer = new Writer(typist)
+      const version = [p('FIRST LINE'), p('STORY.'), p('AN EARLIER END')]
+      select(typist.editor, behind(typist, 'OF'))
+      for (const [i, letter] of [...SENTENCES[0]].entries()) {
+        writer.type(letter)
+        if (i === 8) {
+          const { state, view } = other.editor
+          const content = version.map(json => state.schema.nodeFromJSON(json))
+          const change = state.tr.replaceWith(0, state.doc.content.size, content)
+          const name = { label: 'Earlier', createdAt: 0 }
+          const replace = () => view.dispatch(change)
+          if (what === 'a version') goBack(other.ydoc, name, new Uint8Array([0]), ySyncPluginKey, replace)
+          else
+            other.ydoc.transact(() => {
+              other.ydoc.getMap(RESTORED).set('last', { version: name })
+              replace()
+            }, ySyncPluginKey)
+        }
+        line.tick()
       }
-      line.tick()
-    }
-    line.settle()
-    const same = () => {
       line.settle()
-      expect(textOf(other)).toBe(textOf(typist))
-      return textOf(typist)
+      const same = () => {
+        line.settle()
+        expect(textOf(other)).toBe(textOf(typist))
+        return textOf(typist)
+      }
+      expect(same()).toBe('FIRST LINE|STORY.|AN EARLIER END')
+      const whole = `STORY OF${SENTENCES[0]} MAZRA.`
+      expect(writer.inCard).toBe(whole)
+      if (seed % 2) writer.putBack()
+      else other.editor.commands.undo()
+      line.settle()
+      await new Promise(done => setTimeout(done))
+      expect([seed, same()]).toEqual([
+        seed,
+        `FIRST LINE|${whole}|${seed % 2 ? 'AN EARLIER END' : 'LAST LINE'}`,
+      ])
+      writer.stop()
+      for (const { close } of [typist, other]) close()
     }
-    expect(same()).toBe('FIRST LINE|STORY.|AN EARLIER END')
-    const whole = `STORY OF${SENTENCES[0]} MAZRA.`
-    expect(writer.inCard).toBe(whole)
-    if (seed % 2) writer.putBack()
-    else other.editor.commands.undo()
-    line.settle()
-    await new Promise(done => setTimeout(done))
-    expect([seed, same()]).toEqual([seed, `FIRST LINE|${whole}|${seed % 2 ? 'AN EARLIER END' : 'LAST LINE'}`])
-    writer.stop()
-    for (const { close } of [typist, other]) close()
-  }
-})
+  },
+)
 
 /** Gives the lines after one has deleted these words, the other did something to their line, and the first took his step back. */
 function deletedAndBack(words: string, act: (other: Client) => void, isKnown = false): string {

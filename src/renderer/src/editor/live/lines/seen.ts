@@ -21,6 +21,8 @@ export interface SeenRecord {
   seen: Record<string, number>
   /** Earlier versions read nothing without it: once what was deleted. */
   gone: Record<string, number[]>
+  /** The document went back to a version. Earlier versions of the program tell no more of that, and read nothing else. */
+  isRestore?: true
 }
 
 /** Whether an edit split, joined or remade lines. Typing in a line copies nothing. */
@@ -84,8 +86,9 @@ export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null
   for (const type of changed.keys())
     if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
     else if (type instanceof Y.XmlFragment) for (const client of writersBeside(type, change)) meet(client)
-  if (!isTorn && !movesWords(change) && !isRestoring(change)) return null
-  const record: SeenRecord = { seen: {}, gone: {} }
+  const isRestore = isRestoring(change)
+  if (!isTorn && !movesWords(change) && !isRestore) return null
+  const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
   for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
   return record
 }
@@ -105,7 +108,7 @@ export interface Unseen {
   /** Whether the sender of a delivery did not know a letter that stood here. */
   isUnseen: (id: Y.ID, item: Y.Item) => boolean
   /** Whether he can have known a letter at all, wherever it stood. */
-  isNew: (id: Y.ID) => boolean
+  isNew: (id: Readonly<{ client: number; clock: number }>) => boolean
   /** Whether it is for this device to put such letters right: only one may do it. */
   isOwn: (id: Y.ID) => boolean
   /**
@@ -142,15 +145,23 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   }
   const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
   if (!record) return { isUnseen: untoldTest(change, delivery), isNew: () => true, isOwn }
-  const { seen, by } = record
-  const isNew = ({ client, clock }: Y.ID) => client !== by && clock >= (seen[client] ?? 0)
+  const { seen, by, isRestore } = record
+  const isNew: Unseen['isNew'] = ({ client, clock }) => client !== by && clock >= (seen[client] ?? 0)
   const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
     isNew(id) && (deleted || change.changed.has(parent as Y.AbstractType<any>))
   const isDeletedThere = deletedThere(delivery)
   const isMet = (id: Y.ID) =>
     isDeletedThere(id) && isNew(outermostDeleted(Y.getItem(change.doc.store, id) as Y.Item).id)
   const isUntold = ({ client }: Y.ID) => client !== by && seen[client] === undefined
-  return { isUnseen, isNew, isOwn, isMet, isUntold, by, restored }
+  const start = change.beforeState.get(by) ?? 0
+  const told: Restored | null = isRestore
+    ? {
+        isKnown: id => !isNew(id),
+        isOfVersion: ({ client, clock }) => client === by && clock >= start,
+        isKept: false,
+      }
+    : null
+  return { isUnseen, isNew, isOwn, isMet, isUntold, by, restored: restored ?? told }
 }
 
 function outermostDeleted(item: Y.Item): Y.Item {
