@@ -23,6 +23,7 @@ function withRoom(node: NodeJson, room: number, isOfFile: boolean): NodeJson {
       : node
   }
   const was = node.attrs?.was ?? node.attrs
-  const isChanged = !isOfFile && was?.width > room
+  // One that has a place on the page is as wide there as it is.
+  const isChanged = !isOfFile && was?.width > room && typeof was.posX !== 'number'
   return { ...node, attrs: { ...node.attrs, room, was: isChanged ? { ...was, room } : was } }
 }
