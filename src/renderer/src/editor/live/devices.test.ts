@@ -283,6 +283,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     70051,
     // A redo begins a point again in which later ones delete words, or part it. Another has parted the line above it.
     ...[400017, 400042, 400122],
+    // A redo begins a point again, and the next one brings back a line that stood above it.
+    7700228,
     // A redo parts a line in which another has deleted a part of a word.
     5600064,
     // An undo asks where a letter is that another undo has made of one which this step takes away.

@@ -5,7 +5,17 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import type { UndoManager } from '../../../lib/undo'
-import { addLetter, keyOf, type Lineage, LOG, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import {
+  addLetter,
+  holderOf,
+  keyOf,
+  type Lineage,
+  LOG,
+  lineageOf,
+  logSpans,
+  RANKS,
+  type Span,
+} from '../../undo/copies'
 import { type ListChange, noteListChange, type Returning, type Standing } from '../../undo/levels'
 import { nodeOf, presentItems } from '../../undo/othersWords'
 import { placesOf, send } from './givingLooks'
@@ -14,6 +24,7 @@ import { blockOf } from './letters'
 import { looksLike, type Row, rowsOf } from './rows'
 import { readRuns } from './runs'
 import { isLine, isListOf, type StandingRow, standingRows, writeRows } from './standingRows'
+import { writeWhereItStood } from './stood'
 
 const standingOf = ({ level, isPoint, item, list }: Row): Standing => ({ level, isPoint, item, list })
 
@@ -286,7 +297,18 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
       isMoved: true,
     })
   }
-  if (rows.length) writeRows(rows, wanted, view, true)
+  // Other steps may bring back what stood beside them.
+  const stood = returning.flatMap(({ ids: [line] }) => goneAround(line, binding.doc))
+  if (rows.length) writeWhereItStood(binding.doc, stood, () => writeRows(rows, wanted, view, true))
+}
+
+/** A line that is gone, with its point and list, as far as these are. */
+function goneAround(line: Y.ID, { store }: Y.Doc): Y.ID[] {
+  const gone: Y.ID[] = []
+  const item = Y.getItem(store, line)
+  for (let part = item instanceof Y.Item ? item : null; part?.deleted; part = holderOf(part))
+    gone.push(part.id)
+  return gone
 }
 
 /** The letters of lines that were begun again, each with what it is by now: other steps may have deleted some, or written among them. */
