@@ -1270,3 +1270,25 @@ test('a list of which one record is left goes on as before', () => {
     '=COUNTIF(B:B,Sheet1!$A$2)',
   ])
 })
+
+test.each([
+  ['with a heading', 'extra'],
+  ['in a filter', null],
+])('a remark makes no new record of one that stands there, beyond an empty column %s', (_, heading) => {
+  const records = Array.from({ length: 30 }, (_, i) => {
+    const discount = i < 15 ? `=ROUND(B${i + 2}*5%,2)` : null
+    return [`Q${i}`, 20 + i, null, discount, `=B${i + 2}*2`]
+  })
+  const { book, sheet } = bookOf([['code', 'price', heading, 'discount', 'double', 'remark'], ...records])
+  if (!heading) book.setSheet(sheet.id, { filter: { range: range('A1:E31'), criteria: {} } })
+  for (const name of ['F17', 'F18', 'F19']) {
+    const { top, left } = range(name)
+    book.setCell(sheet, top, left, { v: 'ask' })
+    joinLists(book, sheet, CALC, range(name))
+  }
+  expect(
+    typedIn(sheet)
+      .slice(16, 19)
+      .map(row => row[3] ?? null),
+  ).toEqual([null, null, null])
+})

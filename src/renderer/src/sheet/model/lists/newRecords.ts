@@ -155,7 +155,9 @@ function joinPlain(
   if (sheet.tableAt(top, written.left)) return
   const isNew = (near: CellRange) => {
     const { isRecord } = recordTest(book, sheet, near)
-    return isRecord(top) && !isRecord(top, written)
+    if (!isRecord(top) || isRecord(top, written)) return false
+    // Of a record that stands beyond an empty column of the list, the cells near may all be worked out.
+    return !recordTest(book, sheet, inAllColumns(sheet, near)).isRecord(top, written)
   }
   // Rows that were inserted at once are filled in any order.
   const before = pastBegun(sheet, top - 1, -1, widely(written))
@@ -245,10 +247,17 @@ function recordsBeside(
   return side < 0 ? listIn(book, sheet, calc, near).records : near
 }
 
-/** Records in all columns of their list: the last ones alone may leave one empty, as the credits of a journal. */
+/**
+ * Records in all columns of their list: the last ones alone may leave one empty, as the credits of a journal. A filter goes beyond
+ * those that all of them leave empty.
+ */
 export function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
+  const filter = sheet.field('filter')?.range
   const { left, right } = currentRegion(sheet, records.bottom, records.left, { last: records.bottom })
-  return union(records, { ...records, left, right })
+  const whole = union(records, { ...records, left, right })
+  return filter && overlaps(filter, whole)
+    ? union(whole, { ...whole, left: filter.left, right: filter.right })
+    : whole
 }
 
 /** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
