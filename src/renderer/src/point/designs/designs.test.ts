@@ -152,6 +152,26 @@ test('another theme leaves no words that cannot be read, and all others their co
   ])
 })
 
+test.each([
+  ['white words of a file', 'plain', 'ocean', WHITE, undefined],
+  ['dark words of a file', 'ocean', 'plain', '#2b2f36', undefined],
+  ['words in a colour of their own', 'ocean', 'ocean', WHITE, WHITE],
+])(
+  '%s on a shape that follows the theme from %s to %s can be read there',
+  (_name, from, to, color, expected) => {
+    const words = textOf([{ text: 'Answer', color }])
+    const shape = el('shape', { kind: 'shape', shape: 'rect', text: words })
+    const deck = deckWith([slideOf('a', [shape, { ...shape, id: 'painted', fill: '#808080' }])], {
+      theme: from,
+    })
+    restyle(deck, () => deck.setTheme(to))
+    const colors = deck
+      .slide('a')!
+      .els.map(({ text }) => text!.content![0].content![0].marks?.[0]?.attrs?.color)
+    expect(colors).toEqual([expected, color])
+  },
+)
+
 test('where the ground runs from one colour to another, words can be read at both ends', () => {
   const deck = deckWith([slideOf('a', [el('date', { color: '#898989', text: textOf(['May']) })])])
   restyle(deck, () => deck.setTheme('ocean'))

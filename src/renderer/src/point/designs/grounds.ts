@@ -65,6 +65,23 @@ export function onGround<El extends NewElement>(els: readonly El[], ground?: Gro
 
 const OPAQUE = 7 // the letters of a colour without its opacity
 
+type Paint = Pick<DeckTheme, 'accent'>
+
+const fillOf = ({ kind, fill }: NewElement, { accent }: Paint) =>
+  (fill ?? (kind === 'shape' ? accent : 'none')).slice(0, OPAQUE)
+
+/** As `legible`, for words on their own fill. */
+function wordsOn(el: NewElement, fill: string, old: string): Pick<SlideElement, 'color' | 'text'> {
+  const [{ color, text }] = legible([{ ...el, kind: 'text', fill: undefined }], fill, [el], old)
+  return { color, text }
+}
+
+/** Colours of words that the new colour of their shape would swallow give way to the one that suits it. */
+export function onFill<El extends NewElement>(el: El, theme: Paint, was: NewElement, themeWas: Paint): El {
+  const [fill, old] = [fillOf(el, theme), fillOf(was, themeWas)]
+  return el.text && fill !== old && fill !== 'none' ? { ...el, ...wordsOn(el, fill, old) } : el
+}
+
 /** What had the colour of its slide, to hide things behind it, has that of the new one. */
 export function asGround<El extends NewElement>(els: readonly El[], ground?: Ground, before?: Ground): El[] {
   if (!ground || !before) return [...els]
@@ -73,9 +90,8 @@ export function asGround<El extends NewElement>(els: readonly El[], ground?: Gro
     const isGround = !!old && (el.kind === 'text' || el.kind === 'shape') && el.fill?.startsWith(old)
     if (!isGround || colorUnder(el, ground) === old) return el
     const fill = colorUnder(el, ground)
-    const [words] = fill ? legible([{ ...el, kind: 'text', fill: undefined }], fill, [el], old) : [el]
     return {
-      ...{ ...el, color: words.color, text: words.text },
+      ...{ ...el, ...(fill && wordsOn(el, fill, old)) },
       fill: fill ? fill + el.fill!.slice(OPAQUE) : el.kind === 'shape' ? 'none' : undefined,
     }
   })
@@ -115,13 +131,16 @@ export function restyle(deck: Deck, change: () => void): void {
   }
   deck.transact(() => {
     const [before, themeBefore] = [grounds(), deck.drawnTheme]
+    const elsBefore = new Map(deck.all().map(({ id, els }) => [id, new Map(els.map(el => [el.id, el]))]))
     change()
     const after = grounds()
     const { drawnTheme, backings } = deck
     const hasOtherInk = drawnTheme.text !== themeBefore.text || drawnTheme.title !== themeBefore.title
     for (const slide of deck.all()) {
       const { id, els } = slide
-      const standing = onGround(els, after.get(id), before.get(id))
+      const was = elsBefore.get(id)
+      const painted = els.map(el => onFill(el, drawnTheme, was?.get(el.id) ?? el, themeBefore))
+      const standing = onGround(painted, after.get(id), before.get(id))
       const seen = hasOtherInk ? inked(standing, slide, drawnTheme, backings) : standing
       for (const [i, { color, text, table }] of seen.entries())
         if (color !== els[i].color || text !== els[i].text || table !== els[i].table)

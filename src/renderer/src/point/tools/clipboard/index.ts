@@ -7,7 +7,7 @@ import { drawingOf, renderDrawing } from '../../../drawing'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
-import { asGround, type Ground, groundOf, onGround } from '../../designs'
+import { asGround, type Ground, groundOf, onFill, onGround } from '../../designs'
 import { drawingEl, fillTable, sumOf, tableEl } from '../../insert'
 import {
   type CellLook,
@@ -65,7 +65,7 @@ const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
   slide ? groundOf(slide, deck.drawnTheme, deck.backings, deck.master()?.els) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
-function pasteElements(controller: Controller, { els: copied = [], ground, cutFrom }: Copied): void {
+function pasteElements(controller: Controller, { els: copied = [], ground, colors, cutFrom }: Copied): void {
   const { deck, host, stage } = controller
   const cut = cutFrom === host.docId ? copied.flatMap(({ id }) => deck.cutElement(id) ?? []) : []
   const isMoved = cut.length === copied.length
@@ -73,7 +73,12 @@ function pasteElements(controller: Controller, { els: copied = [], ground, cutFr
   const { x, w } = boundsOf(els)
   const out = x >= stage.w ? x + w - stage.w : 0
   const here = groundHere(controller)
-  const standing = onGround(asGround(els, here, ground), here, ground).map(el => ({ ...el, x: el.x - out }))
+  const theme = deck.drawnTheme
+  const theirs = { accent: colors?.accents[0] ?? theme.accent }
+  const standing = onGround(asGround(els, here, ground), here, ground).map(el => ({
+    ...onFill(el, theme, el, theirs),
+    x: el.x - out,
+  }))
   if (isMoved) moveHere(controller, standing)
   else addCopies(controller, standing)
 }

@@ -1,8 +1,15 @@
 // Slides that come in together.
 
 import type { Controller } from '../../commands'
-import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
-import { followed, layoutBoxes, type NewElement, type NewSlide, type ThemeColors } from '../../model'
+import { asGround, type Ground, groundOf, inked, onFill, onGround } from '../../designs'
+import {
+  type DeckTheme,
+  followed,
+  layoutBoxes,
+  type NewElement,
+  type NewSlide,
+  type ThemeColors,
+} from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
 import {
   besideMaster,
@@ -37,8 +44,10 @@ function settled(
 ): [NewSlide, boolean] {
   const { drawnTheme, backings, stageW } = deck
   const { stageW: from, ground, colors, boxes = layoutBoxes(coming.layout, from) } = origin ?? { stageW }
-  const themed = (el: NewElement) => ({ ...el, ...followed(el, { ...drawnTheme, ...colors }, drawnTheme) })
-  const slide = colors ? { ...coming, els: coming.els.map(themed) } : coming
+  const theirs = colors && { ...drawnTheme, ...colors, accent: colors.accents[0] ?? drawnTheme.accent }
+  const themed = (el: NewElement, theme: DeckTheme) =>
+    onFill({ ...el, ...followed(el, theme, drawnTheme) }, drawnTheme, el, theme)
+  const slide = theirs ? { ...coming, els: coming.els.map(el => themed(el, theirs)) } : coming
   const setting = newSettingFor(deck, slide, near)
   const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
   const dressed = (el: NewElement) => (setting ? dressedAnew(el, boxes, setting.boxes) : el)
