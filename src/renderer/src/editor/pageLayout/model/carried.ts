@@ -137,7 +137,7 @@ function layoutWhenOpened({ was }: CarriedPages, layout: DocLayout, kind: BandKi
   }
 }
 
-const linesOfPart = ({ shown }: CarriedPages, part: string): string[] =>
+export const linesOfPart = ({ shown }: CarriedPages, part: string): string[] =>
   (shown[part] ?? []).flatMap(linesIn).map(line => piecesOf(line).join(''))
 
 /** The part with the words of the document's settings: that of the last usual pages. */

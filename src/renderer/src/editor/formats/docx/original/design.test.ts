@@ -24,6 +24,16 @@ import {
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
+const withHeader = (file: Uint8Array, header: string) => {
+  const archive = openArchive(file)
+  return writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
+    })),
+  )
+}
+
 test('what the file says of its length follows the text', async () => {
   const aboutAfter = async (change: (doc: DocumentJson) => unknown) =>
     openArchive((await changed(wordFile(p(words('Rent is due'))), change)).bytes).text('docProps/app.xml')
@@ -129,14 +139,8 @@ test('another name in a letterhead changes nothing else of it', async () => {
 test('another telephone number in the letterhead of the first page is written there alone', async () => {
   const section =
     '<w:sectPr><w:headerReference w:type="first" r:id="rIdHeader"/><w:titlePg/><w:cols w:num="1"/></w:sectPr>'
-  const archive = openArchive(wordFile(p(words('Rent'), section), CLAUSE))
   const header = `<w:hdr ${NAMES}>${PLAN}${p(`${words('Oliveton')}<w:r><w:tab/></w:r>${words('Tel. 5 1')}`)}</w:hdr>`
-  const file = writeArchive(
-    archive.names.map(name => ({
-      name,
-      content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
-    })),
-  )
+  const file = withHeader(wordFile(p(words('Rent'), section), CLAUSE), header)
   const pages = cleanCarriedPages((await readDocx(file)).carried)!
   const part = 'word/header.xml'
   expect(ownTexts(pages, 'header', part)).toEqual(['Oliveton', 'Tel. 5 1'])
@@ -149,19 +153,41 @@ test('another telephone number in the letterhead of the first page is written th
   }
 })
 
+test('what a first page alone says of telephones and addresses can be corrected around signs, links and bookmarks', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="first" r:id="rIdHeader"/><w:titlePg/></w:sectPr>'
+  const run = (inner: string) => `<w:r>${inner}</w:r>`
+  const edge = (type: string) => run(`<w:fldChar w:fldCharType="${type}"/>`)
+  const link = run('<w:instrText> HYPERLINK "mailto:info@x.example" </w:instrText>')
+  const sign = run('<w:sym w:font="Wingdings" w:char="F028"/>')
+  const lines = [
+    p(`${sign}${words(' 022 334455')}`),
+    p(
+      `${words('E-mail: ')}${edge('begin')}${link}${edge('separate')}${words('info@x.example')}${edge('end')}`,
+    ),
+    p(run('<w:t>Fax 022</w:t><w:noBreakHyphen/><w:t>11</w:t><w:cr/><w:t>Ramallah</w:t>')),
+    p(`${words('Tel')}<w:bookmarkStart w:id="7" w:name="here"/><w:bookmarkEnd w:id="7"/>${words(' 5 1')}`),
+  ]
+  const header = `<w:hdr ${NAMES}>${lines.join('')}</w:hdr>`
+  const file = withHeader(wordFile(p(words('Rent'), section), CLAUSE), header)
+  const part = 'word/header.xml'
+  const textsIn = async (bytes: Uint8Array) =>
+    ownTexts(cleanCarriedPages((await readDocx(bytes)).carried)!, 'header', part)!
+  const texts = await textsIn(file)
+  const corrected = (text: string) =>
+    text.replace('334455', '99').replace('info', 'post').replace('\u201111', '\u201122').replace('5 1', '6 3')
+  const partWords = textsOfPart([], part, texts).map(({ id, was }) => ({ id, now: corrected(was) }))
+  const { bytes } = await changed(file, asItIs, { partWords })
+  expect((await textsIn(bytes)).join(' ')).toBe(corrected(texts.join(' ')))
+  expect(openArchive(bytes).text(part)).toContain('<w:sym ')
+})
+
 test('a translated header keeps the letters and the tab stops of the one in the file', async () => {
   const small = (content: string) => `<w:r><w:rPr><w:sz w:val="18"/></w:rPr>${content}</w:r>`
   const settings = '<w:pStyle w:val="Clause"/><w:tabs><w:tab w:val="right" w:pos="4444"/></w:tabs>'
   const texts = ['Harwell', '', 'Policy'].map(text => small(`<w:t>${text}</w:t>`))
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
-  const archive = openArchive(wordFile(p(words('Rent'), section), p(words('Signed'))))
   const header = `<w:hdr ${NAMES}>${p(texts.join(small('<w:tab/>')), settings)}</w:hdr>`
-  const file = writeArchive(
-    archive.names.map(name => ({
-      name,
-      content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
-    })),
-  )
+  const file = withHeader(wordFile(p(words('Rent'), section), p(words('Signed'))), header)
   // Only the changed text is written, and runs as its own letters do.
   const one = await changed(file, asItIs, { headerRight: 'السياسة' })
   const rtl = small('<w:t xml:space="preserve">السياسة</w:t>').replace(

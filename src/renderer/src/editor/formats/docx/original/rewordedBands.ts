@@ -7,7 +7,13 @@ import {
   bandSettingsOf,
   hasChanges,
 } from '../../../pageLayout/model/bandChanges'
-import { changesByBand, isReplaced, type SectionBands } from '../../../pageLayout/model/carried'
+import {
+  changesByBand,
+  cleanCarriedPages,
+  isReplaced,
+  linesOfPart,
+  type SectionBands,
+} from '../../../pageLayout/model/carried'
 import { withPartWords } from '../../../pageLayout/model/partWords'
 import type { SaveInput } from '../../records'
 import { textWidth } from '../../sections'
@@ -55,7 +61,7 @@ export function rewordedBands(
   file: FileWithSources,
   kind: BandKind,
   was: DocLayout,
-  input: Pick<SaveInput, 'layout' | 'title'>,
+  input: Pick<SaveInput, 'layout' | 'title' | 'carried'>,
 ): Band[] | null {
   const { layout } = input
   if (isReplaced(layout, kind)) return null
@@ -77,13 +83,16 @@ export function rewordedBands(
 export function bandsWithOwnWords(
   file: FileWithSources,
   kind: BandKind,
-  { layout, title }: Pick<SaveInput, 'layout' | 'title'>,
+  { layout, title, carried }: Pick<SaveInput, 'layout' | 'title' | 'carried'>,
   changesOf?: ReadonlyMap<string, BandChanges>,
 ): Band[] {
   const page = { styles: file.reading.styles, width: textWidth(layout), title }
+  const pages = cleanCarriedPages(carried)
   return bandsOfFile(file, kind).map(({ target, root }) => {
-    const lines = () => linesOfBand(root)
-    const own = withPartWords(changesOf?.get(target) ?? null, layout, nameBefore(target), lines)
+    const part = nameBefore(target)
+    // Corrections name the texts that the page shows: in the file, the marks of a link part them otherwise.
+    const lines = () => (pages ? linesOfPart(pages, part) : [])
+    const own = withPartWords(changesOf?.get(target) ?? null, layout, part, lines)
     return { target, root: own ? withBandChanges(root, kind, own, page) : root }
   })
 }

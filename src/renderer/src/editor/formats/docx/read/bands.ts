@@ -8,6 +8,7 @@ import { SLOTS } from '../names'
 import { allNamed, child, type Element, isOn, valueIn } from './elements'
 import { layOver, readParaProps } from './properties'
 import type { StyleTable } from './styles'
+import { isSign, signText } from './symbols'
 
 type Place = (typeof SLOTS)[number]
 
@@ -168,6 +169,7 @@ class BandReader {
         if (parent === 'r') band.slots.push('')
         break
       case 'br':
+      case 'cr':
         this.write('\n')
         break
       case 'instrText':
@@ -200,7 +202,8 @@ class BandReader {
         this.readAll(child(element, 'Choice') ?? element)
         break
       default:
-        if (!NOT_SHOWN.includes(element.local)) this.readAll(element)
+        if (isSign(element)) this.write(signText(element))
+        else if (!NOT_SHOWN.includes(element.local)) this.readAll(element)
     }
   }
 

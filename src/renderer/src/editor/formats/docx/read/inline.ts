@@ -29,7 +29,7 @@ import { OpenFields } from './openFields'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
 import { inside, type Reading } from './reading'
 import { revisionFrom } from './revisions'
-import { symbolText } from './symbols'
+import { signText } from './symbols'
 
 /** The text up to the next block that stands inside the paragraph, and the one before it: a break, a table of contents. */
 export interface Part {
@@ -93,10 +93,7 @@ const WALKS: Record<string, Walk> = {
 }
 
 type RunWalk = (reader: InlineReader, element: XmlElement, run: Run) => void
-const characters =
-  (text: string): RunWalk =>
-  (reader, _element, run) =>
-    reader.addText(text, run)
+const sign: RunWalk = (reader, element, run) => reader.addText(signText(element), run)
 const written: RunWalk = (reader, element, run) => {
   const text = textIn(element)
   // The blank after a note's own number belongs to the number.
@@ -115,9 +112,9 @@ const RUN_WALKS: Record<string, RunWalk> = {
   ptab: (reader, _element, run) => reader.addTab(run),
   br: lineBreak,
   cr: lineBreak,
-  softHyphen: characters('\u00ad'),
-  noBreakHyphen: characters('\u2011'),
-  sym: (reader, element, run) => reader.addText(symbolText(element), run),
+  softHyphen: sign,
+  noBreakHyphen: sign,
+  sym: sign,
   ruby: (reader, element) => reader.readRuby(element),
   fldChar: (reader, element, run) => reader.readFieldChar(element, run),
   instrText: fieldCode,

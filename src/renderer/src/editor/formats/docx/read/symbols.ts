@@ -1,6 +1,6 @@
 // Letters of symbol fonts, which Word files name by number, as the characters that they show.
 
-import { attribute } from '../../../../office'
+import { attribute, type XmlElement } from '../../../../office'
 import type { Element } from './elements'
 
 const GREEK: Record<string, string> = Object.fromEntries(
@@ -79,3 +79,14 @@ export function symbolOf(code: number, name: string): string {
   const font = name.toLowerCase()
   return (Object.hasOwn(FONTS, font) && FONTS[font][letter]) || String.fromCharCode(code)
 }
+
+/** Characters that a run has as elements of their own. */
+const SIGNS: Record<string, (element: XmlElement) => string> = {
+  softHyphen: () => '\u00ad',
+  noBreakHyphen: () => '\u2011',
+  sym: symbolText,
+}
+
+export const isSign = ({ local }: XmlElement): boolean => Object.hasOwn(SIGNS, local)
+
+export const signText = (element: XmlElement): string => SIGNS[element.local](element)

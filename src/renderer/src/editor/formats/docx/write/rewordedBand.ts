@@ -19,6 +19,7 @@ import { setupOfLine } from '../read/bands'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
+import { isSign, signText } from '../read/symbols'
 import { type BandPage, isNumberCode, lookOn, withAddedText } from './addedBandText'
 import { withBandFields } from './bandFields'
 import { BAND_BORDER } from './props'
@@ -27,16 +28,18 @@ import { BAND_BORDER } from './props'
 const piecesOf = (line: XmlElement): XmlElement[] =>
   line.children.flatMap(one => {
     if (typeof one === 'string' || one.local === 'p' || one.local === 'pPr') return []
-    return PIECES.includes(one.local) || isNumber(one) ? [one] : piecesOf(one)
+    return PIECES.includes(one.local) || isSign(one) || isNumber(one) ? [one] : piecesOf(one)
   })
 
-const PIECES = ['t', 'tab', 'ptab', 'br', 'fldChar', 'instrText', 'drawing', 'pict', 'object']
-const SIGNS: Record<string, string> = { tab: '\t', ptab: '\t', br: '\n' }
+const PIECES = ['t', 'tab', 'ptab', 'br', 'cr', 'fldChar', 'instrText', 'drawing', 'pict', 'object']
+const BREAKS: Record<string, string> = { tab: '\t', ptab: '\t', br: '\n', cr: '\n' }
 
 const isNumber = (one: XmlElement) => one.local === 'fldSimple' && isNumberCode(attribute(one, 'instr'))
 
-const textOf = ({ local, children }: XmlElement) =>
-  local === 't' ? children.join('') : (SIGNS[local] ?? OBJECT)
+function textOf(one: XmlElement): string {
+  if (isSign(one)) return signText(one)
+  return one.local === 't' ? one.children.join('') : (BREAKS[one.local] ?? OBJECT)
+}
 
 /** The pieces of a page's number, from the first to the last. */
 interface NumberPieces {
@@ -102,12 +105,11 @@ function changedPieces(
   const numbers = numbersIn(pieces)
   return pieces.flatMap((piece, i): [XmlElement, XmlElement[]][] => {
     if (now[i] === was[i]) return []
-    const number = numbers.find(({ from }) => from === i)
-    if (!number) {
+    if (piece.local === 't' && !numbers.some(({ from }) => from === i)) {
       const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
       return [[piece, [{ ...piece, attributes, children: [now[i]] }]]]
     }
-    const { from, to, sign } = number
+    const { from, to, sign } = numbers.find(number => number.from === i) ?? { from: i, to: i, sign: was[i] }
     const [before, ...behind] = now[i].split(sign)
     // An empty run keeps the texts between the tabs of a line apart.
     const rest = piece.local === 'fldSimple' ? elementsFrom('<w:r/>') : []
@@ -145,7 +147,7 @@ export function withBandChanges(
     const line = texts.indexOf(own.join(''))
     if (line < 0 || now[line].join('') === texts[line]) continue
     const isAlike = own.every((text, i) => text === was[line][i])
-    const [first, ...others] = pieces.filter(({ local }) => local === 't')
+    const [first, ...others] = pieces.filter(one => one.local === 't' || isSign(one))
     const plain = now[line].join('').replace(/[\ufffa-\ufffc]/g, '')
     const copied = own.map((text, i) =>
       pieces[i] === first ? plain : others.includes(pieces[i]) ? '' : text,
