@@ -337,6 +337,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     5000137,
     // An undo takes a line away in which others have written, and which its user has sorted since.
     5400068,
+    // A word is typed in a row that an undo brings back, and another moves the table before he hears of it.
+    33000061,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

@@ -20,8 +20,7 @@ export function goneWithRow(change: Y.Transaction, undo: UndoManager): ReadonlyS
     })
   if (!byRow.size) return new Set()
   const lineage = lineageOf(change.doc)
-  const isWritten = (item: Y.Item) =>
-    isWord(item) && isGone(item) && isNew!(item.id) && !lineage.isBroughtBack(item.id)
+  const isWritten = (item: Y.Item) => isWord(item) && isGone(item) && isNew!(lineage.rootOf(item.id))
   const cells = [...byRow].flatMap(([row, cells]) => (allIn(row).some(isWritten) ? [] : cells))
   for (const cell of cells) {
     const own = allIn(cell).filter(isGone)
