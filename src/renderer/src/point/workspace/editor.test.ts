@@ -19,6 +19,7 @@ import {
 import { textExtensions } from '../text'
 import { insertSlides } from '../tools/insert'
 import { showSlice } from '../tools/show'
+import { followingLayout } from '../tools/slides'
 import { LISTS } from './lists'
 
 const REMOTE = {}
@@ -247,6 +248,30 @@ test('words in an open box lose a look that the whole box gives, and the others 
   box.destroy()
 })
 
+test('lines of an open box come closer when all of its words are made smaller', () => {
+  const { cmd, deck } = editor
+  deck.updateEl('one', 'a', { text: textOf(['one two', 'three']), size: 24 })
+  editor.edit('a')
+  const box = new Editor({
+    extensions: textExtensions(),
+    content: el('a')!.text,
+    onUpdate: ({ editor: { state } }) => deck.updateEl('one', 'a', { text: state.doc.toJSON() }, TYPING),
+  })
+  editor.setTyping(box)
+  const [before, select] = [el('a'), box.commands.setTextSelection]
+  select({ from: 1, to: 4 })
+  cmd.growFont(-1)
+  expect(el('a')?.size).toBe(24)
+  box.commands.selectAll()
+  cmd.setFontSize(16)
+  expect([el('a')?.size, cmd.fontSize]).toEqual([16, 16])
+  cmd.undo()
+  cmd.undo()
+  expect(el('a')).toEqual(before)
+  editor.setTyping(null)
+  box.destroy()
+})
+
 test('Format Painter carries looks, and leaves every link where it is', () => {
   const linked = (href: string, ...more: TextMark[]): RichText => ({
     type: 'doc',
@@ -299,6 +324,20 @@ test('undoing a new slide leads back to where it was made', () => {
   editor.cmd.undo()
   expect(editor.slide?.id).toBe('two')
 })
+
+test.each([
+  ['title', ['title', 'subtitle'], 'titleContent'],
+  ['blank', ['title', 'body'], 'titleContent'],
+  ['blank', ['body', 'title', 'body'], 'twoContent'],
+  ['blank', [], 'blank'],
+] as const)(
+  'after a slide with the layout "%s" and the boxes %j comes one with "%s"',
+  (layout, roles, next) => {
+    const els = roles.map((ph, i) => box(`${i}`, 0, { kind: 'text', ph }))
+    const id = editor.deck.addSlide({ layout, fileLayout: 'l', els })
+    expect(followingLayout(editor.deck.slide(id)!)).toBe(next)
+  },
+)
 
 test('undo and redo lead to the slide that they change', () => {
   const { cmd, deck } = editor

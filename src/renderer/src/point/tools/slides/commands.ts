@@ -1,7 +1,7 @@
 // The commands on slides and sections.
 
 import type { Controller, KeyEntry } from '../../commands'
-import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
+import { LAYOUTS, layoutBoxes, MASTER_ID, type NewElement, type SlideData, WIDE_STAGE_W } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
 import {
   addLayoutSlide,
@@ -36,9 +36,24 @@ declare module '../../commands/contract' {
   interface PointCommands extends SlideCommands {}
 }
 
+const rolesIn = (els: readonly NewElement[]) =>
+  els
+    .flatMap(({ ph }) => ph ?? [])
+    .sort()
+    .join()
+
+/** LibreOffice saves all slides with its blank layout, whatever boxes they have. */
+function layoutOf({ layout, fileLayout, els }: SlideData): string {
+  const roles = rolesIn(els)
+  if (layout !== 'blank' || !fileLayout || !roles) return layout
+  return LAYOUTS.find(({ id }) => rolesIn(layoutBoxes(id, WIDE_STAGE_W)) === roles)?.id ?? 'titleContent'
+}
+
 /** The layout of a new slide after this one. */
-export const followingLayout = (slide: SlideData | null): string =>
-  !slide || slide.layout === 'title' ? 'titleContent' : slide.layout
+export function followingLayout(slide: SlideData | null): string {
+  const layout = slide ? layoutOf(slide) : 'title'
+  return layout === 'title' ? 'titleContent' : layout
+}
 
 export const NEW_SLIDE_KEY: KeyEntry = {
   chords: ['Ctrl+M'],

@@ -111,6 +111,16 @@ function growLetters({ state, view }: Editor, el: SlideElement, dir: number): vo
   view.dispatch(tr)
 }
 
+/** That all letters were given, if there is one. */
+function commonSize({ state: { doc } }: Editor): number | undefined {
+  const sizes = new Set<string | undefined>()
+  doc.descendants(node => {
+    if (node.isText) sizes.add(node.marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontSize)
+  })
+  const [size] = sizes
+  return sizes.size === 1 && size?.endsWith('pt') ? Number.parseFloat(size) : undefined
+}
+
 /** Makes every letter bold, also those that come next. */
 function boldWhole({ state, view }: Editor): void {
   const bold = state.schema.marks.bold.create()
@@ -131,8 +141,19 @@ export function fontCommands(controller: Controller): FontCommands {
       : Number(isList(selection[0]?.text?.content?.[0]?.type))
     return Number.parseFloat(shownStyle().fontSize) || sizeAt(el, depth)
   }
+  /** Lines are as high as their box's size asks for: it goes along where all letters of the open box do. */
+  const sizeLetters = (run: (editor: Editor, el: SlideElement) => unknown, patch?: Partial<SlideElement>) =>
+    controller.deck.transact(() => {
+      controller.textCommand(run, patch)
+      const { typing } = controller
+      const size = typing && commonSize(typing)
+      if (size)
+        controller.updateSelected(el =>
+          textKind(el) && size !== (el.size ?? PLAIN_SIZE) ? { size } : undefined,
+        )
+    })
   const setFontSize = (size: number) =>
-    controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })
+    sizeLetters(({ commands }) => commands.setFontSize(`${size}pt`), { size })
   /** Several boxes all get it, unless all their letters have it. */
   const allHave = (mark: string) =>
     controller.selection
@@ -204,7 +225,7 @@ export function fontCommands(controller: Controller): FontCommands {
     growFont(dir) {
       const { typing } = controller
       if (typing?.state.selection.empty) setFontSize(nextSize(fontSize(), dir))
-      else if (typing) controller.textCommand((editor, el) => growLetters(editor, el, dir))
+      else if (typing) sizeLetters((editor, el) => growLetters(editor, el, dir))
       else
         controller.updateSelected(el =>
           textKind(el)
