@@ -33,7 +33,7 @@ test('whoever types on while another device goes back to a version has a card be
   expect(orphans.get()).toEqual([])
   expect(press('s')).toBe(true)
   expect(press('o')).toBe(true)
-  expect(orphans.get()).toMatchObject([{ message: interrupted.message, text: '', caret: 0 }])
+  expect(orphans.get()).toMatchObject([{ message: interrupted.message, text: '\n', caret: 1 }])
   orphans.get()[0].putBack?.('so it goes on')
   expect(written).toEqual(['so it goes on'])
   vi.runAllTimers()

@@ -3,6 +3,7 @@
 
 import * as Y from 'yjs'
 import { RESTORED } from '../../../common/sync'
+import { lettersFor } from './entryKeys'
 import { WRITES } from './firstKey'
 import { offerOrphan, orphansOf } from './orphans'
 import { unconfirmedOf } from './unconfirmed'
@@ -115,9 +116,13 @@ export function tellInterrupted(
 ): void {
   const orphans = orphansOf(ydoc)
   const known = orphans.get().length
-  holdTyping(isInDocument, () =>
-    offerOrphan(ydoc, { message, text: '', caret: 0, isEntry, putBack: writeHere() }),
-  )
+  const lettersOf = (event: KeyboardEvent, led: string) =>
+    isEntry ? lettersFor(event, led) : event.key === 'Enter' ? '\n' : undefined
+  holdTyping(isInDocument, lettersOf, led => {
+    const write = writeHere()
+    const putBack = (words: string) => write(words)
+    return offerOrphan(ydoc, { message, text: led, caret: led.length, isEntry, putBack })
+  })
   setTimeout(() => {
     if (orphans.get().length <= known) notify(message)
   })
@@ -125,8 +130,16 @@ export function tellInterrupted(
 
 const READING_MS = 2000
 
-/** Lets no more text into the document until the person has noticed: he pauses, reaches for the mouse, or `takeOver` gives him a field. */
-function holdTyping(isInDocument: (target: Element) => boolean, takeOver: () => boolean): void {
+/**
+ * Lets no more text into the document until the person has noticed: he pauses, reaches for the mouse, or `takeOver` gives him a field.
+ * That begins with the letters for the keys that have led him on before, to the next line or cell.
+ */
+function holdTyping(
+  isInDocument: (target: Element) => boolean,
+  lettersOf: (event: KeyboardEvent, led: string) => string | undefined,
+  takeOver: (led: string) => boolean,
+): void {
+  let led = ''
   const end = () => {
     clearTimeout(timer)
     for (const type of ['keydown', 'beforeinput']) window.removeEventListener(type, hold, true)
@@ -137,10 +150,11 @@ function holdTyping(isInDocument: (target: Element) => boolean, takeOver: () => 
     if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey || event.altKey)) return
     event.stopImmediatePropagation()
     // The field has the keyboard before this key writes.
-    if (event instanceof KeyboardEvent && WRITES.test(event.key) && takeOver()) {
+    if (event instanceof KeyboardEvent && WRITES.test(event.key) && takeOver(led)) {
       end()
       return
     }
+    if (event instanceof KeyboardEvent) led += lettersOf(event, led) ?? ''
     event.preventDefault()
     clearTimeout(timer)
     timer = setTimeout(end, READING_MS)

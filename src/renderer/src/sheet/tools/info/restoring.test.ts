@@ -153,6 +153,29 @@ test('what somebody is typing when another goes back to a version waits in a car
   expect(sheetsOf(there)).toEqual([['Sheet1', [TEA, [null, null], [null, '=SUM(1;2)']]]])
 })
 
+test('whoever goes on to other cells while another goes back to a version has each entry in its own', () => {
+  const { here, there, ctl, orphans, keep, goBack, first } = open()
+  const version = keep()
+  put(here, first(here), [['ink', 6]], 1)
+  ctl.selectCell(0, 0)
+  window.dispatchEvent(new Event('pointerdown')) // ends what other tests have begun
+  goBack(version)
+  for (const key of ['Tab', '7'])
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  const { words, putBack } = orphans.get()[0]
+  const typed = `${words}7\nsoap\n`
+  putBack!(typed, typed.length)
+  expect(sheetsOf(there)).toEqual([
+    [
+      'Sheet1',
+      [
+        ['tea', 7],
+        ['soap', null],
+      ],
+    ],
+  ])
+})
+
 test('a sheet that the version lacks comes back once, though something was being typed there as well', () => {
   const { here, there, ctl, orphans, keep, goBack } = open()
   const version = keep()
