@@ -2,6 +2,7 @@
 
 import { resultFormatOf } from '../calc'
 import { cellCount, inReadingOrder, key, union } from '../model/address'
+import { followInserted } from '../model/continuing'
 import { filledBefore } from '../model/lists/filledBefore'
 import { joinLists, leaveList, MOST_JOINED, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
@@ -106,7 +107,10 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const tellRecord = edit.seen && begunIn(book, sheet, { r, c }, edit.seen.record)
   ctl.apply('cells', () => {
     book.transact(() => {
-      if (edit.ownRow && !(text && shiftCells(book, sheet, 'rows', r, 1))) return
+      if (edit.ownRow) {
+        if (!text || !shiftCells(book, sheet, 'rows', r, 1)) return
+        followInserted(book, sheet, { at: r, count: 1 })
+      }
       const style = text ? newRecordStyle(book, sheet, r, c, text) : undefined
       const old = sheet.cell(r, c)
       if (old && text !== old.f && hasFormulasFormat(ctl, sheet, r, c)) {

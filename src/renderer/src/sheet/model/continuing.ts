@@ -374,12 +374,25 @@ export function closingUp(
   })
 }
 
-/** After rows were inserted between a table's last record and its totals: they are records of it. */
-export function followInserted(book: Workbook, sheet: Sheet, table: [string, TableDef], count: number): void {
-  const list = listOfTable(sheet, table)
-  const { top, bottom } = list.records
-  if (!table[1].totals || bottom - count < top) return
-  setRecords(book, sheet, { ...list, records: { ...list.records, bottom: bottom - count } }, bottom)
+/**
+ * After rows, or the cells of some columns, were inserted above a table's first record, or between the last one and the
+ * totals: they are records of it, which formulas over all records read.
+ */
+export function followInserted(
+  book: Workbook,
+  sheet: Sheet,
+  { at, count }: Pick<Shift, 'at' | 'count'>,
+  { left, right }: Pick<CellRange, 'left' | 'right'> = { left: 0, right: MAX_COLS - 1 },
+): void {
+  for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
+    const list = listOfTable(sheet, table)
+    const { records } = list
+    const { top, bottom } = records
+    if (records.left < left || records.right > right) continue
+    if (at === top && at + count <= bottom) followFirst(book, sheet, { ...records, top: at + count }, at)
+    if (table[1].totals && at > top && at + count - 1 === bottom)
+      setRecords(book, sheet, { ...list, records: { ...records, bottom: at - 1 } }, bottom)
+  }
 }
 
 /** Inserted rows or columns look like the line `like`, and belong to the groups that they stand in. */
@@ -414,11 +427,9 @@ export function continueLines(
           sheet.cells.set(key(row, col), { ...sheet.cell(row, col), s: look })
       }
     }
-    for (const [id, def] of sheet.peek('tables')?.entries() ?? []) {
+    if (isRow) followInserted(book, sheet, { at, count })
+    for (const def of sheet.peek('tables')?.values() ?? []) {
       const data = dataRows(def)
-      if (isRow && at + count - 1 === data.bottom) followInserted(book, sheet, [id, def], count)
-      if (isRow && at === data.top && at + count <= data.bottom)
-        followFirst(book, sheet, { ...data, top: at + count }, at)
       if (isRow && at >= data.top && at + count - 1 <= data.bottom)
         continueColumns(book, sheet, calc, data, at, at + count - 1)
       if (!isRow && def.header && at > def.range.left && at + count - 1 <= def.range.right)

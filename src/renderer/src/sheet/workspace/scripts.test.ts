@@ -3,6 +3,8 @@ import { createRequire } from 'node:module'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { cleanBook } from '../files/cleanBook'
+import { parseRange } from '../model/address'
+import { createTable } from '../model/lists/tableEdits'
 import { Workbook } from '../model/workbook'
 import { GALLERY, saveScript, scriptsOf } from '../scripts'
 import { compile } from '../scripts/compile'
@@ -304,6 +306,17 @@ describe('a hostile script', () => {
     const { logs } = await open().run('for (let i = 0; i < 20000; i++) console.log(i)')
     expect(logs.slice(9999)).toEqual(['9999', '… لم تُعرض بقية المخرجات.'])
   })
+})
+
+test('sums read a record for which a script inserts a row above the first one of a table', async () => {
+  const { run, book, sheet } = open([
+    ['what', 'sum', null, '=SUM(B2:B3)'],
+    ['x', 1],
+    ['y', 2],
+  ])
+  createTable(book, sheet, parseRange('A1:B3')!, true)
+  await run('sheet.getRange("2:2").insert("Down")')
+  expect(sheet.cell(0, 3)?.f).toBe('=SUM(B2:B4)')
 })
 
 test('Record Actions gives a script that repeats the result', async () => {

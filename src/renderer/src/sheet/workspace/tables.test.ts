@@ -422,6 +422,21 @@ test.each([['A2'], ['A3']])('so has one inserted at %s', at => {
   expect(rangeName(sheet.field('cond')![0].range)).toBe('D2:D4')
 })
 
+test.each([
+  ['A2:B2', 'rows'],
+  ['A2:B2', 'cellsDown'],
+  ['A6:B6', 'cellsDown'],
+] as const)('sums read the record for which %s was inserted as %s', (at, kind) => {
+  const { book, sheet } = bookOf([['what', 'sum'], ...[1, 2, 3, 4].map(n => [`m${n}`, n])])
+  createTable(book, sheet, parseRange('A1:B5')!, true)
+  setTotals(book, sheet, CALC, [...sheet.tables.keys()][0], true)
+  put(book, sheet, [['=SUM(B2:B5)']], 0, 3)
+  const { cmd, select } = screenOf(book)
+  select(at)
+  cmd.insert(kind)
+  expect(sheet.cell(0, 3)?.f).toBe('=SUM(B2:B6)')
+})
+
 test('a total typed under a table is no record of it, also where its label came first', () => {
   const { sheet, type, reach } = shop()
   type('B4', '=SUM(B2:B3)')

@@ -1,5 +1,6 @@
 // What a script does to rows, columns and merged areas. Each needs what its command needs, on the sheet that it changes.
 
+import { followInserted } from '../../model/continuing'
 import { shiftCells } from '../../model/positions'
 import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
@@ -33,6 +34,7 @@ function shift(run: Run, at: unknown, axis: Axis, how: 'insert' | 'delete'): voi
   run.need(NEEDS[axis][how], sheet)
   run.spend(sheet.cells._map.size)
   if (!shiftCells(run.book, sheet, axis, first, count)) refuse(NO_ROOM)
+  if (axis === 'rows' && count > 0) followInserted(run.book, sheet, { at: first, count })
 }
 
 export const LINE_OPERATIONS: Operations = {

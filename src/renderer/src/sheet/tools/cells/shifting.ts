@@ -9,7 +9,7 @@ import {
   span,
 } from '../../commands'
 import { holds, inRange, key, overlaps } from '../../model/address'
-import { closingUp, continueLines } from '../../model/continuing'
+import { closingUp, continueLines, followInserted } from '../../model/continuing'
 import { isGroupTitle } from '../../model/lists/groupTitles'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
@@ -323,6 +323,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     shiftLists(sheet, block, onward, shift)
     pushRanges(book, sheet, block, shift)
     moveOutputs(book, sheet, sheet, range => (holds(onward, range) ? shiftRange(range, shift) : null))
+    if (axis === 'rows' && sign > 0) followInserted(book, sheet, shift, block)
     return true
   })
 }

@@ -147,8 +147,7 @@ export class RecordCursor {
       return false
     }
     refreshTotals(sheet)
-    const grown = sheet.tableAt(row, range.left)
-    if (isTaken && grown) followInserted(ctl.book, sheet, grown, 1)
+    if (isTaken) followInserted(ctl.book, sheet, { at: row, count: 1 })
     return true
   }
 
