@@ -9,10 +9,12 @@ import { type Birth, BirthSet, Births, nameOf } from './births'
 import { entryOf, fallenOf, gaveWay, historyOf, lineageOf, seenBefore, writeBefore } from './lineage'
 import {
   allMoves,
+  isIdle,
   isMoving,
   type LoggedMove,
   logEntries,
   MERGE,
+  movedSince,
   moveLog,
   movesOf,
   NO_MOVE,
@@ -20,7 +22,7 @@ import {
   toldBy,
   writeMoves,
 } from './moves'
-import { Returned } from './returned'
+import { Returned, wordNames } from './returned'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -188,16 +190,25 @@ function nameReplacing(copy: Copy, other: Copy): void {
   }
 }
 
-/** A word is the same one whoever has given it another look: both sides call its cell by one name. */
-function nameWords(own: Copy, theirs: Copy, returned: Returned): void {
-  const [here, there] = [own, theirs].map(({ cells }) => bornIn(cells()))
+/**
+ * A word is the same one whoever has given it another look: both sides call its cell by one name. So do they where this device has cut
+ * it, and the others have moved nothing: otherwise the moves tell where it goes.
+ */
+function nameWords(own: Copy, theirs: Copy, doc: Y.Doc, sheetId: string): void {
+  const there = bornIn(theirs.cells())
+  const returned = new Returned(doc, sheetId)
   const wordOf = (cell: Cell) => nameOf(returned.word(cell.own ?? cell))
+  const areStill = movedSince(own.moves, theirs.moves)?.every(isIdle)
+  const nameAs = areStill ? wordNames(doc, sheetId) : null
   const words = new Map<string, Cell>()
-  for (const cell of own.cells().values()) if (!there.has(cell)) words.set(wordOf(cell), cell)
+  for (const cell of own.cells().values())
+    if (!there.has(cell)) words.set(nameAs?.(cell.own ?? cell) ?? wordOf(cell), cell)
   if (!words.size) return
   for (const cell of theirs.cells().values()) {
-    const twin = here.has(cell) ? undefined : words.get(wordOf(cell))
-    if (!twin) continue
+    const word = wordOf(cell)
+    const twin = words.get(word)
+    // One that was only cut is found by that.
+    if (!twin || (word !== wordOf(twin) && word === nameOf(cell.own ?? cell))) continue
     cell.own ??= { client: cell.client, clock: cell.clock, isBack: cell.isBack }
     Object.assign(cell, { client: twin.client, clock: twin.clock, isBack: twin.isBack, twin })
     twin.twin = cell
@@ -205,7 +216,7 @@ function nameWords(own: Copy, theirs: Copy, returned: Returned): void {
 }
 
 /** The births of both are read together. */
-function named([own, theirs]: [Copy, Copy], returned: Returned): [Copy, Copy] {
+function named([own, theirs]: [Copy, Copy], doc: Y.Doc, sheetId: string): [Copy, Copy] {
   let isNamed = false
   const read = (copy: Copy): Copy => ({
     ...copy,
@@ -214,7 +225,7 @@ function named([own, theirs]: [Copy, Copy], returned: Returned): [Copy, Copy] {
         isNamed = true
         nameReplacing(own, theirs)
         nameReplacing(theirs, own)
-        nameWords(own, theirs, returned)
+        nameWords(own, theirs, doc, sheetId)
       }
       return copy.cells()
     },
@@ -335,12 +346,12 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   const isKnown = (write: Birth) => !isNew(write)
   const isSent = (write: Birth) => !isUnsent(write)
   const mine = copyIn(doc, own, pickOwn, isKnown, isSent)
-  if (!delivery.isWhole) return named([mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)], returned)
+  if (!delivery.isWhole) return named([mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)], doc, sheet.id)
 
   const whole = new Y.Doc()
   for (const update of delivery.updates) Y.applyUpdate(whole, update)
   const map = whole.getMap<Y.Map<unknown>>('sheets').get(sheet.id)?._map.get('cells')
-  return map ? named([mine, copyIn(whole, map, pickAll, isSent, isKnown)], returned) : null
+  return map ? named([mine, copyIn(whole, map, pickAll, isSent, isKnown)], doc, sheet.id) : null
 }
 
 /**

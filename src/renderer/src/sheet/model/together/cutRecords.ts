@@ -17,12 +17,13 @@ import { type MovedBlock, placeIn, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthSet, Births, beforeCuts, nameOf } from './births'
 import { carried } from './carried'
-import { type Overruled, settleCell } from './contested'
+import { settleCell } from './contested'
 import { bornIn, type Cell, type Copy } from './copies'
 import type { Earlier } from './earlier'
+import type { GaveWay } from './givingWay'
 import { lineIn } from './lines'
 import { followAll, inverse, MERGE, type Move, traceAll } from './moves'
-import { isOwnContent } from './replaced'
+import { backToContents, isOwnContent } from './replaced'
 import { type Writes, writeCells } from './settling'
 import { withMessages } from './threadMerging'
 
@@ -182,7 +183,7 @@ export class CutLines {
    * `path` leads from the others' copy to this one, after which `again` was made here, and then `since`. Answers the values of
    * this device that gave way.
    */
-  land(path: readonly Move[], again: readonly Move[], since: readonly Move[]): Overruled[] {
+  land(path: readonly Move[], again: readonly Move[], since: readonly Move[]): GaveWay[] {
     const { book, sheet, lines } = this
     const { ydoc } = book
     const here = [...again, ...since]
@@ -204,7 +205,7 @@ export class CutLines {
       }
     })
     const births = new Births(ydoc, sheet.id)
-    const lost: Overruled[] = []
+    const lost: GaveWay[] = []
     const writes: Writes = new Map()
     for (const { range, rows, cols } of blocks)
       for (const [r, c, stored] of storedIn(sheet, range)) {
@@ -218,8 +219,8 @@ export class CutLines {
           continue
         }
         const { both, isLost } = settleCell(this.#before.get(`${client} ${clock}`) ?? null, record, now)
-        if (isLost) lost.push({ sheetId: sheet.id, k: to, record })
         const own = { client, clock }
+        if (isLost) lost.push({ sheetId: sheet.id, k: to, record, writes: backToContents(ydoc, own).writes })
         const there = births.find(sheet.cells._map.get(to)!.lastId)
         const was = isOwnContent(now, both) ? own : { client: there.client, clock: there.clock }
         writes.set(to, { record: both, birth: null, was })

@@ -43,7 +43,11 @@ test.each<[string, Acts, Conditions, number[]?]>([
     'write in the same few cells, empty them and take that back',
     TYPING_CLOSE,
     { ...SMALL, steps: 7, isExact: true },
-    [1083, 2049, 2181],
+    [
+      ...[1083, 2049, 2181],
+      // Somebody writes in a cell that another had emptied, and that one takes it back without a connection.
+      710000133,
+    ],
   ],
   [
     'cut words, paste them over each other and take that back',
@@ -58,6 +62,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       540002426,
       // Somebody colours his own word, over which another pastes.
       540000289,
+      // One moves a coloured word below the list before he hears of the colour.
+      540002254,
     ],
   ],
   [

@@ -19,6 +19,7 @@ import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { GaveWay } from './givingWay'
+import { deletedBefore } from './lineage'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
@@ -636,6 +637,13 @@ class Plan {
     return this.#isOneCell(to, [cell.own ?? cell, there.cell.own ?? there.cell])
   }
 
+  /** Whether undo has brought a word back of whose end the others had heard: they wrote in a free cell. */
+  #hasComeBack({ own, id }: Cell): boolean {
+    const { ydoc } = this.book
+    this.#returned ??= new Returned(ydoc, this.sheet.id)
+    return !own && !!deletedBefore(ydoc, new Births(ydoc, this.sheet.id), this.#returned, id)
+  }
+
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {
     const { isOwnStanding, earlier } = this.news
     if (there) this.met.push(there.cell, cell)
@@ -649,7 +657,10 @@ class Plan {
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
       if (isLost && !replaced?.isUntyped)
-        this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine, writes: earlier.writes(own) })
+        this.overruled.push({
+          ...{ sheetId: this.sheet.id, k: to, record: mine, writes: earlier.writes(own) },
+          ...(this.#hasComeBack(own) && { isBack: true }),
+        })
       // Where both are in it, it is born anew: with either birth, a device that had dropped that one would drop both.
       // A word that one side has only coloured is still the word.
       const isTheirs = (isLost && sameValue(both, theirs)) || (!isFilled(mine) && isFilled(theirs))
