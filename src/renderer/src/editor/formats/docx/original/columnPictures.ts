@@ -1,17 +1,30 @@
-// Pictures in columns, or between new margins: other programs don't make them as narrow as they stand there.
-import type { DocLayout } from '../../../pageLayout/model'
+// Pictures and tables in columns, or between new margins: other programs don't make them as narrow as they stand there.
 import type { DocumentJson, NodeJson } from '../../../schema'
+import type { SaveInput } from '../../records'
 import { columnWidth, sectionsOf } from '../../sections'
+import { withNarrowTables } from '../../tableLooks'
+import { carriedSections, lineRoom, openCarriedPages } from '../write/carriedPages'
 
-/** A copy whose pictures say how much room their column has. Where the file has the same, its own stay as they are there. */
-export function withRoomInColumns(doc: DocumentJson, layout: DocLayout, areOfFile: boolean): DocumentJson {
-  const rooms = sectionsOf(doc.content, layout).map(({ columns }) =>
-    columns.count > 1 || !areOfFile ? columnWidth(columns, layout) : Number.POSITIVE_INFINITY,
-  )
+/**
+ * A copy whose pictures say how much room their column has, and whose tables are as wide as they stand in it. Where the
+ * file has the same room, its own stay as they are there.
+ */
+export function withRoomInColumns(input: SaveInput, areOfFile: boolean): DocumentJson {
+  const { doc, layout } = input
+  const sections = sectionsOf(doc.content, layout)
+  const fromFile = areOfFile ? [] : carriedSections({ carried: openCarriedPages(input), input }, sections)
+  const rooms = sections.map((section, i) => {
+    const shown = columnWidth(section.columns, layout)
+    if (areOfFile) return { shown, room: section.columns.count > 1 ? shown : Number.POSITIVE_INFINITY }
+    return { shown, room: lineRoom(section, fromFile[i], layout) / 15 }
+  })
   let section = 0
   const content = doc.content.map(node => {
     if (node.type === 'sectionBreak') section++
-    return Number.isFinite(rooms[section]) ? withRoom(node, rooms[section], areOfFile) : node
+    const { shown, room } = rooms[section]
+    if (!Number.isFinite(room)) return node
+    const fitted = withRoom(node, room, areOfFile)
+    return areOfFile ? fitted : withNarrowTables(room > shown ? onWiderPaper(fitted, room, shown) : fitted)
   })
   return { ...doc, content }
 }
@@ -26,4 +39,15 @@ function withRoom(node: NodeJson, room: number, isOfFile: boolean): NodeJson {
   // One that has a place on the page is as wide there as it is.
   const isChanged = !isOfFile && was?.width > room && typeof was.posX !== 'number'
   return { ...node, attrs: { ...node.attrs, room, was: isChanged ? { ...was, room } : was } }
+}
+
+/** The document shows all sections on one paper: a table that is narrower there may have its own width in the file. */
+function onWiderPaper(node: NodeJson, room: number, shown: number): NodeJson {
+  const content = node.content?.map(inner => onWiderPaper(inner, room, shown))
+  const inner = content ? { ...node, content } : node
+  if (!node.seen?.narrowed) return inner
+  const widths: number[] = content?.[0].content?.flatMap(({ attrs }) => attrs?.colwidth ?? []) ?? []
+  const isWider = widths.reduce((sum, width) => sum + width, 0) > room
+  const narrowed = isWider ? node.seen.narrowed.map(width => (width * room) / shown) : undefined
+  return { ...inner, seen: { ...node.seen, narrowed } }
 }

@@ -128,8 +128,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
   const areOfFile = hasSameRoom(opened, given)
-  const narrowed = areOfFile ? given.doc : withNarrowTables(given.doc)
-  const fitted = withRoomInColumns(narrowed, given.layout, areOfFile)
+  const fitted = withRoomInColumns(given, areOfFile)
   const input = { ...given, doc: withDirections(fitted, given.home, isTurned) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(

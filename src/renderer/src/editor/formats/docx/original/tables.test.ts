@@ -287,6 +287,34 @@ test('a picture is as narrow as its column where one of the two or a margin is n
   expect(widths).toEqual([500, inColumn, 500, inColumn, 500, 400].map(width => [true, width]))
 })
 
+test('between new margins, what fits on the paper of a landscape annex is as wide as it was', async () => {
+  const plan = (width: number) => PLAN.replace('cx="900000"', `cx="${width * 9525}"`)
+  const across = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
+    <w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>`
+  const wide = TABLE.replaceAll('"3000"', '"6000"')
+  const { content, ...parsed } = await readDocx(
+    wordFile(
+      plan(850),
+      wide,
+      plan(930),
+      p(words('Plan'), across),
+      p(words('Chapter and verse, most words by far')),
+    ),
+  )
+  content.content[1].seen = { narrowed: [300, 300] }
+  const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+  const moved = { ...layout, marginLeft: layout.marginLeft + 40 }
+  const drawn = async (carried: typeof parsed.carried) => {
+    const { bytes } = await savedDocx({ ...parsed, carried, doc: content, layout: moved, title: '', toc: [] })
+    const xml = openArchive(bytes).text('word/document.xml')!
+    const widths = [...xml.matchAll(/extent cx="(\d+)"/g)].map(([, cx]) => Math.round(Number(cx) / 9525))
+    return [...widths, ...[...xml.matchAll(/gridCol w:w="(\d+)"/g)].map(([, w]) => Number(w))]
+  }
+  const room = Math.round(16838 / 15 - moved.marginLeft - moved.marginRight)
+  expect(await drawn(parsed.carried)).toEqual([850, room, 6000, 6000])
+  expect((await drawn({ ...parsed.carried!, original: undefined })).slice(0, 2)).toEqual([850, room])
+})
+
 test('a turned table has its first column at the other side, and all else as it was', async () => {
   const side = '<w:jc w:val="left"/><w:tblInd w:w="-5" w:type="dxa"/>'
   const line = '<w:tcBorders><w:left w:val="single" w:sz="24" w:color="7F0000"/></w:tcBorders>'

@@ -27,7 +27,7 @@ import {
 } from '../../../pageLayout/model/carried'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { type Section, textWidth } from '../../sections'
+import { columnWidth, type Section, textWidth } from '../../sections'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
@@ -81,22 +81,36 @@ export function carriedSections(
   })
 }
 
-/** The room between the margins that a section has from the file, in twips; undefined where the document's own holds. */
-export function carriedText(one: SectionOfFile | undefined): { width: number; height: number } | undefined {
-  const [size, margins] = ['pgSz', 'pgMar'].map(name =>
-    one?.setup.elements[name] ? one.section.setup.find(({ local }) => local === name) : undefined,
-  )
-  if (!size || !margins) return undefined
+/** An element of its setup that a section still has from the file. */
+const carriedElement = (one: SectionOfFile | undefined, name: string): XmlElement | undefined =>
+  one?.setup.elements[name] ? one.section.setup.find(({ local }) => local === name) : undefined
+
+/**
+ * The room between the margins of a section that has its paper or its margins from the file, in twips; undefined where the
+ * document's own hold.
+ */
+function carriedText(
+  one: SectionOfFile | undefined,
+  layout: DocLayout,
+): { width: number; height: number } | undefined {
+  const [size, margins] = ['pgSz', 'pgMar'].map(name => carriedElement(one, name))
+  if (!size && !margins) return undefined
   const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
-  const sides = ['left', 'right', 'gutter'].reduce((sum, side) => sum + twips(margins, side), 0)
-  const width = twips(size, 'w') - sides
-  // Below 0 they hold even against a higher header.
-  const height = ['top', 'bottom'].reduce(
-    (rest, side) => rest - Math.abs(twips(margins, side)),
-    twips(size, 'h'),
-  )
+  const all = (element: XmlElement, names: readonly string[]) =>
+    // Below 0, margins hold even against a higher header.
+    names.reduce((sum, name) => sum + Math.abs(twips(element, name)), 0)
+  const page = pageDimensions(layout)
+  const paper = size ? { w: twips(size, 'w'), h: twips(size, 'h') } : { w: page.w * 15, h: page.h * 15 }
+  const width =
+    paper.w - (margins ? all(margins, ['left', 'right', 'gutter']) : (page.w - textWidth(layout)) * 15)
+  const heights = margins ? all(margins, ['top', 'bottom']) : (layout.marginTop + layout.marginBottom) * 15
+  const height = paper.h - heights
   return width > 0 && height > 0 ? { width, height } : undefined
 }
+
+/** What a line of a section has, in twips. What stands in columns is as wide as the narrowest of them. */
+export const lineRoom = ({ columns }: Section, one: SectionOfFile | undefined, layout: DocLayout): number =>
+  (columns.count === 1 && carriedText(one, layout)?.width) || columnWidth(columns, layout) * 15
 
 /** What pictures may have of its pages, where `usual` holds for those of the document. */
 export function heightsOn(
@@ -104,7 +118,7 @@ export function heightsOn(
   layout: DocLayout,
   usual: PageHeights,
 ): PageHeights {
-  const own = carriedText(one)
+  const own = carriedText(one, layout)
   if (!own) return usual
   const higher = own.height / 15 - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
   return { ...usual, text: usual.text + higher, sheet: usual.sheet + higher }
@@ -112,10 +126,10 @@ export function heightsOn(
 
 /** Whether a section stands between the margins of the document's own page setup. */
 export function hasUsualMargins(one: SectionOfFile | undefined, layout: DocLayout): boolean {
-  const own = carriedText(one)
-  const margins = own && one?.section.setup.find(({ local }) => local === 'pgMar')
-  if (!margins) return true
-  const left = Number(attribute(margins, 'left')) / 15
+  const own = carriedText(one, layout)
+  if (!own) return true
+  const margins = carriedElement(one, 'pgMar')
+  const left = margins ? Number(attribute(margins, 'left')) / 15 : layout.marginLeft
   return Math.abs(left - layout.marginLeft) < 1 && Math.abs(own.width / 15 - textWidth(layout)) < 1
 }
 

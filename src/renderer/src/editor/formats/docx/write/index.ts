@@ -24,10 +24,10 @@ import { blocksXml } from './blocks'
 import {
   carriedSections,
   carriedStyles,
-  carriedText,
   hasEvenBands,
   hasUsualMargins,
   heightsOn,
+  lineRoom,
   openCarriedPages,
 } from './carriedPages'
 import { addComments, CommentRanges } from './comments'
@@ -161,12 +161,9 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   const bands = addBands(context, fromFile)
   return sections
     .map((section, i) => {
-      // What stands in columns is as wide as the narrowest of them.
-      const shownTwips = columnWidth(section.columns, layout) * 15
-      const isWhole = section.columns.count === 1
       const page = {
-        shownTwips,
-        textTwips: (isWhole && carriedText(fromFile[i])?.width) || shownTwips,
+        shownTwips: columnWidth(section.columns, layout) * 15,
+        textTwips: lineRoom(section, fromFile[i], layout),
         heights: heightsOn(fromFile[i], layout, usual.heights),
         columns: fromFile[i] ? undefined : textColumns(section.columns, layout),
         hasUsualMargins: hasUsualMargins(fromFile[i], layout),

@@ -54,7 +54,8 @@ function turnedRoom(attrs: Attrs, size: Size): string {
 
 export function imageRun(attrs: Attrs, { context, part, page, room }: Scope, form: RunForm = {}): string {
   // On the page such a picture ends at the margin, too.
-  const most = Math.min(attrs.room ?? Number.POSITIVE_INFINITY, room ?? page.textTwips / 15)
+  const line = attrs.room ?? page.textTwips / 15
+  const most = Math.min(line, room ?? line)
   const picture = loadImage(attrs, context.decoded, most)
   if (!picture) return missingPicture(attrs, form)
   const { width, height } = fittedSize(picture, attrs, most, page.heights)
