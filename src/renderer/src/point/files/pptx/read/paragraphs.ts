@@ -240,8 +240,9 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
   const defaults = inherited.map(each => child(each, 'defRPr'))
   const alignIn = (nodes: Node[]) => nearest(nodes, each => lookUp(ALIGNS, attr(each, 'algn')))
   const align = alignIn(properties)
-  // The left of a master made for another language is no choice of this paragraph.
-  const turnsRight = flag(own, 'rtl') && !alignIn([own]) && (align ?? 'left') === 'left'
+  // The left of a master made for another language is no choice of this paragraph. LibreOffice names the right, not the left.
+  const isUnsaid = !scope.isLibreOffice && !alignIn([own])
+  const turnsRight = flag(own, 'rtl') && isUnsaid && (align ?? 'left') === 'left'
   const runs = contentOf(node).flatMap(each => {
     const isNumber = each.local === 'fld' && attr(each, 'type') === 'slidenum'
     const text = isNumber ? numberIn(scope) : wordsIn(each)

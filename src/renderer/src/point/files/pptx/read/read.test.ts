@@ -62,6 +62,8 @@ test.each<[string, PptxSketch, object]>([
   ['a language that was chosen', { objects: shape(FRAME, body(run('mot', '<a:rPr lang="fr-FR"/>'))) }, { lang: 'fr-FR' }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
   ['a subtitle begins on the left where its layout names no side', { objects: shape(FRAME, WORDS, '<p:ph type="subTitle"/>'), layout: shape('', '', '<p:ph type="subTitle"/>') }, { ph: 'subtitle', align: 'left' }],
+  ['Arabic words for which LibreOffice names no side stand at the left', { objects: shape(FRAME, WORDS.replace('<a:p>', '<a:p><a:pPr rtl="1"/>')), parts: { 'docProps/app.xml': '<Properties><Application>LibreOffice/25.2</Application></Properties>' } }, { align: 'left', dir: 'rtl' }],
+  ['Arabic words for which others name none, at the right', { objects: shape(FRAME, WORDS.replace('<a:p>', '<a:p><a:pPr rtl="1"/>')) }, { align: 'right', dir: 'rtl' }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
   ['words of a rectangle stand at its top where the file says nothing', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'text', fill: '#4472c4', valign: 'top' }],
   ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],
