@@ -263,10 +263,11 @@ test('lines of an open box come closer when all of its words are made smaller', 
   cmd.growFont(-1)
   expect(el('a')?.size).toBe(24)
   box.commands.selectAll()
+  cmd.growFont(-1) // the first word from 20 points, the others from 24
+  expect(el('a')?.size).toBe(20)
   cmd.setFontSize(16)
   expect([el('a')?.size, cmd.fontSize]).toEqual([16, 16])
-  cmd.undo()
-  cmd.undo()
+  for (let i = 0; i < 3; i++) cmd.undo()
   expect(el('a')).toEqual(before)
   editor.setTyping(null)
   box.destroy()

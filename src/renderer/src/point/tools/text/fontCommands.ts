@@ -111,14 +111,18 @@ function growLetters({ state, view }: Editor, el: SlideElement, dir: number): vo
   view.dispatch(tr)
 }
 
-/** That all letters were given, if there is one. */
-function commonSize({ state: { doc } }: Editor): number | undefined {
-  const sizes = new Set<string | undefined>()
-  doc.descendants(node => {
-    if (node.isText) sizes.add(node.marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontSize)
+const holdsAll = ({ doc, selection: { from, to } }: EditorState): boolean =>
+  !doc.textBetween(0, from) && !doc.textBetween(to, doc.content.size)
+
+/** Of the paragraph that is smallest throughout, where all letters were given a size. */
+function smallestLine({ doc }: EditorState): number {
+  const lines: number[] = []
+  doc.descendants(({ isTextblock, children }) => {
+    const sizes = children.flatMap(({ marks }) => marks.map(({ attrs }) => Number.parseFloat(attrs.fontSize)))
+    const given = sizes.filter(Boolean)
+    if (isTextblock && given.length) lines.push(Math.max(...given))
   })
-  const [size] = sizes
-  return sizes.size === 1 && size?.endsWith('pt') ? Number.parseFloat(size) : undefined
+  return Math.min(...lines)
 }
 
 /** Makes every letter bold, also those that come next. */
@@ -141,16 +145,14 @@ export function fontCommands(controller: Controller): FontCommands {
       : Number(isList(selection[0]?.text?.content?.[0]?.type))
     return Number.parseFloat(shownStyle().fontSize) || sizeAt(el, depth)
   }
-  /** Lines are as high as their box's size asks for: it goes along where all letters of the open box do. */
+  /** Lines are as high as their box's size asks for: it goes along with all letters of the open box. */
   const sizeLetters = (run: (editor: Editor, el: SlideElement) => unknown, patch?: Partial<SlideElement>) =>
     controller.deck.transact(() => {
       controller.textCommand(run, patch)
       const { typing } = controller
-      const size = typing && commonSize(typing)
-      if (size)
-        controller.updateSelected(el =>
-          textKind(el) && size !== (el.size ?? PLAIN_SIZE) ? { size } : undefined,
-        )
+      if (!typing || typing.state.selection.empty || !holdsAll(typing.state)) return
+      const size = smallestLine(typing.state)
+      controller.updateSelected(el => (textKind(el) && Number.isFinite(size) ? { size } : undefined))
     })
   const setFontSize = (size: number) =>
     sizeLetters(({ commands }) => commands.setFontSize(`${size}pt`), { size })
