@@ -289,7 +289,8 @@ describe('a filtered list', () => {
     const before = typedIn(sheet)
     const column = before.slice(0, 6).map(row => row[1])
     book.undo.stopCapturing()
-    pasteClip(book, calc, copyRange(sheet, calc, range('B1:B7'), true), sheet, range('D1'))
+    const block = range('B1:B7')
+    pasteClip(book, calc, copyRange(sheet, calc, block, true, [block], true), sheet, range('D1'))
     expect(typedIn(sheet).map(row => [row[1], row[3]])).toEqual([
       ...column.map(cell => [null, cell]),
       [null, '=D4'],

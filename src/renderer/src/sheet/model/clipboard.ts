@@ -87,17 +87,17 @@ const span = (first: number, last: number) => Array.from({ length: last - first 
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
-/** Whoever cuts a whole list moves it with its filter, and so with what that hides. Whole columns move with all that they hold. */
-const takesHidden = (sheet: Sheet, range: CellRange): boolean => {
+/** Whoever cuts a whole list moves it with its filter, and so with what that hides. */
+const takesFilter = (sheet: Sheet, range: CellRange): boolean => {
   const filter = sheet.field('filter')
-  const isAllRows = range.top === 0 && range.bottom >= sheet.usedEnd().row
-  return isAllRows || (!!filter && holds(range, filter.range))
+  return !!filter && holds(range, filter.range)
 }
 
 /**
  * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other or in
  * its rows side by side, only their cells are copied, with the results of formulas; so it is with totals in a filtered list.
- * Other programs get what the cells show.
+ * Other programs get what the cells show. `isBlock` is for what is cut with all that it holds, as whole columns are, also
+ * where a filter hides it.
  */
 export function* copySteps(
   sheet: Sheet,
@@ -105,7 +105,7 @@ export function* copySteps(
   range: CellRange,
   cut: boolean,
   blocks: readonly CellRange[] = [range],
-  isBlock = cut && takesHidden(sheet, range),
+  isBlock = cut && takesFilter(sheet, range),
 ): Steps<Clip> {
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)

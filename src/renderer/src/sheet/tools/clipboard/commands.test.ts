@@ -53,6 +53,25 @@ test('blocks of the same columns are copied as one, in the order of the sheet an
   ])
 })
 
+test.each([
+  ['B:B', [null, null, null, null, null], [1, 2, 3, 4, 5]],
+  ['B1:B5', [null, 2, null, 4, null], [1, 3, 5]],
+  ['B3:B5', [1, 2, null, 4, null], [3, 5]],
+])('%s that is cut under a filter takes what that hides only as a whole column', (area, left, taken) => {
+  const { ctl, copy, cmd, select } = open()
+  const { book, sheet } = ctl
+  const criteria = { 0: ['name 3', 'name 5'] }
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:A5')!, criteria } })
+  copy(area, 'cut')
+  const { text, html } = ctl.state.clip!
+  const other = book.addSheet('Other')
+  ctl.showSheet(other)
+  select('A1')
+  cmd.pasteData(text, html)
+  expect(typedIn(sheet).map(row => row[1])).toEqual(left)
+  expect(typedIn(book.sheet(other)!).map(row => row[0])).toEqual(taken)
+})
+
 test('columns apart are copied side by side, with results in place of formulas', () => {
   const { copy, pasted, cmd, select } = open()
   const { 'text/plain': text, 'text/html': html } = copy('C2:C3,A2:A3')

@@ -22,7 +22,7 @@ import { asItStands } from '../../model/copiedCells'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
-import type { CellRange } from '../../model/records'
+import { type CellRange, MAX_ROWS } from '../../model/records'
 import { eachPart, part } from '../../model/slices'
 import { storedOrder } from '../../model/text/storedOrder'
 import { textSteps } from '../../model/textToCells'
@@ -70,6 +70,9 @@ function blocksToCopy(ctl: SheetController, cut: boolean): CellRange[] | null {
     .map(block => ({ ...block, bottom: Math.min(block.bottom, end), right: Math.min(block.right, side) }))
 }
 
+const hasWholeColumns = ({ sel: { range } }: SheetController): boolean =>
+  range.top === 0 && range.bottom === MAX_ROWS - 1
+
 /** Of the objects that are selected, or of the cells. Undefined when the user gave it up, or was told why not. */
 function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip | undefined> {
   countCopy()
@@ -80,8 +83,9 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
   const { sheet, calc } = ctl
   const blocks = blocksToCopy(ctl, cut)
   if (!blocks) return Promise.resolve(undefined)
+  const isWhole = cut && hasWholeColumns(ctl)
   const clip = ctl.afterReading(
-    () => copySteps(sheet, calc, blocks.reduce(union), cut, blocks),
+    () => copySteps(sheet, calc, blocks.reduce(union), cut, blocks, isWhole || undefined),
     clip => {
       // Cells from columns apart are pasted like those of another workbook: no block of this one is behind them.
       ctl.set({ clip: blocks.some(({ left }) => left !== blocks[0].left) ? null : clip })

@@ -11,7 +11,7 @@ import { placeMark, rangeSince } from '../../model/together/cutBlocks'
 
 const ORIGIN = 'data-gridmont-origin'
 const READ = new RegExp(
-  `${ORIGIN}="(\\S+) (\\d+) (\\S+) ([A-Z]+\\d+(?::[A-Z]+\\d+)?)( cut)?; (\\d+) (\\d+ [\\d ]*)"`,
+  `${ORIGIN}="(\\S+) (\\d+) (\\S+) ([A-Z]+\\d+(?::[A-Z]+\\d+)?)( cut)?( whole)?; (\\d+) (\\d+ [\\d ]*)"`,
 )
 
 const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
@@ -33,10 +33,10 @@ const WRITTEN = new RegExp(` ${ORIGIN}="[^"]*"`)
 
 /** The copy with a note of where its cells stand, and since when. */
 export function withOrigin({ screen, book }: SheetController, clip: Clip): Clip {
-  const { sheetId, range, cut, stands } = clip
+  const { sheetId, range, cut, isBlock, stands } = clip
   const html = clip.html.replace(WRITTEN, '')
   if (stands) return { ...clip, html }
-  const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}`
+  const place = `${sheetId} ${rangeName(range)}${cut ? ' cut' : ''}${cut && isBlock ? ' whole' : ''}`
   const marks = `${contentsMark(clip)} ${placeMark(book, book.sheet(sheetId)!)}`
   const origin = `${screen.docId} ${book.ydoc.clientID} ${place}; ${marks}`
   return { ...clip, html: html.replace('<table', () => `<table ${ORIGIN}="${origin}"`) }
@@ -50,7 +50,7 @@ export function copiedElsewhere(
   { screen, book, calc }: SheetController,
   html: string,
 ): (() => Steps<Clip | null>) | null {
-  const [, doc, client, sheetId, area, cut, contents, mark] = READ.exec(html) ?? []
+  const [, doc, client, sheetId, area, cut, whole, contents, mark] = READ.exec(html) ?? []
   const isMoved = cut && client === String(book.ydoc.clientID)
   if (!doc || doc !== screen.docId || isMoved) return null
   const sheet = book.sheet(sheetId)
@@ -58,7 +58,7 @@ export function copiedElsewhere(
   const range = sheet && copied && rangeSince(book, sheet, copied, mark)
   if (!range) return null
   return function* () {
-    const clip = yield* copySteps(sheet, calc, range, !!cut)
+    const clip = yield* copySteps(sheet, calc, range, !!cut, [range], !!whole)
     if (String(contentsMark(clip)) !== contents) return null
     return cut ? { ...clip, cutIn: Number(client) } : clip
   }
