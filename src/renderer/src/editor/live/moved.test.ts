@@ -207,6 +207,25 @@ test('words that somebody writes in the struck half of a moved line go along, al
   for (const { close } of clients) close()
 })
 
+test('a word that one has struck out goes from a line that another moves without connection, also where a third has written behind it', () => {
+  const { clients, people } = openFor('XYZ', 'XYZ')
+  const [mover, writer, other] = clients
+  people.disconnect(mover)
+  moveTwo(mover)
+  const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+  select(other.editor, from, to)
+  press(other.editor, 'Backspace')
+  select(writer.editor, to)
+  type(writer.editor, '!')
+  people.settle()
+  people.reconnect(mover)
+  people.settle()
+  resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+  people.settle()
+  expect(clients.map(textOf)).toEqual(Array(3).fill('Two|a1 ! a3 a4|b1 b2|One|Three'))
+  for (const { close } of clients) close()
+})
+
 test.each([
   ['deletes', []],
   ['deletes once more after an undo', ['undo', 'redo']],

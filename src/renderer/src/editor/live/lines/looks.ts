@@ -155,10 +155,27 @@ function firstLetter({ id, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null
   return rightOrigin ?? (start instanceof Y.Item ? (start.right?.id ?? null) : null)
 }
 
+/** Of a look whose own end is gone, since others have written or changed something there: up to where it ends now. */
+function openLook({ id }: Y.Item, ydoc: Y.Doc): LookNote[] {
+  const start: Y.Item | Y.GC = Y.getItem(ydoc.store, id)
+  if (!(start instanceof Y.Item) || start.deleted) return []
+  const { key, value } = start.content as unknown as { key: string; value: Attrs | null }
+  const first = value && firstLetter(start, ydoc)
+  let last: Y.ID | undefined
+  let at = start.right
+  for (; at && (at.deleted || (at.content as { key?: string }).key !== key); at = at.right)
+    if (at.content instanceof Y.ContentString) last = at.lastId
+  if (!first || !last) return []
+  const was = at ? ((at.content as unknown as { value: Attrs | null }).value ?? null) : null
+  const letters = lettersBetween(first, last, ydoc)
+  return [{ letters, written: [id.client, id.clock, 1], mark: key.split('--')[0], was, is: value }]
+}
+
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
 export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
   const notes: LookNote[] = []
   const begun = new Map<string, Y.Item>()
+  const open: Y.Item[] = []
   for (const item of updates.flatMap(update => Y.decodeUpdate(update).structs)) {
     if (!(item instanceof Y.Item)) continue
     append(notes, lateLineLook(item, ydoc))
@@ -167,8 +184,10 @@ export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
     const start = begun.get(key)
     begun.delete(key)
     const first = start?.id.client === item.id.client ? firstLetter(start, ydoc) : null
-    if (!start || !first || !item.origin) begun.set(key, item)
-    else
+    if (!start || !first || !item.origin) {
+      if (start) open.push(start)
+      begun.set(key, item)
+    } else
       notes.push({
         letters: lettersBetween(first, item.origin, ydoc),
         written: [start.id.client, start.id.clock, 1],
@@ -177,6 +196,7 @@ export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
         is: (start.content as Y.ContentFormat).value as Attrs | null,
       })
   }
+  for (const start of [...open, ...begun.values()]) append(notes, openLook(start, ydoc))
   return notes
 }
 
