@@ -11,6 +11,7 @@ import {
   picture,
   pptxOf,
   preset,
+  run,
   shape,
   solid,
   WORDS,
@@ -248,6 +249,12 @@ test('the design of a file stands behind its slides and goes back, until another
 
   const [reused] = reusedSlides(opened.deck.slides, opened.deck.design)
   expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
+})
+
+test('titles have the colour in which a master without styles shows them', async () => {
+  const master = shape(FRAME, body(run('Title', `<a:rPr>${solid('1D2733')}</a:rPr>`)), '<p:ph type="title"/>')
+  const { deck } = await unpackPptx(pptxOf({ ...COMPANY, master }))
+  expect(deck.look!.own).toMatchObject({ title: '#1d2733', text: '#000000' })
 })
 
 test('a layout that names no kind gives new slides its boxes all the same', async () => {

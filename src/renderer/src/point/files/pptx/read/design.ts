@@ -69,9 +69,14 @@ export function layoutIdOf({ layout }: Template): LayoutId | undefined {
   return has('title') ? 'titleOnly' : 'blank'
 }
 
-/** Of the words of a title or a body, as the master has them. */
-function usualWords({ textStyles, look, fonts }: Template, style: string, scheme: string) {
-  const words = child(textStyles, style, 'lvl1pPr', 'defRPr')
+/** Of the words of a title or a body, as the master has them. Where it has no styles, as LibreOffice's, its boxes show them. */
+function usualWords(
+  { textStyles, masterHolders, look, fonts }: Template,
+  role: 'title' | 'body',
+  scheme: string,
+) {
+  const words = child(textStyles, `${role}Style`, 'lvl1pPr', 'defRPr')
+  const sample = textStyles ? undefined : masterHolders.find(({ type }) => type === role)?.shape
   const typeface = (script: string) => {
     const own = attr(child(words, script), 'typeface')
     const named = child(
@@ -87,7 +92,7 @@ function usualWords({ textStyles, look, fonts }: Template, style: string, scheme
     [typeface('latin'), typeface('cs')].filter(name => name && /^[\p{L}\p{N} _-]+$/u.test(name)),
   )
   return {
-    color: fillIn(words, look)?.color?.slice(0, 7) ?? schemeColor('tx1', look),
+    color: fillIn(words ?? first(sample, 'rPr'), look)?.color?.slice(0, 7) ?? schemeColor('tx1', look),
     font: families.size ? [...[...families].map(name => `'${name}'`), 'sans-serif'].join(', ') : undefined,
   }
 }
@@ -98,8 +103,8 @@ export function ownThemeOf(template: Template, plain: DeckTheme, deck: DeckScope
   const accents = ACCENTS.flatMap(name => schemeColor(name, look) ?? [])
   if (accents.length < ACCENTS.length) return undefined
   const [title, body] = [
-    usualWords(template, 'titleStyle', 'majorFont'),
-    usualWords(template, 'bodyStyle', 'minorFont'),
+    usualWords(template, 'title', 'majorFont'),
+    usualWords(template, 'body', 'minorFont'),
   ]
   return {
     bg:
