@@ -19,6 +19,10 @@ test.each([
   ['Settlement Omar Aziz', 'to Omar Aziz', 'to him', 'Omar\nAziz signs', 'Settlement Omar Aziz'],
   ['عقد إيجار سامي يوسف', 'المستأجر: سامي يوسف', 'المستأجر: (محجوب)', '', 'عقد إيجار (محجوب)'],
   ['Lease Al-Nakheel', 'to Al-Nakheel', 'to Al-Reem', '', 'Lease Al-Reem'],
+  ['Lease 9925558810', 'Reed (ID 9925558810)', 'Reed (ID withheld)', '', 'Lease withheld'],
+  ['Lease (Ann Reed)', 'the tenant (Ann Reed), and', 'the tenant (Ann Smith), and', '', 'Lease (Ann Smith)'],
+  ['عقد 9925558810', 'ليلى (9925558810).', 'ليلى (محجوب).', '', 'عقد محجوب'],
+  ['Lease, clause 25', 'pays 25 euros', 'pays 30 euros', '', 'Lease, clause 25'],
   ['Lease of 2026', 'The lease of a flat', 'A flat', '', 'Lease of 2026'],
 ])('the title "%s" follows "%s" to "%s" beside "%s"', async (title, before, after, elsewhere, wanted) => {
   const doc = await PDFDocument.create()

@@ -9,6 +9,9 @@ import { anyOf } from './repeats'
 const PROPERTIES = ['Title', 'Subject', 'Keywords', 'Author']
 const MARKS = '\\s.,;:|،؛…–—-'
 const EDGES = new RegExp(`^[${MARKS}]+|[${MARKS}]+$`, 'gu')
+/** Words, or the number of a person, account or day: what a shorter one counts, others may count as well. */
+const TELLING = /\p{L}{2}|(?:\p{N}[^\p{L}\p{N}]*){5}/u
+const SIGNS_AROUND = /^([^\p{L}\p{N}]*)(.*?)([^\p{L}\p{N}]*)$/su
 
 type Line = Pick<ChangedLine, 'before' | 'after'>
 
@@ -29,10 +32,12 @@ export function replacedWords({ before, after }: Line): Replaced[] {
   const replaced: Replaced[] = []
   let [i, j, from, start] = [0, 0, 0, 0]
   const close = () => {
-    const [words, by] = [old.slice(from, i), now.slice(start, j)].map(part =>
-      part.join(' ').replace(EDGES, ''),
-    )
-    if (/\p{L}{2}/u.test(words!)) replaced.push({ words: words!, by: by! })
+    const [, before = '', words = '', after = ''] = SIGNS_AROUND.exec(old.slice(from, i).join(' ')) ?? []
+    if (!TELLING.test(words)) return
+    let by = now.slice(start, j).join(' ')
+    if (by.startsWith(before)) by = by.slice(before.length)
+    if (by.endsWith(after)) by = by.slice(0, by.length - after.length)
+    replaced.push({ words, by: by.replace(EDGES, '') })
   }
   while (i < old.length && j < now.length) {
     if (old[i] === now[j]) {
