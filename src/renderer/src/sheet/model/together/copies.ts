@@ -201,8 +201,11 @@ function nameWords(own: Copy, theirs: Copy, doc: Y.Doc, sheetId: string): void {
   const areStill = movedSince(own.moves, theirs.moves)?.every(isIdle)
   const nameAs = areStill ? wordNames(doc, sheetId) : null
   const words = new Map<string, Cell>()
-  for (const cell of own.cells().values())
-    if (!there.has(cell)) words.set(nameAs?.(cell.own ?? cell) ?? wordOf(cell), cell)
+  for (const cell of own.cells().values()) {
+    if (there.has(cell)) continue
+    words.set(wordOf(cell), cell)
+    if (nameAs) words.set(nameAs(cell.own ?? cell), cell)
+  }
   if (!words.size) return
   for (const cell of theirs.cells().values()) {
     const word = wordOf(cell)
