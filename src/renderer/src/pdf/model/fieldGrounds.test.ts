@@ -1,4 +1,4 @@
-import { PDFDocument, PDFName, PDFStream, PDFString } from '@cantoo/pdf-lib'
+import { PDFArray, PDFDict, PDFDocument, PDFName, PDFStream, PDFString } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { contentText } from './content'
 import { pagesOf } from './document'
@@ -56,4 +56,13 @@ test.each([
   const { context, leaf, lookOf, drawn } = await form(look, field)
   lowerGrounds(context, leaf, [[20, 5, 40, 15]])
   expect([lookOf(0), drawn()]).toEqual([look, ''])
+})
+
+test('a field without a look keeps its border, and its background goes under what is new', async () => {
+  const { context, leaf, drawn } = await form('', { MK: { BG: [1, 1, 0], BC: [0] } })
+  const field = context.lookup(leaf.dict.lookup(PDFName.of('Annots'), PDFArray).get(0), PDFDict)
+  field.delete(PDFName.of('AP'))
+  lowerGrounds(context, leaf, [[20, 5, 40, 15]])
+  expect(String(field.get(PDFName.of('MK'))).replace(/\s+/g, ' ')).toBe('<< /BC [ 0 ] >>')
+  expect(drawn()).toContain('q 1 0 0 1 10 0 cm /QV1F Do Q')
 })

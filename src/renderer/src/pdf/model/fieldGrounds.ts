@@ -57,17 +57,30 @@ export function placeOf(context: PDFContext, { dict }: PDFStream, [x0, y0, x1, y
   return multiply([1, 0, 0, 1, -left, -bottom], [(x1 - x0) / w, 0, 0, (y1 - y0) / h, x0, y0])
 }
 
-function dropColors(context: PDFContext, field: PDFDict): void {
+function dropColors(context: PDFContext, field: PDFDict, names = GROUND_COLORS): void {
   const colors = dictIn(context, field, 'MK')
-  if (colors) field.set(key('MK'), copyOf(colors, GROUND_COLORS))
+  if (colors) field.set(key('MK'), copyOf(colors, names))
+}
+
+const FILL_OF = ['', 'g', '', 'rg', 'k'] // by how many numbers name a colour
+
+/** The background of a field whose look is made by its readers. They go on drawing its border, which hides nothing. */
+function colorGround(context: PDFContext, field: PDFDict, [x0, y0, x1, y1]: PdfRect): PDFRef | null {
+  const colors = dictIn(context, field, 'MK')
+  const color = (colors && numbersIn(context, colors, 'BG')) ?? []
+  dropColors(context, field, [key('BG')])
+  const fill = FILL_OF[color.length]
+  const [w, h] = [x1 - x0, y1 - y0]
+  const shape = context.obj({ Subtype: 'Form', BBox: [0, 0, w, h] })
+  return fill ? compressed(context, `${color.join(' ')} ${fill} 0 0 ${w} ${h} re f`, shape) : null
 }
 
 /** Takes the background out of the field's look. Answers it, and where it stands. */
 function lowered(context: PDFContext, field: PDFDict, rect: PdfRect): [ground: PDFRef, place: Matrix] | null {
   const look = lookOf(context, field)
   if (!look) {
-    dropColors(context, field) // readers would make a look of them
-    return null
+    const ground = colorGround(context, field, rect)
+    return ground && [ground, [1, 0, 0, 1, rect[0], rect[1]]]
   }
   const text = toLatin1(decodeStream(look.stream))
   const own = text.includes(OWN_TEXT) ? text.indexOf(OWN_TEXT) : text.length
