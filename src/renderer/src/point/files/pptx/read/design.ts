@@ -76,7 +76,7 @@ function usualWords(
   scheme: string,
 ) {
   const words = child(textStyles, `${role}Style`, 'lvl1pPr', 'defRPr')
-  const sample = textStyles ? undefined : masterHolders.find(({ type }) => type === role)?.shape
+  const sample = masterHolders.find(({ type }) => type === role)?.shape
   const typeface = (script: string) => {
     const own = attr(child(words, script), 'typeface')
     const named = child(
