@@ -297,6 +297,18 @@ test('handles hit at 25 and 400 %, a move snaps, and each drag is one step', asy
   expect((await deckOf(page)).slides.map(({ id }) => id)).toEqual(['two', 'three', 'one'])
 })
 
+test('a drag moves all that are selected, and a click takes one of them alone', async () => {
+  const star = () => onStage(page, 640, 360)
+  await page.mouse.click(...(await star()))
+  await page.keyboard.press('Control+a')
+  await drag(await star(), await onStage(page, 640, 400))
+  await poll(() => element('title')).toMatchObject({ x: 80, y: 80 })
+  await page.keyboard.press('Control+z')
+  await page.mouse.click(...(await onStage(page, 640, 90)))
+  await page.keyboard.type('word')
+  await poll(() => words('title')).toBe('word')
+})
+
 test("an open box takes over another device's change, and edits reach it after a simulated one", async () => {
   const other = device(await sessionOf(page), docId)
   await other.synced

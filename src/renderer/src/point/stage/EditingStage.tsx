@@ -32,6 +32,8 @@ interface EditingStageProps {
   over: (stagePoint: StagePoint) => ReactNode
   /** Answers the ids of the elements that the press goes on to move. */
   onPick: (el: SlideElement, adding: boolean) => readonly string[]
+  /** Takes it alone. */
+  onSelect: (el: SlideElement) => void
   onOpen: (el: SlideElement, at: Pointer) => void
   onFrames: (slideId: string, frames: Frames) => void
   onGuide: MoveGuide
@@ -82,14 +84,22 @@ export function EditingStage(props: EditingStageProps) {
     event.stopPropagation()
     if (el.id === editingId) return
     const grip = ((event.target as HTMLElement).dataset.grip ?? 'move') as Drag['grip']
-    const ids = grip === 'move' ? props.onPick(el, event.shiftKey || event.ctrlKey || event.metaKey) : [el.id]
+    const adding = event.shiftKey || event.ctrlKey || event.metaKey
+    const ids = grip === 'move' ? props.onPick(el, adding) : [el.id]
     if (event.button !== 0 || !ids.length) return
     const held = slide.els.filter(({ id }) => ids.includes(id))
     const others = slide.els.filter(({ id, hide }) => !hide && !ids.includes(id))
     const frames = new Map(held.map(el => asDrawn(el.id, frameOf(el))))
     const snap = { prefs: grid, guides, others, scale, stage }
-    beginDrag(event, { grip, frames, snap }, dropped =>
-      props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
+    beginDrag(
+      event,
+      { grip, frames, snap },
+      {
+        onDrop: dropped =>
+          props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
+        // The press kept the others, to move them along.
+        onClick: () => ids.length > 1 && !adding && props.onSelect(el),
+      },
     )
   }
 

@@ -8,11 +8,17 @@ import { type Drag, type Frames, type Point, type Preview, previewOf } from './g
 /** Where the pointer is in the window. */
 export type Pointer = Pick<MouseEvent, 'clientX' | 'clientY'>
 
+interface StagePress {
+  onDrop: (frames: Frames) => void
+  /** It was let go where it was. */
+  onClick: () => void
+}
+
 export function useStageDrag(stagePoint: (event: Pointer) => Point) {
   const [preview, setPreview] = useState<Preview | null>(null)
   const startDrag = useDrag()
 
-  const beginDrag = (press: Press, held: Omit<Drag, 'start'>, onDrop: (frames: Frames) => void) => {
+  const beginDrag = (press: Press, held: Omit<Drag, 'start'>, { onDrop, onClick }: StagePress) => {
     let start: Point
     let last: Preview | null = null
     const onMove = (event: PointerEvent) => {
@@ -23,7 +29,9 @@ export function useStageDrag(stagePoint: (event: Pointer) => Point) {
     }
     const onEnd = (how: DragEnd) => {
       setPreview(null)
-      if (last && how === 'dropped') onDrop(last.frames)
+      if (how !== 'dropped') return
+      if (last) onDrop(last.frames)
+      else onClick()
     }
     startDrag(press, { isClickable: true, onMove, onEnd })
   }

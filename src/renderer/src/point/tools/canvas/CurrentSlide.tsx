@@ -66,6 +66,7 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
       under={layers(lists.layersUnderFrames)}
       over={layers(lists.layersOverFrames)}
       onPick={(el, adding) => pickEl(controller, el, adding)}
+      onSelect={el => controller.select([el.id])}
       onOpen={(el, at) => openAt(controller, el, at)}
       onFrames={(slideId, frames) =>
         deck.transact(() => {
