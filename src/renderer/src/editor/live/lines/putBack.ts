@@ -304,9 +304,10 @@ function putLines(
       continue
     }
     if (standing && !standing.side) {
+      const kept = new Set(paired[i].map(letter => letter && placeOf(letter)))
       for (const letter of lost[i].orphan.instead ?? []) {
         const end = placeOf(letter)
-        if (end !== null) tr.delete(tr.mapping.map(end - 1), tr.mapping.map(end))
+        if (end !== null && !kept.has(end)) tr.delete(tr.mapping.map(end - 1), tr.mapping.map(end))
       }
       const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
       if (hasCaret) head = place
