@@ -8,6 +8,7 @@ import { Controller, type Host } from '../commands'
 import {
   accentsOf,
   cleanText,
+  colorsOf,
   Deck,
   type NewElement,
   plantDeck,
@@ -15,6 +16,7 @@ import {
   type TextMark,
   TYPING,
   textOf,
+  themeOf,
 } from '../model'
 import { textExtensions } from '../text'
 import { insertSlides } from '../tools/insert'
@@ -317,6 +319,16 @@ test('a title, bold as a whole box, can lose it and get it back', () => {
   expect(isBold()).toEqual([false, undefined, false])
   cmd.bold()
   expect(isBold()).toEqual([true, undefined, true])
+})
+
+test('words on the shapes of another deck can be read in the colours of this one', () => {
+  const answer = box('answer', 0, { text: textOf([{ text: 'Yes', color: '#2b2f36' }]) })
+  const colors = ['ocean', 'plain'].map(theme => {
+    const origin = { stageW: 1280, colors: colorsOf(themeOf(theme)) }
+    insertSlides(editor, [{ layout: 'blank', els: [answer] }], [origin])
+    return editor.slide!.els[0].text!.content![0].content![0].marks?.[0]?.attrs?.color
+  })
+  expect(colors).toEqual([undefined, '#2b2f36'])
 })
 
 test('undoing a new slide leads back to where it was made', () => {
