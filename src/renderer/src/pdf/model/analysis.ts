@@ -9,6 +9,7 @@ import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf, familyOf } from './families'
 import { inFillingOrder } from './fieldOrder'
+import { fullSizeOf } from './fullSizes'
 import {
   type Box,
   boundsUnder,
@@ -34,6 +35,7 @@ export interface TextBlock extends Box {
   id: string
   text: string // in reading order
   size: number
+  fullSize?: number // before it was set smaller to fit
   sample?: LetterSample
   rtl: boolean
   isAmongArabic?: boolean // it has no letters, and points and commas as Arabic text has them
@@ -253,7 +255,8 @@ export async function analyzePage(
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
     const ground = groundUnder(line, block, standing)
     const isAmongArabic = hasArabicSigns(line.clusters, isRtl)
-    return [{ ...block, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
+    const fullSize = fullSizeOf(block, drawing.fullSizes)
+    return [{ ...block, fullSize, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
   })
   const drawsBlanks = clusters.some(letter => isBlank(letter) && letter.glyphs.length > 0)
   const texts = withFilledLines(blocks, drawsBlanks).map((block, i) => ({

@@ -71,6 +71,10 @@ test('a line that was set smaller than its paragraph is as large as that again w
   ).toBe(7)
 })
 
+test('a line that tells its full size is as large as that again where it has room', () => {
+  expect(frameOf({ ...line(50, 0, 20), fullSize: 12 }, [line(50, 20, 30), BESIDE], PAGE).size).toBe(12)
+})
+
 test('a justified line fills its column, and the last one of the paragraph ends with it', () => {
   const text = [filled(40, 0, 100), filled(160, 0, 100), filled(40, 12, 100), filled(160, 12, 100)]
   expect(frameOf(text[0]!, text.slice(1), PAGE)).toMatchObject({ from: 40, to: 140, isFilled: true })

@@ -25,6 +25,7 @@ export interface FramedLine extends Box {
   text: string
   rtl: boolean
   size: number
+  fullSize?: number // before it was set smaller to fit
   isJustified?: boolean // its blanks are not as wide as its font has them
   field?: string // of a form, whose value it is: what leaves the field is cut off
 }
@@ -59,10 +60,11 @@ export function frameOf(
   pageWidth: number,
   around?: Box,
 ): LineFrame {
-  const { x, w, size } = line
+  const { x, w, size: drawn, fullSize } = line
+  const size = fullSize ?? drawn
   const end = endOf(line)
   const start = line.rtl ? end : x
-  const own = sizeAround(line, others) ?? size
+  const own = fullSize ?? sizeAround(line, others) ?? drawn
   const filled = { from: x, to: end, at: start, share: line.rtl ? 1 : 0, size: own, isFilled: true }
   if (line.isJustified || LEADERS.test(line.text)) return filled
   const cell = around && holdsMiddle(around, line) ? around : undefined

@@ -4,6 +4,7 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import { highest, lowest } from '../../../../common/longLists'
 import { drawnOrder } from './arabic'
 import { emOf } from './drawnFonts'
+import { type FullSize, fullSizeIn } from './fullSizes'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
 import type { Mark } from './marks'
 
@@ -106,6 +107,8 @@ export interface PageDrawing {
   hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
   spans: string[]
+  /** How large lines were before they were set smaller. */
+  fullSizes: FullSize[]
   /** What is drawn in form fields and other annotations, by their number in the file. */
   annotations: Map<string, Glyph[]>
 }
@@ -251,6 +254,7 @@ export class Walk {
     marks: [],
     hidden: [],
     spans: [],
+    fullSizes: [],
     annotations: new Map(),
   }
   private state: State
@@ -338,7 +342,11 @@ export class Walk {
       if (mark && !more.length && !rules.length) this.mark(mark, isFilled)
     },
 
-    beginMarkedContent: () => this.marks.push({ ...this.marks.at(-1) }),
+    beginMarkedContent: ([tag]) => {
+      const full = fullSizeIn(tag?.name ?? '', apply(this.state.ctm, 0, 0))
+      if (full) this.drawing.fullSizes.push(full)
+      this.marks.push({ ...this.marks.at(-1) })
+    },
     beginMarkedContentProps: ([tag, group]) => {
       const around = this.marks.at(-1)
       if (tag === 'OC')

@@ -17,6 +17,7 @@ import {
 import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
+import { fullSizeMarks } from './fullSizes'
 import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
 import { ERASE_PADDING, KEEP_PADDING } from './leavingOut'
 import { isOtherSize } from './lines'
@@ -152,7 +153,8 @@ export async function savePdf(
     placeLinks(context, page.leaf.dict, page.box, page, links)
     drawOver(context, page.leaf.dict, resources => {
       const name = resources.add('XObject', 'QV', 'O', ref)
-      return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+      const overlay = `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+      return [overlay, ...fullSizeMarks(page.box, page.texts)].join('\n')
     })
   }
   const needsLetters = pages.some(({ values }) => values.some(({ text }) => RARE_LETTERS.test(text)))

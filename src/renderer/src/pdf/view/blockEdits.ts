@@ -60,6 +60,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     wordsBeforeLatin: _before,
     drawn: _drawn,
     cell,
+    fullSize: _fullSize,
     isJustified,
     isUnseen: _isUnseen,
     sample: _sample,

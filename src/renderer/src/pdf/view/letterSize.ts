@@ -17,12 +17,14 @@ export function withSizesHere(lines: readonly TextBlock[]): TextBlock[] {
     return context.measureText(letter).actualBoundingBoxAscent
   }
   return lines.map(line => {
-    const { sample, size, family, bold, italic } = line
+    const { sample, size, fullSize, family, bold, italic } = line
     if (!sample || !loaded.has(sample.font)) return line
     const look = `${italic ? 'italic' : 'normal'} ${bold ? 700 : 400} ${SIZE}px`
     const share =
       heightOf(sample.sign, `${SIZE}px ${sample.font}`) /
       heightOf(sample.letter, `${look} ${fontStack(familyHere(family))}`)
-    return Number.isFinite(share) && Math.abs(share - 1) > LEAST ? { ...line, size: share * size } : line
+    return Number.isFinite(share) && Math.abs(share - 1) > LEAST
+      ? { ...line, size: share * size, fullSize: fullSize && share * fullSize }
+      : line
   })
 }
