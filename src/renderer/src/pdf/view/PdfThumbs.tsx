@@ -39,6 +39,7 @@ interface PdfThumbsProps {
 }
 
 const THUMB_WIDTH = 120
+const FINER = 2 // than shown: browsers leave out some lines that are much thinner than a pixel
 const RENDER_MARGIN = 400
 const KEEP_MARGIN = 6000
 
@@ -205,7 +206,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
     const draw = async () => {
       const page = await pdf.getPage(index + 1)
       if (!isWanted) return
-      const scale = (THUMB_WIDTH / width) * (window.devicePixelRatio || 1)
+      const scale = FINER * (THUMB_WIDTH / width) * (window.devicePixelRatio || 1)
       const { drawing, cancel } = drawPage(pdf, page, scale, old)
       stop = cancel
       const drawn = await drawing
