@@ -386,16 +386,29 @@ interface GoneLine {
 }
 
 /**
- * What comes into the very place of a missing one stands behind it, unless it says otherwise. Of those that went together, the
- * numbers tell it.
+ * Where missing ones stand after the shift. What comes into the very place of one stands behind it, unless it says otherwise. Of
+ * those that went together, the numbers tell it.
  */
-function gapAfter({ n, gap }: GoneLine, deletion: string, shift: ShiftMove): number {
-  if (shift.count < 0) return placeAfter(gap, shift)
-  const lines = linesOf(shift)
+function gapsAfter(deletion: string, shift: ShiftMove): (line: GoneLine) => number {
+  if (shift.count < 0) return ({ gap }) => placeAfter(gap, shift)
+  const comeBefore = (gap: number) => (gap ? placeAfter(gap - 1, shift) - (gap - 1) : 0)
   const ahead = shift.deletion === deletion ? numbersOf(shift) : shift.ahead?.[deletion]
-  let before = gap ? placeAfter(gap - 1, shift) - (gap - 1) : 0
-  while (ahead && lines[before] - before === gap && ahead[before] <= n) before++
-  return gap + before
+  if (!ahead) return ({ gap }) => gap + comeBefore(gap)
+  const lines = linesOf(shift)
+  // Of those that come into one place, the highest number up to each: ascending, so it can be searched.
+  const highest: number[] = []
+  for (const [i, n] of ahead.entries())
+    highest.push(i && lines[i] === lines[i - 1] + 1 ? Math.max(highest[i - 1], n) : n)
+  return ({ n, gap }) => {
+    let low = comeBefore(gap)
+    let high = comeBefore(gap + 1)
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (highest[middle] <= n) low = middle + 1
+      else high = middle
+    }
+    return gap + low
+  }
 }
 
 /** Longer insertions tell nothing of this to other devices: formulas forget what they lack when so much comes or goes. */
@@ -417,8 +430,11 @@ export class GoneLines {
     for (const part of partsOf(move)) {
       if (part.kind !== 'shift') continue
       const { axis, count, deletion } = part
-      for (const gone of this.#gone.values())
-        if (gone.axis === axis) for (const line of gone.lines) line.gap = gapAfter(line, gone.deletion, part)
+      for (const gone of this.#gone.values()) {
+        if (gone.axis !== axis) continue
+        const gapOf = gapsAfter(gone.deletion, part)
+        for (const line of gone.lines) line.gap = gapOf(line)
+      }
       if (!deletion) continue
       const name = `${axis} ${deletion}`
       const numbers = numbersOf(part)

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { bookOf, put } from '../../testing/books'
 import { twoWindows } from '../../testing/twoWindows'
 import { bookToData } from '../bookData'
-import { shiftCells } from '../positions'
+import { shiftCells, shiftLines } from '../positions'
+import { scattered } from '../shift'
 
 test('what an undo or redo leads to belongs to it', () => {
   const { book, sheet } = twoWindows([['a']]).here
@@ -48,5 +49,27 @@ test('merged areas, sparklines and heights that take the places of their like co
     book.undo.redo()
     expect(state()).toEqual(after)
     book.undo.undo()
+  }
+})
+
+test('thousands of deleted rows come back in no time, also the second time', () => {
+  const { book, sheet } = bookOf(Array.from({ length: 30_000 }, (_, r) => [r]))
+  const last = () => sheet.cell(29_999, 0)?.v
+  const deletions = [
+    { axis: 'rows', at: 10, count: -15_000 } as const,
+    scattered(
+      'rows',
+      Array.from({ length: 15_000 }, (_, i) => 2 * i),
+      -1,
+    ),
+  ]
+  for (const deletion of deletions) {
+    book.undo.stopCapturing()
+    shiftLines(book, sheet, deletion)
+    book.undo.undo()
+    book.undo.redo()
+    expect(last()).toBeUndefined()
+    book.undo.undo()
+    expect([last(), sheet.cell(10, 0)?.v]).toEqual([29_999, 10])
   }
 })
