@@ -89,6 +89,14 @@ test('Text to Columns says when its separator occurs nowhere', async () => {
   }
 })
 
+test('Text to Columns says when only formulas show its separator', async () => {
+  const { cmd, sheet, told, answers } = open([['=TRIM(" a b ")']], 'A1')
+  answers.push({ separator: ' ' })
+  cmd.textToColumns()
+  await expect.poll(() => told).toEqual([expect.stringContaining('الصيغ')])
+  expect(sheet.cell(0, 1)).toBeUndefined()
+})
+
 function enterEverywhere({ ctl }: ReturnType<typeof open>, text: string) {
   ctl.editing.start(text, 'enter')
   ctl.editing.commit('down', true)

@@ -224,6 +224,13 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc
 const askSort = (ctl: SheetController) =>
   void withRecords(ctl, WHAT_TO_SORT, what => void sortDialog(ctl, what))
 
+const NO_SEPARATOR = 'الفاصل غير موجود في الخلايا المحددة، فلم يُقسم أي نص'
+const ONLY_FORMULAS = 'الصيغ لا تُقسم: انسخ الخلايا والصقها قيمًا أولًا'
+
+/** Whether only the results of formulas have the text in them. */
+const showsInFormula = ({ sheet, calc }: SheetController, range: CellRange, text: string): boolean =>
+  filledIn(sheet, range).some(([r, c, { f }]) => !!f && String(calc.value(sheet, r, c)).includes(text))
+
 async function splitTexts(ctl: SheetController): Promise<void> {
   const { book, sheet } = ctl
   const field = { name: 'separator', label: 'الفاصل', options: SEPARATORS, value: ',' }
@@ -236,7 +243,7 @@ async function splitTexts(ctl: SheetController): Promise<void> {
     () => splitSteps(book, sheet, range, answer.separator, ctl.filteredOf(sheet)),
     writes => {
       const isSplit = writes.keys.some(k => unkey(k)[1] > range.left)
-      if (!isSplit) ctl.toast('الفاصل غير موجود في الخلايا المحددة، فلم يُقسم أي نص')
+      if (!isSplit) ctl.toast(showsInFormula(ctl, named, answer.separator) ? ONLY_FORMULAS : NO_SEPARATOR)
       tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes))
     },
   )
