@@ -58,11 +58,27 @@ test.each([
   expect([lookOf(0), drawn()]).toEqual([look, ''])
 })
 
-test('a field without a look keeps its border, and its background goes under what is new', async () => {
-  const { context, leaf, drawn } = await form('', { MK: { BG: [1, 1, 0], BC: [0] } })
+/** With one field, which has no look, or only that of a ticked box. */
+async function formWithoutLook(own: Record<string, any>) {
+  const { context, leaf, drawn } = await form('', { MK: { BG: [1, 1, 0], BC: [0] }, ...own })
   const field = context.lookup(leaf.dict.lookup(PDFName.of('Annots'), PDFArray).get(0), PDFDict)
-  field.delete(PDFName.of('AP'))
+  if (own.AS)
+    field.lookup(PDFName.of('AP'), PDFDict).lookup(PDFName.of('N'), PDFDict).delete(PDFName.of('Off'))
+  else field.delete(PDFName.of('AP'))
   lowerGrounds(context, leaf, [[20, 5, 40, 15]])
-  expect(String(field.get(PDFName.of('MK'))).replace(/\s+/g, ' ')).toBe('<< /BC [ 0 ] >>')
-  expect(drawn()).toContain('q 1 0 0 1 10 0 cm /QV1F Do Q')
+  return { colors: String(field.get(PDFName.of('MK'))).replace(/\s+/g, ' '), drawn: drawn() }
+}
+
+test('a field without a look keeps its border, and its background goes under what is new', async () => {
+  const { colors, drawn } = await formWithoutLook({})
+  expect(colors).toBe('<< /BC [ 0 ] >>')
+  expect(drawn).toContain('q 1 0 0 1 10 0 cm /QV1F Do Q')
+})
+
+test.each([
+  ['a box that shows nothing until it is ticked', { AS: 'Off', FT: 'Btn' }],
+  ['a hidden field', { F: 2 }],
+  ['a field that is only printed', { F: 36 }],
+])('%s paints nothing over the page', async (_name, own) => {
+  expect((await formWithoutLook(own)).drawn).toBe('')
 })

@@ -5,7 +5,18 @@ import { type PDFContext, PDFDict, type PDFRef, PDFStream } from '@cantoo/pdf-li
 import { drawOver } from './content'
 import type { Leaf } from './document'
 import { boundsUnder, IDENTITY, type Matrix, multiply, type PdfRect } from './geometry'
-import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, resolved, toLatin1 } from './objects'
+import {
+  arrayIn,
+  asDict,
+  decodeStream,
+  dictIn,
+  key,
+  nameOf,
+  numberIn,
+  numbersIn,
+  resolved,
+  toLatin1,
+} from './objects'
 import { compressed } from './rewriter'
 import { copyOf, matrixText, pdfNameText } from './writing'
 
@@ -62,12 +73,18 @@ function dropColors(context: PDFContext, field: PDFDict, names = GROUND_COLORS):
   if (colors) field.set(key('MK'), copyOf(colors, names))
 }
 
+const HIDDEN = 2 | 32 // always, or on the screen
+
 const FILL_OF = ['', 'g', '', 'rg', 'k'] // by how many numbers name a colour
 
-/** The background of a field whose look is made by its readers. They go on drawing its border, which hides nothing. */
+/**
+ * The background of a field whose look is made by its readers. They go on drawing its border, which hides nothing. Where
+ * a field has a look for another state alone, such as ticked, they draw nothing.
+ */
 function colorGround(context: PDFContext, field: PDFDict, [x0, y0, x1, y1]: PdfRect): PDFRef | null {
   const colors = dictIn(context, field, 'MK')
-  const color = (colors && numbersIn(context, colors, 'BG')) ?? []
+  const isDrawn = !dictIn(context, field, 'AP')?.has(key('N'))
+  const color = (isDrawn && colors && numbersIn(context, colors, 'BG')) || []
   dropColors(context, field, [key('BG')])
   const fill = FILL_OF[color.length]
   const [w, h] = [x1 - x0, y1 - y0]
@@ -104,6 +121,7 @@ export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: 
     const field = asDict(context, entry)
     const corners = numbersIn(context, field, 'Rect')
     if (!field || corners?.length !== 4 || nameOf(context, field.get(key('Subtype'))) !== 'Widget') continue
+    if ((numberIn(context, field.get(key('F'))) ?? 0) & HIDDEN) continue
     const rect = boundsUnder(IDENTITY, corners as unknown as PdfRect)
     if (!places.some(place => liesOver(place, rect))) continue
     try {
