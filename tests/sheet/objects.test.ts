@@ -88,6 +88,17 @@ test('several objects move together, are named and hidden in the pane, and go wi
   await poll(objects).toEqual([])
 })
 
+test('a click takes one of several selected objects alone', async () => {
+  await open('alone', { objects: { a: picture(1, 1), b: picture(6, 1) } })
+  await frames().nth(0).click()
+  await frames()
+    .nth(1)
+    .click({ modifiers: ['Control'] })
+  await frames().nth(0).click()
+  await page.keyboard.press('Delete')
+  await poll(objects).toMatchObject([{ anchor: { r: 6 } }])
+})
+
 test('a selected chart is copied, cut and duplicated itself, and letters do not reach the cell behind it', async () => {
   const chart = { type: 'column', title: 'أقلام', range: 'A1:B2' }
   const cells = { '0,0': { v: 'x' }, '0,1': { v: 3 }, '1,0': { v: 'y' }, '1,1': { v: 5 } }

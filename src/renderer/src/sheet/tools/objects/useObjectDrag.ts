@@ -16,13 +16,18 @@ export interface Preview {
   change: BoxChange
 }
 
-/** Selects as a press does. False when no drag follows. */
-function select(ctl: SheetController, { ctrlKey, metaKey, shiftKey }: Press, id: string): boolean {
+/** Selects as a press does: a drag takes all along that are selected. False when none follows. */
+function select(
+  ctl: SheetController,
+  { ctrlKey, metaKey, shiftKey }: Press,
+  id: string,
+  mode: DragMode,
+): boolean {
   if (!ctl.editing.commit('none')) return false
   ctl.focusGrid()
   const toggles = ctrlKey || metaKey || shiftKey
   if (toggles) toggleObject(ctl, id)
-  else if (!objectSelection.get(ctl).group.includes(id)) selectWithGroup(ctl, id)
+  else if (mode === 'none' || !objectSelection.get(ctl).group.includes(id)) selectWithGroup(ctl, id)
   return !toggles
 }
 
@@ -41,7 +46,7 @@ export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onP
       press.stopPropagation()
       const { book, sheet } = ctl
       const object = objectOf(sheet, id)
-      if (!select(ctl, press, id) || mode === 'none' || !object) return
+      if (!select(ctl, press, id, mode) || mode === 'none' || !object) return
       const ids = new Set(mode === 'move' ? selectionIds(ctl) : [id])
       const stored = () => stackOf(sheet).filter(([each]) => ids.has(each))
       const objects = stored().map(([, each]) => each)
@@ -62,7 +67,9 @@ export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onP
       const end = (how: DragEnd) => {
         setPreview(null)
         const last = change
-        if (how !== 'dropped' || !last || !Object.values(last).some(Boolean) || ctl.sheet !== sheet) return
+        if (how !== 'dropped' || ctl.sheet !== sheet) return
+        if (!last && mode === 'move') selectWithGroup(ctl, id) // a click
+        if (!last || !Object.values(last).some(Boolean)) return
         const places = stored().map(([each, old]) => [each, dropped(old, last, pane.current)] as const)
         ctl.apply('objects', () => changeObjects(book, sheet, places))
       }
