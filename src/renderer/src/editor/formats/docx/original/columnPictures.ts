@@ -24,7 +24,9 @@ export function withRoomInColumns(input: SaveInput, areOfFile: boolean): Documen
     const { shown, room } = rooms[section]
     if (!Number.isFinite(room)) return node
     const fitted = withRoom(node, room, areOfFile)
-    return areOfFile ? fitted : withNarrowTables(room > shown ? onWiderPaper(fitted, room, shown) : fitted)
+    return areOfFile
+      ? fitted
+      : withNarrowTables(room > shown ? onWiderPaper(fitted, room / shown, room) : fitted)
   })
   return { ...doc, content }
 }
@@ -41,13 +43,22 @@ function withRoom(node: NodeJson, room: number, isOfFile: boolean): NodeJson {
   return { ...node, attrs: { ...node.attrs, room, was: isChanged ? { ...was, room } : was } }
 }
 
-/** The document shows all sections on one paper: a table that is narrower there may have its own width in the file. */
-function onWiderPaper(node: NodeJson, room: number, shown: number): NodeJson {
-  const content = node.content?.map(inner => onWiderPaper(inner, room, shown))
+const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
+
+/**
+ * The document shows all sections on one paper: a table that is narrower there may have its own width in the file. The
+ * room in its cells grows as it does itself, by `part`; that of a line is known.
+ */
+function onWiderPaper(node: NodeJson, part: number, room?: number): NodeJson {
+  const shown = node.seen?.narrowed
+  const own: number[] = node.content?.[0]?.content?.flatMap(({ attrs }) => attrs?.colwidth ?? []) ?? []
+  const isWider = !!shown && sumOf(own) > (room ?? sumOf(shown) * part)
+  const inside = shown && !isWider ? Number.POSITIVE_INFINITY : part
+  const content = node.content?.map(inner => onWiderPaper(inner, inside, shown ? undefined : room))
   const inner = content ? { ...node, content } : node
-  if (!node.seen?.narrowed) return inner
-  const widths: number[] = content?.[0].content?.flatMap(({ attrs }) => attrs?.colwidth ?? []) ?? []
-  const isWider = widths.reduce((sum, width) => sum + width, 0) > room
-  const narrowed = isWider ? node.seen.narrowed.map(width => (width * room) / shown) : undefined
-  return { ...inner, seen: { ...node.seen, narrowed } }
+  if (!shown) return inner
+  return {
+    ...inner,
+    seen: { ...node.seen, narrowed: isWider ? shown.map(width => width * part) : undefined },
+  }
 }

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
-import type { DocumentJson } from '../../../schema'
+import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../cssTerms'
 import { CLAUSE, cell, changed, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
@@ -313,6 +313,37 @@ test('between new margins, what fits on the paper of a landscape annex is as wid
   const room = Math.round(16838 / 15 - moved.marginLeft - moved.marginRight)
   expect(await drawn(parsed.carried)).toEqual([850, room, 6000, 6000])
   expect((await drawn({ ...parsed.carried!, original: undefined })).slice(0, 2)).toEqual([850, room])
+})
+
+test('between new margins, a table in a cell of an annex stays within it', async () => {
+  const across = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
+    <w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>`
+  const { content, ...parsed } = await readDocx(
+    wordFile(
+      TABLE.replace('<w:p>', `${TABLE}$&`),
+      p(words('Plan'), across),
+      p(words('Most words by far stand upright'.repeat(3))),
+    ),
+  )
+  const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+  const moved = { ...layout, marginLeft: layout.marginLeft + 40 }
+  const widen = (table: NodeJson, width: number, narrowed: number) => {
+    table.seen = { narrowed: [narrowed, narrowed] }
+    for (const cell of table.content![0].content!) cell.attrs = { ...cell.attrs, colwidth: [width] }
+  }
+  const drawn = async (outer: number, inner: number) => {
+    const doc = structuredClone(content)
+    widen(doc.content[0], outer, 280)
+    widen(doc.content[0].content![0].content![0].content![0], inner, 130)
+    const { bytes } = await savedDocx({ ...parsed, doc, layout: moved, title: '', toc: [] })
+    const xml = openArchive(bytes).text('word/document.xml')!
+    return [...xml.matchAll(/gridCol w:w="(\d+)"/g)].map(([, width]) => Math.round(Number(width) / 15))
+  }
+  const [outer, , inner] = await drawn(600, 290)
+  expect(outer).toBeLessThan(600)
+  expect(inner / outer).toBeCloseTo(130 / 280, 2)
+  expect(await drawn(600, 140)).toEqual([outer, outer, 140, 140])
+  expect(await drawn(400, 190)).toEqual([400, 400, 190, 190])
 })
 
 test('a turned table has its first column at the other side, and all else as it was', async () => {
