@@ -28,7 +28,8 @@ test('whoever types on while another device goes back to a version has a card be
     target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
 
   tell()
-  expect(press('Enter')).toBe(false) // it would split a line that he has not seen
+  // They would change lines that he has not seen.
+  for (const key of ['Enter', 'Enter', 'Backspace']) expect(press(key)).toBe(false)
   expect(press('x', document.body)).toBe(true)
   expect(orphans.get()).toEqual([])
   expect(press('s')).toBe(true)

@@ -116,9 +116,12 @@ export function tellInterrupted(
 ): void {
   const orphans = orphansOf(ydoc)
   const known = orphans.get().length
-  const lettersOf = (event: KeyboardEvent, led: string) =>
-    isEntry ? lettersFor(event, led) : event.key === 'Enter' ? '\n' : undefined
-  holdTyping(isInDocument, lettersOf, led => {
+  const leadOn = (led: string, event: KeyboardEvent) => {
+    if (isEntry) return led + (lettersFor(event, led) ?? '')
+    if (event.key === 'Backspace') return led.slice(0, -1)
+    return event.key === 'Enter' ? `${led}\n` : led
+  }
+  holdTyping(isInDocument, leadOn, led => {
     const write = writeHere()
     const putBack = (words: string) => write(words)
     return offerOrphan(ydoc, { message, text: led, caret: led.length, isEntry, putBack })
@@ -136,7 +139,7 @@ const READING_MS = 2000
  */
 function holdTyping(
   isInDocument: (target: Element) => boolean,
-  lettersOf: (event: KeyboardEvent, led: string) => string | undefined,
+  leadOn: (led: string, event: KeyboardEvent) => string,
   takeOver: (led: string) => boolean,
 ): void {
   let led = ''
@@ -154,7 +157,7 @@ function holdTyping(
       end()
       return
     }
-    if (event instanceof KeyboardEvent) led += lettersOf(event, led) ?? ''
+    if (event instanceof KeyboardEvent) led = leadOn(led, event)
     event.preventDefault()
     clearTimeout(timer)
     timer = setTimeout(end, READING_MS)
