@@ -165,3 +165,21 @@ test('a word that somebody deletes stays away where another moves its line for t
   paste('LAST')
   expect(shown()).toEqual(['FIRST|LASTONE THREE'])
 })
+
+test('a word that its writer takes back once more after a redo stays away, though another has found it standing where he had deleted its line', () => {
+  const { clients, line, shown } = open(p('FIRST'), p('ONE'), p('LAST'))
+  const [first, second] = clients
+  first.editor.view.hasFocus = () => true
+  select(first.editor, behind(first, 'ONE'))
+  type(first.editor, ' TWO')
+  line.settle()
+  const end = behind(second, 'TWO') + 1
+  second.editor.commands.deleteRange({ from: end - 'ONE TWO'.length - 2, to: end })
+  expect(shown()).toEqual(['FIRST|ONE TWO|LAST'])
+  second.editor.commands.undo()
+  line.settle()
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    first.editor.commands[way]()
+    expect(shown()).toEqual([way === 'undo' ? 'FIRST|ONE|LAST' : 'FIRST|ONE TWO|LAST'])
+  }
+})

@@ -13,10 +13,11 @@ import { Wishes } from './wishes'
 
 /** Those that a step had struck out, where neither half stands any more by a wish of this user alone. */
 function goneWithPaste(step: Step, ydoc: Y.Doc, lineage: Lineage): Y.ID[] {
+  const isWritten = lineage.writtenBy(step)
   /** What this step has written is about to go. */
   const stays = (copy: Y.ID) => {
     const heir = lineage.heirOf(copy)
-    return !!heir && !lineage.isWrittenBy(step, heir)
+    return !!heir && !isWritten(heir)
   }
   const moved = struckIn(ydoc, () => true).flatMap(([old, copy]) =>
     copy && hasStruck(step, old) && !lineage.heirOf(old) && !stays(copy) ? [{ old, copy }] : [],

@@ -4,7 +4,7 @@
 // two copies, one stays as a whole. So the parts of tables are known here as well as letters and lines.
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
-import type { Step } from '../../lib/undo'
+import { type Step, writtenBy } from '../../lib/undo'
 import { type Around, Index, narrower, Stretches } from './stretches'
 
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
@@ -549,14 +549,10 @@ export class Lineage {
     return this.#copiesOf(this.rootOf(id)).length > 1
   }
 
-  /** Whether a step has written a letter, and not only put it elsewhere. An undo and redo of it write the same once more. */
-  isWrittenBy({ insertions }: Pick<Step, 'insertions'>, id: Y.ID): boolean {
-    let isWritten = Y.isDeleted(insertions, id)
-    for (let [source] = this.#log.sources.at(id); source; [source] = this.#log.sources.at(id)) {
-      id = shifted(source.span.from, source.offset)
-      isWritten = Y.isDeleted(insertions, id) || (isWritten && source.span.rank === RANKS.restored)
-    }
-    return isWritten
+  /** Tells of letters whether a step has written them, and not only put them elsewhere. */
+  writtenBy(step: Step): (id: Y.ID) => boolean {
+    const written = writtenBy(step)
+    return id => Y.isDeleted(written, this.rootOf(id))
   }
 
   /** Whether a letter was carried to where it stands. */

@@ -67,7 +67,7 @@ export function givenWayIn({ doc, deleteSet }: Y.Transaction): ((id: Y.ID) => bo
 export function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
   const { currStackItem: step, undoing } = change.origin as Y.UndoManager
   // What he had written with the step itself goes for good.
-  const isWritten = (id: Y.ID) => !!step && Y.isDeleted(step.insertions, lineage.rootOf(id))
+  const isWritten = step ? lineage.writtenBy(step) : () => false
   // A redo may have brought it back once more.
   const isReturn = (id: Y.ID): boolean =>
     lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))

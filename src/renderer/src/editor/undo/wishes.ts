@@ -305,7 +305,7 @@ export function wantedWith(change: Y.Transaction, lineage: Lineage): Wanted[] {
   const gone = step ? goneIn(change, lineage) : []
   if (!gone.length) return []
   const among = (isMeant: (letter: Y.ID) => boolean) => asStretches([...lettersIn(gone)].filter(isMeant))
-  if (undoing) return [{ kind: 'gone', letters: among(letter => lineage.isWrittenBy(step!, letter)) }]
+  if (undoing) return [{ kind: 'gone', letters: among(lineage.writtenBy(step!)) }]
   return wantedBy(step).map(({ kind, letters }) => {
     const roots = asRanges(rootsOf(letters, lineage))
     return { kind, letters: among(letter => Y.isDeleted(roots, lineage.rootOf(letter))) }

@@ -18,6 +18,7 @@ import {
   othersStepOf,
   rangesOf,
   type Step,
+  turn,
   without,
 } from './steps'
 import { AS_IT_WAS, type Past, TakingBack } from './takingBack'
@@ -38,6 +39,7 @@ export {
   rangesOf,
   type Step,
   without,
+  writtenBy,
 } from './steps'
 
 /** What all apps say where others have left nothing of a step. */
@@ -607,6 +609,7 @@ export class UndoManager extends Y.UndoManager {
       } else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
       if (next) this.#pressed.add(next)
+      if (next && step && next !== step) turn(next, step)
       const waiting = dependent && !isTold ? allOf(dependent) : undefined
       if (next && last && step === last && waiting?.clients.size) {
         this.#waiting.set(next, waiting)

@@ -27,6 +27,19 @@ function add({ clients }: Step['insertions'], { client, clock }: Y.ID, len: numb
   clients.get(client)!.push({ clock, len })
 }
 
+const WRITTEN = Symbol('written')
+const TAKEN_BACK = Symbol('takenBack')
+
+/** All that a step has written, by every name that it has had: a redo writes the same once more. */
+export const writtenBy = ({ insertions, meta }: Step): Step['insertions'] =>
+  Y.mergeDeleteSets([insertions, ...(meta.get(WRITTEN) ?? [])])
+
+/** To be called when an undo or redo has taken a step back, and made the one that takes that back in turn. */
+export function turn(made: Step, taken: Step): void {
+  made.meta.set(WRITTEN, taken.meta.get(TAKEN_BACK) ?? [])
+  made.meta.set(TAKEN_BACK, [writtenBy(taken)])
+}
+
 interface Range {
   id: Y.ID
   length: number

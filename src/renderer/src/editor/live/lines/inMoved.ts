@@ -120,8 +120,7 @@ function copyAgain(
 ): boolean {
   const { doc: ydoc } = binding
   const { lineage } = halves
-  const isTakenBack = (copy: Y.ID) =>
-    !!step && [...lineage.familyOf(copy)].some(id => lineage.isWrittenBy(step, id))
+  const isTakenBack = step ? lineage.writtenBy(step) : () => false
   const copies = new Map(
     halves.rows.flatMap((row): [string, Y.ID][] => {
       const copy = Y.isDeleted(back, row.id) && !halves.copyOf(row) && halves.firstCopyOf(row)

@@ -9,7 +9,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
-import { claim, joined, keepDeleted, rangesOf, type UndoManager } from '../../../lib/undo'
+import { claim, keepDeleted, rangesOf, type UndoManager } from '../../../lib/undo'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, type Lineage, lineageOf, logReturned, logStanding } from '../../undo/copies'
 import { Decisions, decisionsOf } from '../../undo/decisions'
@@ -136,7 +136,7 @@ export function standAgain(
 export function returnWanted(change: Y.Transaction, manager: UndoManager): void {
   const { doc: ydoc, beforeState } = change
   const lineage = lineageOf(ydoc)
-  const taken = joined(manager.taken)
+  const written = manager.taken.map(step => lineage.writtenBy(step))
   const heirOf = lineage.heirs()
   const lost: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, item => {
@@ -146,7 +146,7 @@ export function returnWanted(change: Y.Transaction, manager: UndoManager): void 
     if (!lineage.hasKin(id, length)) return // his own, and no copy
     for (const letter of lettersIn([[id.client, id.clock, length]])) {
       const isOthers = lineage.rootOf(letter).client !== ydoc.clientID
-      if (isOthers && !heirOf(letter) && !lineage.isWrittenBy(taken, letter)) lost.push(letter)
+      if (isOthers && !heirOf(letter) && !written.some(isWritten => isWritten(letter))) lost.push(letter)
     }
   })
   if (!lost.length) return
