@@ -4,6 +4,7 @@ import { twoWindows } from '../../testing/twoWindows'
 import { bookToData } from '../bookData'
 import { shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
+import { finish } from '../slices'
 
 test('what an undo or redo leads to belongs to it', () => {
   const { book, sheet } = twoWindows([['a']]).here
@@ -49,6 +50,24 @@ test('merged areas, sparklines and heights that take the places of their like co
     book.undo.redo()
     expect(state()).toEqual(after)
     book.undo.undo()
+  }
+})
+
+test('what was worked out before an undo or redo of deleted rows is what it writes', () => {
+  const { book, sheet } = bookOf(Array.from({ length: 25_000 }, (_, r) => [r]))
+  const before = bookToData(book).sheets[0]
+  book.undo.stopCapturing()
+  const odd = Array.from({ length: 5000 }, (_, i) => 2 * i + 1)
+  shiftLines(book, sheet, scattered('rows', odd, -1))
+  const after = bookToData(book).sheets[0]
+  for (const [way, state] of [
+    ['undo', before],
+    ['redo', after],
+  ] as const) {
+    const plan = finish(book.undo.plan(way))!
+    book.undo[way](plan)
+    expect(sheet.cells).toBe(plan.moved.plan!.next!.map)
+    expect(bookToData(book).sheets[0]).toEqual(state)
   }
 })
 

@@ -22,7 +22,7 @@ import {
   withOthersWork,
   withoutMet,
 } from './movedBlocks'
-import type { Change } from './rebasing'
+import { amongGone, type Change } from './rebasing'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
 import { isWantedBack, noteWanted } from './wantedBack'
@@ -280,8 +280,11 @@ export class History {
     )
     const edit = edits[at]
     if (!edit?.moves.length || edit.size <= SMALL_STEP) return null
-    const planned = readied(this.book, planBack(this.book, edit, edit.heard === this.heard), moved => moved)
-    const moved = yield* planned
+    const isAlone = edit.heard === this.heard
+    const told = amongGone(edit)
+    // Deleted cells that others may have met since are read as they come back.
+    if (!isAlone && told !== edit) return null
+    const moved = yield* readied(this.book, planBack(this.book, told, isAlone), cells => cells)
     return moved && { edit, moved }
   }
 
@@ -396,7 +399,7 @@ export class History {
     this.way = way
     try {
       this.book.ydoc.transact(() => {
-        timeline.takeLast(made => {
+        timeline.takeLast((made, untold) => {
           const isAlone = made.heard === this.heard
           const edit = isAlone ? made : withoutMet(this.book, made)
           const isTaken = () => isHeld(this.book, edit) || isPlaceTaken(this.book, edit)
@@ -405,7 +408,8 @@ export class History {
             return false
           }
           const whole = isAlone ? edit : withOthersWork(this.book, edit)
-          const back = takeBack(this.book, whole, isAlone, plan?.edit === made ? plan.moved : null)
+          const isPlanned = plan?.edit === untold && (isAlone || made === untold)
+          const back = takeBack(this.book, whole, isAlone, isPlanned ? plan.moved : null)
           if (!isAlone) followBack(this.book, edit)
           for (const [sheet, move] of back ?? []) this.noteMove({ sheetId: sheet.id, move })
           if (edit.blocks) tellBlocks(this.book, reversed(edit.blocks))

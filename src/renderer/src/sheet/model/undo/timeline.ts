@@ -286,17 +286,18 @@ export class Timeline {
   }
 
   /**
-   * Takes the last step out. `take` gets its edits, the last one first, each as if it had just been made, and answers false
-   * for one that has to stay.
+   * Takes the last step out. `take` gets its edits, the last one first, each as if it had just been made, also as it is before it
+   * tells how its deletions stand among others. It answers false for one that has to stay.
    */
-  takeLast(take: (edit: Edit) => boolean): void {
+  takeLast(take: (edit: Edit, untold: Edit) => boolean): void {
     const at = this.entries.findLastIndex(isStep)
     if (at < 0) return
     const [step, ...changes] = this.entries.splice(at) as [Step, ...Change[]]
     let later = changes
     for (const edit of step.edits.toReversed()) {
       const rebased = rebase(this.book, edit, later)
-      later = rebased && take(amongGone(rebased.edit)) ? rebased.later : [...edit.moves, ...later]
+      later =
+        rebased && take(amongGone(rebased.edit), rebased.edit) ? rebased.later : [...edit.moves, ...later]
     }
     this.followAll(later)
   }
