@@ -44,6 +44,14 @@ function wordsIn({ editor }: Client) {
   return found
 }
 
+function boldIn({ editor }: Client) {
+  let words = ''
+  editor.state.doc.descendants(({ text, marks }) => {
+    if (marks.some(({ type }) => type.name === 'bold')) words += `${text} `
+  })
+  return words
+}
+
 function play(seed: number) {
   const random = randomNumbers(seed)
   const below = (limit: number) => Math.floor(random() * limit)
@@ -132,13 +140,6 @@ function play(seed: number) {
   const texts = [...new Set(clients.map(textOf))]
   const [before, after] = end === 'accepts' ? ['Two', 'One'] : ['Two', 'Three']
   const chapter = texts[0].slice(texts[0].indexOf(before), texts[0].indexOf(after))
-  const boldIn = ({ editor }: Client) => {
-    let words = ''
-    editor.state.doc.descendants(({ text, marks }) => {
-      if (marks.some(({ type }) => type.name === 'bold')) words += `${text} `
-    })
-    return words
-  }
   const shownBold = boldIn(mover)
   const faults = [...WORDS, ...typed].filter(word => {
     const count = texts[0].split(word).length - 1
@@ -223,6 +224,29 @@ test('a word that one has struck out goes from a line that another moves without
   resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
   people.settle()
   expect(clients.map(textOf)).toEqual(Array(3).fill('Two|a1 ! a3 a4|b1 b2|One|Three'))
+  for (const { close } of clients) close()
+})
+
+test('a word that one makes plain while moving its line stays so where another makes the one before it bold', () => {
+  const bold: NodeJson = { type: 'text', text: 'a3', marks: [{ type: 'bold' }] }
+  const text = (words: string): NodeJson => ({ type: 'text', text: words })
+  const mixed = wrap('paragraph', text('a1 a2 '), bold, text(' a4'))
+  const { clients, people } = openFor('XY', 'X', [SHORT[0], SHORT[1], mixed, ...SHORT.slice(3)])
+  const [mover, other] = clients
+  people.disconnect(mover)
+  moveTwo(mover)
+  const plain = wordsIn(mover).find(({ word }) => word === 'a3')!
+  select(mover.editor, plain.from, plain.to)
+  mover.editor.commands.toggleBold()
+  const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+  select(other.editor, from, to + 1)
+  other.editor.commands.toggleBold()
+  people.settle()
+  people.reconnect(mover)
+  people.settle()
+  resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+  people.settle()
+  expect(clients.map(boldIn)).toEqual(['a2  ', 'a2  '])
   for (const { close } of clients) close()
 })
 

@@ -7,6 +7,7 @@ import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { sameValue } from '../../../../../common/bothChanges'
 import { isRecord } from '../../../../../common/cleaning'
 import { append } from '../../../../../common/longLists'
 import { type Delivery, deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
@@ -155,28 +156,38 @@ function firstLetter({ id, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null
   return rightOrigin ?? (start instanceof Y.Item ? (start.right?.id ?? null) : null)
 }
 
-/** Of a look whose own end is gone, since others have written or changed something there: up to where it ends now. */
-function openLook({ id }: Y.Item, ydoc: Y.Doc): LookNote[] {
+/**
+ * Of a look whose own end is gone, since others have written or changed something there, or since the next words had the
+ * same look before: up to where it ends now, without those words.
+ */
+function openLook({ id }: Y.Item, ydoc: Y.Doc, isDeletedThere: (id: Y.ID) => boolean): LookNote[] {
   const start: Y.Item | Y.GC = Y.getItem(ydoc.store, id)
   if (!(start instanceof Y.Item) || start.deleted) return []
   const { key, value } = start.content as unknown as { key: string; value: Attrs | null }
   const first = value && firstLetter(start, ydoc)
-  let last: Y.ID | undefined
-  let at = start.right
-  for (; at && (at.deleted || (at.content as { key?: string }).key !== key); at = at.right)
-    if (at.content instanceof Y.ContentString) last = at.lastId
-  if (!first || !last) return []
-  const was = at ? ((at.content as unknown as { value: Attrs | null }).value ?? null) : null
-  const letters = lettersBetween(first, last, ydoc)
-  return [{ letters, written: [id.client, id.clock, 1], mark: key.split('--')[0], was, is: value }]
+  if (!first) return []
+  const letters: IdRange[] = []
+  let was: Attrs | null = null
+  let isNew = true
+  for (let at: Y.Item | Y.GC | null = Y.getItem(ydoc.store, first); at instanceof Y.Item; at = at.right) {
+    const format = at.content as unknown as { key?: string; value: Attrs | null }
+    if (format.key === key && !at.deleted) {
+      was = format.value
+      break
+    }
+    if (format.key === key && isDeletedThere(at.id)) isNew = !sameValue(format.value, value)
+    if (isNew && at.content instanceof Y.ContentString) letters.push([at.id.client, at.id.clock, at.length])
+  }
+  const written: IdRange = [id.client, id.clock, 1]
+  return letters.length ? [{ letters, written, mark: key.split('--')[0], was, is: value }] : []
 }
 
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
-export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
+export function lateLooks(ydoc: Y.Doc, delivery: Delivery): LookNote[] {
   const notes: LookNote[] = []
   const begun = new Map<string, Y.Item>()
   const open: Y.Item[] = []
-  for (const item of updates.flatMap(update => Y.decodeUpdate(update).structs)) {
+  for (const item of delivery.updates.flatMap(update => Y.decodeUpdate(update).structs)) {
     if (!(item instanceof Y.Item)) continue
     append(notes, lateLineLook(item, ydoc))
     if (!(item.content instanceof Y.ContentFormat)) continue
@@ -196,7 +207,8 @@ export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
         is: (start.content as Y.ContentFormat).value as Attrs | null,
       })
   }
-  for (const start of [...open, ...begun.values()]) append(notes, openLook(start, ydoc))
+  for (const start of [...open, ...begun.values()])
+    append(notes, openLook(start, ydoc, deletedThere(delivery)))
   return notes
 }
 
