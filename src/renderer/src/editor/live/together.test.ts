@@ -1804,3 +1804,25 @@ test.each(['joins the line to the one above', 'makes the line a heading', 'makes
     for (const { close } of clients) close()
   },
 )
+
+test('a line that one has begun below another stays there when somebody takes back the break before that', () => {
+  const clients = openAll('ABC', 0, [p('FIRST TWO'), p('LAST')])
+  const [breaker, writer, beginner] = clients
+  const line = new Line(clients, () => 2)
+  const begin = (client: Client, word: string, text: string) => {
+    select(client.editor, behind(client, word))
+    press(client.editor, 'Enter')
+    type(client.editor, text)
+    line.settle()
+  }
+  begin(breaker, 'FIRST', 'MINE')
+  begin(writer, 'MINE', 'ONE')
+  begin(beginner, 'TWO', 'NEXT')
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    breaker.editor.commands[way]()
+    line.settle()
+    const lines = way === 'undo' ? 'FIRST TWO|ONE|NEXT|LAST' : 'FIRST|MINE|ONE TWO|NEXT|LAST'
+    for (const client of clients) expect(textOf(client).replace(/\|+/g, '|')).toBe(lines)
+  }
+  for (const { close } of clients) close()
+})

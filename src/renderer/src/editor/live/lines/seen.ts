@@ -66,6 +66,16 @@ function* writersBeside(
   }
 }
 
+/** Whoever has begun what stands beside a line, or beside what holds it: that may go where its words go. */
+function* writersAround(text: Y.XmlText): Generator<number> {
+  for (let at = text._item; at; at = holderOf(at))
+    for (const side of ['left', 'right'] as const) {
+      let next = at[side]
+      while (next?.deleted) next = next[side]
+      if (next) yield next.id.client
+    }
+}
+
 /** Whose letters stood in the lines that were edited here, those of the latest edits last. */
 const metIn = new WeakMap<Y.Doc, Set<number>>()
 
@@ -83,11 +93,14 @@ export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null
     if (client !== doc.clientID) met.add(client)
   }
   for (const client of deleteSet.clients.keys()) meet(client)
+  const isMoving = isTorn || movesWords(change)
   for (const type of changed.keys())
-    if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
-    else if (type instanceof Y.XmlFragment) for (const client of writersBeside(type, change)) meet(client)
+    if (type instanceof Y.XmlText) {
+      for (let item = type._start; item; item = item.right) meet(item.id.client)
+      if (isMoving) for (const client of writersAround(type)) meet(client)
+    } else if (type instanceof Y.XmlFragment) for (const client of writersBeside(type, change)) meet(client)
   const isRestore = isRestoring(change)
-  if (!isTorn && !movesWords(change) && !isRestore) return null
+  if (!isMoving && !isRestore) return null
   const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
   for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
   return record
