@@ -156,6 +156,33 @@ test('dialogs wait for their turn, and each caller gets its answer', async () =>
   expect([titles(), answers]).toEqual([[], [{ title: 'old' }, false, 'read']])
 })
 
+test('what is typed in a box that goes with one choice makes that choice', async () => {
+  await draw(
+    <DialogProvider>
+      <Caller />
+    </DialogProvider>,
+  )
+  const options = ['all', 'one', 'some'].map(value => ({ value, label: value }))
+  let answer: unknown
+  await act(async () => {
+    void dialogs
+      .form('range', [
+        { name: 'range', label: 'range', value: 'all', options },
+        { name: 'to', label: 'to', type: 'number', value: '9', chooses: { range: 'some' } },
+      ])
+      .then(values => {
+        answer = values
+      })
+  })
+  const box = find('.modal input') as HTMLInputElement
+  await act(async () => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(box, '5')
+    box.dispatchEvent(new Event('input', { bubbles: true }))
+  })
+  await click(find('.modal [type=submit]'))
+  expect(answer).toEqual({ range: 'some', to: '5' })
+})
+
 test('Enter accepts a dialog once, from its list and from the box itself, and none that it was opened from', async () => {
   const accepted: string[] = []
   await draw(

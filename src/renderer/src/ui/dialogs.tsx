@@ -32,6 +32,8 @@ export interface DialogField {
   pick?: FieldPick
   /** For a box that may name something without such a button. */
   watch?: FieldWatch
+  /** Values of other fields that writing here chooses, for a box that counts only with them. */
+  chooses?: Readonly<Record<string, string>>
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
@@ -196,7 +198,7 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
             field={field}
             first={index === focused}
             value={values[field.name]}
-            onChange={value => setValues(before => ({ ...before, [field.name]: value }))}
+            onChange={value => setValues(before => ({ ...before, ...field.chooses, [field.name]: value }))}
           />
         ))
       ) : (

@@ -174,7 +174,7 @@ test('of damaged views what is sound stays, from a file and from another device'
 
 test.each([
   [{ zoom: '25', custom: '80' }, 0.25],
-  [{ zoom: '100', custom: '80' }, 0.8],
+  [{ zoom: '100', custom: '80' }, 1],
   [{ zoom: 'custom', custom: '1000' }, 4],
   [{ zoom: 'custom', custom: '' }, 0.1],
 ])('the Zoom dialog takes %o', async (answer, zoom) => {

@@ -45,10 +45,11 @@ export const listed = (items: readonly (string | number)[]) => items.join(COMMA)
 /** An output's form, with the range at its end. Null when it is cancelled or there is nobody to merge. */
 async function askOutput(merge: Merge, title: string, fields: DialogField[] = [], submit?: string) {
   if (!hasRecipients(merge, merge.records)) return null
+  const chooses = { range: 'some' }
   const range: DialogField[] = [
     { name: 'range', label: 'دمج السجلات', value: 'all', options: RANGES },
-    { name: 'from', label: 'من', en: 'From', type: 'number', value: '1' },
-    { name: 'to', label: 'إلى', en: 'To', type: 'number', value: String(merge.records.length) },
+    { name: 'from', label: 'من', en: 'From', type: 'number', value: '1', chooses },
+    { name: 'to', label: 'إلى', en: 'To', type: 'number', value: String(merge.records.length), chooses },
   ]
   return merge.actions.dialogs.form(title, [...fields, ...range], submit)
 }

@@ -14,12 +14,10 @@ export async function zoomDialog(ctl: SheetController): Promise<void> {
   ]
   const answer = await ctl.dialogs.form('تكبير/تصغير', [
     { name: 'zoom', label: 'التكبير', value: PERCENTAGES.includes(now) ? now : 'custom', options },
-    { name: 'custom', label: 'مخصص (%)', type: 'number', value: now },
+    { name: 'custom', label: 'مخصص (%)', type: 'number', value: now, chooses: { zoom: 'custom' } },
   ])
   if (!answer) return ctl.returnFocus()
   const { zoom, custom } = answer
-  // A number typed beside an untouched choice is what the user wants.
-  const isCustom = zoom === 'custom' || (zoom === now && custom !== now)
   if (zoom === 'fit') cmd.zoomToSelection()
-  else cmd.setZoom(Number(isCustom ? custom : zoom) / 100)
+  else cmd.setZoom(Number(zoom === 'custom' ? custom : zoom) / 100)
 }
