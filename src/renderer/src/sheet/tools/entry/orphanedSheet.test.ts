@@ -66,6 +66,34 @@ test('a sheet that is only shown can be brought back too; one that the user dele
   expect(orphans.get()).toHaveLength(1)
 })
 
+test('whoever stood in a sheet that another deletes stands in it again once the other has undone that', async () => {
+  const { here, there } = twoWindows([['a']])
+  const id = there.book.addSheet('Survey')
+  there.book.setCell(there.book.sheet(id)!, 0, 0, { v: 'asked' })
+  there.book.undo.clear()
+  const { ctl, select } = screenOf(here.book, { onOpen: [followSheets] })
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  ctl.showSheet(id)
+  select('C3')
+  there.book.removeSheet(id)
+  const [{ isKept, whenBack, putBack }] = orphans.get()
+  let told = 0
+  onTestFinished(whenBack!(() => ++told))
+  const after = async (change: () => unknown) => {
+    change()
+    await Promise.resolve()
+    return told
+  }
+  const others = [
+    await after(() => there.book.setCell(there.sheet, 0, 0, { v: 'b' })),
+    await after(() => there.book.undo.undo()),
+  ]
+  expect([isKept, ...others]).toEqual([true, 0, 1])
+  putBack!('')
+  expect([ctl.sheet.id, ctl.sel.active]).toEqual([id, { r: 2, c: 2 }])
+})
+
 test('a sheet that another device deletes, though he has written in it without a connection, is offered wherever he is', () => {
   const { book } = bookOf([['a']])
   const id = book.addSheet('Survey')

@@ -85,9 +85,20 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
     if (words?.resume) words.resume(text, message)
     else ctl.focusGrid()
   }
+  const whenBack = (onBack: () => void) => {
+    const look = ({ local }: Y.Transaction) => {
+      if (!local && book.sheet(id)) queueMicrotask(onBack)
+    }
+    book.ydoc.on('afterTransaction', look)
+    return () => book.ydoc.off('afterTransaction', look)
+  }
   if (edit) editing.cancel()
   const caret = words?.caret ?? (isShown ? 0 : undefined)
-  offerOrphan(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack, isEntry: true })
+  offerOrphan(book.ydoc, {
+    ...{ message, text: words?.text, caret, onType: words?.onType, putBack, whenBack },
+    isKept: !words && !written.length,
+    isEntry: true,
+  })
 }
 
 export const followSheets: OpenListener = ctl => {
