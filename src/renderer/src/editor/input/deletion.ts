@@ -1,9 +1,10 @@
 // What Backspace, Delete and their kin take away when the browser does not edit the page itself.
 import { Extension } from '@tiptap/core'
-import { Mark } from '@tiptap/pm/model'
-import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Mark, type Node } from '@tiptap/pm/model'
+import { AllSelection, type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { joinLists } from '../../lib/listItems'
+import { FORMAT_MARKS } from '../schema'
 import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
 import { insertTyped, marksOver } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
@@ -43,11 +44,25 @@ export function deleteSelected(tr: Transaction): Transaction {
   const { selection } = tr
   const { $from, $to } = selection
   const isOfLines = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
+  if (selection instanceof AllSelection) {
+    const look = firstLook(tr.doc)
+    return tr.deleteSelection().ensureMarks(look)
+  }
   if (!(selection instanceof TextSelection)) return tr.deleteSelection()
   if ($from.sameParent($to) || !isOfLines) return joinLists(tr.deleteSelection(), tr.selection.from)
   const marks = marksOver($from, $to)
   joinLists(tr.delete($from.pos, $to.pos), $from.pos)
   return marks ? tr.ensureMarks(marks) : tr
+}
+
+/** Of the first letter, in whatever line it stands. */
+function firstLook(doc: Node): Mark[] {
+  let first: Node | undefined
+  doc.descendants(node => {
+    if (node.isText) first ??= node
+    return !first
+  })
+  return first?.marks.filter(({ type }) => FORMAT_MARKS.includes(type.name)) ?? []
 }
 
 /** The same where nothing comes in its place. */

@@ -76,10 +76,7 @@ test.each<[string, string, number, number, string]>([
   expect(editor.getText()).toMatch(/after$/)
 })
 
-test.each<[string, number, string, string]>([
-  ['a whole line, up to the next one, has its remarks', 15, 'حت\n\nafter', 'حت'],
-  ['a text has none of its remarks', 20, 'حت', ''],
-])('by way of the browser, what is typed over %s', (_name, to, expected, remarked) => {
+function openInBrowser() {
   class Context extends EventTarget {
     text = ''
     updateText = () => undefined
@@ -87,12 +84,32 @@ test.each<[string, number, string, string]>([
   }
   vi.stubGlobal('EditContext', Context)
   editor = openEditor(DOC, [TextInput])
-  select(1, to)
-  for (const text of ['ح', 'ت']) {
-    const at = text === 'ح' ? 0 : 1
+}
+const typeInBrowser = (letters: string) =>
+  [...letters].forEach((text, at) => {
     const place = { updateRangeStart: at, updateRangeEnd: at, selectionStart: at + 1, selectionEnd: at + 1 }
     editor.view.dom.editContext!.dispatchEvent(Object.assign(new Event('textupdate'), { text, ...place }))
-  }
+  })
+
+test.each<[string, number, string, string]>([
+  ['a whole line, up to the next one, has its remarks', 15, 'حت\n\nafter', 'حت'],
+  ['a text has none of its remarks', 20, 'حت', ''],
+])('by way of the browser, what is typed over %s', (_name, to, expected, remarked) => {
+  openInBrowser()
+  select(1, to)
+  typeInBrowser('حت')
   expect(editor.getText()).toBe(expected)
   expect(commented()).toBe(remarked)
+})
+
+test('what is typed over the whole document looks like its first letter', () => {
+  openInBrowser()
+  editor.chain().selectAll().setMark('textStyle', { fontSize: '16pt' }).run()
+  editor.chain().insertContentAt(0, { type: 'paragraph' }).selectAll().run()
+  typeInBrowser('حت')
+  const shown = editor.state.doc.firstChild!.children.map(({ text, marks }) => [
+    text,
+    marks[0]?.attrs.fontSize,
+  ])
+  expect(shown).toEqual([['حت', '16pt']])
 })
