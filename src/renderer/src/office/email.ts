@@ -55,3 +55,16 @@ export function buildEmail(message: EmailMessage): Uint8Array {
 
 /** One plain address, without a name or brackets. */
 export const isEmailAddress = (text: string): boolean => ADDRESS.test(text.trim())
+
+/** Typed addresses, with or without names, as a message's "To" lists them. Null when one of them isn't an address. */
+export function recipientsFrom(typed: string): string | null {
+  const people = typed.match(/(?:"[^"]*"|[^",;،؛])+/g) ?? []
+  const written: string[] = []
+  for (const person of people.map(text => text.trim()).filter(Boolean)) {
+    const [, name, address] = /^(.*)<([^<>]*)>$/.exec(person) ?? [null, '', person]
+    if (!isEmailAddress(address)) return null
+    const plainName = name.replaceAll('"', '').trim()
+    written.push(plainName ? `${header(plainName)} <${address.trim()}>` : address.trim())
+  }
+  return written.join(', ')
+}

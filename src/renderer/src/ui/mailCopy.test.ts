@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { mailCopy } from './mailCopy'
+
+const openMailDraft = vi.hoisted(() => vi.fn(async () => null))
+vi.mock('../../../bridge', () => ({ bridge: { openMailDraft } }))
+
+/** Answers what the message's "To" says, and how often the form was shown again. */
+async function sentTo(...typed: string[]) {
+  openMailDraft.mockClear()
+  const info = vi.fn(async () => undefined)
+  const form = async () => ({ to: typed.shift()!, subject: '' })
+  const write = async () => ({ bytes: new Uint8Array() })
+  await mailCopy({ form, info }, { name: 'a', extension: 'docx', write, noMailProgram: '', failed: '' })
+  const [, message] = openMailDraft.mock.lastCall as unknown as [string, Uint8Array]
+  return [/^To: ?(.*)\r$/m.exec(new TextDecoder().decode(message))![1], info.mock.calls.length]
+}
+
+test('a copy goes to addresses alone, and names beside them can be read everywhere', async () => {
+  expect(await sentTo('سلمى', 'salma@', 'salma@example.com')).toEqual(['salma@example.com', 2])
+  expect(await sentTo('a@example.com؛ b@example.com')).toEqual(['a@example.com, b@example.com', 0])
+  const name = btoa(String.fromCharCode(...new TextEncoder().encode('سلمى')))
+  expect(await sentTo('سلمى <salma@example.com>')).toEqual([`=?UTF-8?B?${name}?= <salma@example.com>`, 0])
+  expect(await sentTo('')).toEqual(['', 0])
+})
