@@ -1826,3 +1826,24 @@ test('a line that one has begun below another stays there when somebody takes ba
   }
   for (const { close } of clients) close()
 })
+
+test('a point that others have taken out of its list stands below that again after an undo and redo', () => {
+  const item = { type: 'bulletList', content: [{ type: 'listItem', content: [p('ONE')] }] }
+  const clients = openAll('AB', 0, [p('FIRST'), item, p('LAST')])
+  const [writer, other] = clients
+  const line = new Line(clients, () => 2)
+  select(writer.editor, behind(writer, 'ONE'))
+  press(writer.editor, 'Enter')
+  type(writer.editor, 'TWO')
+  line.settle()
+  select(other.editor, behind(other, 'TWO'))
+  other.editor.commands.liftListItem('listItem')
+  line.settle()
+  for (const way of ['undo', 'redo'] as const) {
+    writer.editor.commands[way]()
+    line.settle()
+    const lines = way === 'undo' ? 'FIRST|ONE|LAST' : 'FIRST|ONE|TWO|LAST'
+    for (const client of clients) expect(textOf(client).replace(/\|+/g, '|')).toBe(lines)
+  }
+  for (const { close } of clients) close()
+})

@@ -286,7 +286,8 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
     const line = above.find(({ names }) => placeOf(names) >= 0)
     if (!line) continue
     const at = placeOf(line.names)
-    const level = Math.max(1, wanted[at].level + line.by)
+    // Others may have taken it out of its list.
+    const level = standing.level && Math.max(1, wanted[at].level + line.by)
     wanted.splice(at + 1, 0, {
       ...standing,
       block,
