@@ -125,6 +125,15 @@ function plotOf(plot: XmlElement): FilePlot {
 
 // Series
 
+/** Null also for a cell that holds none, or an error. */
+function numberIn(point = ''): number | null {
+  const number = point.trim() ? Number(point) : Number.NaN
+  return Number.isFinite(number) ? number : null
+}
+
+export const numbersOf = ({ points }: ChartSource, length = points.length): (number | null)[] =>
+  Array.from({ length }, (_, i) => numberIn(points[i]))
+
 function seriesOf(series: XmlElement): FileSeries {
   const source = (...locals: string[]) =>
     locals.map(local => sourceOf(childAt(series, local))).find(found => found !== undefined)

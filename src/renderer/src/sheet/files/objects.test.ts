@@ -321,6 +321,49 @@ describe('a chart', () => {
     }
   })
 
+  test.each([
+    ['column', [66.4, 64.3, 66.1], '<c:min val="0"/>'],
+    ['area', [-66.4, -64.3, -66.1], '<c:max val="0"/>'],
+    ['stacked', [66.4, 64.3, 66.1], '<c:min val="0"/>'],
+    ['column', [66.4, 6.4, 66.1], ''],
+    ['column', [66.4, -64.3, 66.1], ''],
+    ['line', [66.4, 64.3, 66.1], ''],
+  ])(
+    'of kind %s over %j stands on zero elsewhere too, and comes back with an axis of its own',
+    async (type, values, bound) => {
+      const cells = Object.fromEntries(
+        [['Average', ...values]].flat().flatMap((v, r) => [
+          [key(r, 0), { v: `n${r}` }],
+          [key(r, 1), { v }],
+        ]),
+      )
+      const file = await written([chart({ type, range: 'A1:B4' })], { cells })
+      const [, found] = /<c:valAx>.*?<c:orientation val="minMax"\/>(.*?)<\/c:scaling>/.exec(
+        openArchive(file).text(CHART)!,
+      )!
+      const [{ chart: again }] = (await read(file)).objects
+      expect([found, again?.type, again?.axisMin, again?.axisMax]).toEqual([
+        bound,
+        type,
+        undefined,
+        undefined,
+      ])
+    },
+  )
+
+  test('that stands on zero goes below it elsewhere too, once a value does', async () => {
+    const cells = Object.fromEntries([66.4, 64.3, 66.1].map((v, r) => [key(r, 0), { v }]))
+    const file = await written([chart({ type: 'column', range: 'A1:A3' })], { cells })
+    const boundAfter = async (v: number) => {
+      const { after, isOriginal } = await savedAfter(file, (book, sheet) => book.setCell(sheet, 1, 0, { v }))
+      return [isOriginal, after.text(CHART)!.includes('<c:min val')]
+    }
+    expect([await boundAfter(60), await boundAfter(-5)]).toEqual([
+      [true, true],
+      [true, false],
+    ])
+  })
+
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const
     const archive = openArchive(await written([chart(def)]))

@@ -1,8 +1,15 @@
 // File charts: a chart part as a chart's definition.
 
 import { withoutGaps } from '../../../../../common/cleaning'
-import { isRound, kindOfPlots } from '../../../drawing/charts'
-import { type FilePlot, type FileSeries, isSmoothed, readChartPart, type XmlElement } from '../../../office'
+import { isRound, kindOfPlots, zeroBound } from '../../../drawing/charts'
+import {
+  type FilePlot,
+  type FileSeries,
+  isSmoothed,
+  numbersOf,
+  readChartPart,
+  type XmlElement,
+} from '../../../office'
 import type { ChartDef } from '../../model/records'
 import { showsDate } from '../../model/text/formatCodes'
 import { colorsOf } from './chartColors'
@@ -34,7 +41,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const chart = readChartPart(part)
   if (!chart) return null
   const { plots, title, titleCell, legend, labels, hasNames, visibleOnly, gridlines } = chart
-  const { xTitle, yTitle, axisMin, axisMax, axisFormats, trendline, errorBars } = chart
+  const { xTitle, yTitle, axisFormats, trendline, errorBars } = chart
   const kind = kindOfPlots(plots)
   if (!kind?.file) return { faults: ['kind'], title }
   const type = kind.id
@@ -53,7 +60,14 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const isPlan =
     !!kind.needs.starts &&
     [format, ...axisFormats].some(showsDate) &&
-    axisMin === Math.min(...points.map(Number))
+    chart.axisMin === Math.min(...points.map(Number))
+  // What an axis does here by itself is not fixed: it goes along with the values.
+  const zero = zeroBound(
+    kind,
+    series.map(({ values }) => ({ values: numbersOf(values) })),
+  )
+  const axisMin = isPlan || chart.axisMin === zero.axisMin ? undefined : chart.axisMin
+  const axisMax = chart.axisMax === zero.axisMax ? undefined : chart.axisMax
   const fitted = series.flatMap((each, i) => (each.hasTrendline ? [i] : []))
   const def = withoutGaps({
     type,
@@ -66,9 +80,8 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     // Percentages are what a pie shows when its labels are not set.
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,
-    ...{ xTitle, yTitle, axisMax, trendline, errorBars },
+    ...{ xTitle, yTitle, axisMin, axisMax, trendline, errorBars },
     fitted: trendline && fitted.length < series.length ? fitted : undefined,
-    axisMin: isPlan ? undefined : axisMin,
     smooth: isSmoothed(chart, isSmooth) || undefined,
     isJoined: (type === 'scatter' && series.some(each => each.isJoined)) || undefined,
     gridlines: gridlines ? undefined : false,

@@ -6,6 +6,7 @@ import {
   type ChartSource,
   type FileChart,
   isSmoothed,
+  numbersOf,
   readChartPart,
   smoothsLines,
   type XmlElement,
@@ -40,15 +41,6 @@ function namesOf(source: ChartSource): string[] {
     return parts.filter((_part, i) => new RegExp('dmy'[i], 'i').test(format)).join('/')
   })
 }
-
-/** Also of a cell that holds none, or an error. */
-function numberIn(point = ''): number | null {
-  const number = point.trim() ? Number(point) : Number.NaN
-  return Number.isFinite(number) ? number : null
-}
-
-const numbersOf = ({ points }: ChartSource, length: number) =>
-  Array.from({ length }, (_, i) => numberIn(points[i]))
 
 function specOf({ plots, title }: FileChart, type: string): ChartSpec | undefined {
   const series = plots.flatMap(plot => plot.series)

@@ -1,6 +1,6 @@
 // The objects over a sheet's cells: each by its own anchor, and a chart by what was changed in it.
 
-import { type ChartData, nums } from '../../../../drawing/charts'
+import { nums } from '../../../../drawing/charts'
 import {
   attribute,
   type Edit,
@@ -22,7 +22,7 @@ import { axesOf, ownSize } from '../anchors'
 import { readChart } from '../charts'
 import { descendants } from '../parts'
 import { chartWarning } from '../warnings'
-import { CHART, chartXml, DRAWING } from '../write/chart'
+import { CHART, chartXml, DRAWING, ownBounds } from '../write/chart'
 import { DRAWING_NAMESPACES, objectXml } from '../write/drawing'
 import type { PlannedSheet } from '../write/sheet'
 import type { Anchors } from './baseline'
@@ -61,16 +61,23 @@ const isSameObject = ({ chart, ...was }: SheetObject, now: SheetObject | undefin
   return isSameRecord(was, is) && (chart && chartNow ? isSameChart(chart, chartNow) : chart === chartNow)
 }
 
-/** Whether a plan begins on another day than it does in the file, whose axis begins with that day. */
+/**
+ * Whether an axis has other bounds than the file says: that of a plan, which begins with its first day, or one that ends at
+ * zero, where a value beyond would be cut off.
+ */
 export function beginsOtherwise(
   then: Then,
   from: number,
   was: SheetObject | undefined,
   is: PlacedObject | undefined,
 ): boolean {
-  if (!is || !('chart' in is) || !is.data.starts || !was?.chart) return false
-  const firstDay = (data: ChartData | null) => data && Math.min(...nums(data.series[0]?.values ?? []))
-  return firstDay(then.chartData(from, was.chart)) !== firstDay(is.data)
+  if (!is || !('chart' in is) || !was?.chart) return false
+  const { starts, series } = is.data
+  const isBelowZero = () => series.some(({ values }) => nums(values).some(v => v < 0))
+  if (!starts && !(isBelowZero() && then.hasZeroBounds)) return false
+  const { type } = was.chart
+  const data = then.chartData(from, was.chart)
+  return !isSameRecord(data?.series.length ? ownBounds(type, data) : {}, ownBounds(type, is.data))
 }
 
 /** Where the sheet has a drawing already. */
