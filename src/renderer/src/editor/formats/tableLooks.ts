@@ -12,6 +12,13 @@ export function withCellLooks<T extends NodeJson>(node: T): T {
   return node.attrs?.tableStyle ? dressed(inner) : withBoldHeader(inner)
 }
 
+/** The same for tables with a style alone; what has none in it stays the node that it was. */
+export function withStylesOnCells<T extends NodeJson>(node: T): T {
+  const content = node.content?.map(withStylesOnCells)
+  const inner = content?.some((child, i) => child !== node.content![i]) ? { ...node, content } : node
+  return node.type === 'table' && node.attrs?.tableStyle ? dressed(inner) : inner
+}
+
 /** A copy whose tables that are as wide as their contents say how wide: other programs don't find it by themselves. */
 export const withFittedTables = <T extends NodeJson>(doc: T): T => withColumns(doc, 'fitted')
 

@@ -30,7 +30,7 @@ import { withStyleAlignment } from '../../../styles/model'
 import { withClosedTops } from '../../pageTops'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf, textWidth } from '../../sections'
-import { withNarrowTables } from '../../tableLooks'
+import { withNarrowTables, withStylesOnCells } from '../../tableLooks'
 import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
@@ -129,13 +129,15 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
   const areOfFile = hasSameRoom(opened, given)
   const fitted = withRoomInColumns(given, areOfFile)
-  const input = { ...given, doc: withDirections(fitted, given.home, isTurned) }
+  const input = { ...given, doc: withStylesOnCells(withDirections(fitted, given.home, isTurned)) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(
     [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),
   )
-  const { file } = designed ? await readOnce(sign + designSign, designed, pictures) : known
-  if (designed) leaveRulesToDesign(file.content, input.layout)
+  const read = designed ? await readOnce(sign + designSign, designed, pictures) : known
+  if (designed) leaveRulesToDesign(read.file.content, input.layout)
+  read.written ??= asWritten(read.file)
+  const file = read.written
   const { archive } = file
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)
@@ -210,7 +212,16 @@ function sourcesPart({ archive }: FileWithSources, layout: DocLayout): [string, 
 interface KnownFile {
   sign: string
   file: FileWithSources
+  /** The same with the looks of its tables on their cells. */
+  written?: FileWithSources
   opening?: Opening
+}
+
+/** The document leaves to a table's style what the file says on each cell, where the style itself gives nothing. */
+function asWritten(file: FileWithSources): FileWithSources {
+  const content = withStylesOnCells(file.content)
+  file.sources.addCopy(file.content, content)
+  return { ...file, content }
 }
 
 /** What is known of the time when the file was opened. */

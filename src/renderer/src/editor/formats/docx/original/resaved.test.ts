@@ -64,6 +64,42 @@ test('cells that LibreOffice puts where the rows of an Arabic table end make no 
   for (const file of [free, resaved(free)]) expect(await read(file)).toEqual([2, 2])
 })
 
+const cellsOf = (xml: string) =>
+  xml.split('<w:tr>').map(row => {
+    const { 1: fill } = /<w:shd [^>]*w:fill="([\dA-F]{6})/.exec(row) ?? []
+    const run = /<w:r>.*?<w:t[ >]/.exec(row)?.[0] ?? ''
+    const { 1: color } = /<w:color w:val="([\dA-F]{6})/.exec(run) ?? []
+    const lines = new Set([...row.matchAll(/w:space="0" w:color="(\w+)"/g)].map(([, color]) => color))
+    const words = [...row.matchAll(/<w:t(?: [^>]*)?>([^<]*)/g)].map(([, word]) => word)
+    return { words, fill, color, isBold: /<w:b\/>/.test(run), lines: [...lines] }
+  })
+
+test.each<[string, (rows: NodeJson[]) => unknown]>([
+  ['sorted', rows => rows.splice(1, 3, rows[3], rows[1], rows[2])],
+  ['with a new row', rows => rows.splice(2, 0, structuredClone(rows[1]))],
+  ['with a new last row', rows => rows.push(structuredClone(rows[2]))],
+  ['without its first row', rows => rows.shift()],
+  ['without its last row', rows => rows.pop()],
+  ['with its total among the others', rows => rows.splice(1, 0, rows.pop()!)],
+  ['with one column less', rows => rows.map(({ content }) => content!.pop())],
+])('a table %s has the colours of its style there as here', async (_name, change) => {
+  const rows = ['Task', 'Water', 'Chairs', 'Bread', 'Total'].map(name =>
+    node('tableRow', {}, ...[name, `${name} cost`].map(words => node('tableCell', {}, p(words)))),
+  )
+  const options = { tableStyle: 'green', headerRow: true, totalRow: true, bandedRows: true }
+  const doc = { type: 'doc', content: [node('table', options, ...rows), p('end')] } as DocumentJson
+  let wanted = doc
+  const { bytes, xml } = await changed(resaved(docxBytes({ ...EVERYTHING, doc })), now => {
+    change(now.content[0].content!)
+    wanted = structuredClone({ ...now, content: now.content.slice(0, 2) })
+  })
+  expect(xml).toContain(NUMBER + SHAPE)
+  const anew = openArchive(docxBytes({ ...EVERYTHING, doc: wanted })).text('word/document.xml')!
+  const table = (text: string) => cellsOf(text.slice(0, text.indexOf('</w:tbl>')))
+  expect(table(xml)).toEqual(table(anew))
+  expect((await readDocx(bytes)).content.content[0]).toEqual(wanted.content[0])
+})
+
 test('its headers look on the pages as they do in the file', async () => {
   const layout = { ...EVERYTHING.layout, header: 'Agreement' }
   const { carried } = await readDocx(resaved(docxBytes({ ...EVERYTHING, layout })))

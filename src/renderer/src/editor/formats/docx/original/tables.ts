@@ -90,7 +90,9 @@ export class TablePatch {
       places.pass([element], isSame ? undefined : [change()])
     })
     for (; next < is.length; next++) addNext(was.length)
-    const filled = withEnds(places.fill(table), pairs, was.length, is.length)
+    const now = places.fill(table)
+    // With a style from here, the table says which rows the document has it dress.
+    const filled = after.attrs?.tableStyle ? now : withEnds(now, pairs, was.length, is.length)
     const isMoved = is.length !== was.length || pairs.size !== was.length
     const settled = isMoved ? this.withPlaceLooks(filled, after, rtl) : filled
     return grid ? withGrid(settled, grid) : settled

@@ -34,6 +34,14 @@ export class Sources {
     this.units.get(node)?.elements.unshift(...(this.units.get(before)?.elements ?? []))
   }
 
+  /** A copy with other looks came from the same elements. */
+  addCopy(node: NodeJson, copy: NodeJson): void {
+    if (node === copy) return
+    for (const known of [this.units, this.holders, this.first] as Map<NodeJson, unknown>[])
+      if (known.has(node)) known.set(copy, known.get(node))
+    for (const [i, child] of (node.content ?? []).entries()) this.addCopy(child, copy.content![i])
+  }
+
   addLetters(element: XmlElement, count: number): void {
     this.letters.set(element, (this.letters.get(element) ?? 0) + count)
   }
