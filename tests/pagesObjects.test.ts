@@ -814,6 +814,43 @@ test('a drag moves a picture by as much as the pointer', async () => {
   expect((await pictures())[0].attrs.posX).toBe(24 - box.width) // it can still be taken hold of
 })
 
+test.each([
+  ['upright', {}],
+  ['turned', { rotate: 90 }],
+  ['mirrored', { flipH: true }],
+  ['turned and mirrored', { rotate: 30, flipV: true }],
+])(
+  'a corner of a placed picture follows the pointer, and the one across from it stays: %s',
+  async (_name, look) => {
+    await show([
+      withPictures(picture({ posX: 300, posY: 300, wrapType: 'front', z: 1, ...look })),
+      paragraph('x'),
+    ])
+    const { page } = book.source
+    await tool('selectObject', (await pictures())[0].pos)
+    const centre = async (handle: string) => {
+      const box = (await page.locator(`[data-resize-handle="${handle}"]`).boundingBox())!
+      return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+    }
+    const [held, across] = [await centre('top-left'), await centre('bottom-right')]
+    // Along the diagonal, as the proportions stay.
+    const wanted = { x: held.x + (held.x - across.x) / 5, y: held.y + (held.y - across.y) / 5 }
+    const isAt = async (handle: string, { x, y }: { x: number; y: number }) => {
+      const now = await centre(handle)
+      return Math.hypot(now.x - x, now.y - y) < 3
+    }
+    const stands = async () => [await isAt('top-left', wanted), await isAt('bottom-right', across)]
+    await page.mouse.move(held.x, held.y)
+    await page.mouse.down()
+    await page.mouse.move(wanted.x, wanted.y, { steps: 3 })
+    expect(await stands()).toEqual([true, true])
+    await page.mouse.up()
+    await book.call('settled')
+    expect(await stands()).toEqual([true, true])
+    expect((await pictures())[0].attrs).toMatchObject({ width: 240, height: 120 })
+  },
+)
+
 test('picked pictures are moved and deleted together, until something else is chosen', async () => {
   const spots = [100, 350].map(posX => picture({ posX, posY: 200, wrapType: 'front' }))
   await show([withPictures(...spots), paragraph('x')])

@@ -12,6 +12,7 @@ const STEP_WITH_SHIFT = 15 // degrees
 const MENU_GAP = 4 // px below the button
 
 type GetPos = () => number | undefined
+type Attrs = Record<string, any>
 
 export function wordHandles(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
   resizeLikeWord(view)
@@ -54,6 +55,7 @@ function resizeUntilEscape(view: ResizableNodeView): void {
         if (how !== 'dropped') Reflect.set(view, 'onCommit', () => undefined)
         Reflect.get(view, 'handleMouseUp')()
         Reflect.set(view, 'onCommit', commit)
+        view.dom.style.translate = ''
         if (how !== 'dropped') Object.assign(style, { width, height })
       }
       startDrag(press, { onMove: Reflect.get(view, 'handleMouseMove'), onEnd })
@@ -68,15 +70,46 @@ function resizeAlongSides(view: ResizableNodeView, editor: Editor, getPos: GetPo
   const value = (dx: number, dy: number) => {
     const { dom } = editor.view
     const zoom = dom.getBoundingClientRect().width / dom.offsetWidth
-    const { rotate, flipH, flipV } = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs ?? {}
-    const angle = ((Number(rotate) || 0) * Math.PI) / 180
+    const attrs = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs ?? {}
+    const { flipH, flipV } = attrs
+    const angle = angleIn(attrs)
     const along = (dx * Math.cos(angle) + dy * Math.sin(angle)) / zoom
     const down = (dy * Math.cos(angle) - dx * Math.sin(angle)) / zoom
     resize.call(view, flipH ? -along : along, flipV ? -down : down)
     if (Reflect.get(view, 'isShiftKeyPressed'))
       keepProportions(view.element, Reflect.get(view, 'aspectRatio'))
+    const { x, y } = shiftOf(view, attrs)
+    view.dom.style.translate = `${x}px ${y}px`
   }
   Object.defineProperty(view, 'handleResize', { value })
+}
+
+const angleIn = ({ rotate }: Attrs) => ((Number(rotate) || 0) * Math.PI) / 180
+
+/** How far a resize moves a picture with a spot of its own, so that the corner across from the handle stays. */
+function shiftOf(view: ResizableNodeView, attrs: Attrs): { x: number; y: number } {
+  const { dom, element } = view
+  const handle: string | null = Reflect.get(view, 'activeHandle')
+  if (!handle || !dom.dataset.objectPlaced) return { x: 0, y: 0 }
+  const wider = (element.offsetWidth - Reflect.get(view, 'startWidth')) / 2
+  const higher = (element.offsetHeight - Reflect.get(view, 'startHeight')) / 2
+  // It is turned and mirrored around its centre: from there, that corner goes away by this much.
+  const along = handle.includes('left') !== !!attrs.flipH ? wider : -wider
+  const down = handle.includes('top') !== !!attrs.flipV ? higher : -higher
+  const angle = angleIn(attrs)
+  return {
+    x: Math.round(-wider - along * Math.cos(angle) + down * Math.sin(angle)),
+    y: Math.round(-higher - along * Math.sin(angle) - down * Math.cos(angle)),
+  }
+}
+
+/** The spot to which a resize has taken a picture; nothing where it stays in its own, or has none. */
+export function resizedSpot(view: ResizableNodeView, attrs: Attrs): Attrs {
+  const { x, y } = shiftOf(view, attrs)
+  if (!x && !y) return {}
+  const { posX, posY, fromParagraph } = attrs
+  const [left, top] = fromParagraph ? [posX, posY] : view.dom.dataset.objectPlaced!.split(',').map(Number)
+  return { posX: Math.round(left + x), posY: Math.round(top + y), fromParagraph }
 }
 
 /** Where its column or its page lets it become no wider, a picture becomes no higher either. */

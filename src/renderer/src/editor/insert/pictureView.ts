@@ -5,7 +5,7 @@ import { showLook } from '../../pictures'
 import { pagesOf } from '../positions/pages'
 import { RichImage } from '../schema'
 import { formulaPlace } from './formulas'
-import { wordHandles } from './pictureFrame'
+import { resizedSpot, wordHandles } from './pictureFrame'
 import { setImageAttrsAt } from './pictures'
 
 /** A change of any of these makes a new view. */
@@ -75,7 +75,8 @@ export const PictureView = RichImage.extend({
         const isSame =
           newWidth === Reflect.get(view, 'startWidth') && newHeight === Reflect.get(view, 'startHeight')
         if (pos === undefined || isSame) return
-        setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight })
+        const spot = resizedSpot(view, editor.state.doc.nodeAt(pos)?.attrs ?? {})
+        setImageAttrsAt(editor, pos, { width: newWidth, height: newHeight, ...spot })
         // Smaller, it may find room on the page before: the view goes with it.
         pagesOf(editor)?.measure()
         editor.commands.scrollIntoView()
