@@ -87,6 +87,9 @@ export interface Run {
   length: number
 }
 
+export const runsOf = ({ starts, end, clients, clocks }: Table): Run[] =>
+  starts.map((start, i) => ({ client: clients[i], clock: clocks[i], length: (starts[i + 1] ?? end) - start }))
+
 /** The runs of a table that began with one client, in the order of their births. */
 interface Runs {
   order: number[]

@@ -22,7 +22,7 @@ import {
   toldBy,
   writeMoves,
 } from './moves'
-import { Returned, wordNames } from './returned'
+import { Returned, wordFinder } from './returned'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -197,21 +197,28 @@ function nameReplacing(copy: Copy, other: Copy): void {
 function nameWords(own: Copy, theirs: Copy, doc: Y.Doc, sheetId: string): void {
   const there = bornIn(theirs.cells())
   const returned = new Returned(doc, sheetId)
-  const wordOf = (cell: Cell) => nameOf(returned.word(cell.own ?? cell))
+  const wordOf = (cell: Cell) => returned.word(cell.own ?? cell)
   const areStill = movedSince(own.moves, theirs.moves)?.every(isIdle)
-  const nameAs = areStill ? wordNames(doc, sheetId) : null
+  const wordAnywhere = areStill ? wordFinder(doc, sheetId) : null
   const words = new Map<string, Cell>()
+  /** The same words: most cells are none of them, and need no name. */
+  const known = new BirthSet()
+  const add = (word: Birth, cell: Cell) => {
+    known.add(word)
+    words.set(nameOf(word), cell)
+  }
   for (const cell of own.cells().values()) {
     if (there.has(cell)) continue
-    words.set(wordOf(cell), cell)
-    if (nameAs) words.set(nameAs(cell.own ?? cell), cell)
+    add(wordOf(cell), cell)
+    if (wordAnywhere) add(wordAnywhere(cell.own ?? cell), cell)
   }
   if (!words.size) return
   for (const cell of theirs.cells().values()) {
     const word = wordOf(cell)
-    const twin = words.get(word)
+    if (!known.has(word)) continue
+    const twin = words.get(nameOf(word))!
     // One that was only cut is found by that.
-    if (!twin || (word !== wordOf(twin) && word === nameOf(cell.own ?? cell))) continue
+    if (!Y.compareIDs(word, wordOf(twin)) && Y.compareIDs(word, cell.own ?? cell)) continue
     cell.own ??= { client: cell.client, clock: cell.clock, isBack: cell.isBack }
     Object.assign(cell, { client: twin.client, clock: twin.clock, isBack: twin.isBack, twin })
     twin.twin = cell

@@ -199,11 +199,11 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       if (!write || !births.isBorn(write)) continue
       const by = births.find(old)
       const [was, now] = [before, after] as CellRecord[]
-      if (isFilled(now) && !isOwnContent(was, now))
-        looks.push([write.clock, { client: by.client, clock: by.clock }])
+      const isLook = !isOwnContent(was, now)
+      if (isLook && isFilled(now)) looks.push([write.clock, { client: by.client, clock: by.clock }])
       notes.clocks.push(write.clock)
       notes.before.push(was)
-      notes.isLook.push(!isOwnContent(was, now))
+      notes.isLook.push(isLook)
       isAlong.push(hasFollowed(path[0], to, was, now))
       isUntyped.push(!!now.f && (isUntypedIn(change, sheet.cells, to) || isTakenBack(by)))
       notes.clients.push(by.client)

@@ -7,7 +7,17 @@ import type { CellKey } from '../records'
 import { changedIn } from '../undo/edits'
 import type { Sheet } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, encodeRuns, nameOf, placeIn, type Run, readTable } from './births'
+import {
+  type Birth,
+  Births,
+  beforeCuts,
+  encodeRuns,
+  nameOf,
+  placeIn,
+  type Run,
+  readTable,
+  runsOf,
+} from './births'
 import { deletedHere } from './replaced'
 
 /** How many returns are remembered: of each window, and in all. */
@@ -28,10 +38,21 @@ interface Table {
 /** Each window writes over its own oldest one, so that little is left of those in the document. */
 const tablesOf = (doc: Y.Doc): Y.Map<Table> => doc.getMap('returned')
 
+const byAge = (tables: Y.Map<Table>): [string, Table][] =>
+  [...tables].sort(([, a], [, b]) => a.time - b.time || a.first - b.first)
+
+const isOwn = (doc: Y.Doc, name: string): boolean => name.startsWith(`${doc.clientID} `)
+
+function freeName(doc: Y.Doc, tables: Y.Map<Table>): string {
+  let i = 0
+  while (tables.has(`${doc.clientID} ${i}`)) i++
+  return `${doc.clientID} ${i}`
+}
+
 function writeTable(doc: Y.Doc, tables: Y.Map<Table>, table: Omit<Table, 'time'>): void {
-  const known = [...tables].sort(([, a], [, b]) => a.time - b.time || a.first - b.first)
-  const own = known.filter(([name]) => name.startsWith(`${doc.clientID} `))
-  const name = own.length < MOST_OWN ? `${doc.clientID} ${own.length}` : own[0][0]
+  const known = byAge(tables)
+  const own = known.filter(([name]) => isOwn(doc, name))
+  const name = own.length < MOST_OWN ? freeName(doc, tables) : own[0][0]
   tables.set(name, { ...table, time: Date.now() })
   for (const [oldest] of known.slice(0, Math.max(0, tables.size - MOST)))
     if (oldest !== name) tables.delete(oldest)
@@ -69,26 +90,58 @@ export class ReturnedList {
 /** The same for words that were only given another look. */
 const looksOf = (doc: Y.Doc): Y.Map<Table> => doc.getMap('looks')
 
-/** A step that changes the look of more words than this is one of whole columns: nobody else is at work on each of them. */
-const MOST_LOOKS = 1000
+/** A table is forgotten once so much was written after it: the looks of a hundred thousand words that stand in no order. */
+const MOST_BYTES = 1_000_000
+/** What a table takes besides its runs. */
+const TABLE_BYTES = 100
+/** A window goes on in its latest table until that is so long, as it is written anew each time. */
+const OPEN_BYTES = 1000
+/** More could be too large for one value. */
+const TABLE_WORDS = 200_000
 
 /** Notes that some writes of this window, by their clocks, have left words what they were. */
 export function writeLooks(doc: Y.Doc, sheetId: string, looks: readonly (readonly [number, Birth])[]): void {
-  if (!looks.length || looks.length > MOST_LOOKS) return
+  if (!looks.length) return
+  const tables = looksOf(doc)
   const sorted = looks.toSorted(([a], [b]) => a - b)
-  const first = sorted[0][0]
-  const runs: Run[] = []
-  let next = first
-  for (const [at, { client, clock }] of sorted) {
+  for (let i = 0; i < sorted.length; i += TABLE_WORDS)
+    addLooks(doc, tables, sheetId, sorted.slice(i, i + TABLE_WORDS))
+  let since = 0
+  for (const [name, { runs }] of byAge(tables).reverse()) {
+    if (since > MOST_BYTES) tables.delete(name)
+    since += runs.length + TABLE_BYTES
+  }
+}
+
+function addLooks(
+  doc: Y.Doc,
+  tables: Y.Map<Table>,
+  sheetId: string,
+  looks: readonly (readonly [number, Birth])[],
+): void {
+  const own = [...tables].filter(([name, table]) => isOwn(doc, name) && table.sheetId === sheetId)
+  const [name, latest] = own.sort(([, a], [, b]) => a.told - b.told).at(-1) ?? []
+  const open = latest && latest.runs.length < OPEN_BYTES && latest.told < looks[0][0] ? latest : null
+  const first = open?.first ?? looks[0][0]
+  const runs = open ? runsOf(readTable(doc.clientID, first, open.runs)) : []
+  let next = open ? open.told + 1 : first
+  for (const [at, { client, clock }] of looks) {
     // What else was written between them is what it is.
     if (at > next) addRun(runs, doc.clientID, next, at - next)
     addRun(runs, client, clock)
     next = at + 1
   }
-  writeTable(doc, looksOf(doc), { sheetId, told: next - 1, first, runs: encodeRuns(runs) })
+  const table = { sheetId, told: next - 1, first, runs: encodeRuns(runs), time: Date.now() }
+  tables.set(open ? name! : freeName(doc, tables), table)
 }
 
-type Tables = Map<number, { told: number; runs: ReturnType<typeof readTable> }[]>
+interface Known {
+  told: number
+  runs: ReturnType<typeof readTable>
+}
+
+/** By their writers, in the order of what these wrote. */
+type Tables = Map<number, Known[]>
 
 function readTables(map: Y.Map<Table>, sheetId: string): Tables {
   const tables: Tables = new Map()
@@ -99,19 +152,33 @@ function readTables(map: Y.Map<Table>, sheetId: string): Tables {
     tables.set(client, known)
     known.push({ told: table.told, runs: readTable(client, table.first, table.runs) })
   }
+  for (const known of tables.values()) known.sort((a, b) => a.runs.first - b.runs.first)
   return tables
+}
+
+function tableOf(tables: Tables, { client, clock }: Birth): Known | undefined {
+  const known = tables.get(client)
+  if (!known) return undefined
+  let low = 0
+  let high = known.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (known[middle].runs.end <= clock) low = middle + 1
+    else high = middle
+  }
+  return known[low]?.runs.first <= clock ? known[low] : undefined
 }
 
 function formerIn(
   tables: Tables,
-  { client, clock }: Birth,
+  write: Birth,
   hasHeard: (write: Birth) => boolean = () => false,
 ): Birth | null {
-  const found = tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
-  if (!found || hasHeard({ client, clock: found.told })) return null
+  const found = tableOf(tables, write)
+  if (!found || hasHeard({ client: write.client, clock: found.told })) return null
   const { starts, clients, clocks } = found.runs
-  const run = placeIn(starts, clock)
-  return { client: clients[run], clock: clocks[run] + clock - starts[run] }
+  const run = placeIn(starts, write.clock)
+  return { client: clients[run], clock: clocks[run] + write.clock - starts[run] }
 }
 
 /** Tells what the returned cells of one sheet were before. */
@@ -147,25 +214,30 @@ export class Returned {
   }
 
   /** Whether a step was taken back with it. What was only put together with a look was never away. */
-  isUndone({ client, clock }: Birth): boolean {
-    const found = this.#tables.get(client)?.find(({ runs: { first, end } }) => clock >= first && clock < end)
-    return !!found && found.told < clock
+  isUndone(write: Birth): boolean {
+    const found = tableOf(this.#tables, write)
+    return !!found && found.told < write.clock
   }
 }
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
 /** Tells which word a write has left in its cell, whoever has coloured that, brought it back, or cut and pasted it before. */
-export function wordNames(doc: Y.Doc, sheetId: string): (write: Birth) => string {
+export function wordFinder(doc: Y.Doc, sheetId: string): (write: Birth) => Birth {
   const [returned, former] = [new Returned(doc, sheetId), beforeCuts(doc, sheetId)]
   return write => {
     let now = write
     for (;;) {
       const was = former(returned.word(now))
-      if (isSame(was, now)) return nameOf(now)
+      if (isSame(was, now)) return now
       now = was
     }
   }
+}
+
+export function wordNames(doc: Y.Doc, sheetId: string): (write: Birth) => string {
+  const wordOf = wordFinder(doc, sheetId)
+  return write => nameOf(wordOf(write))
 }
 
 /**
