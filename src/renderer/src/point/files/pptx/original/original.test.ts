@@ -915,6 +915,30 @@ test.skipIf(!existsSync(SHARED))(
   },
 )
 
+test('columns of values close to each other stand on zero in other programs too, until one lies below it', async () => {
+  const spec = {
+    ...{ kind: 'chart', type: 'column', title: '', categories: ['a', 'b', 'c'] },
+    series: [{ name: 's', values: [66.4, 64.3, 66.1] }],
+  }
+  const box = { x: 0, y: 0, w: 300, h: 200 }
+  const { bytes } = await changed(FILE, deck =>
+    deck.addEl(deck.ids()[0], { kind: 'image', ...box, src: PICTURE, drawing: JSON.stringify(spec) }),
+  )
+  const boundsWith = async (value: number) => {
+    const { archive, isOriginal } = await changed(bytes, deck => {
+      const [slide] = deck.all()
+      const { id, drawing } = slide.els.find(({ drawing }) => drawing)!
+      deck.updateEl(slide.id, id, { drawing: drawing!.replace('64.3', String(value)) })
+    })
+    const part = archive.names.find(name => /charts\/.*chart\d+\.xml$/.test(name))!
+    return [isOriginal, archive.text(part)!.match(/<c:(max|min) [^>]*>/g)]
+  }
+  expect([await boundsWith(65), await boundsWith(-5)]).toEqual([
+    [true, ['<c:min val="0"/>']],
+    [true, null],
+  ])
+})
+
 test.skipIf(!existsSync(SHARED))('a bound of a chart gives way to a value beyond it', async () => {
   const old = openArchive(new Uint8Array(readFileSync(join(SHARED, 'pptx/bar-chart.pptx'))))
   const part = 'ppt/charts/chart1.xml'

@@ -2,7 +2,7 @@
 
 import { withoutGaps } from '../../../../../../common/cleaning'
 import { seriesColors } from '../../../../drawing'
-import { isRound, pageKind } from '../../../../drawing/charts'
+import { isRound, pageKind, zeroBound } from '../../../../drawing/charts'
 import type { ChartSpec } from '../../../../drawing/spec'
 import { escapeXml, type FilePlot, isStacked, RELATIONSHIP_TYPES, tag } from '../../../../office'
 import { drawingThemeOf } from '../../../insert/drawings'
@@ -147,13 +147,15 @@ function seriesXml(chart: ChartSpec, index: number, look: ChartLook): string {
   return tag('c:ser', {}, children.join(''))
 }
 
-function axesXml({ type, look }: ChartSpec, drawn: ChartLook): string {
+function axesXml({ type, series, look }: ChartSpec, drawn: ChartLook): string {
   const [{ barDir, grouping }] = plotsOf(type)
   const isLying = barDir === 'bar'
   const isDownward = isLying && !look?.isUpward
   const isPercent = grouping === 'percentStacked'
-  const { xTitle, yTitle, axisMin: min, axisMax: max, gridlines } = look ?? {}
-  const bounds = isPercent ? {} : withoutGaps({ max, min })
+  const { xTitle, yTitle, gridlines } = look ?? {}
+  const zero = zeroBound(pageKind(type), series)
+  const { axisMin = zero.axisMin, axisMax = zero.axisMax } = look ?? {}
+  const bounds = isPercent ? {} : withoutGaps({ max: axisMax, min: axisMin })
   const head = (axId: number, orientation: string, axPos: string, bounds = {}) =>
     settings({ axId }) +
     tag('c:scaling', {}, settings({ orientation, ...bounds })) +
