@@ -295,6 +295,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     ...[41000071, 41000118],
     // A point that was parted elsewhere is one again with the point above it.
     83000182,
+    // An undo takes back a point with a word that another undo has found standing elsewhere.
+    55000141,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

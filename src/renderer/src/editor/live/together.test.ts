@@ -1847,3 +1847,28 @@ test('a point that others have taken out of its list stands below that again aft
   }
   for (const { close } of clients) close()
 })
+
+test('a line above one that was taken out of its list stands above it again after two undos and redos', () => {
+  const items = ['ONE', 'TWO'].map(text => ({ type: 'listItem', content: [p(text)] }))
+  const clients = openAll('AB', 0, [p('FIRST'), { type: 'bulletList', content: items }, p('LAST')])
+  const [{ editor, undoManager }, other] = clients
+  const line = new Line(clients, () => 2)
+  select(editor, behind(clients[0], 'ONE'))
+  editor.commands.liftListItem('listItem')
+  endStep(undoManager)
+  select(editor, behind(clients[0], 'FIRST'))
+  press(editor, 'Enter')
+  type(editor, 'NEW')
+  line.settle()
+  select(other.editor, behind(other, 'TWO'))
+  press(other.editor, 'Enter')
+  type(other.editor, 'MORE')
+  line.settle()
+  for (const way of ['undo', 'undo', 'redo', 'redo'] as const) {
+    editor.commands[way]()
+    line.settle()
+  }
+  for (const client of clients)
+    expect(textOf(client).replace(/\|+/g, '|')).toBe('FIRST|NEW|ONE|TWO|MORE|LAST')
+  for (const { close } of clients) close()
+})

@@ -183,3 +183,29 @@ test('a word that its writer takes back once more after a redo stays away, thoug
     expect(shown()).toEqual([way === 'undo' ? 'FIRST|ONE|LAST' : 'FIRST|ONE TWO|LAST'])
   }
 })
+
+test('a point that its writer has taken back and begun again stays, where another makes it a heading without connection', () => {
+  const { clients, line, shown } = open(
+    p('FIRST'),
+    { type: 'bulletList', content: [{ type: 'listItem', content: [p('ONE')] }] },
+    p('LAST'),
+  )
+  const [first, second] = clients
+  select(first.editor, behind(first, 'ONE'))
+  press(first.editor, 'Enter')
+  type(first.editor, 'TWO')
+  line.settle()
+  select(second.editor, behind(second, 'ONE'))
+  second.editor.commands.toggleOrderedList()
+  line.settle()
+  for (const way of ['undo', 'redo'] as const) {
+    first.editor.commands[way]()
+    expect(shown()).toEqual([way === 'undo' ? 'FIRST|ONE|LAST' : 'FIRST|ONE|TWO|LAST'])
+  }
+  line.disconnect(second)
+  makeHeading(second, 'TWO')
+  type(first.editor, '?')
+  line.reconnect(second)
+  expect(shown()[0]).toContain('TWO')
+  expect(shown().length).toBe(1)
+})

@@ -18,6 +18,8 @@ import {
 } from '../../undo/copies'
 import { type ListChange, noteListChange, type Returning, type Standing } from '../../undo/levels'
 import { nodeOf, presentItems } from '../../undo/othersWords'
+import { asStretches } from '../../undo/told'
+import { tellWanted } from '../../undo/wishes'
 import { placesOf, send } from './givingLooks'
 import { followInHistory, followMove } from './history'
 import { blockOf } from './letters'
@@ -146,12 +148,12 @@ function idsIn(
 }
 
 /** What was typed, by the names of the letters that stand for it now. */
-function writtenBy(changes: readonly ListChange[], lineage: Lineage): Set<string> {
-  const names = new Set<string>()
+function writtenBy(changes: readonly ListChange[], lineage: Lineage): Map<string, Y.ID> {
+  const names = new Map<string, Y.ID>()
   const note = (letter: Y.ID) => {
     const isCopy = !!lineage.sourceOf(letter) && !lineage.isBroughtBack(letter)
     const heir = isCopy ? undefined : lineage.heirOf(letter)
-    if (heir) names.add(keyOf(heir))
+    if (heir) names.set(keyOf(heir), heir)
   }
   for (const { written, levelled, parted } of changes) {
     const { client, clock } = written.from
@@ -243,9 +245,11 @@ export function takeBackInLists(
   }
   const lineage = lineageOf(binding.doc)
   leaveCopies(binding, view.state.doc, manager, lineage)
-  const names = [...writtenBy(changes, lineage)]
+  const written = writtenBy(changes, lineage)
+  tellWanted(binding.doc, [{ kind: 'gone', letters: asStretches(written.values()) }])
   const { tr, doc } = view.state
-  for (const pos of [...placesOf(names, binding, doc).values()].sort((a, b) => b - a)) tr.delete(pos, pos + 1)
+  for (const pos of [...placesOf([...written.keys()], binding, doc).values()].sort((a, b) => b - a))
+    tr.delete(pos, pos + 1)
   if (tr.docChanged) send(view, tr, true)
   // Other steps may have written what is copied here.
   followMove(manager, binding.doc, [], () => {
@@ -306,7 +310,7 @@ function beginAgain(returning: readonly Returning[], binding: ProsemirrorBinding
 /** A line that is gone, with its point and list, as far as these are. */
 function goneAround(line: Y.ID, { store }: Y.Doc): Y.ID[] {
   const gone: Y.ID[] = []
-  const item = Y.getItem(store, line)
+  const item = line.clock < Y.getState(store, line.client) ? Y.getItem(store, line) : null
   for (let part = item instanceof Y.Item ? item : null; part?.deleted; part = holderOf(part))
     gone.push(part.id)
   return gone
@@ -406,7 +410,12 @@ function takeBack(
       isApart: !isLikeList(line.is, line.was),
     }
   })
-  writeRows(rows, wanted, view, true)
+  const former = levelled.flatMap(({ ids: [line] }) => lineage.familyOf(lineage.rootOf(line)).toReversed())
+  writeWhereItStood(
+    ydoc,
+    former.flatMap(line => goneAround(line, ydoc)),
+    () => writeRows(rows, wanted, view, true),
+  )
 }
 
 /**
