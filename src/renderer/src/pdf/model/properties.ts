@@ -11,7 +11,8 @@ const MARKS = '\\s.,;:|،؛…–—-'
 const EDGES = new RegExp(`^[${MARKS}]+|[${MARKS}]+$`, 'gu')
 /** Words, or the number of a person, account or day: what a shorter one counts, others may count as well. */
 const TELLING = /\p{L}{2}|(?:\p{N}[^\p{L}\p{N}]*){5}/u
-const SIGNS_AROUND = /^([^\p{L}\p{N}]*)(.*?)([^\p{L}\p{N}]*)$/su
+/** A name may end in signs of its own, as C++ does. */
+const SIGNS_AROUND = /^([^\p{L}\p{N}]*)(.*?)([^\p{L}\p{N}+#]*)$/su
 
 type Line = Pick<ChangedLine, 'before' | 'after'>
 
@@ -55,6 +56,10 @@ export function replacedWords({ before, after }: Line): Replaced[] {
   return replaced
 }
 
+/** Brackets and quotes that hold nothing else go with the words. */
+const withSigns = ({ source, flags }: RegExp) =>
+  new RegExp(`[\\p{Ps}\\p{Pi}"']${source}[\\p{Pe}\\p{Pf}"']|${source}`, flags)
+
 export async function followProperties(
   doc: PDFDocument,
   lines: readonly ChangedLine[],
@@ -73,7 +78,7 @@ export async function followProperties(
     for (const { words, by } of replaced) {
       const finder = anyOf([words])
       if (text.search(finder) >= 0 && !(await isOnPages(finder)))
-        text = plain(text.replace(finder, () => by)).replace(EDGES, '')
+        text = plain(text.replace(by ? finder : withSigns(finder), () => by)).replace(EDGES, '')
     }
     if (text === plain(old)) continue
     info.set(key(name), PDFHexString.fromText(text))
