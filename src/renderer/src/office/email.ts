@@ -16,6 +16,9 @@ const TEXT_TYPES = { html: 'text/html; charset=utf-8', text: 'text/plain; charse
 const IN_BASE64 = 'Content-Transfer-Encoding: base64'
 const LINE = 76
 const ADDRESS = /^[^\s@<>,;:"()[\]\\]+@[^\s@<>,;:"()[\]\\]+\.[^\s@<>,;:"()[\]\\.]+$/
+const NAME = String.raw`\s*[^\s"@<>,;،؛][^"@<>,;،؛]*`
+/** Also as address books copy them, with the family name and a comma first. */
+const PERSON = new RegExp(`${NAME},${NAME}<[^<>]*>|(?:"[^"]*"|[^",;،؛])+`, 'g')
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
 /** A line break would begin another header. */
@@ -58,7 +61,7 @@ export const isEmailAddress = (text: string): boolean => ADDRESS.test(text.trim(
 
 /** Typed addresses, with or without names, as a message's "To" lists them. Null when one of them isn't an address. */
 export function recipientsFrom(typed: string): string | null {
-  const people = typed.match(/(?:"[^"]*"|[^",;،؛])+/g) ?? []
+  const people = typed.match(PERSON) ?? []
   const written: string[] = []
   for (const person of people.map(text => text.trim()).filter(Boolean)) {
     const [, name, address] = /^(.*)<([^<>]*)>$/.exec(person) ?? [null, '', person]

@@ -20,5 +20,12 @@ test('a copy goes to addresses alone, and names beside them can be read everywhe
   expect(await sentTo('a@example.com؛ b@example.com')).toEqual(['a@example.com, b@example.com', 0])
   const name = btoa(String.fromCharCode(...new TextEncoder().encode('سلمى')))
   expect(await sentTo('سلمى <salma@example.com>')).toEqual([`=?UTF-8?B?${name}?= <salma@example.com>`, 0])
+  const [salma, ann] = ['Haddad, Salma', 'Reed, Ann'].map(
+    person => `=?UTF-8?B?${btoa(person)}?= <a@example.com>`,
+  )
+  const copied = 'b@example.com, Haddad, Salma <a@example.com>, Reed, Ann <a@example.com>'
+  expect(await sentTo(copied)).toEqual([`b@example.com, ${salma}, ${ann}`, 0])
+  const unclear = ['Omar, Haddad, Salma <a@example.com>', 'Omar; Ann <a@example.com>', 'Omar, a@example.com']
+  expect(await sentTo(...unclear, '')).toEqual(['', 3])
   expect(await sentTo('')).toEqual(['', 0])
 })
