@@ -341,6 +341,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     5400068,
     // A word is typed in a row that an undo brings back, and another moves the table before he hears of it.
     33000061,
+    // Three bring the same line to where it belongs by now, and it has two texts for a moment.
+    72000128,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

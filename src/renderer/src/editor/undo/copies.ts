@@ -195,6 +195,9 @@ const logPairs = (rank: number) => (ydoc: Y.Doc, pairs: readonly [Y.ID, Y.ID][])
 /** Letters that followed their line. */
 export const logMoves = logPairs(RANKS.followed)
 
+/** Letters that are still in their line, and have other names. */
+export const logRemade = logPairs(RANKS.remade)
+
 /** Letters of others that this device keeps. Whoever brings them back himself knows better where they belong. */
 export const logKept = logPairs(RANKS.kept)
 

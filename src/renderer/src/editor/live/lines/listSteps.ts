@@ -410,7 +410,9 @@ function takeBack(
       isApart: !isLikeList(line.is, line.was),
     }
   })
-  const former = levelled.flatMap(({ ids: [line] }) => lineage.familyOf(lineage.rootOf(line)).toReversed())
+  const former = levelled.flatMap(({ ids }) =>
+    ids.slice(0, 1).flatMap(line => lineage.familyOf(lineage.rootOf(line)).toReversed()),
+  )
   writeWhereItStood(
     ydoc,
     former.flatMap(line => goneAround(line, ydoc)),

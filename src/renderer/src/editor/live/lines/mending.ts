@@ -12,7 +12,7 @@ import { isRestoring } from '../../../lib/restoring'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
-import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
+import { keyOf, type Lineage, logMoves, logRemade, logSpans } from '../../undo/copies'
 import { decidedIn, touchedIn } from '../../undo/decisions'
 import { notedIn, noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
@@ -45,6 +45,7 @@ import { keepGoing, partAgain, returnWanted, standAgain } from './standAgain'
 import { keepDropped } from './standing'
 import { type MovedLines, movedLinesIn, strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
+import { joinedTexts } from './texts'
 import { lastEditIn } from './typed'
 import { looksAfter, settleLooks, settleReturned } from './undoneLooks'
 import { changedEnds, keepLinesWrittenOn } from './writtenOn'
@@ -187,6 +188,11 @@ export class Mending {
       this.written.note(change)
     }
     if (change.local) this.found.forgetUnwanted(change)
+    const joined = this.isActing ? joinedTexts(change) : []
+    if (joined.length) {
+      logRemade(this.ydoc, joined)
+      followInHistory(this.manager, joined)
+    }
     // What becomes of that does not follow from this user's wish alone.
     if (change.local) this.deletions.forgetAll(asRanges(decidedIn(change)))
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.

@@ -36,3 +36,34 @@ export function giveNewLinesTexts({ doc, beforeState }: Y.Transaction, { nodes }
   }
   for (const line of lines) line.insert(0, [new Y.XmlText()])
 }
+
+const lettersOf = (text: Y.XmlText, isAsked: (item: Y.Item) => boolean): { char: string; id: Y.ID }[] => {
+  const letters: { char: string; id: Y.ID }[] = []
+  for (let item = text._start; item; item = item.right)
+    if (item.content instanceof Y.ContentString && isAsked(item))
+      for (const [i, char] of item.content.str.split('').entries())
+        letters.push({ char, id: Y.createID(item.id.client, item.id.clock + i) })
+  return letters
+}
+
+/**
+ * Where a line has come to have two texts, the binding writes the letters of the second one behind those of the first, and takes it away.
+ * Answers the letters, each with what it is by now. Ask in `afterTransaction`.
+ */
+export function joinedTexts(change: Y.Transaction): [Y.ID, Y.ID][] {
+  const joined: [Y.ID, Y.ID][] = []
+  if (!change.local || change.origin || !change.deleteSet.clients.size) return joined
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    const type = item instanceof Y.Item && item.content instanceof Y.ContentType && item.content.type
+    if (!(type instanceof Y.XmlText)) return
+    let first = (item as Y.Item).left
+    while (first?.deleted) first = first.left
+    const text = first?.content instanceof Y.ContentType && first.content.type
+    if (!(text instanceof Y.XmlText)) return
+    const old = lettersOf(type, ({ id }) => Y.isDeleted(change.deleteSet, id))
+    const made = old.length ? lettersOf(text, ({ deleted }) => !deleted).slice(-old.length) : []
+    if (made.map(({ char }) => char).join('') !== old.map(({ char }) => char).join('')) return
+    joined.push(...old.map(({ id }, i): [Y.ID, Y.ID] => [id, made[i].id]))
+  })
+  return joined
+}
