@@ -552,10 +552,20 @@ export class Lineage {
     return this.#copiesOf(this.rootOf(id)).length > 1
   }
 
-  /** Tells of letters whether a step has written them, and not only put them elsewhere. */
+  /**
+   * Tells of letters whether a step has written them, and not only put them elsewhere. What it has brought back is written by it too:
+   * whoever leaves without saving brings back what he had deleted.
+   */
   writtenBy(step: Step): (id: Y.ID) => boolean {
     const written = writtenBy(step)
-    return id => Y.isDeleted(written, this.rootOf(id))
+    return id => {
+      let isWritten = Y.isDeleted(written, id)
+      for (let [source] = this.#log.sources.at(id); source; [source] = this.#log.sources.at(id)) {
+        id = shifted(source.span.from, source.offset)
+        isWritten = Y.isDeleted(written, id) || (isWritten && source.span.rank === RANKS.restored)
+      }
+      return isWritten
+    }
   }
 
   /** Whether a letter was carried to where it stands. */
