@@ -608,11 +608,15 @@ test('of two lines with the same words that were put back, each has what was typ
   for (const { close } of clients) close()
 })
 
-/** From behind one word to behind another; an empty text for the start of the line, or for all of it. */
+/**
+ * From behind one word to behind another; an empty text for the start of the line, or for all of it. Without `from`, all above goes
+ * too.
+ */
 const deletes =
-  (from: string, to: string): Act =>
+  (from: string | null, to: string): Act =>
   other => {
-    const start = from ? behind(other, from) : behind(other, 'STORY') - 'STORY'.length
+    const lineStart = () => behind(other, 'STORY') - 'STORY'.length
+    const start = from === null ? 1 : from ? behind(other, from) : lineStart()
     const { state, view } = other.editor
     if (!to) {
       view.dispatch(state.tr.delete(start - 1, state.doc.resolve(start).after()))
@@ -649,26 +653,37 @@ function keepsWords(seed: number, delete_: Act, isOffline: boolean) {
   putBack!(words)
   line.settle()
   const mended = [typist, other].map(textOf)
+  other.editor.commands.undo()
+  line.settle()
+  const undone = [typist, other].map(textOf)
   stop()
   for (const { close } of [typist, other]) close()
-  return { left, words, mended }
+  return { left, words, mended, undone }
 }
 
+const WRITTEN = `STORY OF${SENTENCES[0]} MAZRA.`
 test.each([
   ['a line', '', '', 'FIRST LINE|LAST LINE', 'FIRST LINE|#|LAST LINE'],
   ['all the words of a line', '', 'MAZRA.', 'FIRST LINE||LAST LINE', 'FIRST LINE|#|LAST LINE'],
   ['a line with the end of the one above', 'FIRST', 'MAZRA.', 'FIRST|LAST LINE', 'FIRST|#|LAST LINE'],
   ['a line with the start of the one below', '', 'LAST', 'FIRST LINE| LINE', 'FIRST LINE|#| LINE'],
   ['half a line and half of the next', 'STORY ', 'LAST ', 'FIRST LINE|STORY LINE', 'FIRST LINE|STORY #|LINE'],
+  ['half a line and half of the one above', 'FIRST', 'MAZ', 'FIRSTRA.|LAST LINE', 'FIRST|#RA.|LAST LINE'],
+  ['half a line and all of the one above', null, 'MAZ', 'RA.|LAST LINE', '#RA.|LAST LINE'],
 ])(
-  'whoever writes in %s that someone else deletes keeps all of his words',
+  'whoever writes in %s that someone else deletes keeps all of his words, also when that is undone',
   (_name, from, to, left, mended) => {
-    const words = `${from === 'STORY ' ? '' : 'STORY '}OF${SENTENCES[0]} MAZRA.`
+    const words = WRITTEN.slice(from === 'STORY ' ? from.length : 0, to === 'MAZ' ? -'RA.'.length : undefined)
     for (const isOffline of [false, true])
       for (let seed = 1; seed <= RUNS; seed++)
         expect([seed, keepsWords(seed, deletes(from, to), isOffline)]).toEqual([
           seed,
-          { left: [left, left], words, mended: Array(2).fill(mended.replace('#', words)) },
+          {
+            left: [left, left],
+            words,
+            mended: Array(2).fill(mended.replace('#', words)),
+            undone: Array(2).fill(`FIRST LINE|${WRITTEN}|LAST LINE`),
+          },
         ])
   },
 )

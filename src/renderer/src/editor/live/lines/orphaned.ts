@@ -100,6 +100,8 @@ export function orphanedLines(
     const head = caret === null ? -1 : caret - start.before - 1
     const hasKeyboard = head >= 0 && head <= letters.length
     if (hasKeyboard) places.push(head)
+    // The deletion may have taken all of the line above.
+    const isTornAbove = hasKeyboard && (isGone(start) || (!!above && isGone(above.start)))
     for (const place of places) {
       const first = letters.slice(0, place).findLastIndex(isKept) + 1
       const rest = letters.slice(place).findIndex(isKept)
@@ -107,7 +109,11 @@ export function orphanedLines(
       const taken = letters.slice(first, last)
       // A line that this user had begun himself goes with what it stood in.
       const isAll =
-        first === 0 && (isGone(start) || isJoined(above, line) || (start.follows && start.after < 0))
+        first === 0 &&
+        (isGone(start) ||
+          isJoined(above, line) ||
+          (last < letters.length && isTornAbove) ||
+          (start.follows && start.after < 0))
       const reachesOn = last === letters.length && isJoined(line, below) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length &&
@@ -122,7 +128,7 @@ export function orphanedLines(
     const first = letters.findIndex(each => !isGone(each))
     const last = letters.findLastIndex(each => !isGone(each)) + 1
     const torn: OrphanedLine[] = []
-    if (first > 0 && (isGone(start) || (above && isGone(above.start)))) torn.push(orphan(0, first))
+    if (first > 0 && isTornAbove) torn.push(orphan(0, first))
     if (last && last < letters.length && isJoined(line, below)) torn.push(orphan(last, letters.length))
     return torn.map(line => ({ ...line, isBeside: true }))
   })
