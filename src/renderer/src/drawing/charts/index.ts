@@ -2,7 +2,7 @@
 // `svg.ts` puts title and legend around what the kind draws, in one of the two `styles.ts`. Workbooks ask it themselves,
 // documents and slides through `page.ts`. A missing value is left out, and never counts as 0.
 
-export { zeroBound } from './bounds'
+export { zeroBound, zeroEnds } from './bounds'
 export type { ChartSettings } from './context'
 export { sampled } from './crowding'
 export {

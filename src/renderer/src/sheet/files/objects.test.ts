@@ -351,18 +351,32 @@ describe('a chart', () => {
     },
   )
 
-  test('that stands on zero goes below it elsewhere too, once a value does', async () => {
-    const cells = Object.fromEntries([66.4, 64.3, 66.1].map((v, r) => [key(r, 0), { v }]))
-    const file = await written([chart({ type: 'column', range: 'A1:A3' })], { cells })
-    const boundAfter = async (v: number) => {
-      const { after, isOriginal } = await savedAfter(file, (book, sheet) => book.setCell(sheet, 1, 0, { v }))
-      return [isOriginal, after.text(CHART)!.includes('<c:min val')]
-    }
-    expect([await boundAfter(60), await boundAfter(-5)]).toEqual([
-      [true, true],
-      [true, false],
-    ])
-  })
+  test.each([
+    ['closer', [66.4, 64.3, 66.1], [60], '<c:min val="0"/>', undefined],
+    ['further apart', [66.4, 64.3, 66.1], [20], '<c:min val="0"/>', undefined],
+    ['below it', [66.4, 64.3, 66.1], [-5], '', undefined],
+    ['below it after others were further apart', [66.4, 64.3, 66.1], [20, -5], '', undefined],
+    ['above it', [-66.4, -64.3, -66.1], [5], '', undefined],
+  ])(
+    'that stands on zero has no fixed bound there, also where a value moves %s',
+    async (_name, values, steps, bound) => {
+      const cells = Object.fromEntries(values.map((v, r) => [key(r, 0), { v }]))
+      let file = await written([chart({ type: 'column', range: 'A1:A3' })], { cells })
+      for (const v of steps) {
+        const saved = await savedAfter(file, (book, sheet) => {
+          book.setCell(sheet, 1, 0, { v })
+        })
+        expect(saved.isOriginal).toBe(true)
+        file = saved.bytes
+      }
+      const [{ chart: again }] = (await read(file)).objects
+      const found =
+        openArchive(file)
+          .text(CHART)!
+          .match(/<c:m(?:in|ax) [^>]*>/g) ?? []
+      expect([found.join(''), again?.axisMin, again?.axisMax]).toEqual([bound, undefined, undefined])
+    },
+  )
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const

@@ -1,8 +1,9 @@
 // File charts: a chart part as a chart's definition.
 
 import { withoutGaps } from '../../../../../common/cleaning'
-import { isRound, kindOfPlots, zeroBound } from '../../../drawing/charts'
+import { isRound, kindOfPlots, zeroEnds } from '../../../drawing/charts'
 import {
+  type FileChart,
   type FilePlot,
   type FileSeries,
   isSmoothed,
@@ -35,6 +36,18 @@ export interface ChartReading {
   isSmooth: boolean
 }
 
+/** Where the values end at zero by themselves, as the file has them. */
+export function ownEnds({ plots }: FileChart): ReturnType<typeof zeroEnds> {
+  const kind = kindOfPlots(plots)
+  const series = plots.flatMap(plot => plot.series)
+  return kind
+    ? zeroEnds(
+        kind,
+        series.map(({ values }) => ({ values: numbersOf(values) })),
+      )
+    : {}
+}
+
 /** Null where the part holds no chart. */
 export function readChart(part: XmlElement | undefined, reading: ChartReading): ReadChart | null {
   const { known, accents, isSmooth } = reading
@@ -62,12 +75,9 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     [format, ...axisFormats].some(showsDate) &&
     chart.axisMin === Math.min(...points.map(Number))
   // What an axis does here by itself is not fixed: it goes along with the values.
-  const zero = zeroBound(
-    kind,
-    series.map(({ values }) => ({ values: numbersOf(values) })),
-  )
-  const axisMin = isPlan || chart.axisMin === zero.axisMin ? undefined : chart.axisMin
-  const axisMax = chart.axisMax === zero.axisMax ? undefined : chart.axisMax
+  const own = ownEnds(chart)
+  const axisMin = isPlan || chart.axisMin === own.axisMin ? undefined : chart.axisMin
+  const axisMax = chart.axisMax === own.axisMax ? undefined : chart.axisMax
   const fitted = series.flatMap((each, i) => (each.hasTrendline ? [i] : []))
   const def = withoutGaps({
     type,

@@ -2,12 +2,15 @@
 
 import {
   attribute,
+  childAt,
   childrenNamed,
+  descendants,
   type Edit,
   edited,
   elementsIn,
   escapeXml,
   parseXml,
+  readChartPart,
   readContentTypes,
   spansOf,
   tag,
@@ -16,6 +19,7 @@ import {
 } from '../../../../office'
 import { parseRange, splitAreas, splitReference } from '../../../model/address'
 import type { CellRange, CellValue } from '../../../model/records'
+import { ownEnds } from '../charts'
 import { isSameNumber } from './cells'
 import type { ChangedPackage } from './changedPackage'
 import { prefixed, prefixOf, unescapeXml } from './xml'
@@ -55,9 +59,27 @@ export function renewChartCopies(pack: ChangedPackage, around: ChartSurroundings
     })
     if (!hasChanged) continue
     const xml = renewed(source, around)
-    if (xml !== source) pack.put(name, xml)
+    if (xml !== source) pack.put(name, withFreeEnds(source, xml))
   }
 }
+
+/** A bound of zero beyond which no value lay was no fixed one. It goes where it would cut off one now. */
+export function withFreeEnds(before: string, now: string): string {
+  const root = parseXml(now)
+  const is = readChartPart(root)
+  if (is?.axisMin !== 0 && is?.axisMax !== 0) return now
+  const was = readChartPart(parseXml(before))
+  if (!was) return now
+  const [ended, ends] = [was, is].map(ownEnds)
+  const spans = spansOf(now, root)
+  const edits = (['axisMin', 'axisMax'] as const)
+    .filter(side => was[side] === 0 && is[side] === 0 && ended[side] === 0 && ends[side] === undefined)
+    .flatMap(side => descendants(root, 'valAx').map(axis => childAt(axis, 'scaling', BOUNDS[side])))
+    .flatMap(bound => (bound ? [{ ...spans.get(bound)!, xml: '' }] : []))
+  return edited(now, edits)
+}
+
+const BOUNDS = { axisMin: 'min', axisMax: 'max' }
 
 const isGone = (formula: string) => formula.includes('#REF!')
 

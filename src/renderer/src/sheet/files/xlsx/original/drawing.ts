@@ -1,6 +1,6 @@
 // The objects over a sheet's cells: each by its own anchor, and a chart by what was changed in it.
 
-import { nums } from '../../../../drawing/charts'
+import { type ChartData, nums } from '../../../../drawing/charts'
 import {
   attribute,
   type Edit,
@@ -22,12 +22,13 @@ import { axesOf, ownSize } from '../anchors'
 import { readChart } from '../charts'
 import { descendants } from '../parts'
 import { chartWarning } from '../warnings'
-import { CHART, chartXml, DRAWING, ownBounds } from '../write/chart'
+import { CHART, chartXml, DRAWING } from '../write/chart'
 import { DRAWING_NAMESPACES, objectXml } from '../write/drawing'
 import type { PlannedSheet } from '../write/sheet'
 import type { Anchors } from './baseline'
 import type { PatchContext } from './cells'
 import type { ChangedPackage } from './changedPackage'
+import { withFreeEnds } from './chartCopies'
 import { merged } from './merge'
 import type { Then } from './then'
 import { filled, headOf, Unpatchable } from './xml'
@@ -61,23 +62,16 @@ const isSameObject = ({ chart, ...was }: SheetObject, now: SheetObject | undefin
   return isSameRecord(was, is) && (chart && chartNow ? isSameChart(chart, chartNow) : chart === chartNow)
 }
 
-/**
- * Whether an axis has other bounds than the file says: that of a plan, which begins with its first day, or one that ends at
- * zero, where a value beyond would be cut off.
- */
+/** Whether a plan begins on another day than it does in the file, whose axis begins with that day. */
 export function beginsOtherwise(
   then: Then,
   from: number,
   was: SheetObject | undefined,
   is: PlacedObject | undefined,
 ): boolean {
-  if (!is || !('chart' in is) || !was?.chart) return false
-  const { starts, series } = is.data
-  const isBelowZero = () => series.some(({ values }) => nums(values).some(v => v < 0))
-  if (!starts && !(isBelowZero() && then.hasZeroBounds)) return false
-  const { type } = was.chart
-  const data = then.chartData(from, was.chart)
-  return !isSameRecord(data?.series.length ? ownBounds(type, data) : {}, ownBounds(type, is.data))
+  if (!is || !('chart' in is) || !is.data.starts || !was?.chart) return false
+  const firstDay = (data: ChartData | null) => data && Math.min(...nums(data.series[0]?.values ?? []))
+  return firstDay(then.chartData(from, was.chart)) !== firstDay(is.data)
 }
 
 /** Where the sheet has a drawing already. */
@@ -271,7 +265,8 @@ function changeChart(
   if (old) {
     const isRetitled = was.title !== is.title
     const chart = withoutTypedOver(merged(parseXml(source), parseXml(old), parseXml(next)))
-    const xml = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })
+    const whole = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })
+    const xml = withFreeEnds(source, whole)
     const [first = was, again] = [source, xml].map(each => readChart(parseXml(each), reading)?.def)
     // What nobody changed is to read as it does in the file, also where it was not read at opening.
     const names = [...new Set([...Object.keys(was), ...Object.keys(is)])] as (keyof ChartDef)[]

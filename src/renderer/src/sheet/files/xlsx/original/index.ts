@@ -37,7 +37,7 @@ async function intoKept(
   carried: Carried,
   tell: (done: number) => void,
 ): Promise<WrittenFile> {
-  const then = new Then(file.read, now, file.archive)
+  const then = new Then(file.read, now)
   const anew: Anew = { sheets: new Set(), cells: new Map() }
   try {
     for (;;) {

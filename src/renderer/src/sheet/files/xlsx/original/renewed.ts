@@ -47,7 +47,7 @@ export function overlaid(archive: Archive, parts: ReadonlyMap<string, Uint8Array
 
 /** The file without the rows that are written anew, as if their cells had never been in it. */
 export function withoutOldRows(file: KeptFile, now: BookSnapshot): KeptFile {
-  const { hasMoved } = new Then(file.read, now, file.archive)
+  const { hasMoved } = new Then(file.read, now)
   const renewed = new Map<number, OldRows>()
   const frames = new Map<string, Uint8Array>()
   const sheets = [...file.read.sheets]

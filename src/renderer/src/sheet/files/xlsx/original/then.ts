@@ -1,7 +1,7 @@
 // The workbook as it was opened, with the same rows and columns moved since: what today's is compared with.
 
 import * as Y from 'yjs'
-import { type Archive, isSameRecord } from '../../../../office'
+import { isSameRecord } from '../../../../office'
 import { Calc } from '../../../calc'
 import { type ChartData, chartDataInFile } from '../../../charts'
 import { key } from '../../../model/address'
@@ -50,7 +50,6 @@ export class Then {
   constructor(
     private readonly read: BookData,
     now: BookSnapshot,
-    private readonly archive: Archive,
   ) {
     const froms = now.sheets.flatMap(({ fromFile }) => fromFile ?? [])
     this.moves = froms.flatMap((from: FileSheet) =>
@@ -75,12 +74,6 @@ export class Then {
 
   /** The tables of a sheet as the file has them. */
   tablesRead = (sheet: number) => this.read.sheets[sheet].tables ?? {}
-
-  /** Whether the axis of a chart is said to end at zero. */
-  get hasZeroBounds(): boolean {
-    const { names, text } = this.archive
-    return names.some(name => /\/chart\d*\.xml$/.test(name) && /:(min|max) val="0"/.test(text(name) ?? ''))
-  }
 
   /** What a chart showed. */
   chartData(sheet: number, chart: ChartDef): ChartData | null {

@@ -290,13 +290,6 @@ const crossing = (other: number, at: 'autoZero' | 'max' = 'autoZero') =>
 /** More names beside bars would lie on each other. Of fewer, other programs would leave some out. */
 const MOST_BESIDE = 16
 
-/** Those that an axis has here by itself, and elsewhere only where the file says them. */
-export const ownBounds = (
-  type: string,
-  { series, starts }: Pick<ChartData, 'series' | 'starts'>,
-): Pick<ChartDef, 'axisMin' | 'axisMax'> =>
-  starts ? { axisMin: Math.min(...nums(series[0].values)) } : zeroBound(chartKind(type), series)
-
 function axesXml({ def, categories, series, starts, unit }: Chart): string {
   const { type, xTitle, yTitle, axisMin, axisMax, gridlines } = def
   const under = { place: val('axPos', 'b'), title: titleXml(xTitle) }
@@ -305,7 +298,8 @@ function axesXml({ def, categories, series, starts, unit }: Chart): string {
   const isLying = plot.barDir === 'bar' // and its first category is at the top
   const [category, value] = isLying ? [beside, under] : [under, beside]
   const isPercent = plot.grouping === 'percentStacked'
-  const own = ownBounds(type, { series, starts })
+  // Those that it has here by itself, and elsewhere only where the file says them.
+  const own = starts ? { axisMin: Math.min(...nums(series[0].values)) } : zeroBound(chartKind(type), series)
   const bounds = isPercent ? '' : val('max', axisMax ?? own.axisMax) + val('min', axisMin ?? own.axisMin)
   const opening = (id: number, orientation: 'minMax' | 'maxMin', scale = '') =>
     val('axId', id) + group('scaling', val('orientation', orientation), scale) + val('delete', 0)
