@@ -16,7 +16,8 @@ import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
 import { LooksOfLevels } from './levels'
-import { isBlankItem, listMarkStyle, ownMarkStyle } from './listMarks'
+import { paragraphStyle } from './lineSize'
+import { isBlankItem, listMarkStyle } from './listMarks'
 import { ListLines } from './lists'
 import { joinBelow, MovedLines } from './movedLines'
 import { raisedStyle } from './raised'
@@ -29,7 +30,7 @@ function lineLooks(doc: Node): DecorationSet {
     const json = (isItem || node.type.name === 'paragraph') && node.toJSON()
     const looks = json && {
       dir: lineDirection(json),
-      style: isItem ? listMarkStyle(json) : ownMarkStyle(json),
+      style: isItem ? listMarkStyle(json) : paragraphStyle(json),
       ...(isBlankItem(json) && { 'data-blank': '' }),
     }
     if (looks) decorations.push(Decoration.node(at, at + node.nodeSize, looks))

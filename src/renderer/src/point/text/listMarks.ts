@@ -2,7 +2,8 @@
 
 import { bulletOf, type ParagraphRoom, type RichText, roomOf } from '../model'
 
-const ems = (hundredths: number) => `${hundredths / 100}em`
+/** Of the size of its box or level, whatever its letters were given. */
+const ems = (hundredths: number) => `calc(${hundredths / 100} * var(--em, 1em))`
 
 function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string | 0 | false | undefined)[] {
   return [
@@ -10,7 +11,7 @@ function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string |
     `--after: ${ems(after)}`,
     start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested, 0em))`,
     // Where the bullet of an item would stand, a line without one begins.
-    start !== undefined && hang > 0 && `text-indent: calc(${-hang / 100}em * var(--unlisted, 1))`,
+    start !== undefined && hang > 0 && `text-indent: calc(${ems(-hang)} * var(--unlisted, 1))`,
     hang > 0 &&
       `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-start: calc(-1 * var(--hang)); --mark-gap: 0; --mark-side: start`,
     start !== undefined && !hang && '--mark-room: auto; --mark-start: 0; --mark-gap: 0.2em',

@@ -15,6 +15,7 @@ import {
   textExtensions,
   withDirection,
 } from '.'
+import { paragraphStyle } from './lineSize'
 
 const paragraph = (...content: RichText[]): RichText => ({
   type: 'doc',
@@ -198,6 +199,21 @@ test('the cleaner keeps all that the editor can write', () => {
   expect(changeAll(cleanText(written), () => undefined)).toEqual(written)
   expect(JSON.stringify(written)).toContain('#slide-a1')
   expect(sameText(written, cleanText(written))).toBe(true)
+})
+
+const sized = (text: string, points?: number): RichText => ({
+  type: 'text',
+  text,
+  ...(points && { marks: [{ type: 'textStyle', attrs: { fontSize: `${points}pt` } }] }),
+})
+
+test.each<[string, RichText[], string | undefined]>([
+  ['its own letters', [sized('a', 16), { type: 'hardBreak' }, sized('b', 12), sized('c', 16)], '16pt, 12pt'],
+  ['its box, where one has that size', [sized('a', 16), sized('b')], undefined],
+  ['its box, where it has no letters', [], undefined],
+])('a line is as high as %s', (_name, content, sizes) => {
+  const style = paragraphStyle({ type: 'paragraph', content })
+  expect(style).toBe(sizes && `--letters: max(${sizes})`)
 })
 
 test('a line break parts the words', () => {

@@ -250,7 +250,7 @@ test('words in an open box lose a look that the whole box gives, and the others 
   box.destroy()
 })
 
-test('lines of an open box come closer when all of its words are made smaller', () => {
+test('lines without words go along when all letters of an open box get another size', () => {
   const { cmd, deck } = editor
   deck.updateEl('one', 'a', { text: textOf(['one two', 'three']), size: 24 })
   editor.edit('a')
@@ -265,8 +265,8 @@ test('lines of an open box come closer when all of its words are made smaller', 
   cmd.growFont(-1)
   expect(el('a')?.size).toBe(24)
   box.commands.selectAll()
-  cmd.growFont(-1) // the first word from 20 points, the others from 24
-  expect(el('a')?.size).toBe(20)
+  cmd.growFont(1) // the first word from 20 points, the others from 24
+  expect(el('a')?.size).toBe(28)
   cmd.setFontSize(16)
   expect([el('a')?.size, cmd.fontSize]).toEqual([16, 16])
   for (let i = 0; i < 3; i++) cmd.undo()

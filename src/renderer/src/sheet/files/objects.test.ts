@@ -351,32 +351,28 @@ describe('a chart', () => {
     },
   )
 
+  const CLOSE = [66.4, 64.3, 66.1]
+  // biome-ignore format: a case on a line
   test.each([
-    ['closer', [66.4, 64.3, 66.1], [60], '<c:min val="0"/>', undefined],
-    ['further apart', [66.4, 64.3, 66.1], [20], '<c:min val="0"/>', undefined],
-    ['below it', [66.4, 64.3, 66.1], [-5], '', undefined],
-    ['below it after others were further apart', [66.4, 64.3, 66.1], [20, -5], '', undefined],
-    ['above it', [-66.4, -64.3, -66.1], [5], '', undefined],
-  ])(
-    'that stands on zero has no fixed bound there, also where a value moves %s',
-    async (_name, values, steps, bound) => {
-      const cells = Object.fromEntries(values.map((v, r) => [key(r, 0), { v }]))
-      let file = await written([chart({ type: 'column', range: 'A1:A3' })], { cells })
-      for (const v of steps) {
-        const saved = await savedAfter(file, (book, sheet) => {
-          book.setCell(sheet, 1, 0, { v })
-        })
-        expect(saved.isOriginal).toBe(true)
-        file = saved.bytes
-      }
-      const [{ chart: again }] = (await read(file)).objects
-      const found =
-        openArchive(file)
-          .text(CHART)!
-          .match(/<c:m(?:in|ax) [^>]*>/g) ?? []
-      expect([found.join(''), again?.axisMin, again?.axisMax]).toEqual([bound, undefined, undefined])
-    },
-  )
+    ['closer', [CLOSE, [66.4, 60, 66.1]], '<c:min val="0"/>'],
+    ['further apart', [CLOSE, [66.4, 20, 66.1]], '<c:min val="0"/>'],
+    ['below it', [CLOSE, [66.4, -5, 66.1]], ''],
+    ['further apart and then below it', [CLOSE, [66.4, 20], [66.4, -5]], ''],
+    ['above it', [CLOSE.map(v => -v), [5, 8, 1]], ''],
+  ])('that stands on zero has no fixed bound there, also once its values are %s', async (_name, [first, ...steps], bound) => {
+    const cells = Object.fromEntries(first.map((v, r) => [key(r, 0), { v }]))
+    let file = await written([chart({ type: 'column', range: 'A1:A3' })], { cells })
+    for (const values of steps) {
+      const saved = await savedAfter(file, (book, sheet) => {
+        for (const [r, v] of values.entries()) book.setCell(sheet, r, 0, { v })
+      })
+      expect(saved.isOriginal).toBe(true)
+      file = saved.bytes
+    }
+    const [{ chart: again }] = (await read(file)).objects
+    const found = openArchive(file).text(CHART)!.match(/<c:m(?:in|ax) [^>]*>/g) ?? []
+    expect([found.join(''), again?.axisMin, again?.axisMax]).toEqual([bound, undefined, undefined])
+  })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {
     const def = { type: 'bar', axisMin: -5, axisMax: 9, trendline: 'poly2', xTitle: 'ريال' } as const

@@ -4,7 +4,8 @@
 import { cleanText, type RichText, type TextMark } from '../../model'
 import { capitalsStyle } from '../../text/capitals'
 import { lineDirection } from '../../text/direction'
-import { isBlankItem, listMarkStyle, ownMarkStyle } from '../../text/listMarks'
+import { paragraphStyle } from '../../text/lineSize'
+import { isBlankItem, listMarkStyle } from '../../text/listMarks'
 import { raisedStyle } from '../../text/raised'
 
 type Attrs = Record<string, any>
@@ -44,7 +45,7 @@ const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
     'p',
     {
       dir: lineDirection(node),
-      style: [css({ 'text-align': textAlign, visibility: VISIBILITY.get(unseen) }), ownMarkStyle(node)]
+      style: [css({ 'text-align': textAlign, visibility: VISIBILITY.get(unseen) }), paragraphStyle(node)]
         .filter(Boolean)
         .join('; '),
     },

@@ -114,17 +114,6 @@ function growLetters({ state, view }: Editor, el: SlideElement, dir: number): vo
 const holdsAll = ({ doc, selection: { from, to } }: EditorState): boolean =>
   !doc.textBetween(0, from) && !doc.textBetween(to, doc.content.size)
 
-/** Of the paragraph that is smallest throughout, where all letters were given a size. */
-function smallestLine({ doc }: EditorState): number {
-  const lines: number[] = []
-  doc.descendants(({ isTextblock, children }) => {
-    const sizes = children.flatMap(({ marks }) => marks.map(({ attrs }) => Number.parseFloat(attrs.fontSize)))
-    const given = sizes.filter(Boolean)
-    if (isTextblock && given.length) lines.push(Math.max(...given))
-  })
-  return Math.min(...lines)
-}
-
 /** Makes every letter bold, also those that come next. */
 function boldWhole({ state, view }: Editor): void {
   const bold = state.schema.marks.bold.create()
@@ -145,17 +134,17 @@ export function fontCommands(controller: Controller): FontCommands {
       : Number(isList(selection[0]?.text?.content?.[0]?.type))
     return Number.parseFloat(shownStyle().fontSize) || sizeAt(el, depth)
   }
-  /** Lines are as high as their box's size asks for: it goes along with all letters of the open box. */
-  const sizeLetters = (run: (editor: Editor, el: SlideElement) => unknown, patch?: Partial<SlideElement>) =>
-    controller.deck.transact(() => {
-      controller.textCommand(run, patch)
-      const { typing } = controller
-      if (!typing || typing.state.selection.empty || !holdsAll(typing.state)) return
-      const size = smallestLine(typing.state)
-      controller.updateSelected(el => (textKind(el) && Number.isFinite(size) ? { size } : undefined))
-    })
+  /** An open box gets another size with all of its letters: lines without words have it. */
+  const resizeWhole = (change: (boxSize: number) => number) => {
+    const { typing } = controller
+    if (!typing || typing.state.selection.empty || !holdsAll(typing.state)) return
+    controller.updateSelected(el => (textKind(el) ? { size: change(el.size ?? PLAIN_SIZE) } : undefined))
+  }
   const setFontSize = (size: number) =>
-    sizeLetters(({ commands }) => commands.setFontSize(`${size}pt`), { size })
+    controller.deck.transact(() => {
+      controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })
+      resizeWhole(() => size)
+    })
   /** Several boxes all get it, unless all their letters have it. */
   const allHave = (mark: string) =>
     controller.selection
@@ -227,7 +216,11 @@ export function fontCommands(controller: Controller): FontCommands {
     growFont(dir) {
       const { typing } = controller
       if (typing?.state.selection.empty) setFontSize(nextSize(fontSize(), dir))
-      else if (typing) sizeLetters((editor, el) => growLetters(editor, el, dir))
+      else if (typing)
+        controller.deck.transact(() => {
+          controller.textCommand((editor, el) => growLetters(editor, el, dir))
+          resizeWhole(size => nextSize(size, dir))
+        })
       else
         controller.updateSelected(el =>
           textKind(el)

@@ -100,7 +100,7 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
 export function textOfBody(paragraphs: readonly Paragraph[], fallback: Align, caps?: boolean): BoxText {
   const written = paragraphs.filter(({ runs }) => runs.length)
   const { blank, align = fallback } = written[0] ?? paragraphs[0]
-  // No line is lower than its box's size asks for, so a paragraph that is smaller throughout decides.
+  // Items stand as far apart as their box's size asks for, so a paragraph that is smaller throughout decides.
   const largest = written.map(({ runs }) => runs.reduce((most, { size }) => Math.max(most, size), 0))
   const size = largest.reduce((least, each) => Math.min(least, each), blank.size)
   const box = { size, color: blank.color, align }
