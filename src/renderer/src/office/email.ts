@@ -18,7 +18,10 @@ const LINE = 76
 const ADDRESS = /^[^\s@<>,;:"()[\]\\]+@[^\s@<>,;:"()[\]\\]+\.[^\s@<>,;:"()[\]\\.]+$/
 const NAME = String.raw`\s*[^\s"@<>,;،؛][^"@<>,;،؛]*`
 /** Also as address books copy them, with the family name and a comma first. */
-const PERSON = new RegExp(`${NAME},${NAME}<[^<>]*>|(?:"[^"]*"|[^",;،؛])+`, 'g')
+const PERSON = new RegExp(`${NAME}[,،]${NAME}<[^<>]*>|(?:"[^"]*"|[^",;،؛])+`, 'g')
+
+/** An address that is copied out of Arabic text brings marks of direction along, and no server knows it with them. */
+const UNSEEN = /[^\P{Cf}\u200c\u200d]/gu
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
 /** A line break would begin another header. */
@@ -44,7 +47,7 @@ function attached({ body, attachmentName = 'document.docx', mime = DOCX }: Email
 export function buildEmail(message: EmailMessage): Uint8Array {
   const { to, subject, format, body } = message
   const head = [
-    `To: ${oneLine(to.trim())}`,
+    `To: ${oneLine(to).replace(UNSEEN, '').trim()}`,
     `Subject: ${header(subject)}`,
     'X-Unsent: 1',
     'MIME-Version: 1.0',

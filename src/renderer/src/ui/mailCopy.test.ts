@@ -25,6 +25,9 @@ test('a copy goes to addresses alone, and names beside them can be read everywhe
   )
   const copied = 'b@example.com, Haddad, Salma <a@example.com>, Reed, Ann <a@example.com>'
   expect(await sentTo(copied)).toEqual([`b@example.com, ${salma}, ${ann}`, 0])
+  const arabic = btoa(String.fromCharCode(...new TextEncoder().encode('الحداد، سلمى')))
+  const marked = 'الحداد، سلمى <\u202aa@example.com\u202c>، \u200eb@example.com'
+  expect(await sentTo(marked)).toEqual([`=?UTF-8?B?${arabic}?= <a@example.com>, b@example.com`, 0])
   const unclear = ['Omar, Haddad, Salma <a@example.com>', 'Omar; Ann <a@example.com>', 'Omar, a@example.com']
   expect(await sentTo(...unclear, '')).toEqual(['', 3])
   expect(await sentTo('')).toEqual(['', 0])
