@@ -78,7 +78,19 @@ test('a field without a look keeps its border, and its background goes under wha
 test.each([
   ['a box that shows nothing until it is ticked', { AS: 'Off', FT: 'Btn' }],
   ['a hidden field', { F: 2 }],
-  ['a field that is only printed', { F: 36 }],
 ])('%s paints nothing over the page', async (_name, own) => {
   expect((await formWithoutLook(own)).drawn).toBe('')
+})
+
+test('a field that is only printed hides nothing on paper, and shows nothing on the screen', async () => {
+  expect(await formWithoutLook({ F: 36 })).toEqual({ colors: '<< /BC [ 0 ] >>', drawn: '' })
+})
+
+test('the background of a round button stays round', async () => {
+  const { context, leaf } = await form('', { MK: { BG: [1, 1, 0] }, FT: 'Btn', Ff: 1 << 15 })
+  context.lookup(leaf.dict.lookup(PDFName.of('Annots'), PDFArray).get(0), PDFDict).delete(PDFName.of('AP'))
+  lowerGrounds(context, leaf, [[20, 5, 40, 15]])
+  const forms = leaf.dict.lookup(PDFName.of('Resources'), PDFDict).lookup(PDFName.of('XObject'), PDFDict)
+  const ground = forms.lookup(forms.keys()[0], PDFStream)
+  expect(toLatin1(decodeStream(ground))).toBe('1 1 0 RG 1 J 20 w 40 10 m 40 10 l S')
 })

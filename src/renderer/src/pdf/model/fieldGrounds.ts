@@ -3,7 +3,7 @@
 
 import { type PDFContext, PDFDict, type PDFRef, PDFStream } from '@cantoo/pdf-lib'
 import { drawOver } from './content'
-import type { Leaf } from './document'
+import { inherited, type Leaf } from './document'
 import { boundsUnder, IDENTITY, type Matrix, multiply, type PdfRect } from './geometry'
 import {
   arrayIn,
@@ -73,7 +73,9 @@ function dropColors(context: PDFContext, field: PDFDict, names = GROUND_COLORS):
   if (colors) field.set(key('MK'), copyOf(colors, names))
 }
 
-const HIDDEN = 2 | 32 // always, or on the screen
+const HIDDEN = 2
+const ON_PAPER_ONLY = 32
+const ONE_OF_SEVERAL = 1 << 15 // a button for it is round
 
 const FILL_OF = ['', 'g', '', 'rg', 'k'] // by how many numbers name a colour
 
@@ -89,7 +91,11 @@ function colorGround(context: PDFContext, field: PDFDict, [x0, y0, x1, y1]: PdfR
   const fill = FILL_OF[color.length]
   const [w, h] = [x1 - x0, y1 - y0]
   const shape = context.obj({ Subtype: 'Form', BBox: [0, 0, w, h] })
-  return fill ? compressed(context, `${color.join(' ')} ${fill} 0 0 ${w} ${h} re f`, shape) : null
+  const isRound = (numberIn(context, inherited(context, field, 'Ff')) ?? 0) & ONE_OF_SEVERAL
+  const middle = `${w / 2} ${h / 2}`
+  const dot = `${fill.toUpperCase()} 1 J ${Math.min(w, h)} w ${middle} m ${middle} l S`
+  const painted = isRound ? dot : `${fill} 0 0 ${w} ${h} re f`
+  return fill ? compressed(context, `${color.join(' ')} ${painted}`, shape) : null
 }
 
 /** Takes the background out of the field's look. Answers it, and where it stands. */
@@ -121,12 +127,14 @@ export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: 
     const field = asDict(context, entry)
     const corners = numbersIn(context, field, 'Rect')
     if (!field || corners?.length !== 4 || nameOf(context, field.get(key('Subtype'))) !== 'Widget') continue
-    if ((numberIn(context, field.get(key('F'))) ?? 0) & HIDDEN) continue
+    const flags = numberIn(context, field.get(key('F'))) ?? 0
+    if (flags & HIDDEN) continue
     const rect = boundsUnder(IDENTITY, corners as unknown as PdfRect)
     if (!places.some(place => liesOver(place, rect))) continue
     try {
       const found = lowered(context, field, rect)
-      if (found) grounds.push(found)
+      // As a part of the page it would be seen on the screen.
+      if (found && !(flags & ON_PAPER_ONLY)) grounds.push(found)
     } catch (error) {
       console.warn('[pdf] a field keeps its background:', error)
     }
