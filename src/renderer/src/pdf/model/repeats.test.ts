@@ -1,7 +1,7 @@
 import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { pagesOf } from './document'
-import { followed, hiddenWords, hideRepeats } from './repeats'
+import { hiddenWords, hideRepeats } from './repeats'
 
 test.each([
   ['Ms Eleanor Whitcombe pays £5,000.', 'Ms ████ ████ pays ███.', ['Eleanor Whitcombe', '5,000']],
@@ -12,26 +12,6 @@ test.each([
   ['Mr Omar signs today', 'Mr ███ has signed', []],
 ])('"%s" as "%s" hides words', (before, after, hidden) => {
   expect(hiddenWords({ before, after })).toEqual(hidden)
-})
-
-test.each([
-  [
-    'mailto:a.b@old.example',
-    'Write (a.b@old.example) soon',
-    'Write (c@new.example) soon',
-    'mailto:c@new.example',
-  ],
-  [
-    'https://old.example/',
-    'See www.site or old.example.',
-    'See www.site or new.example/x.',
-    'https://new.example/x',
-  ],
-  ['mailto:a.b@old.example', 'to a.b@old.example', 'to ███.b@old.example', null],
-  ['mailto:a.b@old.example', 'to a.b@old.example', 'for a.b@old.example', 'mailto:a.b@old.example'],
-  ['https://else.example', 'the price list', 'the list', 'https://else.example'],
-])('a link to %s from "%s" as "%s" leads to %s', (address, before, after, wanted) => {
-  expect(followed(address, { before, after })).toBe(wanted)
 })
 
 test('hidden words leave the title of the file and what stands behind links', async () => {

@@ -13,6 +13,7 @@ import {
 import { literal } from '../../../../common/literal'
 import { type ChangedLine, plain, retitled } from './bookmarks'
 import type { PdfRect } from './geometry'
+import { decoded, followed } from './linkAddresses'
 import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, resolved, textOf } from './objects'
 
 const SIGN = '(?:[\\u2580-\\u259f■▬▮●*_…]+|x{3,})'
@@ -36,15 +37,6 @@ export function hiddenWords({ before, after }: Pick<ChangedLine, 'before' | 'aft
 export const anyOf = (hidden: readonly string[]) => {
   const patterns = hidden.map(words => literal(words).replace(/ /g, '\\s+').replace(/&/g, '&(?:amp;)?'))
   return new RegExp(`(?<![\\p{L}\\p{N}])(?:${patterns.join('|')})(?![\\p{L}\\p{N}])`, 'giu')
-}
-
-/** Also where a browser would write them in an address. */
-function decoded(address: string): string {
-  try {
-    return decodeURI(address)
-  } catch {
-    return address
-  }
 }
 
 export function hideRepeats({ context, catalog }: PDFDocument, lines: readonly ChangedLine[]): void {
@@ -74,26 +66,6 @@ export function hideRepeats({ context, catalog }: PDFDocument, lines: readonly C
       )
   }
 }
-
-const ADDRESS =
-  /[\w.+~%-]+@[\w.-]+\w|(?:https?:\/\/)?(?:[\w-]+\.)+[a-z]{2,}(?:\/[^\s()<>"«»]*[^\s()<>"«».,;:!?])?/gi
-const SCHEME = /^(?:mailto:|https?:\/\/)/i
-
-/** The address behind a link once its line has changed: null where the line has none any more. */
-export function followed(address: string, { before, after }: Pick<ChangedLine, 'before' | 'after'>) {
-  const bare = (text: string) => text.replace(SCHEME, '').replace(/\/$/, '').toLowerCase()
-  const has = (line: string, wanted: string) => addressesIn(line).some(other => bare(other) === bare(wanted))
-  if (!has(before, address) || has(after, address)) return address
-  const next = addressesIn(after).filter(other => !has(before, other))
-  const [scheme = ''] = SCHEME.exec(address) ?? []
-  return next.length === 1 ? scheme + next[0]!.replace(SCHEME, '') : null
-}
-
-/** Of whole words: half an address is none. */
-const addressesIn = (text: string) =>
-  [...text.matchAll(ADDRESS)]
-    .filter(({ 0: found, index }) => !/[^\s("'<«[:،]$/u.test(text.slice(0, index)) && found)
-    .map(([found]) => found)
 
 const meet = ([ax, ay, bx, by]: PdfRect, [cx, cy, dx, dy]: PdfRect) =>
   ax < dx && cx < bx && Math.min(by, dy) - Math.max(ay, cy) > (by - ay) / 2
