@@ -25,6 +25,27 @@ export const channelsOf = (color: string): number[] =>
     ? [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
     : (color.match(/\d+/g) ?? []).slice(0, 3).map(Number)
 
+/** The last two digits of a hexadecimal colour; none for a full one. */
+export const opacitySign = (alpha: number): string =>
+  alpha < 1
+    ? Math.round(255 * alpha)
+        .toString(16)
+        .padStart(2, '0')
+    : ''
+
+/** What looks the same on that ground, and lets through as much as can be of what else stands there. */
+export function seeThrough(color: string, ground: string): string {
+  const [ink, paper] = [color, ground].map(channelsOf) as [number[], number[]]
+  const shares = ink.map((value, i) => {
+    const end = value < paper[i]! ? 0 : 255
+    return value === paper[i] ? 0 : (value - paper[i]!) / (end - paper[i]!)
+  })
+  const alpha = Math.max(...shares)
+  if (!alpha || /^#.{8}$/.test(color)) return color
+  const full = ink.map((value, i) => Math.round(paper[i]! + (value - paper[i]!) / alpha))
+  return `#${full.map(value => value.toString(16).padStart(2, '0')).join('')}${opacitySign(alpha)}`
+}
+
 /** The background is the most frequent colour, the text the one farthest from it. */
 export function sampleColors(canvas: Drawing, box: Box, pageWidth: number): ColorSample {
   const context = canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D | null

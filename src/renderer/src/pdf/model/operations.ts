@@ -3,6 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { highest, lowest } from '../../../../common/longLists'
 import { drawnOrder } from './arabic'
+import { opacitySign } from './colors'
 import { emOf } from './drawnFonts'
 import { type FullSize, fullSizeIn } from './fullSizes'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
@@ -72,7 +73,7 @@ export interface Glyph {
   baseline: number
   size: number
   font: PageFont
-  color?: string // '#' and six hexadecimal digits; missing where it is no plain one
+  color?: string // '#' and six hexadecimal digits, eight of one that lets something through; missing where it is no plain one
   object: number // counts the text objects of the page
   span?: number // the innermost marked content with properties around it
   isUnseen?: boolean // under a scan, as what was read there
@@ -408,7 +409,8 @@ export class Walk {
     const isUpright = isLevel && isStanding && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
     const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
     const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
-    const color = alpha === 1 && mode === 0 && !font.isType3Font ? this.state.color : undefined
+    const plain = alpha > 0 && mode === 0 && !font.isType3Font ? this.state.color : undefined
+    const color = plain && plain + opacitySign(alpha)
     const shared = {
       baseline: top + d * rise,
       size: -d * em,

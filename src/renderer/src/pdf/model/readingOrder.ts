@@ -41,8 +41,7 @@ function fromTheRight<Line extends DrawnLine>(drawn: readonly Line[]): Line[] {
 }
 
 /** Whether smaller lines stand on it, as on a watermark. */
-const isBehind = (line: DrawnLine, lines: readonly DrawnLine[]) =>
-  line.drawn < Infinity &&
+export const isBehind = (line: Box, lines: readonly Box[]): boolean =>
   lines.some(other => {
     const [x, y] = [other.x + other.w / 2 - line.x, other.y + other.h / 2 - line.y]
     return other.h < line.h && isOtherSize(other.h, line.h) && x > 0 && x < line.w && y > 0 && y < line.h
@@ -50,7 +49,7 @@ const isBehind = (line: DrawnLine, lines: readonly DrawnLine[]) =>
 
 /** What stands behind the text comes last, or it would part a sentence. */
 export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
-  const behind = new Set(lines.filter(line => isBehind(line, lines)))
+  const behind = new Set(lines.filter(line => line.drawn < Infinity && isBehind(line, lines)))
   return [...inOneText(lines.filter(line => !behind.has(line))), ...behind]
 }
 

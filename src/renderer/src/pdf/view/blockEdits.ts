@@ -2,10 +2,11 @@
 
 import type { ImageBlock, TextBlock } from '../model/analysis'
 import { endOf } from '../model/clusters'
-import { type ColorSample, sampleColors } from '../model/colors'
+import { type ColorSample, sampleColors, seeThrough } from '../model/colors'
 import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
 import { type Box, boxOnly, type PdfRect } from '../model/geometry'
 import { frameOf, roomAround } from '../model/lineFrame'
+import { isBehind } from '../model/readingOrder'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
@@ -74,6 +75,8 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
   const ink = canvas ? inkBox(canvas, seen, width, bg) : undefined
   const others = page.lines.filter(other => other !== block)
   const [line, ...around] = withSizesHere([block, ...others])
+  // It is drawn over the page: a watermark would hide the words on it.
+  const asSeen = (color: string) => (isBehind(block, others) ? seeThrough(color, bg) : color)
   const room = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
   return {
     kind: 'text',
@@ -85,7 +88,11 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     families: Object.fromEntries(
       Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),
     ),
-    parts: look.parts.map(part => (part.family ? { ...part, family: familyHere(part.family) } : part)),
+    parts: look.parts.map(part => ({
+      ...part,
+      ...(part.family && { family: familyHere(part.family) }),
+      ...(part.color && { color: asSeen(part.color) }),
+    })),
     cover,
     ink,
     mask:
@@ -99,7 +106,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
           })
         : undefined,
     pdfRect,
-    color,
+    color: asSeen(color),
     bg,
     frame: inLetterBoxes(block) ?? frameOf(line!, around, width, room),
     isFilled: isJustified,
