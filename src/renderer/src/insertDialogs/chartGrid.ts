@@ -4,6 +4,7 @@ import type { FileFilter } from '../../../bridge'
 import { highest } from '../../../common/longLists'
 import type { ChartSpec } from '../drawing'
 import type { SheetTable } from '../office/workbookRows'
+import { firstOfColumns, firstOfRows } from './firstTable'
 
 export type ChartGrid = string[][]
 
@@ -82,7 +83,6 @@ function tableIn(rows: readonly string[][]): readonly string[][] {
 export function gridFromSheets(sheets: readonly SheetTable[]): ChartGrid | null {
   const sheet = sheets.find(({ rows }) => rows.length > 1)
   if (!sheet) return null
-  return tableIn(sheet.rows)
-    .slice(0, MOST_IMPORTED_ROWS)
-    .map(row => row.slice(0, MOST_COLUMNS))
+  const table = tableIn(firstOfRows(sheet.rows, sheet.gaps)).slice(0, MOST_IMPORTED_ROWS)
+  return firstOfColumns(table).map(row => row.slice(0, MOST_COLUMNS))
 }

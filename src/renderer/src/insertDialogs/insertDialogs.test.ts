@@ -66,6 +66,20 @@ test('a chart takes the table of a sheet without the title over it and the empty
   expect(gridOf(['May'], ['June'])).toEqual([['May'], ['June']])
 })
 
+const rowsOf = (text: string) => text.split(', ').map(row => row.split(' '))
+const SALES = rowsOf('Month Sum, May 5, June 7')
+const CITIES = rowsOf('City People, Cairo 9, Oran 2')
+
+test.each<[string, string[][], number[]]>([
+  ['over another', [...SALES, ...CITIES], [3]],
+  ['over another behind a coloured row', [...SALES, ['', ''], ...CITIES], []],
+  ['with a gap of its own', [...SALES, ...CITIES], [2, 3]],
+  ['below lines of words', [...rowsOf('Company Acme, By Sara'), ...SALES], [2]],
+  ['beside another', SALES.map((row, i) => [...row, '', ...CITIES[i]]), []],
+])('a chart takes the first table of a sheet: one %s', (_name, rows, gaps) => {
+  expect(gridFromSheets([{ name: '', rows, gaps }])).toEqual(SALES)
+})
+
 test.each([
   [
     'in the corner they are the whole grid',

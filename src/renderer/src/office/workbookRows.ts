@@ -57,6 +57,8 @@ export type Results = ReadonlyMap<string, Readonly<Record<string, string | numbe
 export interface SheetTable {
   name: string
   rows: string[][]
+  /** The places of rows that stand behind empty ones. */
+  gaps?: number[]
   /** How many rows stand above the names of the columns, where the sheet's filter tells. */
   above?: number
   /** It has more rows or columns than are read. */
@@ -375,13 +377,17 @@ function headingRow({ rows, filter = '' }: SheetGrid): number {
 export function xlsxTables(data: Uint8Array, results?: Results): SheetTable[] {
   return loadSheets(data, results).sheets.map(({ name, grid }) => {
     const above = grid.rows.slice(0, headingRow(grid)).filter(Boolean).length
+    const rows: string[][] = []
+    const gaps = new Set<number>()
+    for (const row of grid.rows)
+      if (row) rows.push(Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? ''))
+      else if (rows.length) gaps.add(rows.length)
     return {
       name,
       ...(grid.truncated && { truncated: true as const }),
       ...(above && { above }),
-      rows: grid.rows.flatMap(row =>
-        row ? [Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? '')] : [],
-      ),
+      ...(gaps.size && { gaps: [...gaps] }),
+      rows,
     }
   })
 }

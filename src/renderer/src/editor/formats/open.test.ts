@@ -219,6 +219,11 @@ describe('workbooks', () => {
     expect(rows).toEqual([['00071', '01012345678', '055-1234', '1,234.50']])
   })
 
+  test('rows behind empty ones are told, as another table may begin there', () => {
+    const cells = ['A2', 'A3', 'A6', 'A8'].map(place => cell(place, 'x')).join('')
+    expect(xlsxTables(workbook('', { a: sheet(cells) }))[0].gaps).toEqual([2, 3])
+  })
+
   test('a time is written as one', () => {
     const file = workbook('', { a: sheet(cell('A1', 0.40625, ' s="2"')) })
     expect(xlsxTables(file)[0].rows).toEqual([['9:45']])
