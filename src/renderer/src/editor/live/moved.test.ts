@@ -250,6 +250,101 @@ test('a word that one makes plain while moving its line stays so where another m
   for (const { close } of clients) close()
 })
 
+type Acts = (one: (word: string) => Client, other: (word: string) => Client, settle: () => void) => void
+const highlight = ({ editor }: Client, color: string) => editor.commands.setMark('highlight', { color })
+const strikes = ({ editor }: Client) => {
+  editor.storage.trackChanges.enabled = true
+  press(editor, 'Backspace')
+}
+
+/** In a line in which "a3 a4" is green. Each takes a word, and then does something to it. */
+test.each<[string, Acts, string]>([
+  [
+    'strikes out two words, and another writes behind the first',
+    (one, other) => {
+      strikes(one('a2'))
+      const { editor } = other('a2')
+      select(editor, editor.state.selection.to)
+      type(editor, '!')
+      strikes(one('a5'))
+    },
+    'a1 [a2 deletion]! [a3 a4 green] [a5 deletion]',
+  ],
+  [
+    'highlights a word beside another colour, and the gap between them goes',
+    (one, other, settle) => {
+      highlight(one('a2'), 'red')
+      settle()
+      const { editor } = other('a2')
+      const { to } = editor.state.selection
+      select(editor, to, to + 1)
+      press(editor, 'Backspace')
+    },
+    'a1 [a2 red][a3 a4 green] a5',
+  ],
+  [
+    'makes more words green, and the last one once more',
+    one => {
+      highlight(one('a2 '), 'green')
+      highlight(one('a5'), 'green')
+    },
+    'a1 [a2 a3 a4 green] [a5 green]',
+  ],
+  [
+    'takes the colour off one word',
+    one => void one('a3').editor.commands.unsetMark('highlight'),
+    'a1 a2 a3[ a4 green] a5',
+  ],
+  [
+    'writes in a word that he has made red',
+    one => {
+      highlight(one('a2'), 'red')
+      const { editor } = one('a2')
+      select(editor, editor.state.selection.to - 1)
+      type(editor, '!')
+    },
+    'a1 [a!2 red] [a3 a4 green] a5',
+  ],
+])(
+  'a line looks as the others have made it where one has moved it meanwhile: one %s',
+  (_name, act, looks) => {
+    const green = { type: 'text', text: 'a3 a4', marks: [{ type: 'highlight', attrs: { color: 'green' } }] }
+    const text = (words: string): NodeJson => ({ type: 'text', text: words })
+    const coloured = wrap('paragraph', text('a1 a2 '), green as NodeJson, text(' a5'))
+    const above = ['One', 'more', 'lines', 'above'].map(line)
+    const content = [heading('One'), ...above, heading('Two'), coloured, heading('Three')]
+    const shown = ({ editor }: Client) => {
+      const runs: [text: string, look: string][] = []
+      editor.state.doc.child(1).forEach(({ text, marks }) => {
+        const look = marks.flatMap(({ type, attrs }) =>
+          type.name === 'insertion' ? [] : [attrs.color ?? type.name],
+        )
+        if (runs.at(-1)?.[1] === `${look}`) runs.at(-1)![0] += text
+        else runs.push([text!, `${look}`])
+      })
+      return runs.map(([text, look]) => (look ? `[${text} ${look}]` : text)).join('')
+    }
+    for (const tracking of ['X', ''])
+      for (const names of ['XYZ', 'XZY']) {
+        const { clients, people } = openFor(names, tracking, content)
+        const [mover] = clients
+        const [one, other] = ['Y', 'Z'].map(name => clients.find(client => client.name === name)!)
+        const at = (client: Client) => (word: string) => {
+          const to = behind(client, word)
+          select(client.editor, to - word.length, to)
+          return client
+        }
+        people.disconnect(mover)
+        moveTwo(mover)
+        act(at(one), at(other), () => people.settle())
+        people.reconnect(mover)
+        people.settle()
+        expect([tracking, names, ...clients.map(shown)]).toEqual([tracking, names, looks, looks, looks])
+        for (const { close } of clients) close()
+      }
+  },
+)
+
 test.each([
   ['deletes', []],
   ['deletes once more after an undo', ['undo', 'redo']],

@@ -14,8 +14,8 @@
 // without connection puts right what comes late: words, deletions (`late.ts`) and looks.
 // What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
 // What an undo has found standing elsewhere comes back once others take it away there (`foundElsewhere.ts`).
-// Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), or are taken off their copies
-// (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
+// Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), also those that come late, or were taken off
+// (`lateLooks.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`); his words go along where it was moved
 // (`strayInMoved.ts`).

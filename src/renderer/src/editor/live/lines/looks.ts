@@ -3,27 +3,24 @@
 // size and the colour of the same words at once, one would win, since both are one mark.
 //
 // What was done is noted until the others must know it (`lib/unconfirmed.ts`), also by windows that are gone.
-import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { sameValue } from '../../../../../common/bothChanges'
 import { isRecord } from '../../../../../common/cleaning'
-import { append } from '../../../../../common/longLists'
-import { type Delivery, deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
 import type { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
-import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
+import { bringsCopies, holderOf, keyOf, Lineage, lineageOf } from '../../undo/copies'
 import { Decisions, decisionsOf, isHalf, keepDecision } from '../../undo/decisions'
 import { goneWith, keepGone } from '../../undo/goneLooks'
 import { struckTest, tellStruck } from '../../undo/halves'
 import { keepListChange } from '../../undo/levels'
 import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
-import { nodeOf, typeOf } from '../../undo/othersWords'
 import { keepWanted } from '../../undo/wishes'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
-import { lateRemovals } from './lateRemovals'
+import { lateLooks } from './lateLooks'
 import type { LookChange } from './lookChanges'
 import { readRuns } from './runs'
 import { unseenIn } from './seen'
@@ -106,110 +103,10 @@ function isStrikeCutShort(letter: Y.Item, { mark, is }: LookNote, isOthers: (end
 
 interface Returning {
   note: LookNote
-  /** Where its letters stand now. */
+  /** Its letters, or those in their place. */
   ids: Y.ID[]
   /** What stands beside the words of a comment, which are all gone. */
   beside?: Beside
-}
-
-/** Letters from one to another that stood in the same line, with those that others wrote between them. */
-function lettersBetween(first: Y.ID, last: Y.ID, { store }: Y.Doc): IdRange[] {
-  const letters: IdRange[] = []
-  let start = first.clock
-  for (let item: Y.Item | Y.GC | null = Y.getItem(store, first); item instanceof Y.Item; item = item.right) {
-    const { id, length, content } = item
-    const isLast = id.client === last.client && last.clock >= id.clock && last.clock < id.clock + length
-    const end = isLast ? last.clock + 1 : id.clock + length
-    if (content instanceof Y.ContentString && start < end) letters.push([id.client, start, end - start])
-    if (isLast) return letters
-    start = item.right?.id.clock ?? 0
-  }
-  // Nothing is kept of a line that is long gone, not even in which order its letters stood.
-  const isRun = first.client === last.client && first.clock <= last.clock
-  return isRun ? [[first.client, first.clock, last.clock - first.clock + 1]] : []
-}
-
-/** What somebody has changed of a line that was deleted here, such as how it is aligned. */
-function lateLineLook({ id, parentSub }: Y.Item, { store }: Y.Doc): LookNote[] {
-  const item = parentSub === null ? null : Y.getItem(store, id)
-  const line = item instanceof Y.Item ? holderOf(item) : null
-  const node = line?.deleted ? nodeOf(line) : null
-  if (!item || !line || !node?.isTextblock || line.id.client === id.client) return []
-  const letters: IdRange[] = []
-  const read = (type: Y.AbstractType<unknown> | null) => {
-    for (let part = type?._start; part; part = part.right)
-      if (part.content instanceof Y.ContentString) letters.push([part.id.client, part.id.clock, part.length])
-      else read(typeOf(part))
-  }
-  read(typeOf(line))
-  const contentOf = ({ content }: Y.Item) => content.getContent()[0]
-  const was = item.left ? contentOf(item.left) : node.create().attrs[parentSub!]
-  const written: IdRange = [id.client, id.clock, 1]
-  return letters.length
-    ? [{ letters, written, was: { [parentSub!]: was }, is: { [parentSub!]: contentOf(item as Y.Item) } }]
-    : []
-}
-
-/** Behind the beginning of a look. Letters that were written with it came after that. */
-function firstLetter({ id, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null {
-  const start = Y.getItem(store, id)
-  return rightOrigin ?? (start instanceof Y.Item ? (start.right?.id ?? null) : null)
-}
-
-/**
- * Of a look whose own end is gone, since others have written or changed something there, or since the next words had the
- * same look before: up to where it ends now, without those words.
- */
-function openLook({ id }: Y.Item, ydoc: Y.Doc, isDeletedThere: (id: Y.ID) => boolean): LookNote[] {
-  const start: Y.Item | Y.GC = Y.getItem(ydoc.store, id)
-  if (!(start instanceof Y.Item) || start.deleted) return []
-  const { key, value } = start.content as unknown as { key: string; value: Attrs | null }
-  const first = value && firstLetter(start, ydoc)
-  if (!first) return []
-  const letters: IdRange[] = []
-  let was: Attrs | null = null
-  let isNew = true
-  for (let at: Y.Item | Y.GC | null = Y.getItem(ydoc.store, first); at instanceof Y.Item; at = at.right) {
-    const format = at.content as unknown as { key?: string; value: Attrs | null }
-    if (format.key === key && !at.deleted) {
-      was = format.value
-      break
-    }
-    if (format.key === key && isDeletedThere(at.id)) isNew = !sameValue(format.value, value)
-    if (isNew && at.content instanceof Y.ContentString) letters.push([at.id.client, at.id.clock, at.length])
-  }
-  const written: IdRange = [id.client, id.clock, 1]
-  return letters.length ? [{ letters, written, mark: key.split('--')[0], was, is: value }] : []
-}
-
-/** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
-export function lateLooks(ydoc: Y.Doc, delivery: Delivery): LookNote[] {
-  const notes: LookNote[] = []
-  const begun = new Map<string, Y.Item>()
-  const open: Y.Item[] = []
-  for (const item of delivery.updates.flatMap(update => Y.decodeUpdate(update).structs)) {
-    if (!(item instanceof Y.Item)) continue
-    append(notes, lateLineLook(item, ydoc))
-    if (!(item.content instanceof Y.ContentFormat)) continue
-    const { key, value } = item.content as { key: string; value: unknown }
-    const start = begun.get(key)
-    begun.delete(key)
-    const first = start?.id.client === item.id.client ? firstLetter(start, ydoc) : null
-    if (!start || !first || !item.origin) {
-      if (start) open.push(start)
-      begun.set(key, item)
-    } else
-      notes.push({
-        letters: lettersBetween(first, item.origin, ydoc),
-        written: [start.id.client, start.id.clock, 1],
-        mark: key.split('--')[0], // such as comments, which may lie on each other
-        was: value as Attrs | null,
-        is: (start.content as Y.ContentFormat).value as Attrs | null,
-      })
-  }
-  for (const start of [...open, ...begun.values()])
-    append(notes, openLook(start, ydoc, deletedThere(delivery)))
-  return notes
 }
 
 /** Looks that went with the letters, or in the look of somebody else, when neither had heard of the other. Ask in `afterTransaction`. */
@@ -221,9 +118,7 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
   const own = unconfirmedOf(doc)
     .notes.filter(isNote)
     .filter(({ written: [client, clock] }) => isUnsent(Y.createID(client, clock)))
-  const late = delivery.stateVector
-    ? [...lateRemovals(change, delivery, deletions), ...lateLooks(doc, delivery)]
-    : []
+  const late = delivery.stateVector ? lateLooks(change, delivery, deletions) : []
   const notes = [...own, ...late]
   if (!notes.length) return []
   const isDeletedThere = deletedThere(delivery)
@@ -250,6 +145,7 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
         note,
         late.includes(note) ? isUnsent : ({ client }) => client !== note.written[0],
       ))
+  const isNew = ({ client, clock }: Y.ID) => clock >= (change.beforeState.get(client) ?? 0)
   const standingOf = (id: Y.ID, note: LookNote) => {
     if (isDecided(id, note)) return undefined
     const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
@@ -258,7 +154,9 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
     lineage ??= new Lineage(change)
     const heir = lineage.heirOf(id)
     // Whoever has copied it there knew how it looked, and may have changed that since.
-    if (late.includes(note)) return isDeletedThere(id) && heir?.client !== doc.clientID ? undefined : heir
+    if (late.includes(note) && isDeletedThere(id) && heir?.client !== doc.clientID) return undefined
+    // What came with the delivery into a line that is gone goes to its copy only after this.
+    if (late.includes(note)) return heir ?? (isNew(id) ? id : undefined)
     const copy = heir?.client === doc.clientID ? Y.getItem(doc.store, heir) : null
     return copy instanceof Y.Item && !isReplaced(copy, note) ? undefined : heir
   }
@@ -290,13 +188,20 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
 
 /** Gives letters their looks again. Undo of the steps that had set them takes them away. */
 export function returnLooks(
-  lost: readonly Returning[],
+  all: readonly Returning[],
   binding: ProsemirrorBinding,
   view: EditorView,
   manager: Y.UndoManager | undefined,
 ): void {
   const { doc: ydoc } = binding
   const { schema } = view.state
+  let lineage: Lineage | undefined
+  const standing = (id: Y.ID) => {
+    if (!Y.getItem(ydoc.store, id).deleted) return id
+    lineage ??= lineageOf(ydoc)
+    return lineage.heirOf(id) ?? []
+  }
+  const lost = all.map(each => ({ ...each, ids: each.ids.flatMap(standing) }))
   const places = placesOf([...new Set(lost.flatMap(({ ids }) => ids.map(keyOf)))], binding, view.state.doc)
   const bySteps = new Map<Step | undefined, Returning[]>()
   for (const each of lost) {

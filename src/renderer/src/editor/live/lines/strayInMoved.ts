@@ -9,7 +9,8 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { keyOf, type Lineage, lineageOf } from '../../undo/copies'
 import { struckIn } from '../../undo/halves'
 import type { LookNote } from '../../undo/looks'
-import { isNote, lateLooks } from './looks'
+import { lateLooks } from './lateLooks'
+import { isNote } from './looks'
 import type { Caret, Move } from './plan'
 import { type Standing, standingIn } from './runs'
 
@@ -52,7 +53,7 @@ export function movedLinesIn(change: Y.Transaction, deletions: Deletions): Moved
     copies: allMoved(doc).copies,
     isUnseen: isNew,
     isGone: id => Y.isDeleted(deleteSet, id),
-    looks: lateLooks(doc, delivery!),
+    looks: lateLooks(change, delivery!, deletions),
   }
 }
 
