@@ -113,6 +113,22 @@ export function offerOrphan(ydoc: Y.Doc, orphan: Orphan): boolean {
   return orphans.isWatched
 }
 
+/**
+ * For `whenBack`: tells when others bring back what was gone, and not at what they change later. The card may stay, and hold words that
+ * its user comes to copy.
+ */
+export function onBroughtBack(ydoc: Y.Doc, stands: () => boolean, tell: () => void): () => void {
+  let wasThere = false
+  const look = ({ local }: Pick<Y.Transaction, 'local'>) => {
+    const isThere = stands()
+    if (isThere && !wasThere && !local) tell()
+    wasThere = isThere
+  }
+  ydoc.on('afterTransaction', look)
+  look({ local: false }) // it may have come back before the card was drawn
+  return () => ydoc.off('afterTransaction', look)
+}
+
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /**

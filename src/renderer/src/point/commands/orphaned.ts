@@ -6,7 +6,7 @@ import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { isolate, trWith } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
-import { offerOrphan } from '../../lib/orphans'
+import { offerOrphan, onBroughtBack } from '../../lib/orphans'
 import { type Cell, changeTable } from '../insert'
 import {
   bringParts,
@@ -373,14 +373,8 @@ function offer(
       }
     }
   }
-  const whenBack = (onBack: () => void) => {
-    const look = ({ local }: { local: boolean }) => {
-      if (!local && stands()) setTimeout(() => stands() && onBack())
-    }
-    deck.ydoc.on('afterTransaction', look)
-    look({ local: false }) // it may have been pasted in the same change
-    return () => deck.ydoc.off('afterTransaction', look)
-  }
+  const whenBack = (onBack: () => void) =>
+    onBroughtBack(deck.ydoc, stands, () => setTimeout(() => stands() && onBack()))
   const message = messageFor(slide, el, isHere, line)
   const caret = isHere ? (typed?.caret ?? 0) : undefined
   const onType = typed?.draft?.onType

@@ -4,7 +4,7 @@
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { onFirstKey } from '../../lib/firstKey'
-import { offerOrphan } from '../../lib/orphans'
+import { offerOrphan, onBroughtBack } from '../../lib/orphans'
 import { bringParts, NOTES, plainText, takenLine } from '../model'
 import { putCaret } from '../text'
 import type { Controller } from './controller'
@@ -68,11 +68,9 @@ export function offerLineWhenTyping(
     } else if (field instanceof HTMLElement) field.focus()
     goTo(start + caret)
   }
-  const whenBack = (onBack: () => void) => {
-    const look = () => setTimeout(() => standing(words, left, read(), at) !== null && onBack())
-    deck.ydoc.on('afterTransaction', look)
-    return () => deck.ydoc.off('afterTransaction', look)
-  }
+  const stands = () => standing(words, left, read(), at) !== null
+  const whenBack = (onBack: () => void) =>
+    onBroughtBack(deck.ydoc, stands, () => setTimeout(() => stands() && onBack()))
   const onNext = (isWriting: boolean) => {
     if (!isWriting || controller.state.currentId !== slideId) return false
     const back = standing(words, left, read(), at)

@@ -53,65 +53,110 @@ export function writtenIn(map: SheetMap, change: Y.Transaction): [CellKey, CellR
 /** Up to which clock this window's sheets are as they were made. */
 const madeUntil = new WeakMap<SheetMap, number>()
 
-export function noteMadeSheets({ ydoc, sheetsMap }: Workbook, change: Y.Transaction): void {
+export function noteMadeSheets(book: Workbook, change: Y.Transaction): void {
+  const { ydoc, sheetsMap } = book
   for (const id of change.changed.get(sheetsMap as Y.AbstractType<any>) ?? []) {
     const map = id === null ? undefined : sheetsMap.get(id)
+    if (map) leftSheets.get(book)?.delete(id!)
     if (map) madeUntil.set(map, change.afterState.get(ydoc.clientID) ?? 0)
+  }
+}
+
+/** A cell of a sheet that is gone, as this window had left it. */
+interface LeftCell {
+  from: CellKey
+  /** Null where it was emptied here. */
+  mine: CellRecord | null
+  write: Y.ID
+  born: Birth
+  /** Something had stood there before. */
+  isLater: boolean
+}
+
+/** What this window had written in a sheet of which others have made another one since. */
+interface LeftSheet {
+  cells: LeftCell[]
+  made: number
+  moves: readonly LoggedMove[]
+  isUnheard: (id: Y.ID) => boolean
+}
+
+/** By their ids, those that are deleted: most come back in a later change, and by then nothing is left of them in the document. */
+const leftSheets = new WeakMap<Workbook, Map<string, LeftSheet>>()
+
+function leftIn(ydoc: Y.Doc, id: string, map: SheetMap, arrival: Arrival): LeftSheet {
+  const { change } = arrival
+  const isOwn = ownTest(change)
+  const births = new Births(ydoc, id, change)
+  const cells = [...(cellsOf(map)?._map ?? [])].flatMap(([from, item]): LeftCell[] => {
+    const isEmptied = item.deleted && !Y.isDeleted(change.deleteSet, item.lastId)
+    const mine = !isEmptied && isOwn(item.lastId) ? arrival.content(item) : null
+    if (!mine && !isEmptied) return []
+    const { client, clock } = births.find(item.lastId)
+    return [{ from, mine, write: item.lastId, born: { client, clock }, isLater: !!item.left }]
+  })
+  return {
+    cells,
+    made: madeUntil.get(map) ?? 0,
+    moves: arrival.content<LoggedMove[]>(arrival.before(moveLog(ydoc)._map.get(id))) ?? [],
+    isUnheard: deliveryOf(change)?.stateVector ? unsentTest(deliveryOf(change)) : isOwn,
   }
 }
 
 /** To be called in `afterTransaction`. */
 export function followIntoReturned(book: Workbook, arrival: Arrival): void {
-  const { sheetsMap } = book
+  const { ydoc, sheetsMap } = book
+  const left = leftSheets.get(book) ?? new Map<string, LeftSheet>()
+  leftSheets.set(book, left)
   for (const id of arrival.change.changed.get(sheetsMap as Y.AbstractType<any>) ?? []) {
-    const last = id === null ? undefined : sheetsMap._map.get(id)
+    if (id === null) continue
+    const last = sheetsMap._map.get(id)
     const former = arrival.before(last)
-    const sheet = id === null ? null : book.sheet(id)
-    if (sheet && former && former !== last)
-      handOn(book, sheet, former.content.getContent()[0] as SheetMap, arrival)
+    const sheet = book.sheet(id)
+    if (former && (!sheet || former !== last))
+      left.set(id, leftIn(ydoc, id, former.content.getContent()[0] as SheetMap, arrival))
+    const own = sheet && left.get(id)
+    if (!own) continue
+    left.delete(id)
+    handOn(book, sheet, own, arrival)
   }
 }
 
-function handOn(book: Workbook, sheet: Sheet, map: SheetMap, arrival: Arrival): void {
+function handOn(
+  book: Workbook,
+  sheet: Sheet,
+  { cells, made, moves, isUnheard }: LeftSheet,
+  arrival: Arrival,
+): void {
   const { ydoc } = book
-  const { change } = arrival
-  const isOwn = ownTest(change)
-  const isUnheard = deliveryOf(change)?.stateVector ? unsentTest(deliveryOf(change)) : isOwn
-  const births = new Births(ydoc, sheet.id, change)
   const emptied = deletedHere(ydoc)
-  const made = madeUntil.get(map) ?? 0
-  const had = arrival.content<LoggedMove[]>(arrival.before(moveLog(ydoc)._map.get(sheet.id))) ?? []
   const has = movesOf(ydoc, sheet.id)
-  const [ours, theirs] = [movedSince(has, had) ?? [], movedSince(had, has) ?? []]
+  const [ours, theirs] = [movedSince(has, moves) ?? [], movedSince(moves, has) ?? []]
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  const write = (k: CellKey, item: Y.Item, mine: CellRecord) => {
+  const write = (k: CellKey, { write, born, isLater }: LeftCell, mine: CellRecord) => {
     const last = sheet.cells._map.get(k)
     const theirs = sheet.cells.get(k) ?? null
     // Where both have brought the sheet back, each had made all its cells.
-    const isMade = item.lastId.client === ydoc.clientID && item.lastId.clock < made
+    const isMade = write.client === ydoc.clientID && write.clock < made
     if (sameValue(mine, theirs) || (isMade && theirs)) return
     const isHeard = ({ client, clock }: Birth) => !isUnheard(Y.createID(client, clock))
-    const replaced = replacedBy(ydoc, births.find(item.lastId), mine, isHeard)
+    const replaced = replacedBy(ydoc, born, mine, isHeard)
     if (replaced?.isAlong) return
-    const before = replaced ? replaced.before : item.left && !last?.left ? theirs : null
+    const before = replaced ? replaced.before : isLater && !last?.left ? theirs : null
     const { both, isLost } = theirs ? settleCell(before, mine, theirs) : { both: mine, isLost: false }
     if (isLost) lost.push({ sheetId: sheet.id, k, record: mine })
     if (!sameValue(both, theirs)) writes.set(k, { record: both, birth: null })
   }
-  for (const [from, item] of cellsOf(map)?._map ?? []) {
-    const k = traceAll(ours, from) ?? from
+  for (const cell of cells) {
+    const k = traceAll(ours, cell.from) ?? cell.from
     const to = followAll(theirs, k)
-    if (item.deleted && !Y.isDeleted(change.deleteSet, item.lastId)) {
-      const was = emptied?.(births.find(item.lastId))
+    const mine = arrival.named(cell.mine)
+    if (!mine) {
+      const was = to === null ? undefined : emptied?.(cell.born)
       if (to !== null && was && sameValue(was, sheet.cells.get(to))) writes.set(to, null)
-      continue
-    }
-    const mine = isOwn(item.lastId) ? arrival.named(arrival.content(item)) : null
-    if (mine && to !== null) write(to, item, mine)
-    else if (mine) {
-      lost.push({ sheetId: sheet.id, k, record: mine, gone: { k, cells: [[k, mine]], moves: theirs } })
-    }
+    } else if (to !== null) write(to, cell, mine)
+    else lost.push({ sheetId: sheet.id, k, record: mine, gone: { k, cells: [[k, mine]], moves: theirs } })
   }
   writeCells(book, sheet, writes)
   if (lost.length) tellGivenWay(book, lost)

@@ -88,8 +88,9 @@ test('whoever stood in a sheet that another deletes stands in it again once the 
   const others = [
     await after(() => there.book.setCell(there.sheet, 0, 0, { v: 'b' })),
     await after(() => there.book.undo.undo()),
+    await after(() => there.book.setCell(there.sheet, 0, 0, { v: 'c' })),
   ]
-  expect([isKept, ...others]).toEqual([true, 0, 1])
+  expect([isKept, ...others]).toEqual([true, 0, 1, 1])
   putBack!('')
   expect([ctl.sheet.id, ctl.sel.active]).toEqual([id, { r: 2, c: 2 }])
 })
@@ -109,6 +110,25 @@ test('a sheet that another device deletes, though he has written in it without a
   expect([caret, book.sheets().length]).toEqual([undefined, 1])
   putBack!('')
   expect([ctl.sheet.id, book.sheet(id)?.cell(0, 0)?.v]).toEqual([id, 'What do you think?'])
+})
+
+test('what he had written there stands again once the other has undone the deletion, and his card writes it over nothing newer', () => {
+  const { ctl, here, there, id, orphans } = openTwo()
+  const value = () => [here, there].map(({ book }) => book.sheet(id)!.cell(2, 2)?.v)
+  here.book.setCell(here.book.sheet(id)!, 2, 2, { v: 3 })
+  bring(here.book, there.book)
+  const away = new Workbook(new Y.Doc())
+  bring(there.book, away)
+  here.book.setCell(here.book.sheet(id)!, 2, 2, { v: 5 })
+  away.removeSheet(id)
+  bring(away, here.book)
+  ctl.showSheet(here.sheet.id)
+  away.undo.undo()
+  bring(away, here.book)
+  expect(value()).toEqual([5, 5])
+  there.book.setCell(there.book.sheet(id)!, 2, 2, { v: 7 })
+  orphans.get()[0].putBack!('')
+  expect(value()).toEqual([7, 7])
 })
 
 test('what he has written there comes back also when the other has undone the deletion', () => {

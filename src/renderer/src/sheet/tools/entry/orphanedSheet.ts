@@ -4,10 +4,9 @@
 import type * as Y from 'yjs'
 import { isolate, trWith } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
-import { offerOrphan } from '../../../lib/orphans'
+import { offerOrphan, onBroughtBack } from '../../../lib/orphans'
 import { isRestoring } from '../../../lib/restoring'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
-import { unkey } from '../../model/address'
 import { draftsOfSheet } from '../../model/threads'
 import { deletedUnseen, writtenIn } from '../../model/together/deletedSheets'
 import { writeCells } from '../../model/together/settling'
@@ -70,33 +69,29 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   const written = writtenIn(map, change)
   const message = trWith('حُذفت الورقة «{0}» على جهاز آخر.', isolate(nameOf(map)))
   const putBack = (text: string) => {
-    const sheet = book.sheet(id)
-    book.transact(() => {
-      if (!sheet) takeBack(book, { moves: [], maps: ofSheet, order }, false)
-      // He who deleted it may have undone that, as he had it.
-      else for (const [k, record] of written) book.setCell(sheet, ...unkey(k), record)
-    })
+    // He who deleted it may have undone that: what was written here is in it again.
+    const isBack = !!book.sheet(id)
+    if (!isBack) book.transact(() => takeBack(book, { moves: [], maps: ofSheet, order }, false))
     const back = book.sheet(id)
     if (!back) return
     // The other may bring it back at the same moment: these are in neither's way, then.
-    if (!sheet) writeCells(book, back, new Map(written.map(([k, record]) => [k, { record, birth: null }])))
+    if (!isBack) writeCells(book, back, new Map(written.map(([k, record]) => [k, { record, birth: null }])))
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)
     if (words?.resume) words.resume(text, message)
     else ctl.focusGrid()
   }
-  const whenBack = (onBack: () => void) => {
-    const look = ({ local }: Y.Transaction) => {
-      if (!local && book.sheet(id)) queueMicrotask(onBack)
-    }
-    book.ydoc.on('afterTransaction', look)
-    return () => book.ydoc.off('afterTransaction', look)
-  }
+  const whenBack = (onBack: () => void) =>
+    onBroughtBack(
+      book.ydoc,
+      () => !!book.sheet(id),
+      () => queueMicrotask(onBack),
+    )
   if (edit) editing.cancel()
   const caret = words?.caret ?? (isShown ? 0 : undefined)
   offerOrphan(book.ydoc, {
     ...{ message, text: words?.text, caret, onType: words?.onType, putBack, whenBack },
-    isKept: !words && !written.length,
+    isKept: !words,
     isEntry: true,
   })
 }
