@@ -171,13 +171,14 @@ function withComments(
   return [{ ...first, children: [...settings, ...opening, ...content, ...closing] }, ...others]
 }
 
-/** One with other columns or another look is a new table. */
+/** One with another style is a new table. */
 function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { own, scope, goneComments, tables } = tools
   const [element] = block.unit.elements
   const [before, after] = [block.lines, block.now].map(([line]) => asInFile(line))
+  const room = block.isInner ? Number.POSITIVE_INFINITY : scope.page.textTwips / 15
   try {
-    return [tables.changed(element, before, after)]
+    return [tables.changed(element, before, after, room)]
   } catch (error) {
     if (!(error instanceof Unpatchable)) throw error
     const numbers = allNamed(element, 'commentReference').map(mark => attribute(mark, 'id'))

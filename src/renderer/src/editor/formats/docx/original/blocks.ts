@@ -51,7 +51,14 @@ export class BlockPatch {
       const place = { near: this.blocksOf(model), isInner: true }
       return byTop(comparison.linesOf(content)).flatMap(lines => this.added.elements(lines, true, place))
     }
-    const tables = new TablePatch(sources, comparison, { holder, like }, reading, scope.context)
+    const tables = new TablePatch(
+      sources,
+      comparison,
+      { holder, like },
+      reading,
+      scope.context,
+      given.areOfFile,
+    )
     this.added = new AddedLines(given, paragraphs)
     const links = new ContentsLinks(own, scope.context.ids)
     this.tools = { ...given, text, paragraphs, tables, links, ends, holder }

@@ -24,6 +24,8 @@ export interface BlockChange {
   levels: DeeperLevels
   /** Or the same ones on other pages. */
   hasOtherHeadings: boolean
+  /** Whether lines have the room that they have in the file. */
+  areOfFile: boolean
   /** Keys of lists that are written as a whole. */
   newLists: ReadonlySet<string>
   /** Word's numbers of comments whose marks go in any case. */

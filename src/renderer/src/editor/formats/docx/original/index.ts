@@ -159,6 +159,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     sources: file.sources,
     levels: new DeeperLevels(file, context.numbering),
     hasOtherHeadings: isOther,
+    areOfFile,
     goneComments: comments.gone,
     newLists: anew.lists,
   }

@@ -18,6 +18,7 @@ import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readRunProps } from '../read/properties'
+import { OWN_PADDING } from '../read/tables'
 import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
@@ -37,8 +38,6 @@ import { NOTE_KINDS, type NoteIds, withId } from './noteIds'
 import { changedPart } from './parts'
 
 const STYLES = ['pStyle', 'rStyle', 'tblStyle', 'basedOn', 'next']
-/** Of a table's cells, as the editor shows them: a file's own tables have others. */
-const PADDING = { t: 3, b: 3, l: 7, r: 7 }
 
 /** Alignments of lines that begin at their side; that of none is empty. */
 const AT_START = ['', 'start', 'left']
@@ -291,6 +290,6 @@ function closeness(note: XmlElement): number {
 /** The field around the rows of a generated table is written with all of them (`generated.ts`). */
 function asAdded(node: NodeJson): NodeJson {
   if (node.type === 'table')
-    return { ...node, attrs: { ...node.attrs, cellPad: node.attrs?.cellPad ?? PADDING } }
+    return { ...node, attrs: { ...node.attrs, cellPad: node.attrs?.cellPad ?? OWN_PADDING } }
   return node.attrs?.gen ? { ...node, attrs: { ...node.attrs, gen: null } } : node
 }

@@ -64,13 +64,13 @@ test('a hair between merged cells makes no column, and goes back as it came', as
 test('a table that is written anew tells what it had beside its words', async () => {
   const shape = '<w:r><w:pict><v:line xmlns:v="urn:schemas-microsoft-com:vml"/></w:pict></w:r>'
   const table = TABLE.replace('</w:p>', `${shape}$&`)
-  const change = (tableAlign?: string) =>
+  const change = (attrs = {}) =>
     changed(wordFile(table, p(words('Signed'))), doc => {
       replace(doc, 'Deposit', 'Paid')
-      doc.content[0].attrs = { ...doc.content[0].attrs, ...(tableAlign && { tableAlign }) }
+      doc.content[0].attrs = { ...doc.content[0].attrs, ...attrs }
     })
   expect((await change()).gone).toEqual([])
-  expect((await change('center')).gone).toEqual(['أشكال أو مخططات أو مربعات نص (1)'])
+  expect((await change({ tableStyle: 'blue' })).gone).toEqual(['أشكال أو مخططات أو مربعات نص (1)'])
 })
 
 test('figures run with their table when it is turned, and with Arabic text that is written around them', async () => {
@@ -359,6 +359,54 @@ test('a turned table has its first column at the other side, and all else as it 
   const [again] = (await readDocx(bytes)).content.content
   expect(again.attrs?.dir).toBe('rtl')
   expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })
+})
+
+const ANNEX = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
+  <w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>`
+
+test.each([
+  ['with other columns', { widths: [300, 100] }, { grid: [4500, 1500] }],
+  ['with other columns in an annex', { widths: [451, 150], end: ANNEX }, { grid: [10474, 3484] }],
+  ['moved to the middle', { attrs: { tableAlign: 'center' } }, { has: '<w:jc w:val="center"/>' }],
+  ['pushed in', { attrs: { tableIndent: 40 } }, { has: '<w:tblInd w:w="600" w:type="dxa"/>' }],
+  [
+    'pushed in so far that its line ends before it',
+    { attrs: { tableIndent: 302 } },
+    { has: '<w:tblInd w:w="4530" w:type="dxa"/>', grid: [2250, 2250] },
+  ],
+  [
+    'with other distances in its cells',
+    { attrs: { cellPad: { t: 2, b: 2, l: 4, r: 4 } } },
+    { has: '<w:left w:w="60" w:type="dxa"/><w:bottom w:w="30" w:type="dxa"/>', ownDistances: 0 },
+  ],
+] as [
+  string,
+  { widths?: number[]; attrs?: object; end?: string },
+  { grid?: number[]; has?: string; ownDistances?: number },
+][])('a table %s keeps its style, and all else of it stays', async (_name, change, expected) => {
+  const { widths, attrs, end = '' } = change
+  const columns = end ? [6979, 6979] : [3000, 3000]
+  const beside = '<w:tblpPr w:tblpX="500"/>'
+  const table = TABLE.replace('<w:tblPr>', `$&<w:tblStyle w:val="Grid"/>${beside}`).replace(
+    /<w:tblGrid>.*<\/w:tblGrid>/,
+    `<w:tblGrid>${columns.map(width => `<w:gridCol w:w="${width}"/>`).join('')}</w:tblGrid>`,
+  )
+  const file = wordFile(table, p(words('Signed'), end), p(words('Most words by far stand upright'.repeat(3))))
+  const { xml } = await changed(file, ({ content: [node] }) => {
+    node.attrs = { ...node.attrs, ...attrs }
+    node.content![0].content!.forEach((cell, i) => {
+      if (widths) cell.attrs = { ...cell.attrs, colwidth: [widths[i]] }
+    })
+  })
+  const { grid = columns, has = '', ownDistances = 2 } = expected
+  expect(xml).toMatch(/<w:tblStyle w:val="Grid"\/>.*<w:tblCaption w:val="Costs"\/>/)
+  expect(xml).toContain(has)
+  expect(xml.includes(beside)).toBe(!attrs || 'cellPad' in attrs)
+  expect(xml.match(/<w:tcMar>/g) ?? []).toHaveLength(ownDistances)
+  const widthsOf = (name: string) =>
+    [...xml.matchAll(RegExp(`<w:${name} w:w="(\\d+)"`, 'g'))].map(([, width]) => Number(width))
+  expect(widthsOf('gridCol')).toEqual(grid)
+  if (expected.grid) expect(widthsOf('tcW')).toEqual(grid)
 })
 
 test('a table that lost a column is as wide as the others', async () => {

@@ -12,10 +12,10 @@ import { child, isOn, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
 import { hasLook, TableStyle } from '../read/tableStyles'
-import { groundOf } from '../read/tables'
+import { groundOf, OWN_PADDING, wrapped } from '../read/tables'
 import type { DocxWriteContext } from '../write/context'
 import { blockRevisionXml } from '../write/revisions'
-import { cellElements, rowElements, tableSide } from '../write/tables'
+import { cellElements, rowElements, tableElements } from '../write/tables'
 import { CELL_ORDER, ROW_ORDER, without } from './changedLooks'
 import { type Comparison, Unpatchable } from './compare'
 import { Places, type Replaced, rebuilt, withReplaced } from './replacedElements'
@@ -37,7 +37,9 @@ const USUAL: Record<string, string> = {
   vAlign: '<w:vAlign w:val="top"/>',
 }
 const CELL_LOOKS =
-  'backgroundColor borders borderless cellPad verticalAlign textDir cellHeight heightRule'.split(' ')
+  'colwidth backgroundColor borders borderless cellPad verticalAlign textDir cellHeight heightRule'.split(' ')
+/** Where a table stands, and the distances in its cells. */
+const PLACE = { dir: null, tableAlign: null, tableIndent: null, cellPad: null }
 
 export class TablePatch {
   constructor(
@@ -46,29 +48,34 @@ export class TablePatch {
     private readonly contents: CellContents,
     private readonly reading: Reading,
     private readonly context: DocxWriteContext,
+    /** Whether lines have the room that they have in the file. Else widths are those of the page as it is now. */
+    private readonly areOfFile: boolean,
   ) {}
 
-  changed(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+  /** `room` is that of a line there, in px. */
+  changed(table: XmlElement, before: NodeJson, after: NodeJson, room: number): XmlElement {
     const { comparison } = this
-    const [was, is] = [before, after].map(node => ({ ...node, attrs: { ...node.attrs, dir: null } }))
+    const [was, is] = [before, after].map(node => ({ ...node, attrs: { ...node.attrs, ...PLACE } }))
     if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
-    if (runsRtl(before) === rtl) return this.withRows(table, before, after, rtl)
-    return this.withPlaceLooks(turned(this.withRows(table, before, after, rtl), after, rtl), after, rtl)
+    const settled = withSettings(this.withRows(table, before, after, room), before, after)
+    return runsRtl(before) === rtl ? settled : this.withPlaceLooks(settled, after, rtl)
   }
 
-  private withRows(table: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
-    const { comparison } = this
-    const grid = newGrid(table, before, after)
+  private withRows(table: XmlElement, before: NodeJson, after: NodeJson, room: number): XmlElement {
+    const rtl = runsRtl(after)
+    const grid = this.newGrid(table, before, after, room)
+    const isRegridded = columnsOf(before).length !== columnsOf(after).length && grid !== null
     const rows = (node: NodeJson) =>
       (node.content ?? []).map(row => ({
-        key: comparison.keyOf(row),
-        form: grid ? '' : String(row.content?.length),
+        key: this.keyOf(row),
+        form: isRegridded ? '' : String(row.content?.length),
         text: textOf(row),
       }))
     const [was, is] = [before.content ?? [], after.content ?? []]
+    const [rowsBefore, rowsAfter] = [before, after].map(rows)
     const ends = this.styledEnds(table)
-    const pairs = withStayingEnds(pairing(rows(before), rows(after)), ends, was.length, is.length)
+    const pairs = withStayingEnds(pairing(rowsBefore, rowsAfter), ends, was.length, is.length)
     const places = new Places()
     let next = 0
     const addNext = (at: number) => {
@@ -85,8 +92,8 @@ export class TablePatch {
       }
       for (; next < at; next++) addNext(i)
       next = at + 1
-      const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
-      const change = () => (grid ? this.regridded : this.row).call(this, element, row, is[at], rtl)
+      const isSame = rowsBefore[i].key === rowsAfter[at].key
+      const change = () => (isRegridded ? this.regridded : this.row).call(this, element, row, is[at], rtl)
       places.pass([element], isSame ? undefined : [change()])
     })
     for (; next < is.length; next++) addNext(was.length)
@@ -96,6 +103,43 @@ export class TablePatch {
     const isMoved = is.length !== was.length || pairs.size !== was.length
     const settled = isMoved ? this.withPlaceLooks(filled, after, rtl) : filled
     return grid ? withGrid(settled, grid) : settled
+  }
+
+  /** Of a row or a cell, but for the widths of its columns: the table's grid tells them. */
+  private keyOf(node: NodeJson): string {
+    const { type, attrs, content } = node
+    const isRow = type === 'tableRow'
+    const inner = isRow
+      ? content?.map(cell => ({ ...cell, attrs: { ...cell.attrs, colwidth: null } }))
+      : content
+    return this.comparison.keyOf({
+      ...node,
+      attrs: isRow ? attrs : { ...attrs, colwidth: null },
+      content: inner,
+    })
+  }
+
+  /**
+   * The widths of the columns in twips where they or their number were changed; null for the file's own, and for another
+   * number with cells over several rows.
+   */
+  private newGrid(table: XmlElement, before: NodeJson, after: NodeJson, room: number): number[] | null {
+    const [was, own] = [before, after].map(columnsOf)
+    const [indentBefore, indent] = [before, after].map(({ attrs }) => Number(attrs?.tableIndent) || 0)
+    // A table that is pushed in ends where its line does.
+    const isNarrower = indent !== indentBefore && sum(own) + indent > room
+    const is = isNarrower ? own.map(width => (width * (room - indent)) / sum(own)) : own
+    const isMerged = [before, after].some(({ content = [] }) =>
+      content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
+    )
+    const given = gridOf(table)
+    const isSame = was.length === is.length && was.every((width, i) => width === is[i])
+    if (isSame || (was.length !== is.length && isMerged)) return null
+    if (given.length && given.length !== was.length) throw new Unpatchable('columns that are not shown')
+    // On wider paper than the document shows the file's table is wider too.
+    const scale = this.areOfFile && was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
+    const even = Math.floor(sum(given) / is.length)
+    return is.map(width => (is.every(Boolean) ? Math.round(width * scale) : even))
   }
 
   /** The first and the last row, where the table's style gives their words a look of their own. */
@@ -148,7 +192,7 @@ export class TablePatch {
   private regridded(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
     const cells = (node: NodeJson) =>
       (node.content ?? []).map(cell => ({
-        key: this.comparison.keyOf({ ...cell, attrs: { ...cell.attrs, colwidth: null } }),
+        key: this.keyOf(cell),
         form: '',
         text: textOf(cell),
       }))
@@ -232,12 +276,11 @@ export class TablePatch {
   }
 
   private row(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
-    const { comparison } = this
     if (!this.isLike(before, after)) throw new Unpatchable('another row')
     const places: Replaced = new Map()
     before.content?.forEach((cell, i) => {
       const now = after.content![i]
-      if (comparison.keyOf(cell) === comparison.keyOf(now)) return
+      if (this.keyOf(cell) === this.keyOf(now)) return
       const element = this.sources.holders.get(cell)
       if (!element) throw new Unpatchable('a cell from nowhere')
       places.set(element, [this.cell(element, cell, now, rtl)])
@@ -306,13 +349,43 @@ const TABLE_ORDER =
   `tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc tblCellSpacing tblInd tblBorders
   shd tblLayout tblCellMar tblLook tblCaption tblDescription tblPrChange`.split(/\s+/)
 
-/** With its first column at the other side, and itself at the same one of the page. */
-function turned(table: XmlElement, { attrs }: NodeJson, rtl: boolean): XmlElement {
+/** The usual settings spelled out, as for cells. */
+const USUAL_PLACE: Record<string, string> = {
+  bidiVisual: '<w:bidiVisual w:val="0"/>',
+  tblCellMar: tableElements({ cellPad: OWN_PADDING }, false).tblCellMar,
+}
+
+/** At another place, with its first column at the other side, or with other distances in its cells. */
+function withSettings(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+  const [was, is] = [before, after].map(node =>
+    Object.entries(tableElements(node.attrs ?? {}, runsRtl(node))),
+  )
+  const changes = Object.fromEntries(is.filter(([, xml], i) => xml !== was[i][1]))
+  if (!Object.keys(changes).length) return table
   const given = child(table, 'tblPr')
   if (!given) throw new Unpatchable('a table without properties')
-  const bidiVisual = `<w:bidiVisual${rtl ? '' : ' w:val="0"'}/>`
-  const jc = attrs?.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : ''
-  return withReplaced(table, new Map([[given, withElements(given, { bidiVisual, jc }, TABLE_ORDER)]]))
+  const elements = Object.fromEntries(
+    Object.keys(changes).map(name => [name, changes[name] || (USUAL_PLACE[name] ?? '')]),
+  )
+  // One that stood beside the text would stay there.
+  const isMoved = ['tableAlign', 'tableIndent'].some(name => before.attrs?.[name] !== after.attrs?.[name])
+  const free = isMoved ? without(given, 'tblpPr', 'tblOverlap') : given
+  const settled = withReplaced(table, new Map([[given, withElements(free, elements, TABLE_ORDER)]]))
+  return 'tblCellMar' in changes ? withDistances(settled, after) : settled
+}
+
+/** Programs write the distances of most cells on these or on their table: from now on the table's hold. */
+function withDistances(table: XmlElement, { content: rows = [] }: NodeJson): XmlElement {
+  const places = new Map<XmlElement, XmlElement>()
+  wrapped(table, 'tr').forEach((row, r) => {
+    const cells = wrapped(row, 'tc').filter(cell => !isCovered(cell))
+    cells.forEach((cell, i) => {
+      const properties = child(cell, 'tcPr')
+      const { tcMar } = cellElements({ cellPad: rows[r]?.content?.[i]?.attrs?.cellPad }, null, false)
+      if (properties) places.set(properties, withElements(properties, { tcMar }, CELL_ORDER))
+    })
+  })
+  return withReplaced(table, places)
 }
 
 /** It goes on from the one above. */
@@ -357,28 +430,11 @@ const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + w
 const gridOf = (table: XmlElement) =>
   childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
 
-/**
- * The widths of the columns in twips where their number was changed; null for the file's own, with cells over several rows,
- * and where the file has columns that the document lacks.
- */
-function newGrid(table: XmlElement, before: NodeJson, after: NodeJson): number[] | null {
-  const [was, is] = [before, after].map(columnsOf)
-  const isMerged = [before, after].some(({ content = [] }) =>
-    content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
-  )
-  const given = gridOf(table)
-  if (was.length === is.length || isMerged || (given.length && given.length !== was.length)) return null
-  // On wider paper than the document shows the file's table is wider too.
-  const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
-  const even = Math.floor(sum(given) / is.length)
-  return is.map(width => (is.every(Boolean) ? Math.round(width * scale) : even))
-}
-
 function withGrid(table: XmlElement, grid: readonly number[]): XmlElement {
   const widths = new Map<XmlElement, XmlElement>()
-  for (const row of childrenNamed(table, 'tr')) {
+  for (const row of wrapped(table, 'tr')) {
     let column = Number(valueIn(child(row, 'trPr'), 'gridBefore')) || 0
-    for (const cell of childrenNamed(row, 'tc')) {
+    for (const cell of wrapped(row, 'tc')) {
       const properties = child(cell, 'tcPr')
       const span = Number(valueIn(properties, 'gridSpan')) || 1
       const width = sum(grid.slice(column, column + span))

@@ -46,7 +46,7 @@ const HAIRLINE = 2 // px
 const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
 const MOST_INDENT = 300
 
-function wrapped(element: XmlElement, local: string): XmlElement[] {
+export function wrapped(element: XmlElement, local: string): XmlElement[] {
   return elementsIn(element).flatMap(one =>
     one.local === local ? [one] : WRAPPERS.includes(one.local) ? wrapped(one, local) : [],
   )
@@ -391,7 +391,8 @@ function settleSpace(blocks: readonly NodeJson[], { normalBase, dialect }: Readi
   else delete only.attrs
 }
 
-const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
+/** What the editor gives cells that say nothing. */
+export const OWN_PADDING = { t: 3, b: 3, l: 7, r: 7 }
 
 /** Those of most cells as the table's, which the other cells have theirs beside. Programs write them on either. */
 function paddingsOf(

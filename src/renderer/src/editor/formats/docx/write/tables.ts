@@ -61,14 +61,12 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
         : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
   const isFitted = attrs.fit === 'contents' || table.seen?.fitted !== undefined
   const layout = isFitted ? 'autofit' : isSized ? 'fixed' : ''
+  const { bidiVisual, jc, tblInd, tblCellMar } = tableElements(attrs, rtl)
   const properties = [
     `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
-    rtl ? '<w:bidiVisual/>' : '',
-    width,
-    attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
-    attrs.tableIndent ? `<w:tblInd w:w="${twips(attrs.tableIndent)}" w:type="dxa"/>` : '',
+    ...[bidiVisual, width, jc, tblInd],
     layout && `<w:tblLayout w:type="${layout}"/>`,
-    attrs.cellPad ? `<w:tblCellMar>${marginsXml(attrs.cellPad)}</w:tblCellMar>` : '',
+    tblCellMar,
     lookXml(table),
   ].join('')
   const grid: Grid = {
@@ -86,6 +84,14 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     `${lines.join('')}</w:tbl>`,
   ].join('')
 }
+
+/** Where a table stands and the distances in its cells, each as the element that says it; '' for the usual one. */
+export const tableElements = (attrs: Record<string, any>, rtl: boolean) => ({
+  bidiVisual: rtl ? '<w:bidiVisual/>' : '',
+  jc: attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
+  tblInd: attrs.tableIndent ? `<w:tblInd w:w="${twips(attrs.tableIndent)}" w:type="dxa"/>` : '',
+  tblCellMar: attrs.cellPad ? `<w:tblCellMar>${marginsXml(attrs.cellPad)}</w:tblCellMar>` : '',
+})
 
 /**
  * Word takes the side of a table that runs from right to left from where its rows start, LibreOffice from the paper.
@@ -123,7 +129,7 @@ function lookXml({ attrs = {}, content = [] }: NodeJson): string {
 const isHeaderCell = ({ type }: NodeJson) => type === 'tableHeader'
 
 /** Word's sides follow the table: "left" is where its rows start. */
-export const tableSide = (side: unknown, rtl: boolean) =>
+const tableSide = (side: unknown, rtl: boolean) =>
   side === 'center' ? side : (side === 'right') === rtl ? 'left' : 'right'
 
 const marginsXml = ({ t, l, b, r }: CellPadding) =>
