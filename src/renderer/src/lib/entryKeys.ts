@@ -19,6 +19,7 @@ export type EntryKey = keyof typeof LETTERS
 
 const UNSEEN = /[\u2060-\u2064\ufeff]/g
 const END = /[\t\n][\u2061-\u2064\ufeff]?/
+const LAST = new RegExp(`${END.source}$`)
 
 /**
  * The letters for a key that is pressed after `words`; undefined for one that means the text of the card. `isOpen`: the first
@@ -36,6 +37,9 @@ export function lettersFor(
   if ((isInLetters && key.startsWith('Arrow')) || !Object.hasOwn(LETTERS, name)) return undefined
   return LETTERS[name as EntryKey]
 }
+
+/** With the last key taken back, if nothing was typed since. */
+export const withoutLastKey = (words: string): string => words.replace(LAST, '')
 
 export const withoutKeys = (words: string): string => words.replace(UNSEEN, '')
 

@@ -3,7 +3,7 @@
 
 import * as Y from 'yjs'
 import { RESTORED } from '../../../common/sync'
-import { lettersFor } from './entryKeys'
+import { lettersFor, withoutLastKey } from './entryKeys'
 import { WRITES } from './firstKey'
 import { offerOrphan, orphansOf } from './orphans'
 import { unconfirmedOf } from './unconfirmed'
@@ -117,9 +117,8 @@ export function tellInterrupted(
   const orphans = orphansOf(ydoc)
   const known = orphans.get().length
   const leadOn = (led: string, event: KeyboardEvent) => {
-    if (isEntry) return led + (lettersFor(event, led) ?? '')
-    if (event.key === 'Backspace') return led.slice(0, -1)
-    return event.key === 'Enter' ? `${led}\n` : led
+    if (!isEntry && event.key === 'Backspace') return withoutLastKey(led)
+    return isEntry || /^(Enter|Tab)$/.test(event.key) ? led + (lettersFor(event, led) ?? '') : led
   }
   holdTyping(isInDocument, leadOn, led => {
     const write = writeHere()

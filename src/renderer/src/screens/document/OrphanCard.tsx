@@ -108,7 +108,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
     },
     (event, isWriting) => {
       const { key, target } = event
-      if (!isEntry) return isWriting && key === 'Tab' ? between : undefined
+      if (!isEntry) return isWriting && key === 'Tab' ? '\t' : undefined
       const { value = '', selectionEnd } = field.current ?? {}
       // In the text, these two do nothing.
       const isFree = key === 'F2' || (key === 'ArrowDown' && selectionEnd === value.length)

@@ -100,12 +100,8 @@ test('a version has its own words alone, though a cell had waited for its column
 })
 
 /** Two in one text, of whom the second writes. */
-function openTwo() {
-  const story = prosemirrorJSONToYDoc(
-    documentSchema(),
-    { type: 'doc', content: ['first', 'second', 'third'].map(p) },
-    'default',
-  )
+function openTwo(content = ['first', 'second', 'third'].map(p)) {
+  const story = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
   const people = [...'AB'].map((name, i) =>
     openClient(name, Y.encodeStateAsUpdate(story), undefined, 1000 + i),
   )
@@ -276,3 +272,33 @@ test('words that were on their way into a new point of a list come back from the
   writer.editor.commands.undo()
   expect(shown()).toBe('first|second|third')
 })
+
+test.each([
+  ['Tab', {}, '12||30'],
+  ['Enter', {}, '12|30||'],
+  ['Enter', { shiftKey: true }, '12\n30||'],
+])(
+  'who fills in a table while another goes back to a version has his next words where %s %o leads',
+  (key, how, cells) => {
+    const { story, other, writer, orphans, write, shown, goBack, putBack } = openTwo([
+      p('first'),
+      table([',']),
+      p(''),
+    ])
+    const { dom } = writer.editor.view
+    document.body.append(dom.parentElement!)
+    onTestFinished(() => dom.parentElement?.remove())
+    write(other, 'first', '!')
+    shown()
+    select(writer.editor, writer.editor.state.doc.firstChild!.nodeSize + 4)
+    goBack(story)
+    shown()
+    for (const press of [{ key, ...how }, { key: '3' }])
+      dom.dispatchEvent(new KeyboardEvent('keydown', { ...press, bubbles: true, cancelable: true }))
+    const [{ id, words }] = orphans.get()
+    orphans.change(id, { words: `${words}30` })
+    type(writer.editor, '12')
+    putBack()
+    expect(shown()).toBe(`first||||${cells}|`)
+  },
+)

@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { Extension, generateHTML } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { ySyncPluginKey, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { useEffect, useMemo } from 'react'
 import * as Y from 'yjs'
@@ -19,6 +20,7 @@ import { asOneStep } from '../../editor/undo/steps'
 import { asStretches } from '../../editor/undo/told'
 import { tellBack } from '../../editor/undo/wishes'
 import { tr } from '../../i18n'
+import { firstEntry } from '../../lib/entryKeys'
 import {
   goBack,
   type ShowNotice,
@@ -118,8 +120,21 @@ export function restoreVersion(editor: Editor, version: Y.Doc, name: VersionName
   return true
 }
 
+/** The keys among the words do what they would have done there: Tab leads to the next cell, or is a letter. */
+function typeKeys(view: EditorView, words: string): void {
+  for (let left = words; left; ) {
+    const { entry, key, rest } = firstEntry(left)
+    if (entry) view.dispatch(view.state.tr.insertText(entry))
+    if (key) {
+      const press = { key: key.split('+').at(-1), shiftKey: key.startsWith('Shift+') }
+      view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', press)))
+    }
+    left = rest
+  }
+}
+
 /** Whoever is writing when another device goes back to a version is told. Answers the function that stops it. */
-export const watchVersions = ({ commands, view }: Editor, ydoc: Y.Doc, notify: ShowNotice): (() => void) =>
+export const watchVersions = ({ view }: Editor, ydoc: Y.Doc, notify: ShowNotice): (() => void) =>
   watchRestores(ydoc, version => {
     const message = tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`)
     const writeHere = () => {
@@ -129,10 +144,7 @@ export const watchVersions = ({ commands, view }: Editor, ydoc: Y.Doc, notify: S
         const $at = state.doc.resolve(findPosition(state, place) ?? state.doc.content.size)
         view.dispatch(state.tr.setSelection(TextSelection.near($at, -1)).scrollIntoView())
         view.focus()
-        for (const [i, line] of words.split('\n').entries()) {
-          if (i) commands.enter()
-          if (line) view.dispatch(view.state.tr.insertText(line))
-        }
+        typeKeys(view, words)
       }
     }
     const isInDocument = (target: Element) => view.dom.contains(target)
