@@ -742,6 +742,30 @@ test.each([
   },
 )
 
+test('whoever writes in a line of which someone else corrects the first word, and deletes the one above, is asked nothing', () => {
+  for (const word of ['STO', 'OF']) {
+    const [typist, other] = openAll('AB', 1, START)
+    document.body.append(typist.editor.view.dom.parentElement!)
+    typist.editor.view.focus()
+    const orphans = orphansOf(typist.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    const line = new Line([typist, other], () => 2)
+    line.disconnect(other)
+    select(typist.editor, behind(typist, word))
+    type(typist.editor, 'xy')
+    const end = behind(other, 'STORY')
+    select(other.editor, end - 'STORY'.length, end)
+    type(other.editor, 'TALE')
+    other.editor.commands.deleteRange({ from: 0, to: other.editor.state.doc.firstChild!.nodeSize })
+    line.reconnect(other)
+    line.settle()
+    const left = word === 'OF' ? 'TALE OFxy MAZRA.|LAST LINE' : 'TALExy OF MAZRA.|LAST LINE'
+    expect([orphans.get(), textOf(typist), textOf(other)]).toEqual([[], left, left])
+    stop()
+    for (const { close } of [typist, other]) close()
+  }
+})
+
 const list = (...items: NodeJson[][]): NodeJson => ({
   type: 'bulletList',
   content: items.map(content => ({ type: 'listItem', content })),

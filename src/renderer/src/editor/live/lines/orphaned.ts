@@ -38,16 +38,17 @@ export interface OrphanedLine {
 interface Line {
   start: Letter
   letters: Letter[]
-  /** Others have written in it. */
+  /** Others have written in it, and not only brought words there. */
   hasNew?: boolean
 }
 
-function linesOf(letters: readonly Letter[]): Line[] {
+function linesOf(letters: readonly Letter[], successors: Successors): Line[] {
   const lines: Line[] = []
+  const copies = new Set(successors.values())
   for (const letter of letters) {
     const line = lines.at(-1)
     if (letter.before < 0) {
-      if (line && letter.char !== LINE) line.hasNew = true
+      if (line && letter.char !== LINE && !copies.has(letter)) line.hasNew = true
     } else if (letter.char === LINE) lines.push({ start: letter, letters: [] })
     else line?.letters.push(letter)
   }
@@ -70,7 +71,7 @@ export function orphanedLines(
 ): OrphanedLine[] {
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
-  const lines = linesOf(letters)
+  const lines = linesOf(letters, successors)
   /** Whether what is left of two lines stands in one. It is the lower one where points of a list stand under that. */
   const isJoined = (upper?: Line, lower?: Line) =>
     !!upper &&
@@ -100,8 +101,9 @@ export function orphanedLines(
     const head = caret === null ? -1 : caret - start.before - 1
     const hasKeyboard = head >= 0 && head <= letters.length
     if (hasKeyboard) places.push(head)
+    const isRewritten = !!hasNew && !isCutOff
     // The deletion may have taken all of the line above.
-    const isTornAbove = hasKeyboard && (isGone(start) || (!!above && isGone(above.start)))
+    const isTornAbove = hasKeyboard && !isRewritten && (isGone(start) || (!!above && isGone(above.start)))
     for (const place of places) {
       const first = letters.slice(0, place).findLastIndex(isKept) + 1
       const rest = letters.slice(place).findIndex(isKept)
@@ -117,7 +119,7 @@ export function orphanedLines(
       const reachesOn = last === letters.length && isJoined(line, below) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length &&
-        (!hasNew || isCutOff) &&
+        !isRewritten &&
         taken.some(each => isGone(each) && !isSenders(each)) &&
         !taken.some(isLeft)
       if (!isAll && !reachesOn && !isEmptied) continue
@@ -145,7 +147,7 @@ export function replacedLines(
   for (const letter of letters)
     if (letter.char === LINE) written.set(letter, (last = []))
     else if (letter.before < 0 && isOfVersion(letter)) last.push(letter)
-  return linesOf(letters).flatMap(({ start, letters }) => {
+  return linesOf(letters, successors).flatMap(({ start, letters }) => {
     const from = start.before + 1
     const instead = written.get(successors.get(start) ?? start) ?? []
     const isReplaced = instead.length || [start, ...letters].some(({ after }) => after < 0)
