@@ -4,13 +4,14 @@
 import { inRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, TableDef } from '../records'
+import { storedIn } from '../regions'
 import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
 import { regionWithBegun } from './begunRows'
 import { filterRange } from './filterStart'
 import { type Headings, headingsIn } from './headings'
 import { recordTest } from './recordTest'
-import { firstOfSum, isWorkedOut, MOST_TOTALS, underTotals } from './sums'
+import { firstOfSum, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
 import { withoutSums } from './sumsBeside'
 import { dataRows, ownsFilter } from './tables'
 
@@ -87,16 +88,46 @@ export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: Ce
   return { ...told, records: { ...rows, bottom }, headings: last - first + 1, isFiltered }
 }
 
-/** Where the records end, above totals, shares of these, and notes. The sum of the last group belongs to them, as the others do. */
+/**
+ * Where the records end, above totals, what is reckoned with these, and notes. The sum of the last group belongs to them, as the
+ * others do.
+ */
 function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRange): number {
   const { top, bottom } = rows
   const firstOf = (r: number) => firstOfSum(book, sheet, calc, rows, r)
   const { isRecord } = recordTest(book, sheet, rows)
+  /** What rows below read together with a total, in its columns: a tax, a discount or a budget has nothing more than a name there. */
+  const reckoned: CellRange[] = []
+  const isReckoned = (r: number) =>
+    reckoned.some(range => r >= range.top && r <= range.bottom && !isRecord(r, range))
   let last = bottom
   for (let r = bottom; r > top && r > bottom - MOST_TOTALS; r--) {
-    if (firstOf(r) !== null) last = r - 1
+    const read = readWithTotal(book, sheet, rows, r, row => firstOf(row) !== null)
+    reckoned.push(...read)
+    if (read.length || isReckoned(r) || firstOf(r) !== null) last = r - 1
     else if (!isWorkedOut(sheet, rows, r) && isRecord(r)) break
   }
   const first = last < bottom ? firstOf(last + 1) : null
-  return first !== null && firstOf(first - 1) !== null ? last + 1 : last
+  // The title of the group may stand between.
+  return first !== null && [1, 2].some(by => firstOf(first - by) !== null) ? last + 1 : last
+}
+
+/** The rows above, from a total on, that a row reads, in the columns of that total; none where it reads no total. */
+function readWithTotal(
+  book: Workbook,
+  sheet: Sheet,
+  rows: CellRange,
+  r: number,
+  isTotal: (r: number) => boolean,
+): CellRange[] {
+  const cellsIn = (row: number) => storedIn(sheet, { ...rows, top: row, bottom: row })
+  const read = cellsIn(r)
+    .flatMap(([, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+    .filter(({ bottom }) => bottom < r)
+  const totals = read.map(({ top }) => top).filter(isTotal)
+  if (!totals.length) return []
+  const first = Math.min(...totals)
+  const columns = cellsIn(first).flatMap(([, c, { f, v }]) => (f || typeof v === 'number' ? c : []))
+  const [left, right] = [Math.min(...columns), Math.max(...columns)]
+  return read.filter(({ top }) => top >= first).map(range => ({ ...range, left, right }))
 }

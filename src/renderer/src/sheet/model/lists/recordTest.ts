@@ -17,14 +17,17 @@ function typedKind(book: Workbook, sheet: Sheet, [r, c, { f, v, s }]: StoredCell
   return v === undefined || v === null ? null : typeof v
 }
 
-/** The kinds of what was typed into the columns of a list, of the last row that has something there. */
+/** The kinds of what was typed into the columns of some rows: of each the most frequent, so that a note among them tells nothing. */
 function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, string> {
-  const kinds = new Map<number, string>()
+  const typed = new Map<number, string[]>()
   for (const cell of storedIn(sheet, rows)) {
     const kind = typedKind(book, sheet, cell)
-    if (kind) kinds.set(cell[1], kind)
+    if (kind) typed.set(cell[1], [...(typed.get(cell[1]) ?? []), kind])
   }
-  return kinds
+  const count = (kinds: string[], kind: string) => kinds.filter(other => other === kind).length
+  const usual = (kinds: string[]) =>
+    kinds.reduce((most, kind) => (count(kinds, kind) > count(kinds, most) ? kind : most))
+  return new Map([...typed].map(([c, kinds]) => [c, usual(kinds)]))
 }
 
 /** Records that tell what the columns of a list hold. */

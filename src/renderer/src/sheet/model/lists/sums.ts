@@ -183,16 +183,25 @@ export function groupSums(
   return sums
 }
 
-/** The cells without the totals that stand above their headings. */
+/** The cells without the totals that stand above their headings, and without the titles above these totals. */
 export function underTotals(book: Workbook, sheet: Sheet, block: CellRange): CellRange {
-  const readsBelow = ({ top, left, bottom, right }: CellRange, r: number, c: number) =>
-    top > r && top < bottom && left <= c && right >= c
-  const sumsBelow = (r: number) =>
-    isWorkedOut(sheet, block, r) &&
-    storedIn(sheet, rowOf(block, r)).some(
-      ([, c, { f }]) => !!f && rangesOf(book, sheet, r, c, f).some(range => readsBelow(range, r, c)),
-    )
+  /** The first of several rows that a row adds up further down; Infinity for any other row. */
+  const firstBelow = (r: number): number => {
+    if (!isWorkedOut(sheet, block, r)) return Infinity
+    const read = storedIn(sheet, rowOf(block, r))
+      .flatMap(([, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+      .filter(range => range.top > r && range.top < range.bottom && overlaps(range, block))
+    return Math.min(...read.map(range => range.top))
+  }
+  const countIn = (r: number) => filledIn(sheet, rowOf(block, r)).length
   let { top } = block
-  while (top < block.bottom - 1 && top < block.top + MOST_TITLES && sumsBelow(top)) top++
+  let fullest = 0
+  for (let r = top; r < Math.min(block.bottom - 1, block.top + MOST_TITLES); r++) {
+    const first = firstBelow(r)
+    // A total right under the headings reads the records below it. Titles have fewer cells than headings.
+    const isUnderTitles = () => first > r + 1 && fullest < countIn(first - 1)
+    if (first < Infinity && (r === top || isUnderTitles())) top = r + 1
+    fullest = Math.max(fullest, countIn(r))
+  }
   return { ...block, top }
 }
