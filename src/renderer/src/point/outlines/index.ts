@@ -5,6 +5,7 @@ import { OWN } from './own'
 import { presetOutline } from './presets'
 
 export { isPresetFigure, presetOutline } from './presets'
+export { freeSides } from './room'
 
 /** A shape with a path of its own, made of straight lines and curves: M, L, Q, C and Z. */
 export const FREE = 'free'

@@ -14,6 +14,7 @@ import {
   roomOf,
   type SlideElement,
 } from '../../model'
+import { freeSides } from '../../outlines'
 
 const SHADOW = 'drop-shadow(5px 6px 6px rgb(0 0 0 / 40%))'
 const THEME_SHADOWS = new Map([
@@ -21,6 +22,7 @@ const THEME_SHADOWS = new Map([
   ['raised', 'drop-shadow(4px 7px 7px rgb(0 0 0 / 38%))'],
 ])
 const SIDES = { rtl: { start: 'right', end: 'left' }, ltr: { start: 'left', end: 'right' } } as const
+const BOX_SIDES = ['top', 'right', 'bottom', 'left']
 const PACKING = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
 
 const joined = (by: string, ...parts: (string | false | undefined)[]) =>
@@ -114,6 +116,7 @@ export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction
     // A bullet stands on the side where its own item begins, and the words stay beside it.
     ...{ '--item-align': align === 'start' ? 'start' : textAlign },
     ...levelVariables(el.levels ?? [], size, color),
+    ...Object.fromEntries((freeSides(el) ?? []).map((free, i) => [`--free-${BOX_SIDES[i]}`, `${free}px`])),
   }
 }
 

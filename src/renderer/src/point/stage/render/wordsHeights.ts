@@ -10,7 +10,7 @@ function wordsNode(el: SlideElement, theme: DeckTheme, dir: Direction): HTMLElem
   Object.assign(node.style, style, { fontSize: `${fontSize}px`, width: `${el.w}px`, inset: '0 auto auto 0' })
   for (const [name, value] of Object.entries(style))
     if (name.startsWith('--')) node.style.setProperty(name, String(value))
-  node.style.paddingBlock = '0'
+  node.style.paddingBlock = 'var(--free-top, 0) var(--free-bottom, 0)'
   node.innerHTML = textHtml(el.text!)
   return node
 }
