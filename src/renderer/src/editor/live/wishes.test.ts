@@ -209,3 +209,35 @@ test('a point that its writer has taken back and begun again stays, where anothe
   expect(shown()[0]).toContain('TWO')
   expect(shown().length).toBe(1)
 })
+
+test.each([
+  ['corrects a word of it', 'TWO', 'zwei', 'ONE zwei THREE'],
+  ['writes in it', '', 'zwei', 'ONE TWOzwei THREE'],
+  ['deletes it', 'ONE TWO THREE', '', 'ONE TWO THREE'],
+])(
+  'a line that two have cut is pasted as it stands by then, where the one who has pasted it first %s',
+  (_name, word, typed, left) => {
+    const { clients, shown } = open(p('ONE TWO THREE'), p('LAST'))
+    const [first, second] = clients
+    const pastes = [first, second].map(({ editor, undoManager }) => {
+      const paste = cut(editor, 1, behind({ editor } as Client, 'THREE'))
+      endStep(undoManager)
+      return () => {
+        select(editor, behind({ editor } as Client, 'LAST'))
+        press(editor, 'Enter')
+        paste(editor.state.selection.from)
+        endStep(undoManager)
+      }
+    })
+    shown()
+    pastes[0]()
+    shown()
+    const end = behind(first, word.endsWith('THREE') ? 'THREE' : 'TWO')
+    select(first.editor, end - word.length, end)
+    if (typed) type(first.editor, typed)
+    else press(first.editor, 'Backspace')
+    shown()
+    pastes[1]()
+    expect(shown()).toEqual([`|LAST|${left}|`])
+  },
+)

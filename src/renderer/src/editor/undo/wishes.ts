@@ -167,7 +167,8 @@ export class Wishes {
 
   /**
    * Those that this user takes back where he wants a letter again: his own, and each cut where it stands again by him. Who had pasted what
-   * this user has cut, and then deleted that, knew that it was in a clipboard still: his wish is about his copy alone.
+   * this user has cut, and then deleted that, knew that it was in a clipboard still: his wish is about his copy alone. Where the line of
+   * that still stands, he has corrected it.
    */
   takenBackWith(letter: Y.ID, isBrought: (id: Y.ID) => boolean): Wish[] {
     const copies = this.#copiesOf(letter)
@@ -179,16 +180,30 @@ export class Wishes {
     const cut = saidOf(this.#said.wishes, copies)
       .flatMap(({ what }) => (what.kind === 'cut' && this.#isOwn(what) ? [what] : []))
       .reduce<Wish | null>((last, each) => (last && last.id.clock > each.id.clock ? last : each), null)
-    const pastes = saidOf(this.#said.returns, copies).filter(
-      ({ what: { names } }) => !!cut && names.has(cut.name),
-    )
     const isPastedBy = (by: number, letter: Y.ID | undefined): boolean =>
+      !!cut &&
       !!letter &&
-      (pastes.some(({ id, what }) => what.by === by && Y.compareIDs(id, letter)) ||
+      (saidOf(this.#said.returns, [letter]).some(({ what }) => what.by === by && what.names.has(cut.name)) ||
         isPastedBy(by, this.lineage.sourceOf(letter)))
-    return open.flatMap(({ id, what }) =>
-      this.#isOwn(what) || what.kind === 'cut' || isPastedBy(what.id.client, id) ? [what] : [],
-    )
+    const isAlone = (by: number, letter: Y.ID) =>
+      !this.#lettersBeside(letter).some(
+        each =>
+          isPastedBy(by, each) && this.#copiesOf(each).some(id => !isBrought(id) && this.lineage.isLive(id)),
+      )
+    return open.flatMap(({ id, what }) => {
+      const by = what.id.client
+      const isOfCopy = () => isPastedBy(by, id) && isAlone(by, id)
+      return this.#isOwn(what) || what.kind === 'cut' || isOfCopy() ? [what] : []
+    })
+  }
+
+  /** All that are known of the line in which a letter was written. */
+  #lettersBeside(letter: Y.ID): Y.ID[] {
+    const item: Y.Item | Y.GC = Y.getItem(this.ydoc.store, letter)
+    const letters: IdRange[] = []
+    let at = item instanceof Y.Item ? (item.parent as Y.AbstractType<unknown>)._start : null
+    for (; at; at = at.right) if (at.countable) letters.push([at.id.client, at.id.clock, at.length])
+    return [...lettersIn(letters)]
   }
 }
 

@@ -78,9 +78,11 @@ export type Caret = { at: number; move?: Move | LineMove; offset: number; isBelo
 /** Where all is known, as with words that come late. */
 function allSeen(change: Y.Transaction): Unseen {
   const delivery = deliveryOf(change)
-  const isJoining = !!delivery?.stateVector
-  const isOwn = ({ client }: Y.ID) => isJoining || client === change.doc.clientID
-  return { isUnseen: () => false, isNew: pastedWhatStands(change) ?? unsentTest(delivery), isOwn }
+  const isPasted = pastedWhatStands(change)
+  // Nobody else puts right what this user has pasted knowing all that stood there.
+  const isAlone = !!delivery?.stateVector || !!isPasted
+  const isOwn = ({ client }: Y.ID) => isAlone || client === change.doc.clientID
+  return { isUnseen: () => false, isNew: isPasted ?? unsentTest(delivery), isOwn }
 }
 
 /** Where letters live on that the change has deleted. */
