@@ -79,6 +79,12 @@ const levelVariables = (levels: readonly LevelLook[], size: number, ink: string)
     }),
   )
 
+/** A word that is longer than the room reaches beyond it, as long as the fonts of a file may be other ones here. */
+function roomInShape(el: SlideElement): CSSProperties {
+  const sides = freeSides(el)?.map((free, i) => [`--free-${BOX_SIDES[i]}`, `${free}px`])
+  return sides ? { ...Object.fromEntries(sides), overflowWrap: 'break-word' } : {}
+}
+
 export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction): CSSProperties {
   const { size = 18, align = 'start', valign = 'top', textGlow, textLine } = el
   const isTitle = el.ph === 'title'
@@ -116,7 +122,7 @@ export function textStyle(el: SlideElement, theme: DeckTheme, deckDir: Direction
     // A bullet stands on the side where its own item begins, and the words stay beside it.
     ...{ '--item-align': align === 'start' ? 'start' : textAlign },
     ...levelVariables(el.levels ?? [], size, color),
-    ...Object.fromEntries((freeSides(el) ?? []).map((free, i) => [`--free-${BOX_SIDES[i]}`, `${free}px`])),
+    ...roomInShape(el),
   }
 }
 
