@@ -1,6 +1,6 @@
 // The Table tab, and the Insert tab's grid for a new table.
 
-import { tr, trWith } from '../../../i18n'
+import { english, tr, trWith } from '../../../i18n'
 import {
   Btn,
   CheckBox,
@@ -25,15 +25,28 @@ const OPTIONS = [
   ['banded', 'صفوف مطوّقة'],
 ] as const
 
-const columnsOf = (rtl: boolean): [op: TableOp, label: string, icon: IconName][][] => [
+type TableButton = [op: TableOp, label: string, icon: IconName]
+
+/** Arabic says "before" and "after"; English names the sides, and a table from right to left begins at the right. */
+function newColumns(rtl: boolean): TableButton[] {
+  if (rtl && english) {
+    return [
+      ['colAfter', 'إدراج يسار', 'column-left'],
+      ['colBefore', 'إدراج يمين', 'column-right'],
+    ]
+  }
+  return [
+    ['colBefore', 'إدراج عمود قبل', rtl ? 'column-right' : 'column-left'],
+    ['colAfter', 'إدراج عمود بعد', rtl ? 'column-left' : 'column-right'],
+  ]
+}
+
+const buttonsOf = (rtl: boolean): TableButton[][] => [
   [
     ['rowAbove', 'إدراج صف أعلى', 'row-above'],
     ['rowBelow', 'إدراج صف أسفل', 'row-below'],
   ],
-  [
-    ['colBefore', 'إدراج عمود قبل', rtl ? 'column-right' : 'column-left'],
-    ['colAfter', 'إدراج عمود بعد', rtl ? 'column-left' : 'column-right'],
-  ],
+  newColumns(rtl),
   [
     ['delRow', 'حذف الصف', 'row-remove'],
     ['delCol', 'حذف العمود', 'column-remove'],
@@ -104,7 +117,7 @@ function RowsAndColumnsGroup({ controller, cmd }: PointProps) {
   const dir = cmd.selectedEl?.dir ?? controller.dir
   return (
     <Group title="صفوف وأعمدة">
-      {columnsOf(dir === 'rtl').map(buttons => (
+      {buttonsOf(dir === 'rtl').map(buttons => (
         <div key={buttons[0][0]} className="rb-col">
           {buttons.map(([op, label, icon]) => (
             <Btn key={op} showLabel icon={<Icon name={icon} />} label={label} onClick={() => cmd.table(op)} />
