@@ -8,7 +8,7 @@ import { append } from '../../../../../common/longLists'
 import { type Delivery, deletedThere, unsentTest } from '../../../../../common/sync'
 import type { Deletions } from '../../../lib/deletions'
 import { holderOf } from '../../undo/copies'
-import type { LookNote } from '../../undo/looks'
+import type { IdRange, LookNote } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 
 interface Format {
@@ -24,6 +24,8 @@ const markOf = (key: string): string => key.split('--')[0]
 
 /** Who knows what of a document when a device joins. */
 interface Sides {
+  /** Whether something was written here, and nobody else has heard of it. */
+  isUnsent: (id: Y.ID) => boolean
   /** Whether something has only come with the delivery. */
   isNew: (id: Y.ID) => boolean
   /** Whether it stood when both sides last knew the same. */
@@ -42,34 +44,49 @@ function sidesOf({ doc, beforeState, deleteSet }: Y.Transaction, delivery: Deliv
     return at !== undefined && isUnsent(Y.createID(doc.clientID, at))
   }
   return {
+    isUnsent,
     isNew,
     wasThere: id => !isNew(id) && !isUnsent(id) && (!isDeletedThere(id) || isGoneSince(id)),
     isThere: id => !isUnsent(id) && !isDeletedThere(id),
   }
 }
 
-/** The looks of letters in a text that the others see otherwise than both sides had known them. */
-function looksInText(text: Y.AbstractType<unknown>, { wasThere, isThere }: Sides): LookNote[] {
+/**
+ * The looks of letters in a text that the others see otherwise than both sides had known them. What was written here meanwhile has them too
+ * between two such letters, and not beside them.
+ */
+function looksInText(text: Y.AbstractType<unknown>, { isUnsent, wasThere, isThere }: Sides): LookNote[] {
   const notes: LookNote[] = []
   const [known, now] = [new Map<string, Y.Item>(), new Map<string, Y.Item>()]
   const open = new Map<string, LookNote>()
+  let between: IdRange[] = []
   for (let item = text._start; item; item = item.right) {
     const { id, length, content } = item
     const key = formatOf(item)?.key
     if (key !== undefined) {
       if (wasThere(id)) known.set(key, item)
       if (isThere(id)) now.set(key, item)
-      open.delete(key)
-    } else if (content instanceof Y.ContentString)
-      for (const key of new Set([...known.keys(), ...now.keys()])) {
-        const [was, is] = [known, now].map(side => (side.has(key) ? formatOf(side.get(key)!)!.value : null))
-        if (sameValue(was, is)) continue
-        const { client, clock } = (now.get(key) ?? known.get(key)!).id
-        const note = open.get(key) ?? { letters: [], written: [client, clock, 1], mark: markOf(key), was, is }
-        if (!open.has(key)) notes.push(note)
-        open.set(key, note)
-        note.letters.push([id.client, id.clock, length])
-      }
+      if (wasThere(id) || isThere(id)) open.delete(key)
+      continue
+    }
+    if (!(content instanceof Y.ContentString)) continue
+    const letters: IdRange = [id.client, id.clock, length]
+    if (isUnsent(id)) {
+      between.push(letters)
+      continue
+    }
+    for (const key of new Set([...known.keys(), ...now.keys()])) {
+      const [was, is] = [known, now].map(side => (side.has(key) ? formatOf(side.get(key)!)!.value : null))
+      if (sameValue(was, is)) continue
+      const { client, clock } = (now.get(key) ?? known.get(key)!).id
+      const last = open.get(key)
+      const note = last ?? { letters: [], written: [client, clock, 1], mark: markOf(key), was, is }
+      if (last) append(note.letters, between)
+      else notes.push(note)
+      open.set(key, note)
+      note.letters.push(letters)
+    }
+    between = []
   }
   return notes
 }
