@@ -31,6 +31,23 @@ test('a column grows to the left, where its line is, and its neighbour makes roo
   expect(third).toBeCloseTo(last, -1)
 })
 
+test('a table that ends with its line goes on to do so when its columns change, until its outer edge is drawn', async () => {
+  await source.call(MODULE, 'open', TABLE, true)
+  const { page } = source
+  await page.addStyleTag({ content: 'body { width: 360px } table { border-collapse: collapse }' })
+  const draw = async (cell: number, by: number) => {
+    const { x, y } = (await page.locator('td').nth(cell).boundingBox())!
+    await page.mouse.move(x + 1, y + 5)
+    await page.mouse.down()
+    await page.mouse.move(x + 1 + by, y + 5, { steps: 4 })
+    await page.mouse.up()
+    const { html } = (await source.call(MODULE, 'result')) as { html: string }
+    return /data-fit="(\w+)"/.exec(html)?.[1]
+  }
+  expect(await draw(0, -30)).toBe('window')
+  expect(await draw(2, 60)).toBeUndefined()
+})
+
 test('Shift with the left arrow selects on to the next cell, with the right arrow back', async () => {
   await source.call(MODULE, 'open', TABLE, true)
   const selected = async () => page.locator('.selectedCell').allTextContents()

@@ -42,7 +42,8 @@ function withWidths<T extends NodeJson>(table: T, widths: readonly number[]): T 
       attrs: { ...cell.attrs, colwidth: widths.slice(...(places.get(cell) ?? [])) },
     })),
   }))
-  return { ...table, attrs: { ...table.attrs, fit: null }, content }
+  const { fit } = table.attrs ?? {}
+  return { ...table, attrs: { ...table.attrs, fit: fit === 'window' ? fit : null }, content }
 }
 
 /** Without a style, header cells show by their bold text alone. */

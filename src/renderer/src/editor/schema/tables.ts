@@ -20,6 +20,13 @@ export interface CellPadding {
   r: number
 }
 
+const STANDS_OUT = 16 // px: older programs let a table stand out by the distance in its cells, at both sides
+const ENDS_BEFORE = 8
+
+/** Whether a table ends where its line does, both in px. Then it says so (`fit`), and its columns are shares of any line. */
+export const fillsLine = (width: number, line: number): boolean =>
+  width > line - ENDS_BEFORE && width < line + STANDS_OUT
+
 /** The style sheet's names for them. */
 export const PADDING: Record<keyof CellPadding, string> = {
   t: '--cell-pt',

@@ -17,7 +17,7 @@ import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { setAttrs } from '../schema/attrsStep'
 import { cellsIn, type GridCell, gridOf } from './commands/grid'
-import { betweenMargins } from './commands/room'
+import { betweenMargins, widthsOnPage } from './commands/room'
 import { cellLike } from './commands/rows'
 import { type SelectedLines, selectedLines } from './commands/selectedLines'
 import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './commands/wholeLines'
@@ -106,7 +106,7 @@ function keepCellLooks(tr: Transaction, before: TableRect): void {
 function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
   const before = gridOf(view.state)
   if (!before) return false
-  const own = columnWidths(before)
+  const own = widthsOnPage(view, before)
   // Single cells and a whole table are pasted over.
   const isOver = view.state.selection instanceof CellSelection && !selectedLines(view.state)
   const lines = isOver ? null : linesIn(event, slice)

@@ -10,7 +10,8 @@ import { leadsBack } from '../input/breakKeys'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
-import { gridFrom, inWholePixels, setColumnWidths } from './commands/widths'
+import { setDrawnWidths } from './commands/room'
+import { gridFrom } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
 const LEAST_HANDLE = 2
@@ -106,8 +107,7 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     for (const { style, before } of styles) style.cssText = before
     const widths = at && moved(drawn, at.index, by, room)
     if (at && widths?.some((width, i) => width !== drawn[i])) {
-      setColumnWidths(tr, at.grid, inWholePixels(widths))
-      if (at.grid.table.attrs.fit) tr.setNodeAttribute(at.grid.tableStart - 1, 'fit', null)
+      setDrawnWidths(view, tr, at.grid, widths)
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
     if (isClick && how === 'dropped') putCaret(view, event)

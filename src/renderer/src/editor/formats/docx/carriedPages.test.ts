@@ -421,9 +421,9 @@ test('a table as wide as a page across is so again', async () => {
     `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(4)}</w:tblGrid><w:tr>${`<w:tc>${p(words('a'))}</w:tc>`.repeat(4)}</w:tr></w:tbl>`
   const opened = await readDocx(report(grid(3489) + grid(1500)))
   const xml = openArchive(save(opened)).text('word/document.xml')!
-  const widths = [...xml.matchAll(/<w:tblW w:w="(\d+)"/g)].map(([, width]) => Number(width))
-  expect(Math.abs(widths[0] - 4 * 3489)).toBeLessThan(60)
-  expect(widths[1]).toBe(6000)
+  const widths = [...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width))
+  expect(Math.abs(widths[0] - 3489)).toBeLessThan(15)
+  expect(widths[4]).toBe(1500)
 })
 
 test('a picture behind the text keeps its size, and stands in each header once', async () => {

@@ -94,11 +94,13 @@ function withFirmLines(own: Element): Element {
 
 /** Only what stands around a table moves it to a side without text beside it. */
 const table: Adapt = (own, node) => {
-  const width = /^(\d+)px$/.exec(stylesOf(own).width ?? '')?.[1]
+  const isWhole = node.attrs.fit === 'window'
+  const width = isWhole ? undefined : /^(\d+)px$/.exec(stylesOf(own).width ?? '')?.[1]
   const side = node.attrs.tableAlign ?? (own.attributes.dir === 'rtl' ? 'right' : 'left')
   const hasLines = node.children.some(row => row.children.some(({ attrs }) => !attrs.borderless))
   const indent = node.attrs.tableIndent
-  const placed = indent ? withStyle(own, `margin-inline-start: ${indent}px`) : own
+  const sized = isWhole ? withShares(own) : own
+  const placed = indent ? withStyle(sized, `margin-inline-start: ${indent}px`) : sized
   const shown = {
     ...withAttributes(placed, {
       width: width ?? '100%',
@@ -106,11 +108,27 @@ const table: Adapt = (own, node) => {
       cellspacing: 0,
       cellpadding: CELL_PADDING,
     }),
-    content: own.content.flatMap(part =>
+    content: placed.content.flatMap(part =>
       isElement(part) && part.tag === 'tbody' ? withHead(part, node) : part,
     ),
   }
   return width !== undefined && side !== 'left' ? element('div', { align: side }, [shown]) : shown
+}
+
+/** Of a table as wide as the page, whose columns are shares of that. */
+function withShares(own: Element): Element {
+  const part = own.content.find(one => isElement(one) && one.tag === 'colgroup')
+  const columns = part && isElement(part) ? part.content.filter(isElement) : []
+  const widths = columns.map(({ attributes }) => Number(attributes.width))
+  const total = widths.reduce((sum, width) => sum + width, 0)
+  const shares = columns.map((each, i) => {
+    const width = `${Math.round((1000 * widths[i]) / total) / 10}%`
+    return withAttributes(each, { width, style: `width: ${width}` })
+  })
+  const whole = withAttributes(own, { style: styleOf({ ...stylesOf(own), width: '100%' }) })
+  // Those without a width are all alike.
+  const content = own.content.map(one => (one === part ? element('colgroup', {}, shares) : one))
+  return total ? { ...whole, content } : whole
 }
 
 /** A first row that is repeated on every page. */

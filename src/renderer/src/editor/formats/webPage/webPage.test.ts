@@ -55,6 +55,11 @@ test.each<[string, NodeJson[], string[]]>([
     ['table[width="120"] col[width="120"]'],
   ],
   [
+    'columns that are shares of any page',
+    [node('table', { fit: 'window' }, row(cell('a', { colwidth: [100] }), cell('b', { colwidth: [300] })))],
+    ['table[width="100%"] col[width="25%"] + col[width="75%"]'],
+  ],
+  [
     'cells without lines, and their height',
     [table(row(cell('a', { borderless: true, cellHeight: 90 })))],
     ['table[border="0"] td[height="82"] > p.close'],

@@ -25,6 +25,10 @@ const hasTable = ({ type, isTextblock, children }: PmNode): boolean =>
 export const ownWidths = (table: PmNode): number[] =>
   table.firstChild?.children.flatMap(({ attrs }) => attrs.colwidth ?? Array(attrs.colspan).fill(0)) ?? []
 
+/** Whether a table is as wide as any line, and its columns have shares of that. */
+export const hasShares = (table: PmNode): boolean =>
+  table.attrs.fit === 'window' && ownWidths(table).every(Boolean)
+
 /** `leastWidths` are those that the words of a table's columns need. */
 export function fitIn(
   block: PmNode,

@@ -4,9 +4,9 @@ import { columnIsHeader, rowIsHeader, type TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn } from './grid'
-import { betweenMargins } from './room'
+import { betweenMargins, widthsOnPage } from './room'
 import { cellLike } from './rows'
-import { columnWidths, gridFrom, LEAST_WIDTH, setColumnWidths } from './widths'
+import { gridFrom, LEAST_WIDTH, setColumnWidths } from './widths'
 
 /** An empty column before the one of that number, in the looks and the width of its neighbour `model`. */
 export function insertColumn(
@@ -18,7 +18,7 @@ export function insertColumn(
 ): void {
   const { map, table, tableStart } = grid
   const { tableCell, tableHeader } = table.type.schema.nodes
-  const widths = columnWidths(grid)
+  const widths = widthsOnPage(view, grid)
   const across = cellsIn(grid).filter(({ node, col }) => col < line && col + node.attrs.colspan > line)
   const spanned = new Set(across.map(({ pos }) => pos))
   // A header column is not doubled, but a header row goes on.

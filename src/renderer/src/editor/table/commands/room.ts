@@ -1,9 +1,12 @@
 // The room that a table has for more columns.
+import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../../pageLayout/measure/leastWidths'
+import { hasShares } from '../../pageLayout/model/fitted'
 import { fittedColumns } from '../../pageLayout/model/fittedColumns'
-import { columnWidths } from './widths'
+import { fillsLine } from '../../schema/tables'
+import { columnWidths, inWholePixels, setColumnWidths } from './widths'
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
@@ -23,6 +26,31 @@ function widthOfLines(view: EditorView, { tableStart }: TableRect): number {
   return element instanceof HTMLElement ? element.offsetWidth : 0
 }
 
+/** What its line leaves a table, which may be pushed in; 0 before the text is on a page. */
+function roomOf(view: EditorView, grid: TableRect): number {
+  return Math.max(0, widthOfLines(view, grid) - (Number(grid.table.attrs.tableIndent) || 0))
+}
+
+/** In px of the page, null for a column without a width of its own. */
+export function widthsOnPage(view: EditorView, grid: TableRect): (number | null)[] {
+  const own = columnWidths(grid)
+  const room = hasShares(grid.table) ? roomOf(view, grid) : 0
+  const total = sum(own.map(Number))
+  return room ? own.map(width => (Number(width) * room) / total) : own
+}
+
+/** Gives all columns the widths that they were drawn to: the table fills its line from now on if it ends there. */
+export function setDrawnWidths(
+  view: EditorView,
+  tr: Transaction,
+  grid: TableRect,
+  widths: readonly number[],
+): void {
+  setColumnWidths(tr, grid, inWholePixels(widths))
+  const fit = fillsLine(sum(widths), roomOf(view, grid)) ? 'window' : null
+  if (fit !== grid.table.attrs.fit) tr.setNodeAttribute(grid.tableStart - 1, 'fit', fit)
+}
+
 /** The widths that a table may have after it has gained columns. Those without a width are left as they are. */
 export function betweenMargins(
   view: EditorView,
@@ -32,6 +60,6 @@ export function betweenMargins(
 ): (number | null)[] {
   const sized = widths.filter(width => width !== null)
   if (sized.length < widths.length) return [...widths]
-  const total = sum(columnWidths(before).map(Number))
+  const total = sum(widthsOnPage(view, before).map(Number))
   return withGained(sized, total, widthOfLines(view, before), () => leastWidthsOfNew(view, after.table))
 }

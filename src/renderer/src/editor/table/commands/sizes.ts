@@ -5,9 +5,10 @@ import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../../pageLayout/measure/elements'
-import { BREAKING, FITTED } from '../../pageLayout/model/fitted'
+import { BREAKING, FITTED, hasShares } from '../../pageLayout/model/fitted'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
+import { setDrawnWidths } from './room'
 import { inWholePixels, LEAST_WIDTH, setColumnWidths } from './widths'
 
 export type HeightRule = 'atLeast' | 'exact'
@@ -57,7 +58,7 @@ export function setColumnWidth(editor: Editor, wanted: number): boolean {
     const shown = widthsInColumn(editor.view, tableStart - 1)
     if (shown) {
       const widths = shown.map((own, column) => (column >= left && column < right ? width : own))
-      setColumnWidths(tr, grid, widths)
+      setDrawnWidths(editor.view, tr, grid, widths)
       return
     }
     setAttrs(tr, cellsIn(grid, { left, right }), ({ node: { attrs }, pos }) => {
@@ -136,16 +137,21 @@ function roomBesideWords(wrapper: Element, columns: number, zoom: number): numbe
 const blockAround = (wrapper: unknown): Element | null =>
   wrapper instanceof Element ? wrapper.closest('.ProseMirror > *') : null
 
-/** Of a table that stands narrower in the column of its page than it is; null for any other. */
+/** Of a table whose own widths are not those on its page: it has shares of its line, or more than its column. */
 export function widthsInColumn(view: EditorView, pos: number): number[] | null {
   const wrapper = view.nodeDOM(pos)
+  const table = view.state.doc.nodeAt(pos)
   const isNarrower = blockAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
-  return isNarrower ? inWholePixels(drawnWidths(view, wrapper as Element)) : null
+  return isNarrower || (table && wrapper instanceof Element && hasShares(table))
+    ? inWholePixels(drawnWidths(view, wrapper as Element))
+    : null
 }
 
 export function autoFit(editor: Editor, fit: TableFit): boolean {
   return run(editor, (tr, grid) => {
     const table = { node: grid.table, pos: grid.tableStart - 1 }
+    if (fit === 'fixed' && hasShares(grid.table))
+      setColumnWidths(tr, grid, widthsInColumn(editor.view, table.pos) ?? [])
     setAttrs(tr, [table], () => ({ fit: fit === 'fixed' ? null : fit }))
     if (fit !== 'fixed') setAttrs(tr, cellsIn(grid), () => ({ colwidth: null }))
   })

@@ -14,6 +14,7 @@ import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
 import type { ContentsLinks } from './contentsLinks'
 import { type Block, type BlockChange, GONE } from './fileBlocks'
 import { type LineEnds, leadsToEnd } from './lineEnds'
+import { isMoved, type LineRoom } from './lineRooms'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
 import { type Replaced, withReplaced } from './replacedElements'
@@ -43,7 +44,7 @@ interface BlockKind {
   /** Its elements with what was changed in its lines; an `Unpatchable` has the whole file written anew. */
   changed(block: ChangedBlock, tools: BlockTools): XmlElement[]
   /** Whether it is to be changed although its lines are the same. */
-  isOutdated?(tools: BlockTools): boolean
+  isOutdated?(tools: BlockTools, room: LineRoom): boolean
 }
 
 const startsWith =
@@ -70,7 +71,11 @@ const BLOCK_KINDS: readonly BlockKind[] = [
     isOutdated: ({ ends }) => ends.areMoved,
   },
   { has: ({ unit }) => unit.elements.length > 1, changed: paragraphs },
-  { has: ({ unit }) => unit.elements[0]?.local === 'tbl', changed: table },
+  {
+    has: ({ unit }) => unit.elements[0]?.local === 'tbl',
+    changed: table,
+    isOutdated: (_tools, room) => isMoved(room),
+  },
   { has: startsWith('controlBlock'), changed: control },
   { has: () => true, changed: paragraph },
 ]
@@ -173,10 +178,10 @@ function withComments(
 
 /** One with another style is a new table. */
 function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { own, scope, goneComments, tables } = tools
+  const { own, scope, goneComments, tables, rooms } = tools
   const [element] = block.unit.elements
   const [before, after] = [block.lines, block.now].map(([line]) => asInFile(line))
-  const room = block.isInner ? Number.POSITIVE_INFINITY : scope.page.textTwips / 15
+  const room = rooms.of(block.lines[0], block.now[0])
   try {
     return [tables.changed(element, before, after, room)]
   } catch (error) {
@@ -185,7 +190,7 @@ function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
     const staying = numbers.filter(number => !goneComments.has(number))
     if (staying.length) throw new CommentsInWay(staying)
     for (const name of unseenIn(element, tools.sources)) own.gone.add(name)
-    const [now] = own.write([after], { ...scope, isInner: block.isInner })
+    const [now] = own.write([after], { ...scope, isInner: block.isInner, room: room.is })
     return [now, ...removed(block, goneComments)] // the file has a paragraph after it where it needs one
   }
 }

@@ -51,14 +51,7 @@ export class BlockPatch {
       const place = { near: this.blocksOf(model), isInner: true }
       return byTop(comparison.linesOf(content)).flatMap(lines => this.added.elements(lines, true, place))
     }
-    const tables = new TablePatch(
-      sources,
-      comparison,
-      { holder, like },
-      reading,
-      scope.context,
-      given.areOfFile,
-    )
+    const tables = new TablePatch(sources, comparison, { holder, like }, reading, scope.context)
     this.added = new AddedLines(given, paragraphs)
     const links = new ContentsLinks(own, scope.context.ids)
     this.tools = { ...given, text, paragraphs, tables, links, ends, holder }
@@ -131,7 +124,8 @@ export class BlockPatch {
       next = Math.max(...now[i]) + 1
       const today = now[i].map((place, j) => is[place] ?? emptied(lines[j]))
       const isSame = today.every(({ key }, j) => key === lines[j].key)
-      if (isSame && !kindOf(block).isOutdated?.(this.tools)) {
+      const room = this.given.rooms.of(lines[0], today[0])
+      if (isSame && !kindOf(block).isOutdated?.(this.tools, room)) {
         places.pass(unit.elements)
         continue
       }

@@ -7,6 +7,7 @@ import type { Scope } from '../write/context'
 import type { Comparison, Line } from './compare'
 import type { DeeperLevels } from './levels'
 import type { LineLooks } from './lineLooks'
+import type { LineRooms } from './lineRooms'
 import type { OwnBlocks } from './newBlocks'
 
 export interface Block {
@@ -24,8 +25,7 @@ export interface BlockChange {
   levels: DeeperLevels
   /** Or the same ones on other pages. */
   hasOtherHeadings: boolean
-  /** Whether lines have the room that they have in the file. */
-  areOfFile: boolean
+  rooms: LineRooms
   /** Keys of lists that are written as a whole. */
   newLists: ReadonlySet<string>
   /** Word's numbers of comments whose marks go in any case. */

@@ -1,7 +1,7 @@
 // Documents that another version of the reader opened: what it did not read, nobody took away.
 import { expect, test } from 'vitest'
 import { dataUrl, openArchive, openAsRead, packAsRead, signedAddress, writeArchive } from '../../../../office'
-import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { emptySource } from '../../../references/model/sources'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { NodeJson } from '../../../schema/json'
@@ -22,6 +22,7 @@ async function saved(
   as: Reader,
   change: (content: NodeJson[]) => unknown,
   isReadingKept = true,
+  now: Partial<DocLayout> = {},
 ): Promise<string> {
   const { content, layout, carried, ...parsed } = await readDocx(file)
   const reading = openAsRead(carried!.asRead!) as { content: NodeJson }
@@ -31,7 +32,7 @@ async function saved(
   const { bytes, isOriginal } = await savedDocx({
     ...parsed,
     ...{ doc, title: '', toc: [] },
-    layout: { ...DEFAULT_LAYOUT, ...layout },
+    layout: { ...DEFAULT_LAYOUT, ...layout, ...now },
     carried: { ...carried!, asRead: isReadingKept ? asRead : undefined },
   })
   expect(isOriginal).toBe(true)
@@ -242,5 +243,18 @@ test.each<[string, string, object, typeof IN_CENTRE?]>([
       const texts = Object.entries(now).filter(([name, text]) => /^header(Left|Right)?$/.test(name) && text)
       expect(Object.fromEntries(texts)).toEqual(expected)
     }
+  },
+)
+
+test.each([true, false])(
+  'a table that its pages show in px has these in the file too, between new margins (a reading is kept: %s)',
+  async isReadingKept => {
+    const whole = (tblW: string) =>
+      TABLE.replace('<w:tblCaption', `<w:tblW ${tblW}/>$&`).replaceAll('"3000"', '"4513"')
+    const tables = [whole('w:w="5000" w:type="pct"'), whole('w:w="9026" w:type="dxa"')]
+    const file = wordFile(...tables.flatMap(table => [table, p(words('Signed'))]))
+    const xml = await saved(file, without('fit'), () => undefined, isReadingKept, { marginLeft: 192 })
+    expect(xml.match(/<w:tblW[^>]*>/g)).toEqual(Array(2).fill('<w:tblW w:w="9026" w:type="dxa"/>'))
+    expect(xml.match(/<w:gridCol w:w="4513"\/>/g)).toHaveLength(4)
   },
 )

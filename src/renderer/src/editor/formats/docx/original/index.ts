@@ -29,7 +29,6 @@ import { isParagraph, type Side, withDirections } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import { withClosedTops } from '../../pageTops'
 import type { SaveInput, Written } from '../../records'
-import { sectionsOf, textWidth } from '../../sections'
 import { withNarrowTables, withStylesOnCells } from '../../tableLooks'
 import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
@@ -42,7 +41,7 @@ import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { withLinesInBookmarks } from './bookmarks'
-import { withRoomInColumns } from './columnPictures'
+import { withRoomOfPictures } from './columnPictures'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
@@ -57,6 +56,7 @@ import {
 } from './firstReading'
 import { DeeperLevels } from './levels'
 import { LineLooks } from './lineLooks'
+import { LineRooms } from './lineRooms'
 import { withoutLostReferences } from './lostReferences'
 import { withLowPages } from './lowPages'
 import { OwnBlocks } from './newBlocks'
@@ -116,10 +116,10 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const pictures = new Pictures(stored.doc)
   const kept = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const { archive: carriedFile, about } = kept
-  const whole = withUsualMain(carriedFile)
+  const usual = withUsualMain(carriedFile)
   // The same file may have been opened by several versions of the reader.
   const sign = [carried.original, carried.asRead].map(bytes => bytes && signOf(bytes)).join()
-  const known = await readOnce(sign, whole, pictures)
+  const known = await readOnce(sign, usual, pictures)
   const opened = known.file
   known.opening ??= openingOf(carried.asRead, about)
   const today = onTodaysReading(stored, opened, known.opening, pictures)
@@ -127,8 +127,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const isRestyled = citationStyle !== stored.layout.citationStyle
   const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
-  const areOfFile = hasSameRoom(opened, given)
-  const fitted = withRoomInColumns(given, areOfFile)
+  const rooms = new LineRooms(opened, given)
+  const fitted = withRoomOfPictures(given, rooms.sections)
   const input = { ...given, doc: withStylesOnCells(withDirections(fitted, given.home, isTurned)) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(
@@ -159,15 +159,17 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     sources: file.sources,
     levels: new DeeperLevels(file, context.numbering),
     hasOtherHeadings: isOther,
-    areOfFile,
+    rooms,
     goneComments: comments.gone,
     newLists: anew.lists,
   }
   const patch = new BlockPatch(change, file.reading)
   const closed = withClosedTops(input.doc, input.layout)
-  const body = patch.body(file.body, file.content.content, textNow(file, closed))
-  const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
-  const referred = withoutLostReferences(file.document, setup.text(text, input.doc))
+  const text = textNow(file, closed)
+  rooms.open(file.content.content, text)
+  const body = patch.body(file.body, file.content.content, text)
+  const whole = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
+  const referred = withoutLostReferences(file.document, setup.text(whole, input.doc))
   const document = withLinesInBookmarks(file.document, referred)
   const again = await readAgain(file, document)
   if (!holds(withResultTexts(again), { ...input, doc: withResultTexts(input.doc) }))
@@ -187,7 +189,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   ]
   putBack(pack, archive, xml, new Map(parts))
   const isBegunHere = file.reading.dialect.stylesNameBlocks
-  if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : whole)
+  if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : usual)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 
@@ -310,20 +312,6 @@ function textNow({ content }: FileWithSources, doc: DocumentJson): DocumentJson[
   // So also where its last lines became a heading or a list. A table needs one after it.
   const isExtra = was?.type !== 'paragraph' || (isText(was) && /^heading$|List$/.test(before?.type ?? ''))
   return isExtra && last?.type === 'paragraph' && !isText(last) ? doc.content.slice(0, -1) : doc.content
-}
-
-/** Tables and pictures of the file have the widths that it gives them, but not in new columns or between new margins. */
-function hasSameRoom({ content, layout }: FileWithSources, input: SaveInput): boolean {
-  const [was, is] = [
-    { nodes: content.content, layout: { ...DEFAULT_LAYOUT, ...layout } },
-    { nodes: input.doc.content, layout: input.layout },
-  ].map(({ nodes, layout }) =>
-    JSON.stringify([
-      Math.round(textWidth(layout)),
-      ...sectionsOf(nodes, layout).map(({ columns }) => columns),
-    ]),
-  )
-  return was === is
 }
 
 /** Relationships that the text names where it needs them: they go with what was deleted. The others hold for all of it. */

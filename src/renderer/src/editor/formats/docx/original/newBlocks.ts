@@ -12,7 +12,7 @@ import {
 import { designOf } from '../../../design'
 import type { NodeJson } from '../../../schema/json'
 import { isContainer, withDirections } from '../../../schema/sides'
-import { withFittedTables } from '../../tableLooks'
+import { withFittedTables, withNarrowTables } from '../../tableLooks'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
@@ -67,7 +67,7 @@ export class OwnBlocks {
   write(nodes: readonly NodeJson[], scope: Scope, next?: NodeJson): XmlElement[] {
     const { home } = this.context.input
     // As wide as they are seen, and with each of their lines on the side where it is seen.
-    const seen = withFittedTables({ type: 'doc', content: nodes.map(asAdded) }).content
+    const seen = withNarrowTables(withFittedTables({ type: 'doc', content: nodes.map(asAdded) })).content
     const sided = seen.map(node => (isContainer(node.type) ? withDirections(node, home) : node))
     const elements = elementsFrom(blocksXml(sided, scope)).map(one => this.withSide(this.styled(one)))
     const last = nodes.at(-1)!

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
-import type { DocumentJson, NodeJson } from '../../../schema'
+import type { DocumentJson } from '../../../schema'
 import { textOf } from '../../cssTerms'
 import { CLAUSE, cell, changed, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
@@ -301,7 +301,6 @@ test('between new margins, what fits on the paper of a landscape annex is as wid
       p(words('Chapter and verse, most words by far')),
     ),
   )
-  content.content[1].seen = { narrowed: [300, 300] }
   const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
   const moved = { ...layout, marginLeft: layout.marginLeft + 40 }
   const drawn = async (carried: typeof parsed.carried) => {
@@ -315,35 +314,56 @@ test('between new margins, what fits on the paper of a landscape annex is as wid
   expect((await drawn({ ...parsed.carried!, original: undefined })).slice(0, 2)).toEqual([850, room])
 })
 
-test('between new margins, a table in a cell of an annex stays within it', async () => {
-  const across = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
-    <w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>`
-  const { content, ...parsed } = await readDocx(
-    wordFile(
-      TABLE.replace('<w:p>', `${TABLE}$&`),
-      p(words('Plan'), across),
-      p(words('Most words by far stand upright'.repeat(3))),
-    ),
+const gridsIn = (xml: string) =>
+  xml
+    .split('<w:tblGrid>')
+    .slice(1)
+    .map(grid =>
+      [...grid.split('</w:tblGrid>')[0].matchAll(/w:w="(\d+)"/g)].map(([, width]) => Number(width)),
+    )
+
+const wideTable = (tblW: string, widths: readonly number[], indent = 0, inner = '') => {
+  const cells = widths.map((width, i) =>
+    cell('a')
+      .replace('"3000"', `"${width}"`)
+      .replace('<w:p>', `${i ? '' : inner}$&`),
   )
-  const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
-  const moved = { ...layout, marginLeft: layout.marginLeft + 40 }
-  const widen = (table: NodeJson, width: number, narrowed: number) => {
-    table.seen = { narrowed: [narrowed, narrowed] }
-    for (const cell of table.content![0].content!) cell.attrs = { ...cell.attrs, colwidth: [width] }
-  }
-  const drawn = async (outer: number, inner: number) => {
-    const doc = structuredClone(content)
-    widen(doc.content[0], outer, 280)
-    widen(doc.content[0].content![0].content![0].content![0], inner, 130)
-    const { bytes } = await savedDocx({ ...parsed, doc, layout: moved, title: '', toc: [] })
-    const xml = openArchive(bytes).text('word/document.xml')!
-    return [...xml.matchAll(/gridCol w:w="(\d+)"/g)].map(([, width]) => Math.round(Number(width) / 15))
-  }
-  const [outer, , inner] = await drawn(600, 290)
-  expect(outer).toBeLessThan(600)
-  expect(inner / outer).toBeCloseTo(130 / 280, 2)
-  expect(await drawn(600, 140)).toEqual([outer, outer, 140, 140])
-  expect(await drawn(400, 190)).toEqual([400, 400, 190, 190])
+  const grid = widths.map(width => `<w:gridCol w:w="${width}"/>`).join('')
+  return `<w:tbl><w:tblPr><w:tblW ${tblW}/><w:tblInd w:w="${indent}" w:type="dxa"/></w:tblPr><w:tblGrid>${grid}</w:tblGrid><w:tr>${cells.join('')}</w:tr></w:tbl>`
+}
+
+test('a table as long as its line is so between new margins, in the file as on the page, and again between the former', async () => {
+  const px = (twips: number) => `w:w="${twips}" w:type="dxa"`
+  const inner = wideTable('w:w="5000" w:type="pct"', [2049, 2049])
+  const tables = [
+    wideTable('w:w="5000" w:type="pct"', [6000, 3026]),
+    wideTable(px(9026), [4513, 4513], 0, inner),
+    wideTable(px(9242), [4621, 4621], -108), // it stands out, as those of older programs
+    wideTable(px(8426), [4213, 4213], 600),
+    wideTable('w:w="2500" w:type="pct"', [2256, 2257]),
+    wideTable(px(6000), [3000, 3000]),
+  ]
+  const blocks = tables.flatMap(table => [table, p(words('below'))])
+  const annex = [wideTable(px(13958), [3490, 10468]), p(words('Plan'), ANNEX)]
+  const file = wordFile(...annex, ...blocks, p(words('Most words by far stand upright'.repeat(9))))
+  const { content } = await readDocx(file)
+  const fits = content.content.filter(({ type }) => type === 'table').map(({ attrs }) => attrs?.fit)
+  expect(fits).toEqual([...Array(5).fill('window'), undefined, undefined])
+
+  const same = await changed(file, doc => replace(doc, 'below', 'under'))
+  expect(gridsIn(same.xml)).toEqual(gridsIn(openArchive(file).text('word/document.xml')!))
+  const wide = await changed(file, () => undefined, { marginLeft: 196 }) // 100 px more, as the right one
+  const line = 11906 - 1440 - 196 * 15
+  expect(wide.xml.match(/w:w="5000" w:type="pct"/g)).toHaveLength(5)
+  const totals = (xml: string) => gridsIn(xml).map(grid => grid.reduce((sum, width) => sum + width, 0))
+  const [across, first, second, within, third, pushed, ...others] = totals(wide.xml)
+  expect([first, second, third]).toEqual([line, line, line])
+  expect([across, pushed, ...others]).toEqual([16838 - 1440 - 196 * 15, line - 600, 4513, 6000])
+  expect(Math.abs(within - (line / 2 - 415))).toBeLessThan(15) // its cell has 300 twips at one side
+  expect(gridsIn(wide.xml)[1][0] / line).toBeCloseTo(6000 / 9026, 2)
+
+  const back = await changed(wide.bytes, () => undefined, { marginLeft: 96 })
+  expect(totals(back.xml).slice(1, 3)).toEqual([9026, 9026])
 })
 
 test('a turned table has its first column at the other side, and all else as it was', async () => {
@@ -372,7 +392,7 @@ test.each([
   [
     'pushed in so far that its line ends before it',
     { attrs: { tableIndent: 302 } },
-    { has: '<w:tblInd w:w="4530" w:type="dxa"/>', grid: [2250, 2250] },
+    { has: '<w:tblInd w:w="4530" w:type="dxa"/>', grid: [2248, 2248] },
   ],
   [
     'with other distances in its cells',

@@ -5,8 +5,9 @@ import { attribute, childrenNamed, elementsIn, isSameRecord, type XmlElement } f
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { readBlockRevision } from '../../../schema/revisions'
-import type { CellBorders } from '../../../schema/tables'
+import { type CellBorders, fillsLine } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
+import { withFittedTables } from '../../tableLooks'
 import { elementsFrom, withElements } from '../elementOrder'
 import { child, isOn, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
@@ -15,9 +16,10 @@ import { hasLook, TableStyle } from '../read/tableStyles'
 import { groundOf, OWN_PADDING, wrapped } from '../read/tables'
 import type { DocxWriteContext } from '../write/context'
 import { blockRevisionXml } from '../write/revisions'
-import { cellElements, rowElements, tableElements } from '../write/tables'
+import { cellElements, rowElements, sharesOf, tableElements, tableWidth } from '../write/tables'
 import { CELL_ORDER, ROW_ORDER, without } from './changedLooks'
 import { type Comparison, Unpatchable } from './compare'
+import { columnsOf, fills, isMoved, type LineRoom } from './lineRooms'
 import { Places, type Replaced, rebuilt, withReplaced } from './replacedElements'
 
 /** Who knows how to write what stands in cells. */
@@ -38,8 +40,8 @@ const USUAL: Record<string, string> = {
 }
 const CELL_LOOKS =
   'colwidth backgroundColor borders borderless cellPad verticalAlign textDir cellHeight heightRule'.split(' ')
-/** Where a table stands, and the distances in its cells. */
-const PLACE = { dir: null, tableAlign: null, tableIndent: null, cellPad: null }
+/** What can be set of a table while it stays itself. */
+const PLACE = { fit: null, dir: null, tableAlign: null, tableIndent: null, cellPad: null }
 
 export class TablePatch {
   constructor(
@@ -48,23 +50,22 @@ export class TablePatch {
     private readonly contents: CellContents,
     private readonly reading: Reading,
     private readonly context: DocxWriteContext,
-    /** Whether lines have the room that they have in the file. Else widths are those of the page as it is now. */
-    private readonly areOfFile: boolean,
   ) {}
 
-  /** `room` is that of a line there, in px. */
-  changed(table: XmlElement, before: NodeJson, after: NodeJson, room: number): XmlElement {
+  /** `room` is that of the line which it has there. */
+  changed(table: XmlElement, before: NodeJson, given: NodeJson, room: LineRoom): XmlElement {
     const { comparison } = this
+    const after = given.attrs?.fit === 'contents' ? withFittedTables(given) : given
     const [was, is] = [before, after].map(node => ({ ...node, attrs: { ...node.attrs, ...PLACE } }))
     if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
-    const settled = withSettings(this.withRows(table, before, after, room), before, after)
+    const settled = withSettings(this.withRows(table, before, after, room), before, given)
     return runsRtl(before) === rtl ? settled : this.withPlaceLooks(settled, after, rtl)
   }
 
-  private withRows(table: XmlElement, before: NodeJson, after: NodeJson, room: number): XmlElement {
+  private withRows(table: XmlElement, before: NodeJson, after: NodeJson, room: LineRoom): XmlElement {
     const rtl = runsRtl(after)
-    const grid = this.newGrid(table, before, after, room)
+    const grid = newGrid(table, before, after, room)
     const isRegridded = columnsOf(before).length !== columnsOf(after).length && grid !== null
     const rows = (node: NodeJson) =>
       (node.content ?? []).map(row => ({
@@ -92,7 +93,7 @@ export class TablePatch {
       }
       for (; next < at; next++) addNext(i)
       next = at + 1
-      const isSame = rowsBefore[i].key === rowsAfter[at].key
+      const isSame = rowsBefore[i].key === rowsAfter[at].key && !(grid && holdsTable(row))
       const change = () => (isRegridded ? this.regridded : this.row).call(this, element, row, is[at], rtl)
       places.pass([element], isSame ? undefined : [change()])
     })
@@ -117,29 +118,6 @@ export class TablePatch {
       attrs: isRow ? attrs : { ...attrs, colwidth: null },
       content: inner,
     })
-  }
-
-  /**
-   * The widths of the columns in twips where they or their number were changed; null for the file's own, and for another
-   * number with cells over several rows.
-   */
-  private newGrid(table: XmlElement, before: NodeJson, after: NodeJson, room: number): number[] | null {
-    const [was, own] = [before, after].map(columnsOf)
-    const [indentBefore, indent] = [before, after].map(({ attrs }) => Number(attrs?.tableIndent) || 0)
-    // A table that is pushed in ends where its line does.
-    const isNarrower = indent !== indentBefore && sum(own) + indent > room
-    const is = isNarrower ? own.map(width => (width * (room - indent)) / sum(own)) : own
-    const isMerged = [before, after].some(({ content = [] }) =>
-      content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
-    )
-    const given = gridOf(table)
-    const isSame = was.length === is.length && was.every((width, i) => width === is[i])
-    if (isSame || (was.length !== is.length && isMerged)) return null
-    if (given.length && given.length !== was.length) throw new Unpatchable('columns that are not shown')
-    // On wider paper than the document shows the file's table is wider too.
-    const scale = this.areOfFile && was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
-    const even = Math.floor(sum(given) / is.length)
-    return is.map(width => (is.every(Boolean) ? Math.round(width * scale) : even))
   }
 
   /** The first and the last row, where the table's style gives their words a look of their own. */
@@ -280,7 +258,7 @@ export class TablePatch {
     const places: Replaced = new Map()
     before.content?.forEach((cell, i) => {
       const now = after.content![i]
-      if (this.keyOf(cell) === this.keyOf(now)) return
+      if (this.keyOf(cell) === this.keyOf(now) && !holdsTable(cell)) return
       const element = this.sources.holders.get(cell)
       if (!element) throw new Unpatchable('a cell from nowhere')
       places.set(element, [this.cell(element, cell, now, rtl)])
@@ -421,37 +399,71 @@ function withEnds(
   return withReplaced(table, new Map([[look, { ...look, attributes }]]))
 }
 
-const columnsOf = ({ content = [] }: NodeJson): number[] =>
-  (content[0]?.content ?? []).flatMap(({ attrs }) =>
-    Array.from({ length: attrs?.colspan ?? 1 }, (_, i) => Number(attrs?.colwidth?.[i]) || 0),
-  )
+/** Its own room may be another one. */
+const holdsTable = ({ content = [] }: NodeJson): boolean =>
+  content.some(node => node.type === 'table' || holdsTable(node))
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 const gridOf = (table: XmlElement) =>
   childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
 
-function withGrid(table: XmlElement, grid: readonly number[]): XmlElement {
-  const widths = new Map<XmlElement, XmlElement>()
+interface Grid {
+  columns: readonly number[] // twips
+  /** How wide the table is; undefined where the file has it right. */
+  tblW?: string
+}
+
+/** Null where the file's own holds, and with cells over several rows where the number of columns is another. */
+function newGrid(table: XmlElement, before: NodeJson, after: NodeJson, room: LineRoom): Grid | null {
+  const [was, own] = [before, after].map(columnsOf)
+  const isSame = was.length === own.length && was.every((width, i) => width === own[i])
+  const isMerged = [before, after].some(({ content = [] }) =>
+    content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
+  )
+  const given = gridOf(table)
+  const [indentBefore, indent] = [before, after].map(({ attrs }) => Number(attrs?.tableIndent) || 0)
+  const isPushed = indent !== indentBefore
+  const line = (room.is - indent) * 15
+  const isFilling = fills(after)
+  // In new columns a table is as wide as it stands there.
+  const seen = (isMoved(room) && after.seen?.narrowed) || []
+  const narrowed = seen.length === own.length && seen.every(Boolean) ? seen : undefined
+  const isPart = attribute(child(child(table, 'tblPr'), 'tblW'), 'type') === 'pct'
+  const hasLength = isFilling
+    ? !isMoved(room) && !isPushed && fillsLine(sum(given) / 15, line / 15)
+    : !narrowed && !(isMoved(room) && isPart) && !(isPushed && sum(own) * 15 > line)
+  if ((isSame && (hasLength || !sum(given))) || (was.length !== own.length && isMerged)) return null
+  if (given.length && given.length !== was.length) throw new Unpatchable('columns that are not shown')
+
+  // On wider paper than the document shows the file's table is wider too.
+  const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
+  const length = narrowed ? sum(narrowed) * 15 : sum(own) * scale || sum(given)
+  const total = isFilling ? (hasLength ? sum(given) : line) : isPushed ? Math.min(length, line) : length
+  const shares = narrowed ?? (isSame ? given : own.every(Boolean) ? own : own.map(() => 1))
+  const columns = sharesOf(total, shares)
+  const isOther = !hasLength || Math.abs(total - sum(given)) > columns.length
+  return { columns, ...(isOther && { tblW: tableWidth(columns, isFilling && !indent) }) }
+}
+
+function withGrid(table: XmlElement, { columns, tblW }: Grid): XmlElement {
+  const replaced = new Map<XmlElement, XmlElement>()
   for (const row of wrapped(table, 'tr')) {
     let column = Number(valueIn(child(row, 'trPr'), 'gridBefore')) || 0
     for (const cell of wrapped(row, 'tc')) {
       const properties = child(cell, 'tcPr')
       const span = Number(valueIn(properties, 'gridSpan')) || 1
-      const width = sum(grid.slice(column, column + span))
+      const tcW = `<w:tcW w:w="${sum(columns.slice(column, column + span))}" w:type="dxa"/>`
       column += span
-      const tcW = `<w:tcW w:w="${width}" w:type="dxa"/>`
-      if (properties) widths.set(properties, withElements(properties, { tcW }, CELL_ORDER))
+      if (properties) replaced.set(properties, withElements(properties, { tcW }, CELL_ORDER))
     }
   }
-  const columns = grid.map(width => `<w:gridCol w:w="${width}"/>`).join('')
   const given = child(table, 'tblGrid')
-  if (given) widths.set(given, { ...given, children: elementsFrom(columns) })
+  const own = columns.map(width => `<w:gridCol w:w="${width}"/>`).join('')
+  if (given) replaced.set(given, { ...given, children: elementsFrom(own) })
   // Programs would stretch the columns to the width that the table had with others.
   const whole = child(child(table, 'tblPr'), 'tblW')
-  const change = sum(grid) - sum(gridOf(table))
-  if (whole && attribute(whole, 'type') !== 'auto' && Math.abs(change) > grid.length)
-    widths.set(whole, elementsFrom(`<w:tblW w:w="${sum(grid)}" w:type="dxa"/>`)[0])
-  return withReplaced(table, widths)
+  if (whole && tblW && attribute(whole, 'type') !== 'auto') replaced.set(whole, elementsFrom(tblW)[0])
+  return withReplaced(table, replaced)
 }
 
 const withoutLooks = (attrs: Record<string, any> = {}) =>

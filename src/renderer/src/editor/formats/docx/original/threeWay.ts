@@ -91,6 +91,7 @@ export class ThreeWay {
   private settled(type: string, [now, was, file]: Three<Attrs>): Attrs {
     const result = { ...now }
     for (const name of new Set([...Object.keys(was), ...Object.keys(file)])) {
+      if (type === 'table' && name === 'fit') continue // the pages show how long it is
       const [is, then, read] = [now, was, file].map(attrs =>
         this.comparison.attrKey(type, name, attrs[name], attrs),
       )

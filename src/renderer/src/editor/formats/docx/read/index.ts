@@ -10,6 +10,7 @@ import {
   type Carried,
   childrenNamed,
   dataUrl,
+  elementsIn,
   gatherWhole,
   isHarmless,
   namesBySign,
@@ -23,7 +24,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { OWN_THEME } from '../../../../themes/themePart'
-import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
+import { DEFAULT_LAYOUT, type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
 import { withMadeTables } from '../../../references/model/following'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -43,6 +44,7 @@ import { withResultTexts } from '../../tableResults'
 import { freeWholeBlocks } from '../../wholeBlocks'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
+import { lineRoom } from '../lineRoom'
 import { OWN_PROGRAM } from '../names'
 import {
   type BandName,
@@ -242,6 +244,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
     mostlyRtl,
     section,
     textWidth: textWidth(section),
+    lines: linesOf(file),
     normalBase,
     headings,
     comments: byNumber,
@@ -294,6 +297,21 @@ function textWidth(section: Element): number {
     pixels(attribute(child(section, name), side)) ?? twips / 15
   const width = px('pgSz', 'w', 12240) - px('pgMar', 'left', 1440) - px('pgMar', 'right', 1440)
   return Math.max(EMPTY_TEXT, width)
+}
+
+/** In px, of each section. */
+function linesOf({ body, part }: WordFile): number[] {
+  const layout: DocLayout = {
+    ...DEFAULT_LAYOUT,
+    ...(child(part('settings'), 'gutterAtTop') && { gutterPos: 'top' }),
+  }
+  const former = new Set(allNamed(body, 'sectPrChange').flatMap(elementsIn))
+  return allNamed(body, 'sectPr')
+    .filter(section => !former.has(section))
+    .map(section => {
+      const page = { pgSz: child(section, 'pgSz'), pgMar: child(section, 'pgMar') }
+      return lineRoom({ columns: readColumns(section) }, page, layout) / 15
+    })
 }
 
 function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart {

@@ -98,6 +98,8 @@ interface FileReading extends Gathered {
   /** The properties of the section that gives the document its paper and margins. */
   readonly section: XmlElement | undefined
   readonly textWidth: number // px
+  /** Of each section, in px. */
+  readonly lines: readonly number[]
   readonly normalBase: BaseLook
   readonly headings: Headings
   /** By Word's own number. */

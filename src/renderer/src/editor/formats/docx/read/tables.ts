@@ -2,7 +2,7 @@
 import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { fittedColumns, sum } from '../../../pageLayout/model/fittedColumns'
 import type { NodeJson } from '../../../schema/json'
-import type { CellBorders, CellPadding } from '../../../schema/tables'
+import { type CellBorders, type CellPadding, fillsLine } from '../../../schema/tables'
 import { isDark } from '../../cssTerms'
 import { readInner } from './blocks'
 import {
@@ -43,6 +43,7 @@ interface Row {
 const WRAPPERS = ['sdt', 'sdtContent', 'customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo']
 const MOST_COLUMNS = 200
 const HAIRLINE = 2 // px
+const WHOLE_WIDTHS = ['5000', '100%']
 const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
 const MOST_INDENT = 300
 
@@ -56,19 +57,25 @@ export function wrapped(element: XmlElement, local: string): XmlElement[] {
 export function tableNode(table: XmlElement, reading: Reading): NodeJson | null {
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
-  const room = (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0)
+  const { cellWidth } = reading.place
+  const room = (cellWidth ?? reading.textWidth) - (tableIndent ?? 0)
   const rtl = isOn(child(properties, 'bidiVisual'))
   const ownRows = wrapped(table, 'tr').map(readRow)
   const fileRows = rtl && reading.dialect.fillsOpenEnds ? withOpenEnd(ownRows) : ownRows
-  const grid = gridWidths(table, fileRows, room)
-  const { rows, widths } = withoutHairlines(withoutOpenSides(fileRows, grid))
+  const grid = withoutHairlines(withoutOpenSides(fileRows, gridWidths(table)))
+  const { rows } = grid
+  const widths = sum(grid.widths) > room ? fittedColumns(grid.widths, leastWidths(grid), room) : grid.widths
   mergeDown(rows)
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
-  const isFitted =
-    reading.dialect.fitsTables && attribute(child(properties, 'tblLayout'), 'type') === 'autofit'
-  // From here, a table without widths of its own: between other margins it is still as wide as the text.
-  const isWhole = reading.dialect.fitsTables && attribute(child(properties, 'tblW'), 'type') === 'pct'
+  const layout = attribute(child(properties, 'tblLayout'), 'type')
+  const isFitted = reading.dialect.fitsTables && layout === 'autofit'
+  const isPart = attribute(child(properties, 'tblW'), 'type') === 'pct'
+  // From here, a table without widths of its own: all its columns are alike.
+  const isEven = reading.dialect.fitsTables && isPart && !layout
+  const line = (cellWidth ?? reading.lines[reading.sections.length] ?? reading.textWidth) - (tableIndent ?? 0)
+  const isWhole = isPart && WHOLE_WIDTHS.includes(attribute(child(properties, 'tblW'), 'w'))
+  const isFilling = !isFitted && !isEven && (isWhole || fillsLine(sum(grid.widths), line))
   // This program writes out on the cells what a table's style gives them.
   const style = reading.dialect.writesOutLooks
     ? undefined
@@ -81,7 +88,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
       .map(cell =>
         cellNode(
           cell,
-          { row, at, widths, isFree: isFitted || isWhole, padding, ownOf, borders, rtl, style, formulas },
+          { row, at, widths, isFree: isFitted || isEven, padding, ownOf, borders, rtl, style, formulas },
           reading,
         ),
       )
@@ -97,7 +104,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const node = {
     type: 'table',
     ...withAttrs({
-      fit: isFitted ? 'contents' : undefined,
+      fit: isFitted ? 'contents' : isFilling ? 'window' : undefined,
       tableAlign,
       tableIndent,
       dir: rtl ? 'rtl' : 'ltr',
@@ -146,13 +153,11 @@ function withAttrs(attrs: Attrs): { attrs?: Attrs } {
   return set.length ? { attrs: Object.fromEntries(set) } : {}
 }
 
-/** In px, drawn together where they are wider than the text, but none so far that its words would break. */
-function gridWidths(table: XmlElement, rows: readonly Row[], textWidth: number): number[] {
-  const widths = childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
+/** px */
+const gridWidths = (table: XmlElement): number[] =>
+  childrenNamed(child(table, 'tblGrid'), 'gridCol').map(column =>
     Math.max(0, Math.round(pixels(attribute(column, 'w')) ?? 0)),
   )
-  return sum(widths) > textWidth ? fittedColumns(widths, leastWidths(rows, widths), textWidth) : widths
-}
 
 /** In px, of a letter and of the distances beside it: there is no page to measure on. */
 const [LETTER, BESIDE] = [8, 15]
@@ -161,7 +166,7 @@ const GAPS = ['br', 'cr', 'tab']
 const wordsIn = (element: XmlElement) => (GAPS.includes(element.local) ? ' ' : textIn(element))
 
 /** What the longest words of the columns need, of the width that these have. */
-function leastWidths(rows: readonly Row[], widths: readonly number[]): number[] {
+function leastWidths({ rows, widths }: Grid): number[] {
   const least = widths.map(() => 0)
   for (const { element, column, span } of rows.flatMap(({ cells }) => cells)) {
     if (!element || span > 1 || column >= widths.length) continue

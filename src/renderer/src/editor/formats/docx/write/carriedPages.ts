@@ -27,7 +27,8 @@ import {
 } from '../../../pageLayout/model/carried'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { columnWidth, type Section, textWidth } from '../../sections'
+import { type Section, textWidth } from '../../sections'
+import { type OwnPage, ownText } from '../lineRoom'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
@@ -85,32 +86,10 @@ export function carriedSections(
 const carriedElement = (one: SectionOfFile | undefined, name: string): XmlElement | undefined =>
   one?.setup.elements[name] ? one.section.setup.find(({ local }) => local === name) : undefined
 
-/**
- * The room between the margins of a section that has its paper or its margins from the file, in twips; undefined where the
- * document's own hold.
- */
-function carriedText(
-  one: SectionOfFile | undefined,
-  layout: DocLayout,
-): { width: number; height: number } | undefined {
-  const [size, margins] = ['pgSz', 'pgMar'].map(name => carriedElement(one, name))
-  if (!size && !margins) return undefined
-  const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
-  const all = (element: XmlElement, names: readonly string[]) =>
-    // Below 0, margins hold even against a higher header.
-    names.reduce((sum, name) => sum + Math.abs(twips(element, name)), 0)
-  const page = pageDimensions(layout)
-  const paper = size ? { w: twips(size, 'w'), h: twips(size, 'h') } : { w: page.w * 15, h: page.h * 15 }
-  const width =
-    paper.w - (margins ? all(margins, ['left', 'right', 'gutter']) : (page.w - textWidth(layout)) * 15)
-  const heights = margins ? all(margins, ['top', 'bottom']) : (layout.marginTop + layout.marginBottom) * 15
-  const height = paper.h - heights
-  return width > 0 && height > 0 ? { width, height } : undefined
-}
-
-/** What a line of a section has, in twips. What stands in columns is as wide as the narrowest of them. */
-export const lineRoom = ({ columns }: Section, one: SectionOfFile | undefined, layout: DocLayout): number =>
-  (columns.count === 1 && carriedText(one, layout)?.width) || columnWidth(columns, layout) * 15
+export const ownPage = (one: SectionOfFile | undefined): OwnPage => ({
+  pgSz: carriedElement(one, 'pgSz'),
+  pgMar: carriedElement(one, 'pgMar'),
+})
 
 /** What pictures may have of its pages, where `usual` holds for those of the document. */
 export function heightsOn(
@@ -118,7 +97,7 @@ export function heightsOn(
   layout: DocLayout,
   usual: PageHeights,
 ): PageHeights {
-  const own = carriedText(one, layout)
+  const own = ownText(ownPage(one), layout)
   if (!own) return usual
   const higher = own.height / 15 - (pageDimensions(layout).h - layout.marginTop - layout.marginBottom)
   return { ...usual, text: usual.text + higher, sheet: usual.sheet + higher }
@@ -126,7 +105,7 @@ export function heightsOn(
 
 /** Whether a section stands between the margins of the document's own page setup. */
 export function hasUsualMargins(one: SectionOfFile | undefined, layout: DocLayout): boolean {
-  const own = carriedText(one, layout)
+  const own = ownText(ownPage(one), layout)
   if (!own) return true
   const margins = carriedElement(one, 'pgMar')
   const left = margins ? Number(attribute(margins, 'left')) / 15 : layout.marginLeft

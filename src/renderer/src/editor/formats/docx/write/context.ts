@@ -109,7 +109,6 @@ export interface DocxWriteContext {
 /** What the pages of a section leave for its text. */
 export interface PageRoom {
   textTwips: number // between the margins and the gutter, or in a column
-  shownTwips: number // the same as the document shows it, which has one paper for all sections
   heights: PageHeights
   /** Where the page is the document's own. */
   columns?: TextColumns
@@ -118,8 +117,7 @@ export interface PageRoom {
 }
 
 export function usualRoom(input: SaveInput): PageRoom {
-  const width = textWidth(input.layout) * 15
-  return { textTwips: width, shownTwips: width, heights: pageHeights(input) }
+  return { textTwips: textWidth(input.layout) * 15, heights: pageHeights(input) }
 }
 
 /** What a stretch of content is written with. */

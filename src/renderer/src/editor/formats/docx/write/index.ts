@@ -15,10 +15,11 @@ import { withItemSides } from '../../listSides'
 import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { columnWidth, sectionsOf, textColumns } from '../../sections'
+import { sectionsOf, textColumns } from '../../sections'
 import { threadsIn } from '../../threads'
 import { withWholeBlocks } from '../../wholeBlocks'
 import { pageFillXml } from '../design/pageFill'
+import { lineRoom } from '../lineRoom'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
 import {
@@ -27,8 +28,8 @@ import {
   hasEvenBands,
   hasUsualMargins,
   heightsOn,
-  lineRoom,
   openCarriedPages,
+  ownPage,
 } from './carriedPages'
 import { addComments, CommentRanges } from './comments'
 import {
@@ -162,8 +163,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   return sections
     .map((section, i) => {
       const page = {
-        shownTwips: columnWidth(section.columns, layout) * 15,
-        textTwips: lineRoom(section, fromFile[i], layout),
+        textTwips: lineRoom(section, ownPage(fromFile[i]), layout),
         heights: heightsOn(fromFile[i], layout, usual.heights),
         columns: fromFile[i] ? undefined : textColumns(section.columns, layout),
         hasUsualMargins: hasUsualMargins(fromFile[i], layout),

@@ -23,7 +23,6 @@ const NO_LINE = 'w:val="none" w:sz="0" w:space="0" w:color="auto"'
 const WHOLE_WIDTH = 5000 // fiftieths of a per cent
 const LEAST_GAP = 150 // twips
 const CELL_SIDES = 210 // twips beside the text of a cell
-const ROUNDING = 15 // twips by which a column of whole px may be off
 
 const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0)
 
@@ -41,32 +40,24 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
   const { columns, rows } = tableGrid(table)
   const widths = rows[0]?.flatMap(givenWidths) ?? []
   const isSized = widths.length > 0 && widths.every(width => width > 0)
-  const { textTwips, shownTwips } = scope.page
-  const even = Math.floor(textTwips / columns)
-  // What is as wide as the text here is so on wider paper too.
-  const isFull = !scope.isInner && sum(widths.map(twips)) >= shownTwips - ROUNDING * columns
-  const stretch = isFull ? Math.max(1, textTwips / shownTwips) : 1
-  const columnWidths = isSized
-    ? widths.map(width => Math.round(twips(width) * stretch))
-    : new Array<number>(columns).fill(even)
+  const line = scope.room === undefined ? scope.page.textTwips : scope.room * 15
+  const isFilling = !isSized || attrs.fit === 'window'
+  const columnWidths = isFilling
+    ? sharesOf(line - twips(attrs.tableIndent), isSized ? widths : new Array<number>(columns).fill(1))
+    : widths.map(twips)
 
   const rtl = runsRtl(table)
-  const gap = isSized && !scope.isInner ? gapOf(attrs, rtl, textTwips - sum(columnWidths)) : 0
+  const gap = isFilling || scope.isInner ? 0 : gapOf(attrs, rtl, line - sum(columnWidths))
 
   const width =
     attrs.fit === 'contents' || gap
       ? '<w:tblW w:w="0" w:type="auto"/>'
-      : isSized
-        ? `<w:tblW w:w="${sum(columnWidths)}" w:type="dxa"/>`
-        : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
-  const isFitted = attrs.fit === 'contents' || table.seen?.fitted !== undefined
-  const layout = isFitted ? 'autofit' : isSized ? 'fixed' : ''
-  const { bidiVisual, jc, tblInd, tblCellMar } = tableElements(attrs, rtl)
+      : tableWidth(columnWidths, isFilling && !attrs.tableIndent)
+  const { bidiVisual, jc, tblInd, tblLayout, tblCellMar } = tableElements(attrs, rtl)
+  const layout = table.seen?.fitted ? FITTED : isSized ? '<w:tblLayout w:type="fixed"/>' : ''
   const properties = [
     `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
-    ...[bidiVisual, width, jc, tblInd],
-    layout && `<w:tblLayout w:type="${layout}"/>`,
-    tblCellMar,
+    ...[bidiVisual, width, jc, tblInd, tblLayout || layout, tblCellMar],
     lookXml(table),
   ].join('')
   const grid: Grid = {
@@ -85,11 +76,29 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
   ].join('')
 }
 
-/** Where a table stands and the distances in its cells, each as the element that says it; '' for the usual one. */
+/** Whole twips, together as many as there are. */
+export function sharesOf(total: number, shares: readonly number[]): number[] {
+  const scale = total / sum(shares)
+  let edge = 0
+  return shares.map(share => {
+    const start = Math.round(edge)
+    edge += share * scale
+    return Math.round(edge) - start
+  })
+}
+
+/** `isWhole` for a table that is as long as its line, whatever that is. */
+export const tableWidth = (columns: readonly number[], isWhole: boolean): string =>
+  isWhole ? `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>` : `<w:tblW w:w="${sum(columns)}" w:type="dxa"/>`
+
+const FITTED = '<w:tblLayout w:type="autofit"/>'
+
+/** What a table says of its place, its columns and its cells, each as the element that says it; '' for the usual one. */
 export const tableElements = (attrs: Record<string, any>, rtl: boolean) => ({
   bidiVisual: rtl ? '<w:bidiVisual/>' : '',
   jc: attrs.tableAlign ? `<w:jc w:val="${tableSide(attrs.tableAlign, rtl)}"/>` : '',
   tblInd: attrs.tableIndent ? `<w:tblInd w:w="${twips(attrs.tableIndent)}" w:type="dxa"/>` : '',
+  tblLayout: attrs.fit === 'contents' ? FITTED : '',
   tblCellMar: attrs.cellPad ? `<w:tblCellMar>${marginsXml(attrs.cellPad)}</w:tblCellMar>` : '',
 })
 
