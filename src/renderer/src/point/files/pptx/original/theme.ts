@@ -17,6 +17,7 @@ import { BAND_NAME } from '../names'
 import { isOwnObject } from '../ownMaster'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
 import { all, attr, child, children, lookUp, type Node } from '../read/nodes'
+import { isFontFor } from '../read/paragraphs'
 import { ownColorMap, phOf } from '../read/template'
 import { backgroundXml, themeGround } from '../write/masters'
 import { effectsXml } from '../write/objects'
@@ -166,7 +167,8 @@ function following(
       : node.local === 'tc' && !!child(node, 'tcPr', 'solidFill')
   const font = (node: XmlElement, isTitle: boolean) => {
     const [own, kind] = isTitle ? (['titleFont', 'mj'] as const) : (['font', 'mn'] as const)
-    const isOwn = before[own] !== now[own] && before[own].includes(attr(node, 'typeface') ?? '-')
+    const isOwn =
+      before[own] !== now[own] && isFontFor(before[own], attr(node, 'typeface') ?? '', node.local !== 'latin')
     if (isOwn) replace(node, tag(node.name, { typeface: `+${kind}-${SCRIPTS[node.local]}` }))
   }
   const visit = (node: XmlElement, above: readonly XmlElement[], words: Words): void => {

@@ -37,7 +37,7 @@ export function usualLetters(table: XmlElement, { fit, theme }: SlideScope): Usu
   const size = usualOf(runs.map(({ look }) => num(look, 'sz') ?? 1800)) ?? 1800
   return {
     size: Math.round((size / 10) * fit.scale) / 10,
-    font: usualOf(runs.map(({ look, words }) => fontOf([look], words ? textIn(words) : '', theme))),
+    font: usualOf(runs.map(({ look, words }) => fontOf([look], words ? textIn(words) : '', theme.font))),
   }
 }
 
@@ -54,7 +54,12 @@ export function cellWordsOf(
   scope: SlideScope,
 ): CellWords | undefined {
   const body = child(cell, 'txBody')
-  const heritage = { ...HERITAGE, lists: [child(body, 'lstStyle')], ground: GROUND }
+  const heritage = {
+    ...HERITAGE,
+    font: scope.theme.font,
+    lists: [child(body, 'lstStyle')],
+    ground: GROUND,
+  }
   const paragraphs = paragraphsOf(body, heritage, scope)
   const runs = paragraphs.flatMap(each => each.runs).filter(({ text }) => text.trim())
   if (!runs.length) return undefined

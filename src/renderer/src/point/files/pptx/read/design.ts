@@ -76,9 +76,9 @@ function usualWords(
   scheme: string,
 ) {
   const words = child(textStyles, `${role}Style`, 'lvl1pPr', 'defRPr')
-  const sample = masterHolders.find(({ type }) => type === role)?.shape
+  const sample = first(masterHolders.find(({ type }) => type === role)?.shape, 'rPr')
   const typeface = (script: string) => {
-    const own = attr(child(words, script), 'typeface')
+    const own = attr(child(words ?? sample, script), 'typeface')
     const named = child(
       fonts,
       own?.startsWith('+mn') ? 'minorFont' : own?.startsWith('+mj') ? 'majorFont' : scheme,
@@ -92,7 +92,7 @@ function usualWords(
     [typeface('latin'), typeface('cs')].filter(name => name && /^[\p{L}\p{N} _-]+$/u.test(name)),
   )
   return {
-    color: fillIn(words ?? first(sample, 'rPr'), look)?.color?.slice(0, 7) ?? schemeColor('tx1', look),
+    color: fillIn(words ?? sample, look)?.color?.slice(0, 7) ?? schemeColor('tx1', look),
     font: families.size ? [...[...families].map(name => `'${name}'`), 'sans-serif'].join(', ') : undefined,
   }
 }

@@ -1,15 +1,8 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
+import { firstFamily } from '../../../../fonts/families'
 import { textIn, type XmlElement } from '../../../../office'
-import {
-  BLACK,
-  bulletText,
-  type DeckTheme,
-  type Direction,
-  NUMBER_SIGN,
-  PX_PER_POINT,
-  usualSign,
-} from '../../../model'
+import { BLACK, bulletText, type Direction, NUMBER_SIGN, PX_PER_POINT, usualSign } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -73,6 +66,7 @@ export interface Heritage {
   fontRef: Node // of the shape's style, which comes before `base`
   base: Node
   size: number // where nothing names one
+  font: string // of the theme
   bulleted: boolean
   fontScale: number
   ground: Ground
@@ -83,6 +77,10 @@ const CAPITALS: Record<string, Run['caps']> = { small: 'small', all: 'all' }
 const ALIGNS: Record<string, Align> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
 const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
+
+/** Of a theme's fonts the first is for Latin letters; Arabic ones may have another. */
+export const isFontFor = (fonts: string, name: string, isComplex: boolean): boolean =>
+  (isComplex ? fonts.split(',') : [fonts]).some(each => firstFamily(each) === name)
 
 export const bulletIn = (properties: Node[]): Node =>
   nearest(properties, node => children(node).find(({ local }) => BULLETS.includes(local)))
@@ -150,13 +148,12 @@ function ownMark(
   return bulletText({ sign: type === 'bulletList' && shown ? shown : undefined, color, percent })
 }
 
-/** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */
-export function fontOf(line: Node[], text: string, theme: DeckTheme): string | undefined {
-  const scripts = COMPLEX_SCRIPT.test(text) ? ['cs', 'latin'] : ['latin']
-  for (const script of scripts) {
+/** Nothing where they have the `usual` ones anyhow. A name that begins with a plus stands for one of the file's theme. */
+export function fontOf(line: Node[], text: string, usual: string): string | undefined {
+  const isComplex = COMPLEX_SCRIPT.test(text)
+  for (const script of isComplex ? ['cs', 'latin'] : ['latin']) {
     const name = nearest(line, node => attr(child(node, script), 'typeface'))
-    const isThemes = [theme.font, theme.titleFont].some(fonts => fonts.includes(`'${name}'`))
-    if (name) return name[0] === '+' || isThemes ? undefined : name
+    if (name) return name[0] === '+' || isFontFor(usual, name, isComplex) ? undefined : name
   }
   return undefined
 }
@@ -198,7 +195,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
       CAPITALS,
       nearest(line, node => attr(node, 'cap')),
     ),
-    font: fontOf(line, text, scope.theme),
+    font: fontOf(line, text, heritage.font),
     highlight,
     href,
     spacing: rounded(((nearest(line, node => num(node, 'spc')) ?? 0) / 100) * fit.scale) || undefined,

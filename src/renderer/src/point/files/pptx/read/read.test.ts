@@ -390,3 +390,31 @@ test.each([
   const sides = words.map((_text, i) => shown!.looks?.[0][i].align ?? (dir === 'rtl' ? 'right' : 'left'))
   expect(sides).toEqual(words.map(text => (/[ء-ي]/.test(text) ? 'right' : 'left')))
 })
+
+const COLORS = ['dk1', 'lt1', 'dk2', 'lt2', ...[1, 2, 3, 4, 5, 6].map(i => `accent${i}`)]
+const FONTS = '<a:latin typeface="Calibri"/><a:cs typeface="Arial"/>'
+const THEME = `<a:theme><a:themeElements><a:clrScheme>${COLORS.map((name, i) => `<a:${name}><a:srgbClr val="10203${i}"/></a:${name}>`).join('')}</a:clrScheme>
+  <a:fontScheme><a:majorFont>${FONTS}</a:majorFont><a:minorFont>${FONTS}</a:minorFont></a:fontScheme></a:themeElements></a:theme>`
+const latin = (typeface: string) => `<a:rPr><a:latin typeface="${typeface}"/></a:rPr>`
+
+test('Latin words have the font that they name, also where the theme has it for Arabic ones', async () => {
+  const words = ['Calibri', 'Arial'].map(name => run('rain', latin(name)))
+  const objects = shape(FRAME, body(...words, run('مطر', latin('Arial'))))
+  const { deck } = await read({ objects, parts: { 'ppt/theme/theme1.xml': THEME } })
+  expect(deck.look?.own?.font).toBe("'Calibri', 'Arial', sans-serif")
+  const fonts = deck.slides[0].els[0].text!.content!.map(line => firstMarks(line)[0]?.attrs?.fontFamily)
+  expect(fonts).toEqual([undefined, 'Arial', undefined])
+})
+
+test('a master without text styles says by its own words which font a deck has', async () => {
+  const holder = shape(FRAME, body(run('Click', latin('Georgia'))), '<p:ph type="body"/>')
+  const { deck } = await read({
+    objects: shape(FRAME, body(run('rain', latin('Georgia')))),
+    parts: {
+      'ppt/theme/theme1.xml': THEME,
+      'ppt/master.xml': `<p:sldMaster><p:cSld><p:spTree>${holder}</p:spTree></p:cSld><p:clrMap/></p:sldMaster>`,
+    },
+  })
+  expect(deck.look?.own?.font).toBe("'Georgia', 'Arial', sans-serif")
+  expect(deck.slides[0].els[0].font).toBeUndefined()
+})

@@ -151,6 +151,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     fontRef: child(object, 'style', 'fontRef'),
     base: textStyleOf(phOf(object), scope.template),
     size: role.size,
+    font: role.ph === 'title' ? scope.theme.titleFont : scope.theme.font,
     bulleted: !!role.bulleted,
     fontScale: (num(shrunk, 'fontScale') || WHOLE) / WHOLE,
     ground,
