@@ -42,7 +42,7 @@ export class AddedLines {
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
   elements(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
-    const scope = { ...this.given.scope, isInner: place.isInner }
+    const scope = { ...this.given.rooms.scopeAt(lines[0], this.given.scope), isInner: place.isInner }
     const [{ node }] = lines
     if (node.type === 'sectionBreak') {
       const { trackBlock } = node.attrs ?? {}

@@ -63,12 +63,12 @@ const BLOCK_KINDS: readonly BlockKind[] = [
     has: ({ lines }) => lines.some(({ node }) => node.type === 'tableOfContents'),
     changed: contents,
     // The file keeps its lines, and with other headings they are no longer true.
-    isOutdated: ({ hasOtherHeadings }) => hasOtherHeadings,
+    isOutdated: ({ hasOtherHeadings }, room) => hasOtherHeadings || isMoved(room),
   },
   {
     has: ({ lines }) => lines.some(({ node }) => leadsToEnd(node)),
     changed: listed,
-    isOutdated: ({ ends }) => ends.areMoved,
+    isOutdated: (_tools, room) => isMoved(room),
   },
   { has: ({ unit }) => unit.elements.length > 1, changed: paragraphs },
   {
@@ -89,9 +89,10 @@ export function changedBlock(block: ChangedBlock, tools: BlockTools): XmlElement
 }
 
 /** In this program's form. */
-function anew(block: ChangedBlock, { own, scope, goneComments }: BlockTools): XmlElement[] {
+function anew(block: ChangedBlock, { own, scope, goneComments, rooms }: BlockTools): XmlElement[] {
   const { now, isInner } = block
-  return [...own.write(now.map(asInFile), { ...scope, isInner }), ...removed(block, goneComments)]
+  const there = { ...rooms.scopeAt(now[0], scope), isInner }
+  return [...own.write(now.map(asInFile), there), ...removed(block, goneComments)]
 }
 
 /** A large first letter has a paragraph of its own in the file, before that of the other text. */
@@ -114,11 +115,12 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 
 /** New lines in the looks of those that were there, each of its level. */
 function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { own, scope, goneComments, comparison, hasOtherHeadings, links, ends } = tools
+  const { own, scope, goneComments, comparison, hasOtherHeadings, links, ends, rooms } = tools
   const [before, after] = [was, is].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
   )
-  if (before === after && !hasOtherHeadings) return withComments(unit.elements, is, scope)
+  const isSame = before === after && !hasOtherHeadings && !isMoved(rooms.of(was[0], is[0]))
+  if (isSame) return withComments(unit.elements, is, scope)
   // They would go with their lines.
   const comments = unit.elements
     .flatMap(element => allNamed(element, 'commentReference'))
@@ -129,14 +131,14 @@ function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools
   const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}
   const headings = scope.context.input.toc.filter(({ level }) => level <= (Number(lowest) || 3))
   const shown = title ? [undefined, ...headings] : headings
-  const lines = own.write(nodes, scope)
+  const lines = own.write(nodes, rooms.scopeAt(is[0], scope))
   const isWhole = lines.length === shown.length
   const written = lines.map((line, i) => {
     const level = (isWhole && shown[i]?.level) || 0
     const model = unit.elements.find(
       one => own.nameOf(valueIn(child(one, 'pPr'), 'pStyle')) === `toc ${level}`,
     )
-    const settings = model && ends.moved(child(model, 'pPr'))
+    const settings = model && ends.moved(child(model, 'pPr'), was[0], is[0])
     if (!settings) return line
     const isSpread = allNamed(without(model, 'pPr'), 'tab').length > 1
     const content = elementsIn(isSpread ? withNumberApart(line) : line).filter(({ local }) => local !== 'pPr')
@@ -190,7 +192,8 @@ function table(block: ChangedBlock, tools: BlockTools): XmlElement[] {
     const staying = numbers.filter(number => !goneComments.has(number))
     if (staying.length) throw new CommentsInWay(staying)
     for (const name of unseenIn(element, tools.sources)) own.gone.add(name)
-    const [now] = own.write([after], { ...scope, isInner: block.isInner, room: room.is })
+    const there = { ...rooms.scopeAt(block.now[0], scope), isInner: block.isInner }
+    const [now] = own.write([after], there)
     return [now, ...removed(block, goneComments)] // the file has a paragraph after it where it needs one
   }
 }
@@ -235,7 +238,7 @@ function listed(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   if (now.some(({ key }, i) => key !== lines[i].key)) return paragraphs(block, tools)
   return unit.elements.map(element => {
     const settings = child(element, 'pPr')
-    const moved = tools.ends.moved(settings)!
+    const moved = tools.ends.moved(settings, lines[0], now[0])!
     return { ...element, children: element.children.map(one => (one === settings ? moved : one)) }
   })
 }

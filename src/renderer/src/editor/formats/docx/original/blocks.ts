@@ -44,7 +44,7 @@ export class BlockPatch {
   ) {
     const { sources, comparison, own, scope } = given
     const text = new TextPatch(sources, comparison, own, scope)
-    const ends = new LineEnds(reading, scope)
+    const ends = new LineEnds(reading, given.rooms)
     const paragraphs = new ParagraphPatch(text, own, scope, ends)
     const holder: BlockTools['holder'] = (...change) => this.holder(...change)
     const like = (model: readonly NodeJson[], content: readonly NodeJson[]) => {

@@ -5,7 +5,6 @@ import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { type GeneratedTableSpec, row, tableSpecOf, titleRow } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
-import { textWidth } from '../../sections'
 import { asItIs, CLAUSE, changed, PICTURE, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 
@@ -51,7 +50,7 @@ test.each(['the lines', 'their style'])(
     const row = (text: string) => `${words(text)}<w:r><w:tab/></w:r>${words('4')}`
     const { layout } = await readDocx(wordFile(CLAUSE))
     const settings = { ...DEFAULT_LAYOUT, ...layout }
-    const width = Math.round(textWidth(settings) * 15)
+    const width = 11906 - 15 * (settings.marginLeft + settings.marginRight)
     const tabs = `<w:tabs><w:tab w:val="right" w:leader="dot" w:pos="${width}"/></w:tabs>`
     const own = `<w:pStyle w:val="Clause"/>${place === 'the lines' ? tabs : ''}`
     const file = wordFile(
@@ -82,6 +81,25 @@ test.each(['the lines', 'their style'])(
     expect(xml).toContain(CLAUSE)
   },
 )
+
+test('a list of figures in a landscape annex leads to the end of its own lines between new margins', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const list = (end: number) => {
+    const begin = `${mark('begin')}<w:r><w:instrText> TOC \\c "Figure" </w:instrText></w:r>${mark('separate')}`
+    const tabs = `<w:tabs><w:tab w:val="right" w:leader="dot" w:pos="${end}"/></w:tabs>`
+    return p(`${begin}${words('Figure 1')}<w:r><w:tab/></w:r>${words('4')}${mark('end')}`, tabs)
+  }
+  const across = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
+    <w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>`
+  const file = wordFile(list(13948), p(words('Plan'), across), list(9016), p(words('Most words by far')))
+  const ends = async (margin: number) => {
+    const { xml } = await changed(file, asItIs, { marginLeft: margin, marginRight: margin })
+    return [...xml.matchAll(/<w:tab w:val="right" w:leader="dot" w:pos="(\d+)"/g)].map(([, at]) => Number(at))
+  }
+  expect(await ends(96)).toEqual([13948, 9016])
+  expect(await ends(192)).toEqual([11078, 6146])
+  expect(await ends(48)).toEqual([15398, 10466])
+})
 
 test('what a file holds as text, and the document otherwise, is written into a received file too', async () => {
   const day = { type: 'docField', attrs: { kind: 'date', format: 'en-long', cached: 'March 4, 2025' } }

@@ -10,6 +10,7 @@ import { lineRoom, type OwnPage } from '../lineRoom'
 import type { FileWithSources } from '../read'
 import { child } from '../read/elements'
 import { OWN_PADDING } from '../read/tables'
+import type { Scope } from '../write/context'
 import type { Line } from './compare'
 
 /** px */
@@ -64,6 +65,11 @@ export class LineRooms {
     const [was, is] = [before, after].map(node => this.known.get(node))
     const usual = is ?? was ?? this.sections.at(-1)!.is
     return { was: was ?? usual, is: usual }
+  }
+
+  /** For what is written anew where a line stands. */
+  scopeAt(line: Line, scope: Scope): Scope {
+    return { ...scope, page: { ...scope.page, textTwips: Math.round(this.of(line, line).is * 15) } }
   }
 
   private add(node: NodeJson, room: number): void {

@@ -38,7 +38,7 @@ export class ParagraphPatch {
     const was = lines.map(asInFile).find(isText)
     const is = withSide(now.map(asInFile).find(isText), was, [lines[0], now[0]])
     const settingsThere = child(element, 'pPr')
-    const given = was && leadsToEnd(was) ? this.ends.moved(settingsThere) : settingsThere
+    const given = was && leadsToEnd(was) ? this.ends.moved(settingsThere, lines[0], now[0]) : settingsThere
     const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, next, unit.base) : given
     const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed

@@ -27,7 +27,7 @@ import { marksFor, rangeMarks, revisionMarks, sameMarks, withAutomaticColor } fr
 import { noteContent } from './notes'
 import { OpenFields } from './openFields'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
-import { inside, type Reading } from './reading'
+import { inside, lineAt, type Reading } from './reading'
 import { revisionFrom } from './revisions'
 import { signText } from './symbols'
 
@@ -262,10 +262,11 @@ class InlineReader {
       return
     }
     const { stops = [], tabLeader } = this.para
-    const { place, dialect, textWidth } = this.reading
+    const { place, dialect } = this.reading
     // The stretch between words and their page, which ends where the text does.
     const [stop] = stops
-    const isLineEnd = stops.length === 1 && stop.align === 'right' && Math.abs(stop.at - textWidth) < 1
+    const isLineEnd =
+      stops.length === 1 && stop.align === 'right' && Math.abs(stop.at - lineAt(this.reading)) < 1
     if ((place.table || (dialect.leadsToLineEnd && tabLeader && isLineEnd)) && !this.isSilent)
       this.add({ type: 'leaderTab', attrs: { leader: tabLeader ?? 'dot' } })
     else this.addText('\t', run)

@@ -149,6 +149,9 @@ export interface Reading extends FileReading {
   looks: FileLook[]
 }
 
+/** How long a line is where the reading stands, in px. */
+export const lineAt = ({ lines, sections, textWidth }: Reading): number => lines[sections.length] ?? textWidth
+
 /** A text of its own, whatever it hangs in: the document, a note, a box. */
 export const ownText = ({ normalBase }: Pick<FileReading, 'normalBase'>, lists: ListCounter) => ({
   lists,

@@ -19,7 +19,7 @@ import {
   valueIn,
 } from './elements'
 import { type FileCell, type FileFormula, formulasIn } from './formulas'
-import type { Reading } from './reading'
+import { lineAt, type Reading } from './reading'
 import { blockRevision } from './revisions'
 import { withOwnLook } from './tableLooks'
 import { CELL_SIDES, type CellStyle, TableStyle, USUAL_PADDING, withMargins } from './tableStyles'
@@ -73,7 +73,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const isPart = attribute(child(properties, 'tblW'), 'type') === 'pct'
   // From here, a table without widths of its own: all its columns are alike.
   const isEven = reading.dialect.fitsTables && isPart && !layout
-  const line = (cellWidth ?? reading.lines[reading.sections.length] ?? reading.textWidth) - (tableIndent ?? 0)
+  const line = (cellWidth ?? lineAt(reading)) - (tableIndent ?? 0)
   const isWhole = isPart && WHOLE_WIDTHS.includes(attribute(child(properties, 'tblW'), 'w'))
   const isFilling = !isFitted && !isEven && (isWhole || fillsLine(sum(grid.widths), line))
   // This program writes out on the cells what a table's style gives them.
