@@ -648,9 +648,14 @@ test('a total above a filtered list counts the records that are typed under it',
   const { ctl, sheet, cmd, select } = open([['Total', '=SUM(B3:B5)'], ...LIST])
   select('A2:B5')
   cmd.toggleFilter()
-  select('B6')
-  ctl.editing.start('4', 'enter')
-  ctl.editing.commit('none')
+  for (const [cell, text] of [
+    ['A6', 'z'],
+    ['B6', '4'],
+  ] as const) {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+  }
   expect([sheet.cell(0, 1)?.f, sheet.field('filter')?.range.bottom]).toEqual(['=SUM(B3:B6)', 5])
 })
 

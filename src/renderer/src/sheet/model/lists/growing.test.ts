@@ -1292,3 +1292,44 @@ test.each([
       .map(row => row[3] ?? null),
   ).toEqual([null, null, null])
 })
+
+test('a total at the head of its column has the records that are typed below, and no count of them', () => {
+  const { book, sheet } = bookOf([
+    ['Total', null, '=SUM(C3:C5)'],
+    ['day', 'item', 'sum'],
+    ...[3, 4, 5].map((r): Typed[] => [r, `i${r}`, r * 10]),
+  ])
+  typeRow(book, sheet, 5, [null, 'Entries', 3])
+  expect(sheet.cell(0, 2)?.f).toBe('=SUM(C3:C5)')
+  typeRow(book, sheet, 5, [6, 'bread', 7])
+  expect(sheet.cell(0, 2)?.f).toBe('=SUM(C3:C6)')
+})
+
+test.each(['C2', 'D1', 'D2', 'D3', 'D4', 'D7'])(
+  'the sum in %s, beside a list, may be that of its first records, and stays as it is',
+  cell => {
+    const { book, sheet } = bookOf([
+      ['item', 'sum'],
+      ['a', 1],
+      ['b', 2],
+      ['c', 3],
+    ])
+    const { top, left } = range(cell)
+    put(book, sheet, [['=SUM(B2:B4)']], top, left)
+    typeRow(book, sheet, 4, ['d', 4])
+    expect(sheet.cell(top, left)?.f).toBe('=SUM(B2:B4)')
+  },
+)
+
+test('a record without its number is in the shares, and in the filter once it has one', () => {
+  const { book, sheet } = bookOf([
+    ['no', 'item', 'sum', 'share'],
+    ...[2, 3, 4].map((r): Typed[] => [r, `i${r}`, r * 10, `=C${r}/SUM(C$2:C$4)`]),
+  ])
+  book.setSheet(sheet.id, { filter: { range: range('A1:D4'), criteria: {} } })
+  const read = () => [sheet.cell(1, 3)?.f, sheet.cell(4, 3)?.f, sheet.field('filter')?.range.bottom]
+  typeRow(book, sheet, 4, [null, 'bread', 7])
+  expect(read()).toEqual(['=C2/SUM(C$2:C$5)', '=C5/SUM(C$2:C$5)', 3])
+  typeRow(book, sheet, 4, [5])
+  expect(read()).toEqual(['=C2/SUM(C$2:C$5)', '=C5/SUM(C$2:C$5)', 4])
+})

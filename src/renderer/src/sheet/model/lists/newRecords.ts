@@ -154,8 +154,9 @@ function joinPlain(
   const { top } = written
   if (sheet.tableAt(top, written.left)) return
   const isNew = (near: CellRange) => {
-    const { isRecord } = recordTest(book, sheet, near)
-    if (!isRecord(top) || isRecord(top, written)) return false
+    const { isRecord, beginsAlike } = recordTest(book, sheet, near)
+    if (!isRecord(top)) return false
+    if (isRecord(top, written)) return beginsAlike(top) && !beginsAlike(top, written)
     // Of a record that stands beyond an empty column of the list, the cells near may all be worked out.
     return !recordTest(book, sheet, inAllColumns(sheet, near)).isRecord(top, written)
   }
@@ -175,7 +176,8 @@ function joinPlain(
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
-    joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last)
+    const isAlike = recordTest(book, sheet, above).beginsAlike(top)
+    joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last, isAlike)
   } else {
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.
     const last = written.bottom
@@ -260,7 +262,10 @@ export function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
     : whole
 }
 
-/** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
+/**
+ * Rows under the records become records of their list; where none ends there, they take what their neighbours share. `isAlike`
+ * tells whether they begin as the others do.
+ */
 function joinRecords(
   book: Workbook,
   sheet: Sheet,
@@ -268,8 +273,9 @@ function joinRecords(
   near: CellRange,
   first: number,
   last: number,
+  isAlike = true,
 ): void {
-  const list = listAbove(book, sheet, near, Math.min(first, near.bottom + 1), last)
+  const list = listAbove(book, sheet, near, Math.min(first, near.bottom + 1), last, isAlike)
   if (list) {
     addRecords(book, sheet, calc, list, last, first)
     return
@@ -318,57 +324,110 @@ export function joinRecord(
 }
 
 /**
- * The list that ends above the row, as its filter, a PivotTable of it, the totals below the new records, a chart or what chooses
- * among its records tell. Between them and its end only records may stand that were begun.
+ * The list that ends above the row, as what reads its records tells. Between them and its end only records may stand that were begun.
+ * A total below and shares beside count in whatever is typed there. A filter, a chart and a total above take in only what begins like
+ * the other records.
  */
-function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
-  const endsAbove = (records: CellRange | null): records is CellRange => {
-    if (!records || records.bottom >= first || records.bottom < first - SAMPLE) return false
+function listAbove(
+  book: Workbook,
+  sheet: Sheet,
+  near: CellRange,
+  first: number,
+  last: number,
+  isAlike: boolean,
+): List | null {
+  const endsAbove = (records: CellRange): boolean => {
+    if (records.bottom >= first || records.bottom < first - SAMPLE || !overlaps(records, near)) return false
     const { isBegun } = recordTest(book, sheet, { ...near, top: Math.max(near.top, records.top) })
     return rowsFrom(records.bottom + 1, first - 1).every(isBegun)
   }
   const filter = sheet.field('filter')?.range
   const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
-  const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
-  const filtered = isBeside ? { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom } : null
-  if (endsAbove(filtered)) return { records: filtered, headings: 1, isFiltered: true }
-  const readAbove = (read: readonly CellRange[], isWhole = false, least = 2): List | null => {
-    const records = lastRead(read, near, first, isWhole, least)
-    return endsAbove(records) ? { records, headings: records.top > 0 ? 1 : 0, isFiltered: false } : null
+  if (isAlike && isPlain && overlaps({ ...filter, bottom: first }, near)) {
+    const records = { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom }
+    if (endsAbove(records)) return { records, headings: 1, isFiltered: true }
   }
-  return (
-    readAbove(summarized(book, sheet), true) ??
-    readAbove(summedBelow(book, sheet, near, last), false, near.top === near.bottom ? 1 : 2) ??
-    readAbove(comparedAbove(book, sheet, first)) ??
-    readAbove(charted(book, sheet)) ??
-    readAbove(searched(book, sheet, near, first, last), false, near.top === near.bottom ? 1 : 2)
-  )
+  const readers = readersOf(book, sheet, near, first, last)
+  const isOfList = ({ on, r, f, ranges }: Reader) =>
+    on === sheet && !CHOOSING.test(f) && ranges.some(({ top }) => top <= r)
+  const readBy = (found: readonly Reader[]) => found.flatMap(({ ranges }) => ranges).filter(endsAbove)
+  const whole = summarized(book, sheet).filter(endsAbove)
+  const own = readBy(readers.filter(isOfList))
+  const others = isAlike ? [...whole, ...charted(book, sheet).filter(endsAbove), ...readBy(readers)] : []
+  const read = own.length ? own : others
+  if (!read.length) return null
+  const bottom = Math.max(...read.map(range => range.bottom))
+  const top = Math.min(...read.filter(range => range.bottom === bottom).map(range => range.top))
+  // What reads whole records also tells their columns: the last ones may leave some of them empty.
+  const { left, right } = whole.reduce(union, near)
+  return { records: { left, right, top, bottom }, headings: top > 0 ? 1 : 0, isFiltered: false }
 }
 
-/** What the last record but one reads of the records down to the last, as a rank and a share do. */
-function comparedAbove(book: Workbook, sheet: Sheet, first: number): CellRange[] {
-  const r = first - 2
-  return storedIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
-    .flatMap(([, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
-    .filter(range => range.bottom === first - 1)
+/** A formula, with what it reads of the sheet that is asked about. */
+export interface Reader {
+  on: Sheet
+  r: number
+  c: number
+  f: string
+  ranges: readonly CellRange[]
 }
 
-/** What the totals under a row sum up. */
-function summedBelow(book: Workbook, sheet: Sheet, near: CellRange, r: number): CellRange[] {
-  const under = { top: r + 1, bottom: r + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
-  return storedIn(sheet, under).flatMap(([row, c, { f }]) => {
-    const isMeant = (reference: FormulaReference) => !countsSoFar(sheet, near, row, reference, r)
-    const read = f
-      ? rangesOf(
-          book,
-          sheet,
-          row,
-          c,
-          rewriteRefs(f, each => (isMeant(each) ? each : '0')),
-        )
-      : []
-    return read.filter(({ top, bottom }) => top < bottom || isSumOfOne(f!))
+/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
+const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
+
+/** The first row of a range. */
+const FIRST_ROW = /[A-Z]\$?(\d+):\$?[A-Z]/gi
+
+/**
+ * Whether a formula that reads records down to the last one tells that their list ends there: one that chooses among them, a
+ * total over or under their columns, or what compares a record with all others, as a rank does. A sum beside them may be that of a
+ * part. `records` goes down to the new ones.
+ */
+export function tellsEnd({ on, r, c, f, ranges }: Reader, sheet: Sheet, records: CellRange): boolean {
+  if (CHOOSING.test(f)) return true
+  const { left, right } = ranges.reduce(union, records)
+  if (on !== sheet || c < left - 1 || c > right + 1) return false
+  const isBelow = r > records.bottom && r <= records.bottom + MOST_TOTALS
+  const isAbove = ranges.some(({ top, bottom }) => top > r && top < bottom)
+  const readsOwn = ranges.some(({ top, bottom }) => top === r && bottom === r)
+  return isBelow || isAbove || (readsOwn && ranges.some(({ bottom }) => bottom > r))
+}
+
+/** The formulas of all sheets that tell so of the records right above some new ones, with no more than these records. */
+function readersOf(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): Reader[] {
+  const rows = rowsFrom(Math.max(0, first - SAMPLE), first - 1)
+  const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
+  const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
+    const [range] = namedIn(book, sheet, sheet, ref.replace(/^=/, ''), false)
+    return range && rows.includes(range.bottom) ? [{ name: nameOfKey(named).toLowerCase(), range }] : []
   })
+  const least = near.top === near.bottom ? 1 : 2
+  const found: Reader[] = []
+  const read = (f: string, r: number, c: number, on: Sheet) => {
+    // A single cell is what is searched for. A range of one is a list with one record.
+    const isMeant = (reference: FormulaReference) =>
+      (reference.isArea || isSumOfOne(f)) && !(on === sheet && countsSoFar(sheet, near, r, reference, last))
+    const meant = rewriteRefs(f, each => (isMeant(each) ? each : '0'))
+    const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
+    const named = words.flatMap(({ text }) => names.filter(({ name }) => name === text.toLowerCase()))
+    const ranges = [...rangesOf(book, sheet, r, c, meant, on), ...named.map(({ range }) => range)].filter(
+      ({ top, bottom }) => rows.includes(bottom) && bottom - top + 1 >= least,
+    )
+    if (!ranges.length) return
+    const whole = [...rangesOf(book, sheet, r, c, f, on), ...ranges]
+    if (tellsEnd({ on, r, c, f, ranges: whole }, sheet, { ...near, bottom: last }))
+      found.push({ on, r, c, f, ranges })
+  }
+  // A total above reads further down. Of ranks and shares, those of the last records tell.
+  const mayTell = (f: string, r: number) =>
+    r >= near.top || [...f.matchAll(FIRST_ROW)].some(([, row]) => Number(row) > r + 1)
+  for (const on of book.sheets()) {
+    cellIndex(on.cells).forEach(({ f }, r, c) => {
+      if (!f || !(names.length || isNear.test(f))) return
+      if (CHOOSING.test(f) || (on === sheet && mayTell(f, r))) read(f, r, c, on)
+    })
+  }
+  return found
 }
 
 /** Whether a record in row `r`, not below the one after `last`, counts something up to itself, as COUNTIF(A$2:A5,A5) does. */
@@ -385,40 +444,6 @@ const countsSoFar = (
   r >= Number(range.bottom) &&
   r <= last + 1 &&
   !isWorkedOut(sheet, near, r)
-
-/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
-const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
-
-/** Whether a formula that reads the records above some new ones tells that their list ended there. `r` is its row, where it stands below. */
-export const tellsEnd = (formula: string, r: number | null, { bottom }: CellRange): boolean =>
-  CHOOSING.test(formula) || (r !== null && r > bottom && r <= bottom + MOST_TOTALS)
-
-/** What formulas of all sheets choose from, of the records that end right above some new ones. */
-function searched(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): CellRange[] {
-  const rows = rowsFrom(Math.max(0, first - SAMPLE), first - 1)
-  const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
-  const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
-    const [range] = namedIn(book, sheet, sheet, ref.replace(/^=/, ''), false)
-    return range && rows.includes(range.bottom) ? [{ name: nameOfKey(named).toLowerCase(), range }] : []
-  })
-  const found: CellRange[] = []
-  const read = (f: string, r: number, c: number, on: Sheet) => {
-    // A single cell is what is searched for. A range of one is a list with one record.
-    const isTelling = (reference: FormulaReference) =>
-      reference.isArea && !(on === sheet && countsSoFar(sheet, near, r, reference, last))
-    const ranges = isNear.test(f) ? rewriteRefs(f, each => (isTelling(each) ? each : '0')) : ''
-    found.push(...rangesOf(book, sheet, r, c, ranges, on))
-    const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
-    for (const { text } of words)
-      found.push(...names.filter(({ name }) => name === text.toLowerCase()).map(({ range }) => range))
-  }
-  for (const on of book.sheets()) {
-    cellIndex(on.cells).forEach(({ f }, r, c) => {
-      if (f && (names.length || isNear.test(f)) && CHOOSING.test(f)) read(f, r, c, on)
-    })
-  }
-  return found
-}
 
 /** The cells of this sheet that a text names, without their headings. */
 function namedIn(book: Workbook, sheet: Sheet, here: Sheet, text: string, hasHeadings: boolean): CellRange[] {
@@ -450,27 +475,6 @@ function charted(book: Workbook, sheet: Sheet): CellRange[] {
     .flatMap(here =>
       [...(here.peek('objects')?.values() ?? [])].flatMap(({ chart }) => (chart ? drawnBy(chart, here) : [])),
     )
-}
-
-/**
- * The records that something reads, up to the last one above a row. What reads whole records also tells their columns: the last
- * ones may leave some of them empty.
- */
-function lastRead(
-  read: readonly CellRange[],
-  near: CellRange,
-  first: number,
-  isWhole: boolean,
-  least: number,
-): CellRange | null {
-  const ranges = read.filter(
-    range => range.bottom - range.top + 1 >= least && range.bottom < first && overlaps(range, near),
-  )
-  if (!ranges.length) return null
-  const bottom = Math.max(...ranges.map(range => range.bottom))
-  const last = ranges.filter(range => range.bottom === bottom)
-  const { left, right } = isWhole ? last.reduce(union, near) : near
-  return { left, right, top: Math.min(...last.map(range => range.top)), bottom }
 }
 
 /**

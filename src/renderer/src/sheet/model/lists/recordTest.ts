@@ -57,6 +57,13 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
     return isTyped || isFilledDown(r, except)
   }
+  /** Whether a row has something in the first column in which something was typed for all others, as counts and notes have not. */
+  const beginsAlike = (r: number, except?: CellRange): boolean => {
+    const typed = filledIn(sheet, sample).filter(([row, , { f }]) => !f && row !== r)
+    const count = new Set(typed.map(([row]) => row)).size
+    const columns = [...usual.keys()].filter(c => typed.filter(([, at]) => at === c).length === count)
+    return count < 2 || !columns.length || kindsOf(r, except).some(([c]) => c === Math.min(...columns))
+  }
   /** Whether records have more than one cell, as the sum of others has, too. */
   const areWide = (except: number) => {
     const cells = filledIn(sheet, sample)
@@ -68,6 +75,7 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   }
   return {
     isRecord,
+    beginsAlike,
     /** A text alone, where records have more, names those below it. */
     isLoneTitle(r: number): boolean {
       const [first, ...others] = filledIn(sheet, { ...records, top: r, bottom: r })

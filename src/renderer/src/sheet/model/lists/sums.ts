@@ -185,13 +185,18 @@ export function groupSums(
 
 /** The cells without the totals that stand above their headings, and without the titles above these totals. */
 export function underTotals(book: Workbook, sheet: Sheet, block: CellRange): CellRange {
+  // At the end of the headings, a sum of another column reads the records right below.
+  const readsBelow = (range: CellRange, r: number, c: number) =>
+    range.top > (range.left <= c && range.right >= c ? r : r + 1) &&
+    range.top < range.bottom &&
+    overlaps(range, block)
   /** The first of several rows that a row adds up further down; Infinity for any other row. */
   const firstBelow = (r: number): number => {
     if (!isWorkedOut(sheet, block, r)) return Infinity
-    const read = storedIn(sheet, rowOf(block, r))
-      .flatMap(([, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
-      .filter(range => range.top > r && range.top < range.bottom && overlaps(range, block))
-    return Math.min(...read.map(range => range.top))
+    const read = storedIn(sheet, rowOf(block, r)).flatMap(([, c, { f }]) =>
+      f ? rangesOf(book, sheet, r, c, f).filter(range => readsBelow(range, r, c)) : [],
+    )
+    return Math.min(...read.map(({ top }) => top))
   }
   const countIn = (r: number) => filledIn(sheet, rowOf(block, r)).length
   let { top } = block

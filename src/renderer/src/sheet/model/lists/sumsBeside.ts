@@ -12,7 +12,7 @@ const MOST_SUMS = 20
 /** The block without the sums at its end, and without their labels. Columns up to `least` belong to the list anyway. */
 export function withoutSums(book: Workbook, sheet: Sheet, block: CellRange, least: number): CellRange {
   const { top, bottom, right } = block
-  const most = Math.min(MOST_SUMS, (bottom - top) / 2)
+  const most = Math.min(MOST_SUMS, bottom - top)
   const sums = new Set<number>()
   const columns: number[][] = []
   for (let c = right; c > least; c--) {

@@ -9,7 +9,7 @@ import { cellIndex } from '../cellIndex'
 import type { Evaluator } from '../evaluator'
 import { followFirst, followLast, setRecords } from '../lists/growth'
 import { listHolding } from '../lists/lists'
-import { inAllColumns, joinLists, tellsEnd } from '../lists/newRecords'
+import { inAllColumns, joinLists, type Reader, tellsEnd } from '../lists/newRecords'
 import { recordTest } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
 import type { CellKey, CellRange } from '../records'
@@ -123,7 +123,7 @@ function joinMet(
     const isReadBelow = readers.some(({ ranges }) => ranges.some(range => beginsBelow(range, written)))
     if (!isNewList && !reading.length && !isReadBelow) continue
     const list = isNewList ? null : listHolding(sheet, written.top, written.left)
-    const isTold = reading.some(({ on, r, f }) => tellsEnd(f, on === sheet ? r : null, written))
+    const isTold = reading.some(reader => tellsEnd(reader, sheet, written))
     const isReading = (on: Sheet, r: number, c: number) =>
       reading.some(reader => reader.on === on && reader.r === r && reader.c === c)
     // Records that came in the midst of a list are no more than rows that were inserted there.
@@ -188,15 +188,6 @@ function joinFollowing(
     // The formulas of each record come from its writer, and go with it.
     if (last > list.records.bottom) book.ydoc.transact(() => setRecords(book, sheet, list, last), MERGE)
   }
-}
-
-interface Reader {
-  on: Sheet
-  r: number
-  c: number
-  f: string
-  /** Of the sheet with the new records. */
-  ranges: readonly CellRange[]
 }
 
 /** Such formulas on all sheets. They name one of the rows, by its number. */
