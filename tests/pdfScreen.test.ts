@@ -261,6 +261,28 @@ test('page tools work on the page on the screen, say which it was, and take it b
   await page.locator('[data-page="1"]').getByLabel('تعديل: Third page').waitFor()
 })
 
+test('a corrected line stays on the screen while pages change, and a thumbnail shows none without its page', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  await change(page, 'First page', 'Changed page')
+  await page.evaluate(() => {
+    const check = () => {
+      const sheet = document.querySelector('[data-page="1"]')
+      const isShown = sheet?.querySelector('canvas') && !sheet.querySelector('.pdf-waiting')
+      const thumb = document.querySelector('[data-thumb="1"]')
+      const isAlone = thumb?.querySelector('.pdf-edited') && !thumb.querySelector('canvas')
+      if (isAlone || (isShown && !sheet?.textContent?.includes('Changed page')))
+        document.body.dataset.lost = 'true'
+    }
+    new MutationObserver(check).observe(document.body, { subtree: true, childList: true })
+  })
+  await page.locator('[data-thumb="3"]').click()
+  await page.getByRole('button', { name: 'حذف الصفحات' }).click()
+  await page.locator('[data-page="3"]').waitFor({ state: 'detached' })
+  await page.locator('[data-page="1"]').getByLabel('تعديل: Changed page').waitFor()
+  expect(await page.locator('body').getAttribute('data-lost')).toBe(null)
+})
+
 test('pages stay in place under notices that come and go, and thumbnails after a page is moved', async () => {
   const page = await program.window('pdf')
   const doc = await PDFDocument.load(readFileSync(path))

@@ -15,7 +15,7 @@ import {
 import { english } from '../../i18n'
 import { isOtherTextAt, type PageContent } from '../model/analysis'
 import { cellAround } from '../model/cells'
-import { isNewText } from '../model/edits'
+import { isAdded, isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
 import { printedWidth } from '../model/lineFrame'
 import { emptyField, fieldOf, isRtlBeside, linesIn, newTextAt } from '../model/newText'
@@ -24,6 +24,7 @@ import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
 import { shownBox } from './draw'
+import { EditedPicture } from './EditedPicture'
 import type { DrawingHolder, PdfPageProps } from './PdfPage'
 import { PictureThing } from './PictureThing'
 import { TextEditor } from './TextEditor'
@@ -36,6 +37,7 @@ import { type Blocks, type Placed, useThings } from './useThings'
 interface EditLayerProps extends PdfPageProps {
   page: PDFPageProxy | null
   content: PageContent | null
+  isDrawn: boolean
   holder: DrawingHolder
   gone: ReadonlySet<string> // the edits whose old lines and pictures the drawing leaves out
   moved: ReadonlyMap<string, string> // by the keys of their edits, the page's pictures as their new places show them
@@ -44,7 +46,8 @@ interface EditLayerProps extends PdfPageProps {
 const NO_BLOCKS: Blocks = { texts: [], images: [], fields: [] }
 
 export function EditLayer(props: EditLayerProps) {
-  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder, gone, moved } = props
+  const { index, width, height, zoom, mode, readOnly, edits, page, content, isDrawn, holder, gone, moved } =
+    props
   const root = useRef<HTMLDivElement>(null)
   const [chosen, choose] = useState<string | null>(null)
   const { dragged, move, resize, nudge, settle } = useDragged(zoom)
@@ -206,6 +209,16 @@ export function EditLayer(props: EditLayerProps) {
       {covers.map(({ key, box, background }) => (
         <div key={key} className="pdf-cover" style={{ ...boxStyle(box), background }} />
       ))}
+      {/* The drawing leaves out the old lines already, and the page has yet to be read. */}
+      {isDrawn && !content && (
+        <EditedPicture
+          edits={edits.filter(edit => !isAdded(edit))}
+          gone={gone}
+          moved={moved}
+          width={width}
+          scale={1}
+        />
+      )}
       {areas.map(area => {
         const { thing } = area
         const { key } = thing

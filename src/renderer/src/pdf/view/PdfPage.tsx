@@ -154,7 +154,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       {mode === 'read' && page && box && content && isNear && (
         <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
       )}
-      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} moved={moved} />
+      <EditLayer {...props} {...{ page, content, isDrawn, holder, gone, moved }} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
           <Icon name="warning" size={16} />

@@ -43,11 +43,6 @@ const FINER = 2 // than shown: browsers leave out some lines that are much thinn
 const RENDER_MARGIN = 400
 const KEEP_MARGIN = 6000
 
-const NOTHING_OLD = {
-  gone: new Set<string>() as ReadonlySet<string>,
-  moved: new Map() as ReadonlyMap<string, string>,
-}
-
 export function PdfThumbs(props: PdfThumbsProps) {
   const { pdf, sizes, editsOf, selected, canChange, onSelect, onShow, onMove, onDelete } = props
   const column = useRef<HTMLElement>(null)
@@ -190,13 +185,19 @@ interface PdfThumbProps {
   onDragEnd: () => void
 }
 
+/** What a page's drawing leaves to what is shown over it. */
+interface Drawn {
+  gone: ReadonlySet<string>
+  moved: ReadonlyMap<string, string>
+}
+
 const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
   const { pdf, index, width, height, edits, selected, drop, draggable } = props
   const root = useRef<HTMLButtonElement>(null)
   const picture = useRef<HTMLSpanElement>(null)
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
 
-  const [shown, setShown] = useState(NOTHING_OLD)
+  const [shown, setShown] = useState<Drawn | null>(null)
   const old = useOldThings(edits)
 
   useEffect(() => {
@@ -225,7 +226,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
   useEffect(() => {
     if (isNear) return
     picture.current?.replaceChildren()
-    setShown(NOTHING_OLD)
+    setShown(null)
   }, [isNear])
 
   const onDragStart = (event: DragEvent) => {
@@ -256,7 +257,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
     >
       <span style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}>
         <span ref={picture} />
-        {isNear && edits.length > 0 && (
+        {shown && edits.length > 0 && (
           <EditedPicture edits={edits} {...shown} width={width} scale={THUMB_WIDTH / width} />
         )}
       </span>

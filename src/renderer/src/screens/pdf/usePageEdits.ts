@@ -5,8 +5,11 @@ import type { Edits, PdfEdit } from '../../pdf'
 
 const NO_EDITS: readonly PdfEdit[] = []
 
-/** None at all for `null`: the pages shown are not those that the edits belong to. */
-export function usePageEdits(edits: Edits | null): (index: number) => readonly PdfEdit[] {
+/** `null` while the pages that the edits belong to are being loaded: those still shown keep theirs. */
+export function usePageEdits(current: Edits | null): (index: number) => readonly PdfEdit[] {
+  const last = useRef(current)
+  if (current) last.current = current
+  const edits = last.current
   const byPage = useMemo(() => {
     const pages = new Map<number, PdfEdit[]>()
     for (const edit of edits?.values() ?? []) {
