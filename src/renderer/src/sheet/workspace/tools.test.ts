@@ -290,6 +290,21 @@ test('undo and redo select what was selected for a step that changed other cells
   end?.()
 })
 
+test('undo and redo of a record select it, and not the total above the list', () => {
+  const { ctl, cmd, select, active } = open([['Total', '=SUM(B3:B5)'], ...LIST])
+  const end = watchSteps(ctl)
+  select('A6')
+  ctl.editing.start('cap', 'enter')
+  ctl.editing.commit('right')
+  ctl.editing.start('4', 'enter')
+  ctl.editing.commit('down')
+  for (const step of [cmd.undo, cmd.redo]) {
+    step()
+    expect(active()).toBe('B6')
+  }
+  end?.()
+})
+
 test('undo of what a filter hides selects no hidden row', () => {
   const { book, sheet, ctl, cmd, select } = open()
   select('A4')

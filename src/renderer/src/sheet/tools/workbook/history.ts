@@ -30,8 +30,8 @@ function movedRange(move: Move): CellRange {
     : { left: move.at, right: last, top: 0, bottom: MAX_ROWS - 1 }
 }
 
-/** The block of cells, or the first of them when they lie scattered. */
-function cellsRange(keys: Iterable<string | null>): CellRange | undefined {
+/** The block of cells; when they lie scattered, those that were selected for the step, or else the first. */
+function cellsRange(keys: Iterable<string | null>, selected: readonly CellRange[]): CellRange | undefined {
   let count = 0
   let range: CellRange | undefined
   for (const k of keys) {
@@ -45,16 +45,24 @@ function cellsRange(keys: Iterable<string | null>): CellRange | undefined {
     range.right = Math.max(range.right, c)
   }
   if (!range || cellCount(range) === count) return range
+  const own = selected.length
+    ? [...keys].filter(k => k && selected.some(part => inRange(part, ...unkey(k))))
+    : []
+  if (own.length) return cellsRange(own, [])
   const inFirstRow = [...keys].flatMap(k => (k && unkey(k)[0] === range.top ? [unkey(k)[1]] : []))
   const left = inFirstRow.reduce((least, c) => Math.min(least, c), MAX_COLS)
   return { top: range.top, left, bottom: range.top, right: left }
 }
 
-function changedSheets({ book }: SheetController, changed: Y.Transaction['changed']): Changed[] {
+function changedSheets(
+  { book }: SheetController,
+  changed: Y.Transaction['changed'],
+  place: Place | undefined,
+): Changed[] {
   const keysOf = (map: unknown) => changed.get(map as Y.AbstractType<any>)
   return book.sheets().flatMap(sheet => {
     const keys = keysOf(sheet.cells)
-    const range = keys && cellsRange(keys)
+    const range = keys && cellsRange(keys, place?.sheet === sheet ? rangesOf(place.sel) : [])
     const isChanged = range || keysOf(book.sheetsMap)?.has(sheet.id) || keysOf(sheet.map)
     const parts = ['rows', 'cols', 'merges', 'objects', 'tables', 'sparks', 'comments', 'pivots']
     return isChanged || parts.some(part => keysOf(sheet.map.get(part))) ? { sheet, range } : []
@@ -148,7 +156,7 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
   const moved: Changed[] = []
   let changed: Changed[] = []
   const onTransaction = (transaction: Y.Transaction) => {
-    changed = [...changedSheets(ctl, transaction.changed), ...changed]
+    changed = [...changedSheets(ctl, transaction.changed, place), ...changed]
   }
   const stop = onMove(book.ydoc, (id, move, transaction) => {
     const on = isMovedHere(transaction) && book.sheet(id)
