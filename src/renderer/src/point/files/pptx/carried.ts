@@ -49,6 +49,13 @@ export interface CarriedDeck {
   size?: SlideSize
   /** What the file's theme calls its colours. */
   colors: Record<string, string>
+  /** Those of the file's theme, which its slides need not have. */
+  fonts?: CarriedFonts
+}
+
+export interface CarriedFonts {
+  title: string
+  text: string
 }
 
 const object: Cleaners<CarriedObject> = {
@@ -76,6 +83,7 @@ const cleanAnchors = recordWith<CarriedDeck>(
     ),
     size: recordWith<SlideSize>({ cx: side, cy: side }, { cx: NEEDED, cy: NEEDED }),
     colors: byName(text),
+    fonts: recordWith<CarriedFonts>({ title: text, text }, { title: NEEDED, text: NEEDED }),
   },
   { objects: {}, layouts: {}, masters: [], colors: {} },
 )

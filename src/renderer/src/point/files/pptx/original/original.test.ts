@@ -599,6 +599,31 @@ describe('another design goes into the parts that say it', () => {
   })
 
   test.each([
+    ['of the master’s words, where the theme has another', 'Georgia', 'Georgia'],
+    ['of the theme, where the master has that', '+mj-lt', '+mj-lt'],
+  ])('a new slide has the font %s', async (_name, sample, written) => {
+    const letters = `<a:rPr><a:latin typeface="${sample}"/></a:rPr>`
+    const title = shape(RECT, body(run('Click', letters)), '<p:ph type="title"/>')
+    const master = before
+      .text('ppt/master.xml')!
+      .replace(/<p:txStyles>.*<\/p:txStyles>/s, '')
+      .replace('</p:spTree>', `${title}$&`)
+    const fonts = ['major', 'minor'].map(name => `<a:${name}Font><a:latin typeface="Arial"/></a:${name}Font>`)
+    const scheme = `</a:clrScheme><a:fontScheme>${fonts.join('')}</a:fontScheme>`
+    const parts = {
+      'ppt/master.xml': master,
+      'ppt/theme/theme1.xml': theme.replace('</a:clrScheme>', scheme),
+    }
+    const { archive } = await changed(withParts(parts), deck => {
+      const id = addLayoutSlide(deck, 'titleOnly', 2)
+      const { id: box } = deck.slide(id)!.els.find(({ ph }) => ph === 'title')!
+      deck.updateEl(id, box, { text: textOf(['Rain']) })
+    })
+    const slide = part(archive, 'ppt/slides/slide3.xml')
+    expect(slide.match(/<a:latin typeface="([^"]*)"\/>(?=.*Rain)/)?.[1]).toBe(written)
+  })
+
+  test.each([
     ['in the colour of the words follow them', '000000', true],
     ['in a colour of their own keep it', '0563C1', false],
   ])('links %s', async (_name, color, follows) => {

@@ -12,7 +12,6 @@ import {
 } from '../../../../office'
 import type { DeckData } from '../../../model'
 import type { CarriedDeck, CarriedObject } from '../carried'
-import type { SlideSize } from '../slideSize'
 import { child, children, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
@@ -57,8 +56,8 @@ export class Carrying {
     return name
   }
 
-  keepMasters({ root, related }: Part, size: SlideSize, colors: Record<string, string>): void {
-    Object.assign(this.#deck, { size, colors })
+  keepMasters({ root, related }: Part, design: Pick<CarriedDeck, 'size' | 'colors' | 'fonts'>): void {
+    Object.assign(this.#deck, design)
     for (const entry of children(child(root, 'sldMasterIdLst'), 'sldMasterId')) {
       const part = related.get(prefixed(entry, 'id') ?? '')?.target
       if (!part || this.isMade(part)) continue

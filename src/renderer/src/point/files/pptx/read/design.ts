@@ -16,6 +16,7 @@ import {
   type SlideElement,
   WHITE,
 } from '../../../model'
+import type { CarriedFonts } from '../carried'
 import { backgroundOf } from './backgrounds'
 import type { Carrying } from './carrying'
 import { schemeColor } from './colors'
@@ -307,3 +308,9 @@ export const colorNames = (template: Template): Record<string, string> =>
       return color ? [[color, name]] : []
     }),
   )
+
+/** Nothing for a theme that names none. */
+export function themeFonts({ fonts }: Template): CarriedFonts | undefined {
+  const [title, text] = ['majorFont', 'minorFont'].map(name => attr(child(fonts, name, 'latin'), 'typeface'))
+  return title && text ? { title, text } : undefined
+}

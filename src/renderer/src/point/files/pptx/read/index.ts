@@ -18,7 +18,7 @@ import { type ReadFile, recordOfFile } from '../original/record'
 import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
-import { artworkOn, colorNames, Designs, ownThemeOf } from './design'
+import { artworkOn, colorNames, Designs, ownThemeOf, themeFonts } from './design'
 import { liftMaster, withoutBand, withoutMaster } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
@@ -229,7 +229,12 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!
-  scope.carrying.keepMasters(presentation, size, colorNames([...scope.templates.values()][0]))
+  const [template] = scope.templates.values()
+  scope.carrying.keepMasters(presentation, {
+    size,
+    colors: colorNames(template),
+    fonts: themeFonts(template),
+  })
   const carried = scope.carrying.finish(source, deck)
   const notes = { ...scope, parts: new Map([...scope.idByPart].map(([part, id]) => [id, part])) }
   const comesBack = (loss: Loss) => !!carried && returns(loss, !!carried.original)

@@ -30,7 +30,7 @@ import { mediaXml, picturePart, pictureXml } from './media'
 import { NAMESPACES, partType } from './namespaces'
 import { narratedTimingXml } from './narration'
 import { shapeTree } from './objects'
-import { solidFill } from './paint'
+import { fontName, solidFill } from './paint'
 import { drawnShapeXml, shapeXml, zoomXml } from './shapes'
 import { tableXml } from './table'
 import { timingXml } from './timing'
@@ -57,6 +57,15 @@ const WRITERS: Record<ElementKind, ObjectWriter> = {
 
 const USUAL_PLACE = 'ppt/slides/slide.xml'
 
+/** Whether the fonts of the theme in the file that came are those of the deck. */
+function followsFonts({ theme, deck, carried }: FileContext): boolean {
+  const { own } = deck.look ?? {}
+  const { fonts } = carried?.deck ?? {}
+  return fonts
+    ? fontName(theme.font) === fonts.text && fontName(theme.titleFont) === fonts.title
+    : theme.font === own?.font && theme.titleFont === own.titleFont
+}
+
 /** `part` is that on which the objects stand. */
 export function contextOf(
   file: FileContext,
@@ -74,13 +83,11 @@ export function contextOf(
     return ids.get(key)!
   }
   const layout = file.carried?.layoutOf(data)
-  const { own } = file.deck.look ?? {}
   return {
     ...{ file, number, relate, layout, fileLayout: data.fileLayout },
     // In the file that came, all parts have its own theme.
     colorNames: ((layout || file.slideParts) && file.carried?.deck.colors) || themeColorNames(file.theme),
-    hasThemeFonts:
-      !layout || file.hasTheme || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
+    hasThemeFonts: !layout || file.hasTheme || followsFonts(file),
   }
 }
 
