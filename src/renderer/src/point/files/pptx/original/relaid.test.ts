@@ -57,6 +57,6 @@ test.each([
   expect(shown(deck)).toEqual(shown(data))
   expect(shown(deck).at(-1)).toEqual([
     ['title', 50, 50, 'left'],
-    ['slidenum', 1100, 660, 'right'],
+    ['slidenum', 1100, 660, 'left'],
   ])
 })

@@ -57,7 +57,7 @@ const ROLES: Record<string, Role> = {
   subTitle: { ph: 'subtitle', size: 28, align: 'center' },
   body: BODY,
   obj: BODY,
-  sldNum: { field: 'slidenum', size: 12, align: 'right' },
+  sldNum: { field: 'slidenum', size: 12, align: 'left' },
   dt: { field: 'date', size: 12, align: 'left' },
   ftr: { field: 'footer', size: 12, align: 'left' },
 }
