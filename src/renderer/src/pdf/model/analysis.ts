@@ -472,6 +472,7 @@ function blockOf(
           ...(color && letter.color !== color && { color: letter.color }),
           ...(isOther && /\p{L}/u.test(letter.text) && { family: own.family }),
           ...(spacing && { spacing }),
+          ...(letter.blanks && { blanks: letter.blanks }),
           ...markOf(letter),
         },
       }

@@ -12,6 +12,7 @@ export interface Cluster extends Glyph {
   source: 'font' | 'sign' | 'actualText' | 'none'
   isStretched?: boolean // by strokes, as far as its line asked for
   isThickened?: boolean // drawn twice, a little aside, to look bold
+  blanks?: number // one after the other, where it stands for more than one
 }
 
 const MIN_SPACE_WIDTH = 0.12 // of the font size, as are the next ones

@@ -55,8 +55,9 @@ export function textRuns(line: {
       ((char === ' ' && families[i - 1] === families[i + 1] && families[i + 1]) || families[i]!)
     at += char.length
     const last = runs.at(-1)
-    if (last?.family === family && last.part === part) last.text += char
-    else runs.push({ text: char, family, part })
+    const text = char === ' ' ? char.repeat(part?.blanks ?? 1) : char
+    if (last?.family === family && last.part === part) last.text += text
+    else runs.push({ text, family, part })
   }
   return runs
 }

@@ -85,6 +85,14 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   expect(read(draw(items))).toEqual(expected)
 })
 
+test('several blanks are one in the text, and counted where they stand one after the other', () => {
+  const blanksIn = (items: Parameters<typeof draw>[0]) =>
+    groupLines(clustersOf(draw(items), [])).map(({ clusters }) => clusters[1]!.blanks)
+  expect(read(draw([...'a   b']))).toEqual(['a b'])
+  expect(blanksIn([...'a   b'])).toEqual([3])
+  expect(blanksIn(['a', ' ', [' ', 4, -3], 'b'])).toEqual([undefined])
+})
+
 test('numbers go on from a Latin word also where their fonts part them', () => {
   const readIn = (text: string, foreign: RegExp) =>
     read(draw([...text]).map(glyph => (foreign.test(glyph.text) ? { ...glyph, font: OTHER_FONT } : glyph)))

@@ -273,6 +273,8 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
     const last = line.at(-1)
     if (!last || isBlank(last)) {
       if (!isBlank(cluster)) line.push(cluster)
+      else if (last && cluster.x > endOf(last) - BLANK_PLAY * cluster.size)
+        line.splice(-1, 1, { ...last, w: endOf(cluster) - last.x, blanks: (last.blanks ?? 1) + 1 })
       continue
     }
     const gap = cluster.x - endOf(last)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { retyped } from './parts'
+import { textRuns } from './families'
+import { partsIn, retyped } from './parts'
 
 /** Raised letters in braces. */
 function read(marked: string) {
@@ -54,4 +55,16 @@ test('of a line that is pasted anew, each word that changes keeps its look, and 
   const [old, text] = ['On 12 March the firm Mona Ltd pays', 'On 9 June the firm Samira Ltd pays']
   const line = { text: old, parts: bold(old, ['12 March', 'Mona']) }
   expect(retyped(line, text)).toEqual({ text, parts: bold(text, ['9 June', 'Samira']) })
+})
+
+test('blanks between two things in one line stay as wide while words around them change', () => {
+  const letters = [...'No. 7 Date: 5'].map((text, i) => ({ text, look: i === 5 ? { blanks: 4 } : {} }))
+  const line = { text: 'No. 7 Date: 5', family: 'Arial', parts: partsIn(letters) }
+  const drawn = (text: string, caret?: number) =>
+    textRuns(retyped(line, text, caret))
+      .map(run => run.text)
+      .join('')
+  expect(drawn('No. 7 Date: 16')).toBe('No. 7    Date: 16')
+  expect(drawn('No. 7 on Date: 5', 9)).toBe('No. 7    on Date: 5')
+  expect(drawn('No. 12 Date: 5')).toBe('No. 12    Date: 5')
 })

@@ -11,6 +11,7 @@ export interface Look {
   color?: string
   family?: string
   spacing?: number // between its letters, in font sizes
+  blanks?: number // the page has so many where the text has one
   // What is drawn for its words:
   under?: number // a line, so far under the baseline
   isStruck?: boolean
@@ -53,6 +54,7 @@ const LOOKS = [
   'color',
   'family',
   'spacing',
+  'blanks',
   'under',
   'isStruck',
   'lineColor',
@@ -85,7 +87,9 @@ export function partsIn(letters: readonly { text: string; look: Look }[]): Part[
   let at = 0
   let last: Look = {}
   for (const [i, { text, look }] of letters.entries()) {
-    const own = text !== ' ' ? look : last.rise ? {} : shared(last, letters[i + 1]?.look ?? {})
+    const { blanks } = look
+    const beside = last.rise ? {} : shared(last, letters[i + 1]?.look ?? {})
+    const own = text !== ' ' ? look : { ...beside, ...(blanks && { blanks }) }
     if (Object.keys(own).length) parts.push({ ...own, from: at, to: at + text.length })
     at += text.length
     last = own
@@ -96,8 +100,9 @@ export function partsIn(letters: readonly { text: string; look: Look }[]): Part[
 /** Typed letters look like the first one that they replace, or the one before them. */
 function partTyped(parts: readonly Part[], start: number, end: number): Part | undefined {
   const at = end > start || !start ? start : start - 1
-  const part = parts.find(({ from, to }) => from <= at && at < to)
-  if (!part?.rise) return part
+  const { blanks: _, ...part } = parts.find(({ from, to }) => from <= at && at < to) ?? { from: 0, to: 0 }
+  if (isSame(part, {})) return undefined
+  if (!part.rise) return part
   const isWithin = end > start ? part.to >= end : part.from < start && part.to > start
   return isWithin ? part : undefined
 }
