@@ -1,7 +1,7 @@
 // File charts: a chart part as a chart's definition.
 
 import { withoutGaps } from '../../../../../common/cleaning'
-import { isRound, kindOfPlots, zeroEnds } from '../../../drawing/charts'
+import { isRound, kindOfPlots, nums, zeroEnds } from '../../../drawing/charts'
 import {
   type FileChart,
   type FilePlot,
@@ -69,11 +69,11 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   if (!place) return { faults: [series.some(isElsewhere) ? 'otherBook' : 'cells'], title }
   const columns = kind.file.plots.length > 1 ? first.length : 1
   // A plan's axis begins with it, also when it will begin earlier. Some programs tell its dates by the axis alone.
-  const { format = '', points, cells = '' } = series[0].values
+  const { format = '', cells = '' } = series[0].values
   const isPlan =
     !!kind.needs.starts &&
     [format, ...axisFormats].some(showsDate) &&
-    chart.axisMin === Math.min(...points.map(Number))
+    chart.axisMin === Math.min(...nums(numbersOf(series[0].values)))
   // What an axis does here by itself is not fixed: it goes along with the values.
   const own = ownEnds(chart)
   const axisMin = isPlan || chart.axisMin === own.axisMin ? undefined : chart.axisMin

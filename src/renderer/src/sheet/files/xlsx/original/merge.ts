@@ -89,7 +89,8 @@ function mergedChildren(file: XmlElement, was: XmlElement, is: XmlElement): XmlE
     if (w.map(keyOf).join('') === i.map(keyOf).join('')) continue
     const isOwn = (child: XmlElement | string) => typeof child !== 'string' && child.local === local
     const own = children.filter(isOwn) as XmlElement[]
-    const next = mergedList(own, w, i).map(child => named(child, prefix))
+    // Copies of values are told apart by their index alone, which moves with the rows: they come anew.
+    const next = (local === 'pt' ? i : mergedList(own, w, i)).map(child => named(child, prefix))
     const place = own.length
       ? children.findIndex(isOwn)
       : placeFor(children, fixed?.includes(local) ? fixed : order, local)

@@ -690,6 +690,54 @@ test('rules that nobody changed keep their finer settings', async () => {
   )
 })
 
+test('a time plan keeps its looks when its rows change, and begins with its first day', async () => {
+  const values = (column: string, list: readonly (number | null)[]) =>
+    `<c:val><c:numRef><c:f>One!$${column}$1:$${column}$3</c:f><c:numCache><c:formatCode>General</c:formatCode><c:ptCount val="3"/>${list
+      .map((v, i) => (v === null ? '' : `<c:pt idx="${i}"><c:v>${v}</c:v></c:pt>`))
+      .join('')}</c:numCache></c:numRef></c:val>`
+  const chart = `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="a"><c:chart><c:plotArea><c:barChart><c:barDir val="bar"/><c:grouping val="stacked"/><c:ser><c:idx val="0"/>${values('A', [46447, null, 46500])}</c:ser><c:ser><c:idx val="1"/>${values('B', [10, null, 20])}</c:ser></c:barChart><c:valAx><c:scaling><c:min val="46447"/></c:scaling><c:numFmt formatCode="m/d/yyyy" sourceLinked="0"/><c:spPr><a:ln w="9"/></c:spPr></c:valAx></c:plotArea></c:chart></c:chartSpace>`
+  const corner = (name: string, at: number) =>
+    `<xdr:${name}><xdr:col>${at}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${at}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
+  const file = fileOf({
+    rows: [46447, 46500]
+      .map((day, i) => {
+        const r = 1 + 2 * i
+        return `<row r="${r}"><c r="A${r}" s="2"><v>${day}</v></c><c r="B${r}"><v>${10 + 10 * i}</v></c></row>`
+      })
+      .join(''),
+    after: '<drawing r:id="d"/>',
+    sheetRels: rel('d', 'drawing', '../drawings/drawing1.xml'),
+    more: {
+      'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:c="c" xmlns:r="${OFFICE}"><xdr:twoCellAnchor>${corner('from', 4)}${corner('to', 9)}<xdr:graphicFrame><xdr:cNvPr id="2" name="Plan"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
+      'xl/drawings/_rels/drawing1.xml.rels': `<Relationships>${rel('c', 'chart', '../charts/chart1.xml')}</Relationships>`,
+      'xl/charts/chart1.xml': chart,
+    },
+  })
+  const { after, gone } = await savedAfter(file, (book, sheet) => {
+    shiftLines(book, sheet, { axis: 'rows', at: 1, count: 1 })
+    for (const [r, day] of [46460, 46470, 46500, 46600].entries()) {
+      book.setCell(sheet, r + 1, 0, { v: day, s: { fmt: 'm/d/yyyy' } })
+      book.setCell(sheet, r + 1, 1, { v: 5 })
+    }
+    for (const [id, object] of sheet.objects.entries()) {
+      const longer = JSON.parse(JSON.stringify(object.chart).replace(/([AB])4/g, '$15'))
+      expect(longer.axisMin).toBeUndefined()
+      sheet.objects.set(id, { ...object, chart: longer })
+    }
+  })
+  const part = after.text('xl/charts/chart1.xml')!
+  expect(gone).toEqual([])
+  expect(part).toContain('<a:ln w="9"/>')
+  const copies = part.slice(0, part.indexOf('</c:numCache>')).matchAll(/idx="(\d)"><c:v>(\d+)/g)
+  expect([...copies].map(([, index, day]) => `${index} ${day}`)).toEqual([
+    '0 46447',
+    '1 46460',
+    '2 46470',
+    '3 46500',
+    '4 46600',
+  ])
+})
+
 test('a chart gets what was changed in it, and keeps its own looks', async () => {
   const namespaces = `xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:r="${OFFICE}"`
   const series = `<c:ser><c:idx val="0"/><c:spPr><a:ln w="9"/></c:spPr><c:val><c:numRef><c:f>One!$A$1:$A$2</c:f></c:numRef></c:val></c:ser>`
