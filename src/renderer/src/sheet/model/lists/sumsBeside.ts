@@ -2,7 +2,7 @@
 
 import type { CellRange, CellRecord } from '../records'
 import { formulaRefs, rewriteRefs } from '../references'
-import { isFilled } from '../regions'
+import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { structuredRange } from './tables'
 
@@ -31,7 +31,10 @@ export function withoutSums(book: Workbook, sheet: Sheet, block: CellRange, leas
   }
   if (!sums.size) return block
   const first = columns.findIndex(rows => rows.some(r => r > top && !sums.has(r)))
-  return { ...block, right: right - (first < 0 ? columns.length : first) }
+  const list = { ...block, right: right - (first < 0 ? columns.length : first) }
+  // A sum may also stand below the last record.
+  while (list.bottom > top && !filledIn(sheet, { ...list, top: list.bottom }).length) list.bottom--
+  return list
 }
 
 const isLabel = (cell: CellRecord | undefined) => !cell?.f && typeof cell?.v === 'string'
