@@ -9,6 +9,20 @@ export interface TabStop {
   leader?: (typeof STOP_LEADERS)[number]
 }
 
+const NEAR = 4 // px
+
+/**
+ * Where a stop stands in a line of another length: as far from its end, or from its middle, as before. What ended before
+ * the former end doesn't pass the new one.
+ */
+export function stopIn<Stop extends TabStop>(stop: Stop, was: number, is: number): Stop {
+  const { at, align } = stop
+  const isAtEnd = align === 'right' && at > was - NEAR
+  const isInMiddle = align === 'center' && Math.abs(at - was / 2) < NEAR
+  if (isAtEnd || isInMiddle) return { ...stop, at: at + (isAtEnd ? is - was : (is - was) / 2) }
+  return align === 'right' ? { ...stop, at: Math.min(at, is) } : stop
+}
+
 export const tabStopsText = (stops: readonly TabStop[]): string =>
   stops
     .map(({ at, align, leader }) => [at, align, leader].filter(part => part !== undefined).join(' '))

@@ -294,6 +294,57 @@ const tab = '<w:r><w:tab/></w:r>'
 const STOPS = '<w:tabs><w:tab w:val="center" w:pos="4513"/><w:tab w:val="right" w:pos="9026"/></w:tabs>'
 const cell = (content: string) => `<w:tc>${p(content)}</w:tc>`
 
+test.each([
+  ['the line', STOPS, ''],
+  ['its style', '<w:pStyle w:val="Header"/>', STOPS],
+])(
+  'words in the middle and at the end of a header stay there between other margins, with the stops in %s',
+  async (_place, own, ofStyle) => {
+    const line = p(words('Harwell') + tab + words('Draft') + tab + words('4 May'), own)
+    const table = `<w:tbl><w:tr>${`<w:tc>${p(words('a') + tab + words('b'), STOPS)}</w:tc>`}</w:tr></w:tbl>`
+    const archive = openArchive(report())
+    const changed: Record<string, string> = {
+      'word/header1.xml': `<w:hdr ${NAMES}>${table}${line}</w:hdr>`,
+      'word/styles.xml': archive
+        .text('word/styles.xml')!
+        .replace('<w:basedOn w:val="Normal"/>', `$&<w:pPr>${ofStyle}</w:pPr>`),
+    }
+    const file = writeArchive(
+      archive.names.map(name => ({ name, content: changed[name] ?? archive.bytes(name)! })),
+    )
+    const stopsIn = (bytes: Uint8Array) => {
+      const parts = openArchive(bytes)
+      const header = parts.names.map(name => parts.text(name) ?? '').find(xml => xml.includes('Harwell'))!
+      expect(header).toContain(STOPS) // of the cell
+      const [, tabs = ''] = header.split('</w:tbl>')
+      const all = [...tabs.matchAll(/<w:tab w:val="(\w+)" w:pos="(\d+)"/g)].map(
+        ([, kind, at]) => `${kind} ${at}`,
+      )
+      return all.sort().join()
+    }
+    const between = async (bytes: Uint8Array, margin: number) => {
+      const { content: doc, layout, carried } = await readDocx(bytes)
+      const margins = { marginLeft: margin, marginRight: margin }
+      const input = {
+        doc,
+        layout: { ...DEFAULT_LAYOUT, ...layout, ...margins },
+        title: 'T',
+        toc: [],
+        carried,
+      }
+      const saved = await savedDocx(input)
+      expect(saved.isOriginal).toBe(true)
+      expect(stopsIn(docxBytes(input))).toBe(stopsIn(saved.bytes))
+      return saved.bytes
+    }
+    const cleared = ofStyle ? ',clear 4513,clear 9026'.slice(1) : ''
+    const wide = await between(file, 192)
+    expect(stopsIn(wide)).toBe(['center 3073', cleared, 'right 6146'].filter(Boolean).join())
+    expect(stopsIn(await between(wide, 96))).toBe('center 4513,right 9026')
+    expect(stopsIn(await between(file, 96))).toBe(ofStyle ? '' : 'center 4513,right 9026')
+  },
+)
+
 test.each<[string, string, Partial<DocLayout>, string[]]>([
   [
     'beside the last of three centred lines',

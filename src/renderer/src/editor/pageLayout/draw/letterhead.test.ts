@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from 'vitest'
-import { writeArchive } from '../../../office'
+import { elementsIn, parseXml, writeArchive, type XmlElement } from '../../../office'
 import { documentSchema, type NodeJson } from '../../schema'
 import { DEFAULT_LAYOUT, pageBox } from '../model'
 import { settingsNow } from '../model/carried'
 import { letterheadBand, setCarriedBands } from './letterhead'
 
-const showHeader = (...shown: NodeJson[]) => {
-  const section = { header: { default: 'top' }, footer: {}, hasFirst: false, setup: [] }
+const showHeader = (shown: NodeJson[], setup: XmlElement[] = []) => {
+  const section = { header: { default: 'top' }, footer: {}, hasFirst: false, setup }
   const anchors = {
     sections: { only: section },
     last: 'only',
@@ -23,7 +23,7 @@ test('a box in the header of an opened file stands at the side of its text', () 
     type: 'textBox',
     content: [{ type: 'paragraph', attrs: { dir }, content: [{ type: 'text', text }] }],
   })
-  showHeader(box('auto', 'Harwell'), box('auto', '2026 السبت'), box('rtl', '2026'))
+  showHeader([box('auto', 'Harwell'), box('auto', '2026 السبت'), box('rtl', '2026')])
   const band = letterheadBand(documentSchema(), DEFAULT_LAYOUT, pageBox(DEFAULT_LAYOUT), 'header', 1, 1)!
   const classes = [...band.draw('').querySelectorAll('.text-box')].map(({ className }) => className)
   expect(classes).toEqual(['text-box box-ltr', 'text-box box-rtl', 'text-box box-rtl'])
@@ -32,7 +32,7 @@ test('a box in the header of an opened file stands at the side of its text', () 
 test('the header of an opened file stands above its text on both of two facing pages', () => {
   const layout = { ...DEFAULT_LAYOUT, mirrorMargins: true, marginLeft: 90, marginRight: 50 }
   const logo = (attrs: object) => ({ type: 'image', attrs: { src: 'logo.svg', posX: 100, ...attrs } })
-  showHeader({ type: 'paragraph', content: [logo({ fromMargin: true }), logo({})] })
+  showHeader([{ type: 'paragraph', content: [logo({ fromMargin: true }), logo({})] }])
   const shown = [1, 2].map(page => {
     const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, 2)!.draw('')
     return [band.style.paddingInline, ...[...band.querySelectorAll('img')].map(({ style }) => style.left)]
@@ -41,5 +41,31 @@ test('the header of an opened file stands above its text on both of two facing p
   expect(shown).toEqual([
     ['90px 50px', '10px', '10px'],
     ['50px 90px', '10px', '50px'],
+  ])
+})
+
+test('words in the middle and at the end of a header stand there between other margins', () => {
+  const setup = elementsIn(
+    parseXml(
+      '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>',
+    ),
+  )
+  const stops = [
+    { at: 200, align: 'left' },
+    { at: 300.87, align: 'center' },
+    { at: 601.73, align: 'right' },
+  ]
+  const content = [{ type: 'text', text: 'Harwell\tNo. 7\tDraft\t4 May' }]
+  showHeader([{ type: 'paragraph', attrs: { dir: 'ltr', stops }, content }], setup)
+  const placesIn = (margin: number) => {
+    const layout = { ...DEFAULT_LAYOUT, marginLeft: margin, marginRight: margin }
+    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', 1, 1)!.draw('')
+    const places = [...band.querySelectorAll<HTMLElement>('.pw-stop')]
+    return places.map(({ style }) => Math.round(Number.parseFloat(style.left)))
+  }
+  expect([96, 192, 48].map(placesIn)).toEqual([
+    [200, 301, 602],
+    [200, 205, 410],
+    [200, 349, 698],
   ])
 })

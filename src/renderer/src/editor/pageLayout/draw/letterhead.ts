@@ -6,7 +6,7 @@ import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../
 import { ownSide, showsLetters } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema/json'
-import type { TabStop } from '../../schema/tabStops'
+import { stopIn, type TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
@@ -105,18 +105,32 @@ interface OnPage {
   aside: number
 }
 
+/** Words in the middle and at the end of a line stay there between other margins; those in tables stand in their cells. */
+function inLine(node: NodeJson, was: number, is: number): NodeJson {
+  const { type, attrs, content } = node
+  if (type === 'table') return node
+  const stops = attrs?.stops?.map((stop: TabStop) => stopIn(stop, was, is))
+  return {
+    ...node,
+    ...(stops && { attrs: { ...attrs, stops } }),
+    ...(content && { content: content.map(inner => inLine(inner, was, is)) }),
+  }
+}
+
 function drawn(
   schema: Schema,
   { kind, part }: { kind: BandKind; part: string },
   numbers: OnPage,
   { left, textW }: PageBox,
   changes: BandChanges | null,
-  looks: DocLayout['fileLooks'],
+  layout: DocLayout,
 ): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const lines: Line[] = []
-  const own = reworded(pages?.shown[part] ?? [], changes, { kind, width: textW, looks })
+  const was = letterhead()?.lineOf(part, layout) ?? textW
+  const shown = (pages?.shown[part] ?? []).map(node => inLine(node, was, textW))
+  const own = reworded(shown, changes, { kind, width: textW, looks: layout.fileLooks })
   const content = own.flatMap(node => prepared(node, numbers, lines))
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
@@ -189,7 +203,7 @@ export function measureLetterhead(
       { page: '1', pages: '1', headOn: head => shown.longestHead(head), aside: 0 },
       box,
       shown.changesOf(layout, kind, part),
-      layout.fileLooks,
+      layout,
     ),
   )
   for (const band of bands) {
@@ -235,6 +249,7 @@ export function letterheadBand(
       height,
       left,
       right,
+      box.textW,
       distance,
       numbers.page,
       count,
@@ -248,7 +263,7 @@ export function letterheadBand(
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
       if (part) {
         element.dataset.part = part
-        element.append(drawn(schema, { kind, part }, numbers, { ...box, left }, changes, layout.fileLooks))
+        element.append(drawn(schema, { kind, part }, numbers, { ...box, left }, changes, layout))
       }
       element.append(...layers)
       return element

@@ -16,6 +16,7 @@ import {
   type PageKind,
   sectionNames,
 } from './carried'
+import { ownText } from './ownPage'
 import { headOn, headsIn, longestHead, type PlacedHeading, type RunningHead } from './runningHeads'
 import type { DocLayout } from './settings'
 
@@ -140,6 +141,16 @@ export class Letterhead {
     const hasFirst = (page === 1 ? changedFirst(this.pages, layout) : null) ?? start?.section.hasFirst
     if (hasFirst && start?.page === page) return 'first'
     return this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
+  }
+
+  /** How long the lines were that a part was made for, in px: those of the first section that has it. */
+  lineOf(part: string, layout: DocLayout): number | undefined {
+    const section = Object.values(this.pages.sections).find(({ header, footer }) =>
+      [header, footer].some(bands => Object.values(bands).includes(part)),
+    )
+    const [pgSz, pgMar] = ['pgSz', 'pgMar'].map(name => section?.setup.find(({ local }) => local === name))
+    const text = pgSz && pgMar && ownText({ pgSz, pgMar }, layout)
+    return text && text.width / TWIPS
   }
 
   /** Null for a page that shows nothing there. */

@@ -13,7 +13,7 @@ import { without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
 import type { ContentsLinks } from './contentsLinks'
 import { type Block, type BlockChange, GONE } from './fileBlocks'
-import { type LineEnds, leadsToEnd } from './lineEnds'
+import type { LineEnds } from './lineEnds'
 import { isMoved, type LineRoom } from './lineRooms'
 import type { TextPatch } from './paragraph'
 import type { ParagraphPatch } from './paragraphPatch'
@@ -63,12 +63,7 @@ const BLOCK_KINDS: readonly BlockKind[] = [
     has: ({ lines }) => lines.some(({ node }) => node.type === 'tableOfContents'),
     changed: contents,
     // The file keeps its lines, and with other headings they are no longer true.
-    isOutdated: ({ hasOtherHeadings }, room) => hasOtherHeadings || isMoved(room),
-  },
-  {
-    has: ({ lines }) => lines.some(({ node }) => leadsToEnd(node)),
-    changed: listed,
-    isOutdated: (_tools, room) => isMoved(room),
+    isOutdated: ({ hasOtherHeadings }) => hasOtherHeadings,
   },
   { has: ({ unit }) => unit.elements.length > 1, changed: paragraphs },
   {
@@ -119,8 +114,7 @@ function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools
   const [before, after] = [was, is].map(all =>
     all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
   )
-  const isSame = before === after && !hasOtherHeadings && !isMoved(rooms.of(was[0], is[0]))
-  if (isSame) return withComments(unit.elements, is, scope)
+  if (before === after && !hasOtherHeadings) return withComments(unit.elements, is, scope)
   // They would go with their lines.
   const comments = unit.elements
     .flatMap(element => allNamed(element, 'commentReference'))
@@ -230,17 +224,6 @@ function withNewCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const [cap] = tools.own.write([first], { ...tools.scope, comments: undefined, isInner: block.isInner })
   if (!child(child(cap, 'pPr'), 'framePr')) return plain(node.content) // it begins with no letter
   return [cap, ...plain(divided(node.content ?? [], textIn(cap).length)[1])]
-}
-
-/** The rows of a list made from the text. */
-function listed(block: ChangedBlock, tools: BlockTools): XmlElement[] {
-  const { unit, lines, now } = block
-  if (now.some(({ key }, i) => key !== lines[i].key)) return paragraphs(block, tools)
-  return unit.elements.map(element => {
-    const settings = child(element, 'pPr')
-    const moved = tools.ends.moved(settings, lines[0], now[0])!
-    return { ...element, children: element.children.map(one => (one === settings ? moved : one)) }
-  })
 }
 
 function paragraphs(block: ChangedBlock, tools: BlockTools): XmlElement[] {

@@ -126,7 +126,7 @@ export class BlockPatch {
       const isSame = today.every(({ key }, j) => key === lines[j].key)
       const room = this.given.rooms.of(lines[0], today[0])
       if (isSame && !kindOf(block).isOutdated?.(this.tools, room)) {
-        places.pass(unit.elements)
+        places.pass(unit.elements, this.tools.ends.within(unit.elements, lines[0], today[0]))
         continue
       }
       const changed = changedBlock({ ...block, now: today, isInner }, this.tools)

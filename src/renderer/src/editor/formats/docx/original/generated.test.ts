@@ -101,6 +101,15 @@ test('a list of figures in a landscape annex leads to the end of its own lines b
   expect(await ends(48)).toEqual([15398, 10466])
 })
 
+test('a date at the end of a line is not led past it between wider margins', async () => {
+  const stop = (at: number) => `<w:tabs><w:tab w:val="right" w:pos="${at}"/></w:tabs>`
+  const line = (at: number) => p(`${words('Place')}<w:r><w:tab/></w:r>${words('Date')}`, stop(at))
+  const file = wordFile(line(9026), line(5000), p(words('Signed'), stop(9026)))
+  const { xml } = await changed(file, asItIs, { marginLeft: 192, marginRight: 192 })
+  expect(xml).toContain(line(6146) + line(5000) + p(words('Signed'), stop(9026)))
+  expect((await changed(file, asItIs, { marginLeft: 48, marginRight: 48 })).xml).toContain(line(9026))
+})
+
 test('what a file holds as text, and the document otherwise, is written into a received file too', async () => {
   const day = { type: 'docField', attrs: { kind: 'date', format: 'en-long', cached: 'March 4, 2025' } }
   const added: NodeJson[] = [

@@ -146,7 +146,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
   context.numbering.ofFile = lineLists(file.reading)
-  const setup = new SetupPatch(file, context)
+  const setup = new SetupPatch(file, context, rooms)
   const comments = new CommentPatch(file, context, known.opening.ids, free.first, anew.comments)
   const isOther = hasOtherHeadings(file.content, input, designed !== null)
   const comparison = new Comparison(comments.kept, pictures.signedAddress, isOther)

@@ -1,15 +1,16 @@
-// Lists made from the text lead to the end of their lines: between other margins, the tab stops there go with it.
-import { attribute, childrenNamed, elementXml, type XmlElement } from '../../../../office'
+// Lists made from the text lead to the end of their lines, and no other tab leads past it: between other margins, the stops
+// there go with it.
+import { elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { PARAGRAPH_ORDER, withElements } from '../elementOrder'
-import { child, valueIn } from '../read/elements'
+import { textOf } from '../../cssTerms'
+import { allNamed, child } from '../read/elements'
 import type { Reading } from '../read/reading'
-import { tabStop } from '../write/blocks'
+import { withStops } from '../stops'
 import type { Line } from './compare'
 import { isMoved, type LineRooms } from './lineRooms'
 
-export const leadsToEnd = ({ content = [] }: NodeJson): boolean =>
-  content.some(({ type }) => type === 'leaderTab')
+const leadsToEnd = ({ type, content = [] }: NodeJson): boolean =>
+  type === 'tableOfContents' || content.some(node => node.type === 'leaderTab')
 
 export class LineEnds {
   constructor(
@@ -17,29 +18,27 @@ export class LineEnds {
     private readonly rooms: LineRooms,
   ) {}
 
-  /** The settings of a paragraph of the file, `before`, for a line of today: its last stop at the right is the end there. */
+  /** The settings of a paragraph of the file, `before`, for a line of today. */
   moved(settings: XmlElement | undefined, before: Line, after: Line): XmlElement | undefined {
     const room = this.rooms.of(before, after)
-    if (!settings || !isMoved(room)) return settings
-    const { styles } = this.reading
-    const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
-    const below = para.stops?.findLast(({ align }) => align === 'right')
-    const stops = childrenNamed(child(settings, 'tabs'), 'tab')
-    const own = stops.findLast(stop => ['right', 'end'].includes(attribute(stop, 'val')))
-    if (!own && !below) return settings
-    const at = Math.round(room.is * 15)
-    const former = below && Math.round(below.at * 15)
-    const tabs = [
-      ...stops.filter(stop => stop !== own).map(elementXml),
-      former && former !== at && `<w:tab w:val="clear" w:pos="${former}"/>`,
-      own
-        ? elementXml({ ...own, attributes: { ...own.attributes, 'w:pos': String(at) } })
-        : tabStop({ ...below!, at: room.is }),
-    ]
-    return withElements(
-      settings,
-      { tabs: `<w:tabs>${tabs.filter(Boolean).join('')}</w:tabs>` },
-      PARAGRAPH_ORDER,
-    )
+    if (!isMoved(room)) return settings
+    const isLeading = leadsToEnd(before.node)
+    const tabs = textOf(before.node).split('\t').length - 1
+    return withStops(settings, this.reading.styles, (stop, all) => {
+      const isLast = stop === all.findLast(({ align }) => align === 'right')
+      const isPassed = stop.at > room.is && all.indexOf(stop) < tabs
+      return isLast && (isLeading || isPassed) ? room.is : stop.at
+    })
+  }
+
+  /** The same of whole paragraphs, whose words nobody changed. */
+  within(elements: readonly XmlElement[], before: Line, after: Line): XmlElement[] {
+    return elements.map(element => {
+      const settings = child(element, 'pPr')
+      const content = elementsIn(element).filter(one => one !== settings)
+      const hasTab = content.some(one => one.local !== 'tbl' && allNamed(one, 'tab').length > 0)
+      const moved = element.local === 'p' && hasTab ? this.moved(settings, before, after) : settings
+      return moved === settings ? element : { ...element, children: [moved!, ...content] }
+    })
   }
 }

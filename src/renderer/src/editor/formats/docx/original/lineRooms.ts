@@ -1,12 +1,14 @@
 // How long the lines of a file are, as it came and as the document has them now: what reaches to their end goes with them.
+import type { XmlElement } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { settingsNow } from '../../../pageLayout/model/carried'
+import type { OwnPage } from '../../../pageLayout/model/ownPage'
 import type { NodeJson } from '../../../schema/json'
 import { roomInBox } from '../../pictures'
 import { tableGrid } from '../../plain'
 import type { SaveInput } from '../../records'
 import { type Section, sectionsOf } from '../../sections'
-import { lineRoom, type OwnPage } from '../lineRoom'
+import { lineRoom, textRoom } from '../lineRoom'
 import type { FileWithSources } from '../read'
 import { child } from '../read/elements'
 import { OWN_PADDING } from '../read/tables'
@@ -28,24 +30,39 @@ export class LineRooms {
   readonly sections: readonly LineRoom[]
   private readonly ofFile: readonly number[]
   private readonly known = new Map<NodeJson, number>()
+  private readonly was: DocLayout
+  private readonly is: DocLayout
+  /** What sections of the file still have by themselves. */
+  private readonly kept: typeof OWN_PAGE
 
   constructor(file: FileWithSources, { doc, layout }: Pick<SaveInput, 'doc' | 'layout'>) {
-    const was = { ...DEFAULT_LAYOUT, ...file.layout }
-    const [before, now] = [was, layout].map(one => settingsNow(one))
-    const kept = OWN_PAGE.filter(name => before[name] === now[name])
+    this.was = { ...DEFAULT_LAYOUT, ...file.layout }
+    this.is = layout
+    const [before, now] = [this.was, layout].map(one => settingsNow(one))
+    this.kept = OWN_PAGE.filter(name => before[name] === now[name])
     const properties = [
       ...file.reading.sections.map(section => section.properties),
       child(file.body, 'sectPr'),
     ]
-    const roomIn = (section: Section, at: number, layout: DocLayout, names: readonly string[]) =>
-      lineRoom(section, Object.fromEntries(names.map(name => [name, child(properties[at], name)])), layout) /
-      15
-    this.ofFile = sectionsOf(file.content.content, was).map((section, i) => roomIn(section, i, was, OWN_PAGE))
+    const lineIn = (section: Section, at: number, layout: DocLayout, names: typeof OWN_PAGE) =>
+      lineRoom(section, pageOf(properties[at], names), layout) / 15
+    this.ofFile = sectionsOf(file.content.content, this.was).map((section, i) =>
+      lineIn(section, i, this.was, OWN_PAGE),
+    )
     const sections = sectionsOf(doc.content, layout)
     this.sections = sections.map((section, i) => {
       const at = Math.min(placeInFile(sections.slice(i)), this.ofFile.length - 1)
-      return { was: this.ofFile[at], is: roomIn(section, at, layout, kept) }
+      return { was: this.ofFile[at], is: lineIn(section, at, layout, this.kept) }
     })
+  }
+
+  /** Between the margins of a section of the file, told by its properties. */
+  between(section: XmlElement | undefined): LineRoom {
+    const [was, is] = [
+      textRoom(pageOf(section, OWN_PAGE), this.was),
+      textRoom(pageOf(section, this.kept), this.is),
+    ]
+    return { was: was / 15, is: is / 15 }
   }
 
   /** The blocks whose lines are asked for from now on. */
@@ -88,6 +105,9 @@ export class LineRooms {
     }
   }
 }
+
+const pageOf = (section: XmlElement | undefined, names: typeof OWN_PAGE): OwnPage =>
+  Object.fromEntries(names.map(name => [name, child(section, name)]))
 
 /** The number of the file's section that such sections begin with. A break that was made here divides one. */
 function placeInFile(sections: readonly Section[]): number {

@@ -11,7 +11,7 @@ import type { Scope } from '../write/context'
 import { changedSettings, NO_SETTINGS, without } from './changedLooks'
 import { asInFile, type Line } from './compare'
 import type { Block } from './fileBlocks'
-import { type LineEnds, leadsToEnd } from './lineEnds'
+import type { LineEnds } from './lineEnds'
 import type { OwnBlocks } from './newBlocks'
 import type { TextPatch } from './paragraph'
 
@@ -38,7 +38,7 @@ export class ParagraphPatch {
     const was = lines.map(asInFile).find(isText)
     const is = withSide(now.map(asInFile).find(isText), was, [lines[0], now[0]])
     const settingsThere = child(element, 'pPr')
-    const given = was && leadsToEnd(was) ? this.ends.moved(settingsThere, lines[0], now[0]) : settingsThere
+    const given = this.ends.moved(settingsThere, lines[0], now[0])
     const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, next, unit.base) : given
     const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed

@@ -21,7 +21,8 @@ import type { FileWithSources, WordFile } from '../read'
 import { referencesOf } from '../read/bands'
 import { nameBefore } from '../read/carriedPages'
 import { allNamed } from '../read/elements'
-import { linesOfBand, withBandChanges } from '../write/rewordedBand'
+import { inLine, linesOfBand, withBandChanges } from '../write/rewordedBand'
+import type { LineRooms } from './lineRooms'
 
 export interface Band {
   target: string
@@ -62,6 +63,7 @@ export function rewordedBands(
   kind: BandKind,
   was: DocLayout,
   input: Pick<SaveInput, 'layout' | 'title' | 'carried'>,
+  rooms: LineRooms,
 ): Band[] | null {
   const { layout } = input
   if (isReplaced(layout, kind)) return null
@@ -76,7 +78,7 @@ export function rewordedBands(
   const changesOf = hasChanges(changes)
     ? changesByBand(changes, edited, bandsBySection(file, kind), linesOf)
     : undefined
-  return bandsWithOwnWords(file, kind, input, changesOf)
+  return bandsWithOwnWords(file, kind, input, rooms, changesOf)
 }
 
 /** Those of the file, with the words that were changed in one of them alone. */
@@ -84,11 +86,17 @@ export function bandsWithOwnWords(
   file: FileWithSources,
   kind: BandKind,
   { layout, title, carried }: Pick<SaveInput, 'layout' | 'title' | 'carried'>,
+  rooms: LineRooms,
   changesOf?: ReadonlyMap<string, BandChanges>,
 ): Band[] {
-  const page = { styles: file.reading.styles, width: textWidth(layout), title }
+  const { styles } = file.reading
+  const page = { styles, width: textWidth(layout), title }
   const pages = cleanCarriedPages(carried)
-  return bandsOfFile(file, kind).map(({ target, root }) => {
+  const sections = allNamed(file.document, 'sectPr')
+  const isIn = (target: string) => (section: XmlElement) =>
+    referencesOf(section, kind).some(one => file.relationships.get(attribute(one, 'id'))?.target === target)
+  return bandsOfFile(file, kind).map(({ target, root: given }) => {
+    const root = inLine(given, styles, rooms.between(sections.find(isIn(target))))
     const part = nameBefore(target)
     // Corrections name the texts that the page shows: in the file, the marks of a link part them otherwise.
     const lines = () => (pages ? linesOfPart(pages, part) : [])

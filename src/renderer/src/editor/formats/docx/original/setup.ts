@@ -30,6 +30,7 @@ import { dressedBand } from './bandLook'
 import { without } from './changedLooks'
 import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
+import type { LineRooms } from './lineRooms'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
 import { type Band, bandsWithOwnWords, rewordedBands } from './rewordedBands'
@@ -127,6 +128,7 @@ export class SetupPatch {
   constructor(
     private readonly file: FileWithSources,
     private readonly context: DocxWriteContext,
+    private readonly rooms: LineRooms,
   ) {
     this.was = { ...DEFAULT_LAYOUT, ...file.layout }
     const [before, now] = [this.was, context.input.layout].map(
@@ -241,7 +243,7 @@ export class SetupPatch {
 
   /** The file's headers or footers with what was set anew in them; null where others take their place. */
   private reworded(kind: BandKind): Band[] | null {
-    return rewordedBands(this.file, kind, this.was, this.context.input)
+    return rewordedBands(this.file, kind, this.was, this.context.input, this.rooms)
   }
 
   /** What this section of the file does not say as the document does. */
@@ -296,7 +298,7 @@ export class SetupPatch {
   parts(): [part: string, xml: string][] {
     const { layout, title } = this.context.input
     const [headers, footers] = (['header', 'footer'] as const).map(
-      kind => this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input),
+      kind => this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input, this.rooms),
     )
     const isMarked = this.changed.has('watermark')
     const marked = isMarked ? headersWithMark(this.file, this.context, headers) : []

@@ -25,14 +25,15 @@ import {
   type SectionBands,
   sectionNames,
 } from '../../../pageLayout/model/carried'
+import { type OwnPage, ownText } from '../../../pageLayout/model/ownPage'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { type Section, textWidth } from '../../sections'
-import { type OwnPage, ownText } from '../lineRoom'
+import { textRoom } from '../lineRoom'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
-import { withBandChanges } from './rewordedBand'
+import { inLine, withBandChanges } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
   const pages = cleanCarriedPages(carried)
@@ -151,9 +152,13 @@ export function addCarriedBands(
     if (!held) continue
     for (const part of kind === 'header' ? headers : footers) {
       const changes = held.changesOf(part)
-      if (!changes) continue
-      const root = parseXml(carried.parts.text(part) ?? '')
-      changed.set(part, XML_HEAD + elementXml(withBandChanges(root, kind, changes, page)))
+      const one = sections.find(section => section && Object.values(section.section[kind]).includes(part))
+      const [pgSz, pgMar] = PAGE.map(name => one?.section.setup.find(({ local }) => local === name))
+      const [was, is] = [{ pgSz, pgMar }, ownPage(one)].map(own => textRoom(own, layout) / 15)
+      const given = parseXml(carried.parts.text(part) ?? '')
+      const root = inLine(given, styles, { was, is })
+      if (changes || root !== given)
+        changed.set(part, XML_HEAD + elementXml(changes ? withBandChanges(root, kind, changes, page) : root))
     }
   }
   headers.forEach((part, i) => {
@@ -167,6 +172,8 @@ export function addCarriedBands(
   })
   putBackParts(pack, carried.parts, [...headers, ...footers], changed)
 }
+
+const PAGE = ['pgSz', 'pgMar'] as const
 
 /** With its properties, which its runs follow. */
 const FIRST_PARAGRAPH = /<w:p(?: [^>]*)?>(?:<w:pPr>.*?<\/w:pPr>)?/s

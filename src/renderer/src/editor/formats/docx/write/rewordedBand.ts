@@ -13,6 +13,7 @@ import {
   withEndMark,
 } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
+import { stopIn } from '../../../schema/tabStops'
 import { withoutBinding } from '../boundControls'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { setupOfLine } from '../read/bands'
@@ -20,6 +21,7 @@ import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
 import { isSign, signText } from '../read/symbols'
+import { withStops } from '../stops'
 import { type BandPage, isNumberCode, lookOn, withAddedText } from './addedBandText'
 import { withBandFields } from './bandFields'
 import { BAND_BORDER } from './props'
@@ -125,6 +127,30 @@ function changedPieces(
           [pieces[to], [pieces[to], ...end]],
         ]
   })
+}
+
+/** Words in the middle and at the end of a line, which was so long, stay there in one of another length; px. */
+export function inLine(
+  holder: XmlElement,
+  styles: StyleTable,
+  { was, is }: { was: number; is: number },
+): XmlElement {
+  if (Math.abs(is - was) < 1) return holder
+  let isChanged = false
+  const children = holder.children.map(one => {
+    if (typeof one === 'string' || one.local === 'tbl') return one
+    const now = one.local === 'p' ? lineIn(one, styles, was, is) : inLine(one, styles, { was, is })
+    isChanged ||= now !== one
+    return now
+  })
+  return isChanged ? { ...holder, children } : holder
+}
+
+function lineIn(line: XmlElement, styles: StyleTable, was: number, is: number): XmlElement {
+  if (!piecesOf(line).some(({ local }) => local === 'tab')) return line
+  const settings = child(line, 'pPr')
+  const moved = withStops(settings, styles, stop => stopIn(stop, was, is).at)
+  return moved && moved !== settings ? withSettings(line, moved) : line
 }
 
 /** `root` with what was set anew in it. Words of the other side take their line along, which stays where it stands. */

@@ -1,0 +1,31 @@
+// The paper and the margins that a section of an opened Word file has by itself.
+import { attribute, type XmlElement } from '../../../office'
+import { pageDimensions } from './paper'
+import type { DocLayout } from './settings'
+
+/** Where it has none, the document's own hold. */
+export interface OwnPage {
+  pgSz?: XmlElement
+  pgMar?: XmlElement
+}
+
+/** In twips, between the margins; undefined where both are the document's own. */
+export function ownText(
+  { pgSz, pgMar }: OwnPage,
+  layout: DocLayout,
+): { width: number; height: number } | undefined {
+  if (!pgSz && !pgMar) return undefined
+  const { marginTop, marginBottom, marginLeft, marginRight, gutter, gutterPos } = layout
+  const twips = (element: XmlElement, name: string) => Number(attribute(element, name)) || 0
+  const all = (element: XmlElement, names: readonly string[]) =>
+    // Below 0, margins hold even against a higher header.
+    names.reduce((sum, name) => sum + Math.abs(twips(element, name)), 0)
+  const { w, h } = pageDimensions(layout)
+  const paper = pgSz ? { w: twips(pgSz, 'w'), h: twips(pgSz, 'h') } : { w: w * 15, h: h * 15 }
+  const isAtTop = gutterPos === 'top'
+  const sides = isAtTop ? ['left', 'right'] : ['left', 'right', 'gutter']
+  const beside = pgMar ? all(pgMar, sides) : (marginLeft + marginRight + (isAtTop ? 0 : gutter)) * 15
+  const above = pgMar ? all(pgMar, ['top', 'bottom']) : (marginTop + marginBottom) * 15
+  const [width, height] = [paper.w - beside, paper.h - above]
+  return width > 0 && height > 0 ? { width, height } : undefined
+}
