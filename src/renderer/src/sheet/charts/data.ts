@@ -278,6 +278,15 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   return def.series && def.byRow ? turned(data) : data
 }
 
+/** That of the first value. */
+export function valuesFormat(...[book, calc, here, def]: Parameters<typeof chartData>): string | undefined {
+  for (const { values } of seriesCells(book, calc, here, def) ?? []) {
+    const format = valueFormat(values, calc)
+    if (format) return format
+  }
+  return undefined
+}
+
 /** For a file, which has the series too whose rows or columns are hidden: without values, as they are seen. */
 export function chartDataInFile(...[book, calc, here, def]: Parameters<typeof chartData>): ChartData | null {
   const seen = chartData(book, calc, here, def)

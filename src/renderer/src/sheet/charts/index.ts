@@ -10,6 +10,7 @@ export {
   chartDataInFile,
   type NamedCells,
   shownTitle,
+  valuesFormat,
 } from './data'
 export { cleanChart } from './definition'
 export { chartWithChanges, guessChart, withoutCells } from './guess'

@@ -2,9 +2,10 @@
 
 import { type AxisPart, chartKind, hasLabels, takesLabels } from '../../../drawing/charts'
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
-import { shownTitle } from '../../charts'
+import { shownTitle, valuesFormat } from '../../charts'
 import { useCommands, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
+import { cellToEntry, entryToCell } from '../../model/text/entry'
 import { MenuButton } from '../parts'
 import { RibbonField } from './RibbonField'
 
@@ -34,8 +35,6 @@ const CHOICES: { [Field in Chosen]: readonly { value: ChartDef[Field]; label: st
   ],
 }
 
-const boundOf = (text: string) => (text && Number.isFinite(Number(text)) ? Number(text) : undefined)
-
 export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
   const { ins } = useCommands()
   const { book, calc, sheet } = useController()
@@ -52,6 +51,18 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
       run: () => change({ [field]: value }),
     }))
   const lacks = (part: AxisPart) => !axes.includes(part)
+  // The ends of an axis are typed as its cells are: an axis of days has days. As text they would be no numbers.
+  const s = { fmt: valuesFormat(book, calc, sheet, chart)?.replace('@', 'General') }
+  const endField = (end: 'axisMin' | 'axisMax') => ({
+    dir: 'ltr',
+    inputMode: 'decimal' as const,
+    value: cellToEntry({ v: chart[end], s }),
+    disabled: lacks('bounds'),
+    onCommit: (text: string) => {
+      const { v } = entryToCell(text, { s }, { isNumber: true })
+      change({ [end]: typeof v === 'number' ? v : undefined })
+    },
+  })
   return (
     <>
       <Group title="النوع">
@@ -139,22 +150,8 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
           </div>
         </div>
         <div className="object-fields">
-          <RibbonField
-            label="أدنى المحور"
-            type="number"
-            step="any"
-            value={chart.axisMin}
-            disabled={lacks('bounds')}
-            onCommit={text => change({ axisMin: boundOf(text) })}
-          />
-          <RibbonField
-            label="أقصى المحور"
-            type="number"
-            step="any"
-            value={chart.axisMax}
-            disabled={lacks('bounds')}
-            onCommit={text => change({ axisMax: boundOf(text) })}
-          />
+          <RibbonField label="أدنى المحور" {...endField('axisMin')} />
+          <RibbonField label="أقصى المحور" {...endField('axisMax')} />
         </div>
       </Group>
       <Group title="البيانات">
