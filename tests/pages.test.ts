@@ -4,7 +4,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
 import { note, paragraph, table, text } from '../src/renderer/src/editor/testing/pages/samples'
 import { runSync } from './outside'
-import { type Book, openBook } from './pages/book'
+import { type Book, openBook, type PageFacts } from './pages/book'
 import { lettersOf } from './pages/paper'
 
 let book: Book
@@ -129,6 +129,28 @@ describe('on paper as on screen', () => {
     expect(seen.map(name => Number.parseInt(name.slice(3), 10))).toEqual(
       Array.from({ length: 1000 }, (_, i) => i + 1),
     )
+  })
+
+  test.each([
+    ['low rows', 2],
+    ['rows cut through, as they are higher than a page', 1500],
+  ])('no page ends at rows that the view leaves out: %s', async (_name, count) => {
+    const rows = table(60, 2, (r, c) => (r % 20 === 10 ? words(count) : `row${r}x${c}`))
+    for (const [r, row] of rows.content!.entries())
+      if (!r || r % 4 === 3)
+        row.attrs = { trackBlock: JSON.stringify({ kind: 'del', author: 'ليلى', date: '' }) }
+    await openContent([...filler, rows])
+    await book.source.page.evaluate(() => {
+      document.querySelector('.doc-content')!.classList.add('rev-display-none')
+    })
+    await book.call('settled')
+    const { pages, steps } = await book.call<PageFacts>('facts')
+    expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(3)
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    const seen = sheets.join('').match(/row\d+x0/g) ?? []
+    const shown = Array.from({ length: 60 }, (_, r) => r).filter(r => r && r % 4 !== 3 && r % 20 !== 10)
+    expect(seen.map(name => Number.parseInt(name.slice(3), 10))).toEqual(shown)
   })
 
   test('rows that leave their upper line to those above them have it at the top of a page too', async () => {

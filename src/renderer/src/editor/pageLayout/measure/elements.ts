@@ -58,6 +58,9 @@ export function blockElements(view: EditorView): (HTMLElement | null)[] {
 
 export const px = (length: string): number => Number.parseFloat(length) || 0
 
+/** Unless the chosen view leaves it out, as one without markup does with deleted rows: then it has no place on a page. */
+export const isShown = (element: Element): boolean => element.getClientRects().length > 0
+
 /** The margin that a block has towards its neighbour: margins of its first or last child reach through it. */
 export function edgeMargin(element: Element, side: 'Top' | 'Bottom'): number {
   let most = 0

@@ -5,7 +5,7 @@ import type { Ground, SplitInfo } from '../../model/cut'
 import { isList } from '../../model/flow'
 import { nearest64th } from '../../model/lengths'
 import type { Copy, HiddenPlace } from '../copies'
-import { px, rowTurnsOf } from '../elements'
+import { isShown, px, rowTurnsOf } from '../elements'
 import { standUpright } from '../upright'
 
 /** A block on screen. It stays the same record while the block moves, so cuts count positions from its own. */
@@ -26,14 +26,21 @@ export interface Block {
 export const rootOf = ({ view, copy }: Block): HTMLElement => copy?.place.root ?? view.dom
 
 /** The element of a node that stands `at` in the block. */
-export const shownAt = ({ view, pos, copy }: Block, at: number): Node | null =>
-  copy ? (copy.elementAt.get(at) ?? null) : view.nodeDOM(pos + at)
+function elementAt({ view, pos, copy }: Block, at: number): HTMLElement | null {
+  const element = copy ? copy.elementAt.get(at) : view.nodeDOM(pos + at)
+  return element instanceof HTMLElement ? element : null
+}
+
+/** The same, if it has a place there. */
+export function shownAt(block: Block, at: number): HTMLElement | null {
+  const element = elementAt(block, at)
+  return element && isShown(element) ? element : null
+}
 
 /** What holds the lines of a text block that stands `at` in the block. */
 export function textElement(block: Block, node: PmNode, at: number): HTMLElement | null {
-  const shown = shownAt(block, at)
-  if (!(shown instanceof HTMLElement)) return null
-  return (node.type.spec.code && shown.querySelector('code')) || shown
+  const element = elementAt(block, at)
+  return (node.type.spec.code && element?.querySelector('code')) || element
 }
 
 const WIDOW_LINES = 2
@@ -100,4 +107,4 @@ export function remembered<Found>(view: EditorView, find: () => Found): () => Fo
 }
 
 export const blocksIn = (cell: Element) =>
-  [...cell.children].filter(({ classList }) => !classList.contains('ProseMirror-widget'))
+  [...cell.children].filter(child => !child.classList.contains('ProseMirror-widget') && isShown(child))

@@ -1,10 +1,10 @@
 // Cuts through the cells of rows that are higher than a page, at one height in all of them.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { CellCut, Cut, CutEdge, CutHead, CutInfo, RowSplit, SplitInfo } from '../../model/cut'
-import { edgeMargin, px } from '../elements'
+import { edgeMargin, isShown, px } from '../elements'
 import { type Block, blocksIn, measurer, placeOf, reachOf, remembered, shownAt } from './block'
 import { anyOf, cutsInside } from './items'
-import { halfLine, headerCount, heldRows, rowCuts, rowSplit, rowsOf } from './rows'
+import { boxesOf, halfLine, headerCount, heldRows, rowCuts, rowSplit, rowsOf } from './rows'
 
 const MOST_PADDING = 30 // px: text further down in its cell does not stand at its top
 
@@ -45,18 +45,19 @@ export function tableCuts(
   const found = rowsOf(element, node)
   if (!found) return []
   const heightOf = measurer(block)
-  const boxes = found.rows.map(row => row.getBoundingClientRect())
+  const boxes = boxesOf(found.rows)
   const split = rowSplit(block, node, found)
   const repeat = split.headHeight
   const headers = repeat ? headerCount(node) : 0
+  const first = found.rows.findIndex((row, r) => r >= headers && isShown(row))
   const underHead = heightOf(boxes[0].top) + repeat + 1
   const held = heldRows(node)
   const cuts: Cut[] = []
   node.forEach((_row, offset, r) => {
-    if (held.has(r)) return
+    if (held.has(r) || !isShown(found.rows[r])) return
     const start = at + 1 + offset
     const top = heightOf(boxes[r].top)
-    if (r > headers) {
+    if (r > first) {
       const line = halfLine(found.rows[r - 1], found.rows[r])
       const before = heightOf(boxes[r - 1].bottom) + line
       cuts.push({ index: 0, before, after: top - line, repeat, pos: () => start, split })
@@ -76,8 +77,7 @@ export function tableCuts(
 function hasHighRows({ node, element, zoom }: Block, most: number): boolean {
   const held = heldRows(node)
   let top = 0
-  return (rowsOf(element, node)?.rows ?? []).some((row, r) => {
-    const box = row.getBoundingClientRect()
+  return boxesOf(rowsOf(element, node)?.rows ?? []).some((box, r) => {
     if (!held.has(r)) top = box.top
     return box.bottom - top > (most / 2) * zoom
   })
@@ -100,9 +100,8 @@ interface CellCuts {
   start: Cut
 }
 
-function cellCuts(block: Block, cell: PmNode, at: number): CellCuts {
+function cellCuts(block: Block, cell: PmNode, at: number, element: HTMLElement): CellCuts {
   const heightOf = measurer(block)
-  const element = shownAt(block, at) as HTMLElement
   const blocks = blocksIn(element)
   const first = blocks[0] ?? element
   const top = heightOf(element.getBoundingClientRect().top)
@@ -147,7 +146,8 @@ export function cutsThrough(
     const cells: CellCuts[] = []
     if (isHeld) heights.set(at, rowHeights[r])
     row.forEach((cell, offset) => {
-      cells.push(cellCuts(block, cell, at + 1 + offset))
+      const shown = shownAt(block, at + 1 + offset)
+      if (shown) cells.push(cellCuts(block, cell, at + 1 + offset, shown))
     })
     at += row.nodeSize
     return cells

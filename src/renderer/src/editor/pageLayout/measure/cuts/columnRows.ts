@@ -4,6 +4,7 @@ import type { Cut, CutInfo } from '../../model/cut'
 import type { MeasuredNote } from '../../model/flow'
 import { nearest64th } from '../../model/lengths'
 import { classOfTable, LEANING_ROWS, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows } from '../../model/rowsApart'
+import { isShown } from '../elements'
 import type { Block } from './block'
 import { notesAt } from './notes'
 import { headerCount, heldRows, rowCuts, rowSplit, rowsOf, widthsOf } from './rows'
@@ -83,18 +84,21 @@ export function rowCutsInPlace({ node, element, zoom }: Block, before?: TableApa
   const { repeat } = info.cuts[0]
   const cuts: Cut[] = []
   let height = rows.isTogether ? SHARED_LINE : 0
+  let pieces = 0
   let start = 1 // of the row
   for (const [i, row] of found.rows.entries()) {
     const at = start
     if (!isDrawn(row, styles.get(at))) return null
-    if (i && !held.has(i))
-      cuts.push({ index: i, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
-    height +=
-      nearest64th(row.getBoundingClientRect().height / zoom) - (i && !rows.isTogether ? SHARED_LINE : 0)
     start += node.child(i).nodeSize
+    if (!isShown(row)) continue
+    if (pieces && !held.has(i))
+      cuts.push({ index: pieces, before: height, after: height - SHARED_LINE, repeat, pos: () => at })
+    height +=
+      nearest64th(row.getBoundingClientRect().height / zoom) - (pieces && !rows.isTogether ? SHARED_LINE : 0)
+    pieces++
   }
   if (!cuts.length) return null
-  return { ...info, height, cuts: cuts.map(cut => ({ ...cut, whole: height })), pieces: found.rows.length }
+  return { ...info, height, cuts: cuts.map(cut => ({ ...cut, whole: height })), pieces }
 }
 
 /** Header rows and the widths of columns. */

@@ -109,7 +109,7 @@ export function cutsInside(block: Block, node: PmNode, at: number, element: Elem
   node.forEach((child, offset) => {
     const childAt = at + 1 + offset
     const shown = shownAt(block, childAt)
-    if (!(shown instanceof HTMLElement)) return
+    if (!shown) return
     if (above) {
       cuts.push({
         index: 0,

@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Cut, CutInfo, RowSplit } from '../../model/cut'
 import { FITTED } from '../../model/fitted'
-import { ownHeight, px, TURN } from '../elements'
+import { isShown, ownHeight, px, TURN } from '../elements'
 import { type Block, blocksIn, measurer, rootOf } from './block'
 
 export interface Rows {
@@ -19,6 +19,16 @@ export function rowsOf(element: Element, node: PmNode): Rows | null {
     row => row.closest('table') === table && !row.classList.contains('ProseMirror-widget'),
   )
   return rows.length === node.childCount ? { table, rows } : null
+}
+
+/** Where rows stand; one that is not shown has no height there. */
+export function boxesOf(rows: readonly HTMLTableRowElement[]): DOMRect[] {
+  let edge = rows.find(isShown)?.getBoundingClientRect().top ?? 0
+  return rows.map(row => {
+    const box = isShown(row) ? row.getBoundingClientRect() : new DOMRect(0, edge)
+    edge = box.bottom
+    return box
+  })
 }
 
 /** Rows that a cell from above reaches into: no page ends between them and the row above. */
@@ -47,7 +57,7 @@ function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, 
     const blocks = blocksIn(cell).map(block => block.getBoundingClientRect())
     const room = bottom - cell.getBoundingClientRect().top
     copy.cells[c].rowSpan = rowsLeft
-    if (blocks.at(-1)!.bottom - blocks[0].top > room) copy.cells[c].replaceChildren()
+    if (blocks.length && blocks.at(-1)!.bottom - blocks[0].top > room) copy.cells[c].replaceChildren()
   }
   for (const turn of copy.querySelectorAll(`.${TURN}`)) turn.remove()
   return copy.outerHTML
@@ -68,14 +78,15 @@ export function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): Row
   const { left, right, top } = table.getBoundingClientRect()
   const offset = (left - rootOf(block).getBoundingClientRect().left) / zoom
   const inset = (left - block.element.getBoundingClientRect().left) / zoom
-  const first = rows[0].getBoundingClientRect()
+  const boxes = boxesOf(rows)
+  const first = boxes[rows.findIndex(isShown)] ?? boxes[0]
   const direction = getComputedStyle(table).direction
   const side = direction === 'rtl' ? right - first.right : left - first.left
   const outer = [side / zoom, (top - first.top) / zoom] as const
   const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '', outer }
   const count = headerCount(node)
   if (!count || count === rows.length) return bare
-  const { bottom } = rows[count - 1].getBoundingClientRect()
+  const { bottom } = boxes[count - 1]
   const headHeight = (bottom - first.top) / zoom
   // Headers that leave no room for rows stand once.
   if (headHeight >= contentH / 2) return bare
@@ -110,33 +121,35 @@ export function rowCuts(block: Block, areApart = false): CutInfo | null {
   if (!found || found.rows.length < 2) return null
   const { rows } = found
   const heightOf = measurer(block)
-  const boxes = rows.map(row => row.getBoundingClientRect())
-  const headers = headerCount(node)
+  const boxes = boxesOf(rows)
+  const headers = rows.slice(0, headerCount(node)).filter(isShown).length
   const split = rowSplit(block, node, found)
 
   const held = heldRows(node)
   const cuts: Cut[] = []
+  let pieces = 0
   let start = 1 // of the row
-  for (let i = 0; i < rows.length; i++) {
+  for (const [i, row] of rows.entries()) {
     const at = start
-    if (i && !held.has(i)) {
-      const line = areApart ? 0 : halfLine(rows[i - 1], rows[i])
+    if (pieces && isShown(row) && !held.has(i)) {
+      const line = areApart ? 0 : halfLine(rows[i - 1], row)
       cuts.push({
-        index: i,
+        index: pieces,
         before: heightOf(boxes[i - 1].bottom) + line,
         after: heightOf(boxes[i].top) - line,
         repeat: split.headHeight,
         pos: () => at,
       })
     }
+    if (isShown(row)) pieces++
     start += node.child(i).nodeSize
   }
   if (!cuts.length) return null
   return {
     height: ownHeight(element, zoom),
     cuts,
-    pieces: rows.length,
-    minFirst: headers < rows.length ? headers + 1 : 1,
+    pieces,
+    minFirst: headers < pieces ? headers + 1 : 1,
     minNext: 1,
     minLast: 1,
     split,
