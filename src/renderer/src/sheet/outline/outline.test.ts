@@ -206,6 +206,21 @@ test.each<[string, (book: Workbook, sheet: Sheet, city: string) => void]>([
   expect(shown()).toEqual([1, 2, 3, 3, 4, 5, 12, 6, 6, 21])
 })
 
+test('a subtotal with a share beside it is one all the same: filters and the removal of subtotals know it', () => {
+  const { book, sheet } = bookOf(SALES)
+  const list = addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)!
+  const last = list.bottom
+  const shares = Array.from({ length: last }, (_, i) => [`=B${i + 2}/B$${last + 2}`])
+  put(book, sheet, [['share'], ...shares], 0, 2)
+  const whole = { ...list, right: 2 }
+  book.setSheet(sheet.id, { filter: { range: whole, criteria: { 0: ['West'] } } })
+  const hidden = filteredRows(sheet, CALC)
+  const shown = typedIn(sheet).flatMap(([city], r) => (hidden.has(r) ? [] : [city]))
+  expect(shown.slice(0, 5)).toEqual(['city', 'West', 'West', 'West', expect.stringContaining('West')])
+  removeSubtotals(book, sheet, whole)
+  expect(typedIn(sheet).map(row => row.slice(0, 2))).toEqual(SALES.map(row => row.slice(0, 2)))
+})
+
 test('subtotals of parts go into those of the groups, and all go together', () => {
   const rows = [
     ['region', 'city', 'sum'],

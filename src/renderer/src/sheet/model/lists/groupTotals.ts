@@ -1,12 +1,12 @@
-// Totals of groups: rows among the records of a list that sum them up. They are no records: a filter shows each one as
-// long as it shows a record of its group.
+// Totals of groups: rows among the records of a list that sum up those in view. They are no records: a filter shows each one as
+// long as it shows a record of its group. A SUM counts hidden ones as well, and is filtered like any row.
 
 import type * as Y from 'yjs'
 import { parseRange, unkey } from '../address'
 import { indexed } from '../indexes'
 import type { CellKey, CellRange, CellRecord } from '../records'
-import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
+import { isWorkedOut } from './sums'
 
 const CALL = /^=\s*SUBTOTAL\s*\(\s*\d+\s*[,;،؛]([^()]+)\)\s*$/i
 
@@ -46,23 +46,12 @@ const totalIndex = indexed((cells: Y.Map<CellRecord>) => {
 
 type Rows = ReturnType<typeof totalIndex>['rows']
 
-/**
- * Of a row that holds nothing but a label and totals, what they total; null for any other. SUBTOTAL also numbers the rows of
- * lists, and those are records.
- */
-function totalOf(sheet: Sheet, rows: Rows, { left, right }: CellRange, r: number): CellRange[] | null {
-  const totals = rows.get(r)
-  if (!totals) return null
-  const ranges: CellRange[] = []
-  let labels = 0
-  for (let c = left; c <= right; c++) {
-    const cell = sheet.cell(r, c)
-    const own = totals.get(c)
-    if (own) ranges.push(...own)
-    else if (cell?.f || cell?.pic) return null
-    else if (isFilled(cell) && (typeof cell!.v !== 'string' || ++labels > 1)) return null
-  }
-  return ranges.length ? ranges : null
+/** What the row totals; null for a record, in which a number is typed. */
+function totalOf(sheet: Sheet, rows: Rows, list: CellRange, r: number): CellRange[] | null {
+  const totals = [...(rows.get(r) ?? [])].flatMap(([c, own]) =>
+    c >= list.left && c <= list.right ? own : [],
+  )
+  return totals.length && isWorkedOut(sheet, list, r) ? totals : null
 }
 
 /** Whether the row is a total of records above it, also one right under the list. */
