@@ -927,6 +927,27 @@ test('a column of a received file that is as wide as its numbers keeps them whol
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test('a table as long as its line keeps its numbers whole between wider margins, on all of its pages', async () => {
+  const prices = table(90, 4, (_r, c) => (c ? '1,258.85' : words(9)))
+  const widths = [362, 80, 80, 80]
+  for (const { content: cells = [] } of prices.content!)
+    cells.forEach((cell, c) => {
+      cell.attrs = { colwidth: [widths[c]] }
+    })
+  const content = [{ ...prices, attrs: { fit: 'window' } }, paragraph(words(9))]
+  const width = () =>
+    book.source.page
+      .locator('.doc-content table')
+      .first()
+      .evaluate(one => one.getBoundingClientRect().width)
+  await openContent(content)
+  expect(Math.abs((await width()) - 602)).toBeLessThan(2)
+  await openContent(content, { marginLeft: 192, marginRight: 192 })
+  expect(Math.abs((await width()) - 410)).toBeLessThan(2)
+  expect(await book.call('brokenWords', 'td p')).toEqual([])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a pasted table that is wider than the page keeps its numbers whole', async () => {
   await openContent([paragraph('')])
   const cells = [words(2), ...Array(5).fill('1,258.85')]

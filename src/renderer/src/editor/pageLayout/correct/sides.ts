@@ -2,6 +2,7 @@
 // faces the one where their block began.
 import { LEAST_BLOCK } from '../model/columns'
 import type { SplitInfo } from '../model/cut'
+import { hasShares } from '../model/fitted'
 import type { FlowOptions } from '../model/flow'
 import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
@@ -92,14 +93,16 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const { pos, node, baseLeft, baseRight, fitIn, isUnder } = piece.item
   const shift = options.shift(page.start.page)
   const isFacing = options.shift(1) !== options.shift(2)
-  if (!isFacing && !isInColumn(one, options)) return
+  const width = Math.max(LEAST_BLOCK, column.box.w - baseLeft - baseRight)
+  // Between new margins, a table as long as its line may be too narrow for its words.
+  const fit = isInColumn(one, options) || hasShares(node) ? fitIn?.(width) : undefined
+  if (!isFacing && !isInColumn(one, options) && !fit) return
   const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
   const held = (isFree ? heldBeside(one, options) : undefined) ?? roomSide(one, options)
-  const { x, w } = column.box
+  const { x } = column.box
   const lean = hasMovedWords(one) ? 0 : shift - held
-  if (!isInColumn(one, options) && !held && !lean) return
-  const maxWidth = isInColumn(one, options) ? Math.max(LEAST_BLOCK, w - baseLeft - baseRight) : null
-  const fit = maxWidth === null ? undefined : fitIn?.(maxWidth)
+  if (!isInColumn(one, options) && !held && !lean && !fit) return
+  const maxWidth = isInColumn(one, options) || fit ? width : null
   return {
     kind: 'place',
     pos,

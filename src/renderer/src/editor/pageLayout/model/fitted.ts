@@ -47,5 +47,8 @@ export function fitIn(
   if (block.attrs.fit === 'contents') return sum(leastWidths()) > room ? fitted(leastWidths()) : undefined
   if (sum(own.map(width => width || LEAST_COLUMN)) + indent <= room + ROUNDING)
     return !isSized && block.children.some(row => row.children.some(hasTable)) ? 'breaking' : undefined
+  const scale = (room - indent) / sum(own)
+  // Its shares do where no word is longer.
+  if (hasShares(block) && leastWidths().every((least, i) => least <= own[i] * scale)) return undefined
   return isSized ? fitted(own) : 'breaking'
 }

@@ -2,7 +2,6 @@
 // and whatever goes on in the next column.
 import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
-import { hasShares } from '../model/fitted'
 import { type FlowItem, isList, type MeasuredNote } from '../model/flow'
 import type { PageRoom, Stretch } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
@@ -222,9 +221,8 @@ function takenAbove({ story, placed, box, top, taken }: Space, { room, y }: Step
 
 function mayPart({ story }: Space, item: FlowItem): boolean {
   const { textW, contentH } = story.options
-  const { node, fitIn, baseLeft, baseRight } = item
-  // In a column it would be made narrower.
-  if (!hasShares(node) && fitIn?.(textW - baseLeft - baseRight)) return false
+  const { fitIn, baseLeft, baseRight } = item
+  if (fitIn?.(textW - baseLeft - baseRight)) return false // in a column it would be made narrower
   const cuts = item.columnCuts()
   return cuts !== null && highestPiece(cuts) <= contentH - cuts.cuts[0].repeat
 }
