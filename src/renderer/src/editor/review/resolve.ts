@@ -75,6 +75,10 @@ function verdicts(accept: boolean, scope: Scope) {
     if (node.isInline) return inlineGoes(node, pos)
     if ('trackBlock' in node.attrs && blockVerdict(node, pos, next) !== 'goes') return false
     if (node.isLeaf || !node.childCount) return 'trackBlock' in node.attrs
+    return contentGoes(node, pos)
+  }
+
+  const contentGoes = (node: PmNode, pos: number): boolean => {
     let whole = true
     node.forEach((child, offset, index) => {
       whole &&= goesWhole(child, pos + 1 + offset, node.maybeChild(index + 1))
@@ -82,7 +86,7 @@ function verdicts(accept: boolean, scope: Scope) {
     return whole
   }
 
-  return { revisionMarks, inlineGoes, blockVerdict, goesWhole }
+  return { revisionMarks, inlineGoes, blockVerdict, goesWhole, contentGoes }
 }
 
 type Verdicts = ReturnType<typeof verdicts>
@@ -94,12 +98,14 @@ function isNewAndEmpty(table: PmNode, row: number, cell: number): boolean {
 }
 
 /** What leaves a table: rows by their revision, columns when all that stands in them goes. */
-function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Verdicts) {
+function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole, contentGoes }: Verdicts) {
   const map = TableMap.get(table)
   const all = [...new Set(map.map)].filter(Boolean) // 0: a row is short of a cell
   const rows: number[] = []
   table.forEach((row, offset, index) => {
-    if (blockVerdict(row, pos + 1 + offset, null) === 'goes') rows.push(index)
+    const verdict = blockVerdict(row, pos + 1 + offset, null)
+    // One that was inserted before it was deleted goes either way.
+    if (verdict === 'goes' || (verdict && contentGoes(row, pos + 1 + offset))) rows.push(index)
   })
   const isIn = (from: number, to: number, going: number[]) => between(from, to).every(n => going.includes(n))
   const emptied = between(0, rows.length < map.height ? map.width : 0).filter(column => {

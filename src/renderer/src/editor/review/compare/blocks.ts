@@ -1,7 +1,7 @@
 // Comparing two texts line by line: equal ones pair, then those that share most words.
 
 import { type Comparable, pairing } from '../../../../../common/pairing'
-import { type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
+import { type BlockRevision, type NodeJson, readBlockRevision, TRACKED_BLOCKS } from '../../schema'
 import type { Stamp } from '../record'
 import { compareInline, hasMark, objectSignature, withMark, withoutTurns } from './inline'
 import { depthOf, type Line, linesOf } from './lines'
@@ -31,9 +31,17 @@ function markWhole(node: NodeJson, kind: 'ins' | 'del', who: Stamp): NodeJson[] 
     ? node.content?.map(child => (hasMark(child, MARKS[kind]) ? child : withMark(child, MARKS[kind], who)))
     : node.content?.flatMap(child => markWhole(child, kind, who))
   if (!isTracked && !content?.length) return kind === 'del' ? [] : [node]
-  const isMarked = !isTracked || readBlockRevision(node.attrs?.trackBlock)?.kind === kind
-  const attrs = isMarked ? node.attrs : { ...node.attrs, trackBlock: JSON.stringify({ kind, ...who }) }
-  return [{ ...node, attrs, content }]
+  const own = readBlockRevision(node.attrs?.trackBlock)
+  if (!isTracked || own?.kind === kind) return [{ ...node, content }]
+  const attrs = { ...node.attrs, trackBlock: JSON.stringify({ kind, ...who }) }
+  const isNewRow = node.type === 'tableRow' && own
+  return [{ ...node, attrs, content: isNewRow ? content?.map(cell => withEnds(cell, own)) : content }]
+}
+
+/** A row has one revision: that it was new before it was deleted, its lines tell. */
+function withEnds(node: NodeJson, revision: BlockRevision): NodeJson {
+  if (!isTextBlock(node)) return { ...node, content: node.content?.map(child => withEnds(child, revision)) }
+  return { ...node, attrs: { ...node.attrs, trackBlock: JSON.stringify(revision) } }
 }
 
 function comparedContent(a: NodeJson, b: NodeJson, who: Stamp): NodeJson[] | undefined {

@@ -17,7 +17,8 @@ const block = (type: string, ...content: (NodeJson | string)[]): NodeJson => ({
   content: content.map(child => (typeof child === 'string' ? text(child) : child)),
 })
 const p = (...content: (NodeJson | string)[]) => block('paragraph', ...content)
-const row = (...cells: string[]) => block('tableRow', ...cells.map(cell => block('tableCell', p(cell))))
+const row = (...cells: (NodeJson | string)[]) =>
+  block('tableRow', ...cells.map(cell => block('tableCell', p(cell))))
 const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
 
 function nodeOf(json: DocumentJson) {
@@ -359,6 +360,36 @@ test('combining with a copy in which the same two paragraphs are joined joins no
   const result = combineDocuments(first, first, 'سامي')
   expect(linesOf(acceptedDoc(result))).toEqual(['a b', 'end'])
   expect(linesOf(resolvedDoc(result, false))).toEqual(['a ', 'b', 'end'])
+})
+
+test('combining keeps a table in which rows are inserted and deleted already', () => {
+  const revised = (kind: 'ins' | 'del', words: string): NodeJson => {
+    const mark = { type: kind === 'ins' ? 'insertion' : 'deletion', attrs: OTHER }
+    return { ...row(text(words, mark)), attrs: { trackBlock: JSON.stringify({ kind, ...OTHER }) } }
+  }
+  const first = doc(
+    block(
+      'table',
+      row('one'),
+      revised('del', 'The buyer pays the price'),
+      revised('ins', 'Nobody guarantees any debt here'),
+      row('two'),
+    ),
+    p(),
+  )
+  const second = doc(block('table', row('one'), row('The buyer pays the price'), row('three')), p())
+  const result = combineDocuments(first, second, 'سامي')
+  expect(result.content).toHaveLength(2)
+  expect(listed(result)).toEqual([
+    'del The buyer pays the price',
+    'del Nobody guarantees any debt here',
+    'ins Nobody guarantees any debt here\n',
+    'ins The buyer pays the price',
+    'del two',
+    'ins three',
+  ])
+  expect(nodeOf(acceptedDoc(result)).toJSON()).toEqual(nodeOf(second).toJSON())
+  expect(nodeOf(resolvedDoc(result, false)).toJSON()).toEqual(nodeOf(resolvedDoc(first, false)).toJSON())
 })
 
 /** Changes words, and takes away and adds paragraphs, list items and rows. */
