@@ -261,18 +261,22 @@ test('page tools work on the page on the screen, say which it was, and take it b
   await page.locator('[data-page="1"]').getByLabel('تعديل: Third page').waitFor()
 })
 
-test('a corrected line stays on the screen while pages change, and a thumbnail shows none without its page', async () => {
+test('until the changed pages are there, the old ones keep their corrected lines and take no edits', async () => {
   const page = await program.window('pdf')
   await openReport(page)
   await change(page, 'First page', 'Changed page')
   await page.evaluate(() => {
+    const faults = new Set<string>()
     const check = () => {
       const sheet = document.querySelector('[data-page="1"]')
       const isShown = sheet?.querySelector('canvas') && !sheet.querySelector('.pdf-waiting')
+      if (isShown && !sheet?.textContent?.includes('Changed page')) faults.add('old words')
+      const isOld = document.querySelector('.toast') && document.querySelector('[data-page="3"]')
+      if (isOld && sheet?.querySelector('[data-mode="edit"]')) faults.add('edits for other pages')
       const thumb = document.querySelector('[data-thumb="1"]')
-      const isAlone = thumb?.querySelector('.pdf-edited') && !thumb.querySelector('canvas')
-      if (isAlone || (isShown && !sheet?.textContent?.includes('Changed page')))
-        document.body.dataset.lost = 'true'
+      if (thumb?.querySelector('.pdf-edited') && !thumb.querySelector('canvas'))
+        faults.add('lines without page')
+      document.body.dataset.faults = [...faults].join()
     }
     new MutationObserver(check).observe(document.body, { subtree: true, childList: true })
   })
@@ -280,7 +284,7 @@ test('a corrected line stays on the screen while pages change, and a thumbnail s
   await page.getByRole('button', { name: 'حذف الصفحات' }).click()
   await page.locator('[data-page="3"]').waitFor({ state: 'detached' })
   await page.locator('[data-page="1"]').getByLabel('تعديل: Changed page').waitFor()
-  expect(await page.locator('body').getAttribute('data-lost')).toBe(null)
+  expect(await page.locator('body').getAttribute('data-faults')).toBe('')
 })
 
 test('pages stay in place under notices that come and go, and thumbnails after a page is moved', async () => {

@@ -286,7 +286,7 @@ export function PdfScreen(props: PdfScreenProps) {
               height={h}
               zoom={zoom}
               mode={signing ? 'place' : mode} // nothing stays chosen behind the dialog
-              readOnly={readOnly}
+              readOnly={readOnly || !isCurrent} // an edit would land on the page that stands there in the next version
               edits={editsOf(index)}
               apply={apply}
               onTyping={onTyping}
