@@ -223,6 +223,7 @@ export class Mending {
     const arrival = this.arrivalOf(change, waiting)
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
+      this.found.follow(change, lineage)
       followRemade(this.manager, lineage)
       followCopies(this.manager, lineage.arrived, lineage, this.ydoc)
       this.manager.noteGivingWay(rangesOf(arrival.goneAlready.map(id => ({ id, length: 1 }))))
