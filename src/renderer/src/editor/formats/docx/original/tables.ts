@@ -5,10 +5,10 @@ import { attribute, childrenNamed, elementsIn, isSameRecord, type XmlElement } f
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { readBlockRevision } from '../../../schema/revisions'
-import { type CellBorders, fillsLine } from '../../../schema/tables'
+import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
 import { withFittedTables } from '../../tableLooks'
-import { elementsFrom, withElements } from '../elementOrder'
+import { withElements } from '../elementOrder'
 import { child, isOn, valueIn } from '../read/elements'
 import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
@@ -16,10 +16,11 @@ import { hasLook, TableStyle } from '../read/tableStyles'
 import { groundOf, OWN_PADDING, wrapped } from '../read/tables'
 import type { DocxWriteContext } from '../write/context'
 import { blockRevisionXml } from '../write/revisions'
-import { cellElements, rowElements, sharesOf, tableElements, tableWidth } from '../write/tables'
+import { cellElements, rowElements, tableElements } from '../write/tables'
 import { CELL_ORDER, ROW_ORDER, without } from './changedLooks'
+import { newGrid, withGrid } from './columns'
 import { type Comparison, Unpatchable } from './compare'
-import { columnsOf, fills, isMoved, type LineRoom } from './lineRooms'
+import { columnsOf, type LineRoom } from './lineRooms'
 import { Places, type Replaced, rebuilt, withReplaced } from './replacedElements'
 
 /** Who knows how to write what stands in cells. */
@@ -402,69 +403,6 @@ function withEnds(
 /** Its own room may be another one. */
 const holdsTable = ({ content = [] }: NodeJson): boolean =>
   content.some(node => node.type === 'table' || holdsTable(node))
-
-const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
-const gridOf = (table: XmlElement) =>
-  childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
-
-interface Grid {
-  columns: readonly number[] // twips
-  /** How wide the table is; undefined where the file has it right. */
-  tblW?: string
-}
-
-/** Null where the file's own holds, and with cells over several rows where the number of columns is another. */
-function newGrid(table: XmlElement, before: NodeJson, after: NodeJson, room: LineRoom): Grid | null {
-  const [was, own] = [before, after].map(columnsOf)
-  const isSame = was.length === own.length && was.every((width, i) => width === own[i])
-  const isMerged = [before, after].some(({ content = [] }) =>
-    content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
-  )
-  const given = gridOf(table)
-  const [indentBefore, indent] = [before, after].map(({ attrs }) => Number(attrs?.tableIndent) || 0)
-  const isPushed = indent !== indentBefore
-  const line = (room.is - indent) * 15
-  const isFilling = fills(after)
-  // In new columns a table is as wide as it stands there.
-  const seen = (isMoved(room) && after.seen?.narrowed) || []
-  const narrowed = seen.length === own.length && seen.every(Boolean) ? seen : undefined
-  const isPart = attribute(child(child(table, 'tblPr'), 'tblW'), 'type') === 'pct'
-  const hasLength = isFilling
-    ? !isMoved(room) && !isPushed && fillsLine(sum(given) / 15, line / 15)
-    : !narrowed && !(isMoved(room) && isPart) && !(isPushed && sum(own) * 15 > line)
-  if ((isSame && (hasLength || !sum(given))) || (was.length !== own.length && isMerged)) return null
-  if (given.length && given.length !== was.length) throw new Unpatchable('columns that are not shown')
-
-  // On wider paper than the document shows the file's table is wider too.
-  const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
-  const length = narrowed ? sum(narrowed) * 15 : sum(own) * scale || sum(given)
-  const total = isFilling ? (hasLength ? sum(given) : line) : isPushed ? Math.min(length, line) : length
-  const shares = narrowed ?? (isSame ? given : own.every(Boolean) ? own : own.map(() => 1))
-  const columns = sharesOf(total, shares)
-  const isOther = !hasLength || Math.abs(total - sum(given)) > columns.length
-  return { columns, ...(isOther && { tblW: tableWidth(columns, isFilling && !indent) }) }
-}
-
-function withGrid(table: XmlElement, { columns, tblW }: Grid): XmlElement {
-  const replaced = new Map<XmlElement, XmlElement>()
-  for (const row of wrapped(table, 'tr')) {
-    let column = Number(valueIn(child(row, 'trPr'), 'gridBefore')) || 0
-    for (const cell of wrapped(row, 'tc')) {
-      const properties = child(cell, 'tcPr')
-      const span = Number(valueIn(properties, 'gridSpan')) || 1
-      const tcW = `<w:tcW w:w="${sum(columns.slice(column, column + span))}" w:type="dxa"/>`
-      column += span
-      if (properties) replaced.set(properties, withElements(properties, { tcW }, CELL_ORDER))
-    }
-  }
-  const given = child(table, 'tblGrid')
-  const own = columns.map(width => `<w:gridCol w:w="${width}"/>`).join('')
-  if (given) replaced.set(given, { ...given, children: elementsFrom(own) })
-  // Programs would stretch the columns to the width that the table had with others.
-  const whole = child(child(table, 'tblPr'), 'tblW')
-  if (whole && tblW && attribute(whole, 'type') !== 'auto') replaced.set(whole, elementsFrom(tblW)[0])
-  return withReplaced(table, replaced)
-}
 
 const withoutLooks = (attrs: Record<string, any> = {}) =>
   Object.fromEntries(Object.entries(attrs).filter(([name]) => !CELL_LOOKS.includes(name)))
