@@ -11,8 +11,7 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, BirthSet, Births, beforeCuts, cutTrail, nameOf } from './births'
-import { contestedCuts } from './cutWords'
+import { type Birth, BirthSet, Births, beforeCuts, nameOf } from './births'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
 import { deletedBefore, hasReplacedWord, seenBefore } from './lineage'
@@ -72,14 +71,8 @@ export interface Contested {
   born: Birth
   /** It is for this device to put both together. */
   isToSettle: boolean
-  /** One of both has cut it and pasted it here, and the other wrote where it had stood. */
-  isAfterCut?: true
-  /** This device has cut it and pasted it here: what another has typed here gives way. */
-  isCut?: boolean
   /** One of both had been deleted, and undo has brought it back while the other was written in the free cell. */
   isBack?: boolean
-  /** What was typed in this place before anybody there had heard of that. */
-  covered?: { record: CellRecord; by: Birth } | null
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -88,37 +81,10 @@ const CONTENT = ['f', 'v', 'dt', 'pic'] as const
 export const hasContent = (record: CellRecord): boolean =>
   CONTENT.some(field => record[field] !== undefined && record[field] !== null)
 
-const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
-
-interface CoveredPaste {
-  record: CellRecord
-  own: Y.ID
-  /** What covers it, and how many moves were known by then. */
-  by: Y.ID
-  moved: number
-}
-
-/**
- * What this device has pasted where a cell had stood that it had cut, and others have written in that cell since. Once their word has
- * followed it, this stands there again: the server keeps nothing that was covered.
- */
-const pastes = new WeakMap<Y.Doc, Map<string, CoveredPaste>>()
-
-function coveredPastes(doc: Y.Doc): Map<string, CoveredPaste> {
-  const known = pastes.get(doc) ?? new Map<string, CoveredPaste>()
-  pastes.set(doc, known)
-  return known
-}
-
-export function contestedCells(
-  sheet: Sheet,
-  arrival: Arrival,
-  isCutAway: (k: CellKey) => boolean,
-  isCutHere: (k: CellKey) => boolean,
-): Map<CellKey, Contested> {
+export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Contested> {
   const { change } = arrival
   const { doc, deleteSet } = change
-  const contested = contestedCuts(sheet, arrival)
+  const contested = new Map<CellKey, Contested>()
   const delivery = deliveryOf(change)
   if (!delivery) return contested
   const isUnsent = unsentTest(delivery)
@@ -128,24 +94,12 @@ export function contestedCells(
   const all = allMoves(doc)
   let births: Births | null = null
   let returned: Returned | null = null
-  let former: ((birth: Birth) => Birth) | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
     const { client, clock } = births.find(write)
     return { client, clock }
   }
   const wasHeard = heardTest(arrival)
-  let cutOf: ReturnType<typeof cutTrail> | null = null
-  /** By what they were before anybody cut them. */
-  let places: Map<string, CellKey> | null = null
-  const standsElsewhere = (k: CellKey, was: Birth) => {
-    if (!places) {
-      places = new Map()
-      for (const [at, { deleted, lastId }] of sheet.cells._map)
-        if (!deleted) places.set(nameOf(former!(bornAt(lastId))), at)
-    }
-    return (places.get(nameOf(was)) ?? k) !== k
-  }
   /** What was deleted here, and is not confirmed, the other one had not seen go. */
   const hasComeBack = (own: Y.ID, other: Y.ID, before?: CellRecord | null) => {
     const back = deletedBefore(doc, births!, returned!, own)
@@ -153,17 +107,7 @@ export function contestedCells(
     return !!was && !deletedHere(doc)?.(was)
   }
   for (const k of changedIn(change, sheet.cells)) {
-    if (contested.has(k)) continue
     const last = sheet.cells._map.get(k)
-    const covered = coveredPastes(doc).get(`${sheet.id} ${k}`)
-    if (covered && last) {
-      coveredPastes(doc).delete(`${sheet.id} ${k}`)
-      const { record, own, by, moved } = covered
-      const isLeft = last.deleted && Y.compareIDs(last.lastId, by) && moved === moves.length
-      const back = { before: null, since: null, isUntyped: false, theirs: null, isToSettle: true }
-      if (isLeft) contested.set(k, { ...back, mine: record, own, born: bornAt(own) })
-      if (isLeft) continue
-    }
     const newest = arrival.newest(last)
     let item = last
     while (item && arrival.isNew(item.id)) item = item.left ?? undefined
@@ -173,23 +117,12 @@ export function contestedCells(
     const isLate = isUnsent(own)
     if (!isLate && !isOfDevice(doc, own)) continue
     // What this device has only moved is none of its own.
-    former ??= beforeCuts(doc, sheet.id)
     const written = bornAt(own)
-    if (!isLate && (!isOfDevice(doc, written) || isCutAway(k))) continue
-    // What this device has pasted into a cell that it had cut as well: the other's word goes where that cell went. And what others
-    // have cut too stands where they pasted it.
-    const was = former(written)
-    if (!isLate && !isSame(was, written) && (isCutHere(k) || standsElsewhere(k, was))) {
-      const record = item === last ? null : arrival.content(arrival.before(last))
-      const paste = record && { record, own, by: other, moved: moves.length }
-      if (paste && isCutHere(k)) coveredPastes(doc).set(`${sheet.id} ${k}`, paste)
-      continue
-    }
+    if (!isLate && !isOfDevice(doc, written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
       continue
-    if (isVacated && !isLate && isCutHere(k)) continue
     if (!isLate && (arrival.knew(item, newest) || wasHeard(own, other))) continue
     // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
     if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
@@ -218,10 +151,7 @@ export function contestedCells(
     const isOther = !isOld && isWord(mine) && hasReplacedWord(doc, births!, returned, own, other)
     const isBack = hasComeBack(own, other, replaced?.before)
     const old = isBack ? null : isOld ? mine : isOther ? theirs : null
-    cutOf ??= cutTrail(doc, sheet.id)
-    const content = backToContents(doc, written).writes.at(-1)!
     contested.set(k, {
-      isCut: cutOf(content).length > 0 && !cutOf(other).length,
       before: old ? withContent(before, old) : before,
       since: replaced?.by ?? null,
       isUntyped: !!replaced?.isUntyped,
@@ -263,24 +193,21 @@ export function settleContested(
     return isWrittenOver(ydoc, former(returned.known(births.find(write), () => false)), theirs)
   }
   for (const [k, contest] of contested) {
-    const { before, mine, theirs, isUntyped, own, born, isToSettle, isAfterCut, isCut, isBack, covered } =
-      contest
+    const { before, mine, theirs, isUntyped, own, born, isToSettle, isBack } = contest
     if (!isToSettle) {
       // He has seen the cell free: the other one cannot tell, if it was brought back before he had heard of its end.
       if (isBack && mine && theirs && hasContent(mine) && hasContent(theirs) && isOwnContent(theirs, mine))
         lose(k, theirs, born)
       continue
     }
-    if (covered && hasContent(covered.record)) lose(k, covered.record, covered.by)
     let both = mine ?? theirs
     if (mine && theirs) {
-      const settled = isCut ? settleCell(before, theirs, mine) : settleCell(before, mine, theirs)
+      const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && isCut) lose(k, theirs, born)
-      else if (settled.isLost && !isUntyped && (isBack || !isOnPurpose(own, theirs))) lose(k, mine, own)
+      if (settled.isLost && !isUntyped && (isBack || !isOnPurpose(own, theirs))) lose(k, mine, own)
     }
     // What only the other has written is still his.
-    const birth = sameValue(both, theirs) && !isAfterCut ? born : null
+    const birth = sameValue(both, theirs) ? born : null
     if (!sameValue(sheet.cells.get(k) ?? null, both)) writes.set(k, both && { record: both, birth })
   }
   ydoc.transact(() => {
@@ -290,10 +217,9 @@ export function settleContested(
     let place = 0
     for (const [k, placed] of writes) {
       if (!placed) continue
-      const { mine, own, born, isAfterCut } = contested.get(k)!
+      const { mine, own, born } = contested.get(k)!
       const { client, clock } = isOwnContent(mine, placed.record) ? born : births.find(own)
-      // Its writer would take it along with the cells that were cut from there.
-      if (!placed.birth && !isAfterCut) returned.add(place, { client, clock })
+      if (!placed.birth) returned.add(place, { client, clock })
       place++
     }
     writeCells(book, sheet, writes)

@@ -2,7 +2,7 @@
 // and so does what he wrote before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
 
 import * as Y from 'yjs'
-import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { inRange, key, unkey } from '../address'
 import { sameValue } from '../plain'
@@ -15,20 +15,19 @@ import {
   MAX_ROWS,
 } from '../records'
 import { type BlockMove, followMove } from '../references'
-import { isFilled, storedIn } from '../regions'
-import { changedIn } from '../undo/edits'
-import { blocksAfter, type MovedBlock, movedRange, withBlocks } from '../undo/movedBlocks'
+import { storedIn } from '../regions'
+import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
+import { alignedIn } from './alignedCuts'
 import { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, cutsSince, cutTrail, nameOf } from './births'
+import { type Birth, Births, cutsSince } from './births'
 import { blockMoved } from './carried'
 import { hasContent, type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
 import { type GaveWay, tellGivenWay } from './givingWay'
-import { heardTest } from './heard'
-import { seenBefore } from './lineage'
 import {
   followAll,
+  isIdle,
   type LoggedMove,
   MERGE,
   type Move,
@@ -37,8 +36,8 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { backToContents, deletedHere, isOwnContent, noteJoined, replacedBy } from './replaced'
-import { Returned, ReturnedList, wordNames, writeLooks } from './returned'
+import { backToContents, isOwnContent, noteJoined, replacedBy } from './replaced'
+import { Returned, ReturnedList, writeLooks } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -97,8 +96,28 @@ function movesSince({ ydoc }: Workbook, { id, last }: SheetThen): readonly Move[
   const moves = movesOf(ydoc, id)
   const known = last === null ? -1 : moves.findIndex(move => nameOfMove(move) === last)
   const later = moves.slice(known + 1)
-  return (last !== null && known < 0) || later.some(({ isCut }) => isCut) ? null : later
+  const isKnown = (last === null || known >= 0) && !later.some(({ isCut }) => isCut)
+  return isKnown ? later.filter(move => !isIdle(move)) : null
 }
+
+/** Whether a change has moved cells on their own: it takes its turn at the server, as one that moves rows does. */
+export const movesBlocks = ({ changed, doc }: Y.Transaction): boolean =>
+  changed.has(blocksIn(doc) as Y.AbstractType<any>)
+
+export function hasUnsentBlocks(doc: Y.Doc, stateVector: Uint8Array): boolean {
+  const isUnsent = unsentTest({ updates: [], stateVector })
+  return [...blocksIn(doc)._map.values()].some(({ id }) => isUnsent(id))
+}
+
+/** Whether a block of cells was moved on a sheet, or back, of which somebody has yet to hear. */
+export const hasMovedBlocks = (doc: Y.Doc, sheetId: string, isNew: (write: Y.ID) => boolean): boolean =>
+  [...blocksIn(doc)].some(
+    ([client, block]) =>
+      isNew(blocksIn(doc)._map.get(client)!.id) &&
+      [block, ...(block.rest ?? []), ...(block.earlier ?? [])].some(
+        ({ from, to, isAside }) => !isAside && from.id === sheetId && to.id === sheetId,
+      ),
+  )
 
 /** A number that changes with every block that moves on a sheet. */
 function toldOn({ ydoc }: Workbook, { id }: Sheet): number {
@@ -179,139 +198,10 @@ export function cutTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
   return k => ways.some(({ to }) => to(k) !== null)
 }
 
-/**
- * What others have pasted into a cell in which something written here stands, as both crossed on the way. That itself is none, where
- * they have moved it.
- */
-function pastedUnder(
-  source: Sheet,
-  k: CellKey,
-  arrival: Arrival,
-  isItself: (write: Y.ID) => boolean,
-): CellRecord | null {
-  const { change } = arrival
-  const pasted = arrival.newest(source.cells._map.get(k))
-  const delivery = deliveryOf(change)
-  const isGone = !pasted || !delivery || deletedThere(delivery)(pasted.lastId)
-  return isGone || pasted.id.client === change.doc.clientID || isItself(pasted.lastId)
-    ? null
-    : arrival.content(pasted)
-}
-
-/**
- * Tells whether the cell in which something was written here has just gone elsewhere, and what was pasted in its place covers that:
- * it goes there too (`carryLate`), and does not give way.
- */
-export function cutAwayTest(book: Workbook, sheet: Sheet, { change }: Arrival): (k: CellKey) => boolean {
-  const blocks = arrivedBlocks(book, change)
-  const isAway = leftIn(book, sheet, blocks)
-  const isOther = blocks.map(block => cutBefore(book, sheet, block))
-  return k => isAway(k) && !isOther.some(test => test(k))
-}
-
-/** The same of what this window has cut: what others have written there without having heard of it goes along, too. */
-export const cutHereTest = (book: Workbook, sheet: Sheet): ((k: CellKey) => boolean) =>
-  leftIn(book, sheet, ownBlocks(book))
-
-function ownBlocks({ ydoc }: Workbook): ToldBlock[] {
-  const last = blocksIn(ydoc).get(String(ydoc.clientID))
-  return last ? [...(last.earlier ?? []), last] : []
-}
-
-/**
- * Cells that this window had cut already, of which whoever moved a block had not heard: what was written there since is none of
- * the cells that he has moved, and stays.
- */
-function cutBefore(book: Workbook, sheet: Sheet, { heard }: ToldBlock): (k: CellKey) => boolean {
-  const known = heard ? (Y.decodeStateVector(heard).get(book.ydoc.clientID) ?? 0) : Infinity
-  return leftIn(
-    book,
-    sheet,
-    ownBlocks(book).filter(({ at = 0 }) => at >= known),
-  )
-}
-
-/** Undo and redo may have taken it there and back. Where something else was pasted over it, that has gone back, and not this. */
-function leftIn(book: Workbook, sheet: Sheet, blocks: readonly CutBlock[]): (k: CellKey) => boolean {
-  const ways = blocks.flatMap(block => waysOf(book, block)).filter(({ isAside }) => !isAside)
-  return k => {
-    let [on, at] = [sheet, k]
-    for (const way of ways) {
-      const next = way.source === on ? way.to(at) : null
-      if (next !== null) [on, at] = [way.sheet, next]
-      else if (way.sheet === on && way.isTarget(at)) return false
-    }
-    return on !== sheet || at !== k
-  }
-}
-
-/**
- * Tells whether something was written here in another cell than the one that others have moved from its place: neither had ever seen
- * what the other one found there, or pasted over it.
- */
-function elsewhereTest({ source, sheet, to }: Way, arrival: Arrival): (k: CellKey) => boolean {
-  const { doc } = arrival.change
-  const births = new Births(doc, source.id, arrival.change)
-  const returned = new Returned(doc, source.id)
-  const [trailOf, wordOf] = [cutTrail(doc, sheet.id), wordNames(doc, source.id)]
-  /** The words that have stood in a cell, back to the one that was pasted there. */
-  const wordsIn = (write: Birth): string[] => {
-    const words: string[] = []
-    for (const seen of seenBefore(doc, births, returned, Y.createID(write.client, write.clock))) {
-      words.push(wordOf(seen))
-      if (trailOf(seen).length) break
-    }
-    return words
-  }
-  return k => {
-    const place = to(k)
-    const own = arrival.earlier(source.cells._map.get(k))
-    let moved = place === null ? null : arrival.newest(sheet.cells._map.get(place))
-    // This device may have put something together there since.
-    while (moved?.id.client === doc.clientID) moved = moved.left
-    if (!moved || !arrival.isNew(moved.id) || !own || place === k) return false
-    const words = new Set(wordsIn(trailOf(moved.lastId)[0]?.was ?? moved.lastId))
-    return !wordsIn(own.lastId).some(word => words.has(word))
-  }
-}
-
-/** What was written here in the old place of a block, and lies under what others have pasted there. */
-function coveredIn(
-  { source, to }: Way,
-  isLate: (born: Birth) => boolean,
-  arrival: Arrival,
-  taken: Set<CellKey>,
-  isOther: (k: CellKey) => boolean,
-): [CellKey, CellRecord, Y.ID][] {
-  const wasHeard = heardTest(arrival)
-  return (changedIn(arrival.change, source.cells) as CellKey[]).flatMap(
-    (k): [CellKey, CellRecord, Y.ID][] => {
-      const last = source.cells._map.get(k)!
-      const here = arrival.before(last)
-      const record = arrival.content(here)
-      if (!here || !record || !isFilled(record) || taken.has(k) || to(k) === null || isOther(k)) return []
-      const isKnown = arrival.knew(here, arrival.newest(last)) || wasHeard(here.lastId, last.lastId)
-      if (isKnown || !isLate(here.lastId) || isLate(last.lastId)) return []
-      taken.add(k)
-      return [[k, record, here.lastId]]
-    },
-  )
-}
-
-/** What stood under late words of this device, and has been written anew: whoever pasted it may have taken that back by then. */
-const putBackIn = new WeakMap<Y.Doc, Set<string>>()
-
 const NOBODY: Birth = { client: -1, clock: 0 }
 
 /** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(
-  book: Workbook,
-  way: Way,
-  isLate: (born: Birth) => boolean,
-  arrival: Arrival,
-  covered: readonly [CellKey, CellRecord, Y.ID][],
-  isOther: (k: CellKey) => boolean,
-): void {
+function carryLate(book: Workbook, way: Way, isLate: (born: Birth) => boolean, arrival: Arrival): void {
   const { source, sheet, move, to } = way
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
@@ -320,21 +210,15 @@ function carryLate(
     ? storedIn(source, move.block).map(([r, c, record]) => [key(r, c), record])
     : [...source.cells.entries()]
   const standing = stored.map(([k, record]) => [k, record, source.cells._map.get(k)!.lastId] as const)
-  const isCovered = new Set(covered.map(([k]) => k))
-  const late = [...standing, ...covered].flatMap(([k, record, id]) => {
+  const late = standing.flatMap(([k, record, id]) => {
     const place = to(k)
     const { client, clock } = births.find(id)
-    const isHis = place !== null && place !== k && isLate({ client, clock }) && !isOther(k)
+    const isHis = place !== null && place !== k && isLate({ client, clock })
     if (!isHis) return []
     // What had given way to a write of the other has been written anew.
     const word = returned.known({ client, clock }, () => false)
     const replaced = replacedBy(ydoc, word, record, each => !isLate(each))
-    const isItself = (write: Y.ID) => {
-      const birth = births.find(write)
-      return birth.client === client && birth.clock === clock
-    }
-    const pasted = pastedUnder(source, k, arrival, isItself)
-    return [{ k, record, word, place, before: replaced?.before, pasted }]
+    return [{ k, record, word, place, before: replaced?.before }]
   })
   if (!late.length) return
   /** Its formula names cells of the record where these are now. */
@@ -347,14 +231,8 @@ function carryLate(
   const birthsThere = new Births(ydoc, sheet.id)
   const lost: (Overruled | GaveWay)[] = []
   const start = arrival.change.afterState.get(ydoc.clientID) ?? 0
-  const putBack = putBackIn.get(ydoc) ?? new Set()
-  putBackIn.set(ydoc, putBack)
   ydoc.transact(() => {
-    for (const { k, pasted } of late.filter(({ k }) => !isCovered.has(k)))
-      if (pasted) {
-        source.cells.set(k, pasted)
-        putBack.add(nameOf(source.cells._map.get(k)!.lastId))
-      } else source.cells.delete(k)
+    for (const { k } of late) source.cells.delete(k)
     // Where a word comes to what was pasted of it, it is still that.
     const from = ownClock(ydoc)
     const same = new ReturnedList()
@@ -362,9 +240,9 @@ function carryLate(
     for (const { k, record, word, place, before } of late) {
       const there = sheet.cells.get(place)
       const own = move && source === sheet ? record : inRowOf(record, k, place)
-      // A formula has followed its cells, and what an earlier block had left there is older than this one.
+      // A formula has followed its cells.
       const last = sheet.cells._map.get(place)?.lastId
-      const isOlder = !!there?.f || (!!last && last.clock < start && putBack.has(nameOf(last)))
+      const isOlder = !!there?.f
       // What was typed here where the cell went gives way to what is in that.
       const { client, clock } = last ? birthsThere.find(last) : NOBODY
       const isTyped = client === ydoc.clientID && clock < start && !isOlder
@@ -395,86 +273,6 @@ function carryLate(
     writeLooks(ydoc, sheet.id, words)
   }, MERGE)
   if (lost.length) tellGivenWay(book, lost)
-}
-
-/**
- * What was emptied here before anybody heard of the cut goes from its new place too, and what was cut here as well stands in one
- * of both places, the same for all. Where rows were moved as well, the merge has seen to it; on another sheet nobody could tell.
- */
-function emptyLate(
-  book: Workbook,
-  { source, sheet, move }: Way,
-  change: Y.Transaction,
-  isOther: (k: CellKey) => boolean,
-): void {
-  if (source !== sheet || !move) return
-  const { ydoc } = book
-  const { block, rows, cols } = move
-  const { cells } = sheet
-  const births = new Births(ydoc, sheet.id, change)
-  // Whoever has just joined has emptied cells himself to put both copies together.
-  const isByUser = (birth: Birth) => !deliveryOf(change)?.stateVector || !!deletedHere(ydoc)?.(birth)
-  const late = storedIn(sheet, movedRange(block, rows, cols)).flatMap(([r, c]) => {
-    const from = key(r - rows, c - cols)
-    let was = cells._map.get(from) ?? null
-    // It may have been coloured since.
-    while (was && !was.deleted && isOther(from)) was = was.left
-    const isEmptied =
-      was?.deleted && !Y.isDeleted(change.deleteSet, was.lastId) && isByUser(births.find(was.lastId))
-    return isEmptied ? [{ k: key(r, c), was: was!.lastId }] : []
-  })
-  if (!late.length) return
-  const beforeCut = beforeCuts(ydoc, sheet.id)
-  // Whoever coloured a cell before he cut or emptied it did that to the same one.
-  const former = (birth: Birth): Birth => beforeCut(backToContents(ydoc, beforeCut(birth)).writes.at(-1)!)
-  const born = (write: Y.ID): Birth => {
-    const { client, clock } = births.find(write)
-    return { client, clock }
-  }
-  const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
-  /** Also what the others have just taken away for this reason. */
-  const standing = new Map<string, { k: CellKey; birth: Birth }[]>()
-  for (const [k, item] of cells._map) {
-    if (item.deleted && !Y.isDeleted(change.deleteSet, item.lastId)) continue
-    const birth = born(item.lastId)
-    const name = nameOf(former(birth))
-    standing.set(name, [...(standing.get(name) ?? []), { k, birth }])
-  }
-  /** Whether it was cut here as well, and pasted into the same cell. */
-  const isTwice = (k: CellKey, now: Birth) => {
-    for (let at = cells._map.get(k)!.left; at; at = at.left)
-      if (isSame(former(born(at.lastId)), former(now))) return true
-    return false
-  }
-  const gone: CellKey[] = []
-  const twins: MovedBlock[] = []
-  for (const { k, was } of late) {
-    const [before, now] = [born(was), born(cells._map.get(k)!.lastId)]
-    // What was written here has gone there as it is: only a cell that was cut has been emptied.
-    if (isSame(before, now) || !isSame(former(before), former(now))) continue
-    const all = standing.get(nameOf(former(now)))!
-    const [first, ...others] = all.sort((a, b) => a.birth.client - b.birth.client)
-    if (!others.length) {
-      if (!isTwice(k, now)) gone.push(k)
-      continue
-    }
-    const [row, col] = unkey(first.k)
-    for (const other of others) {
-      if (!cells.has(other.k) || !cells.has(first.k)) continue
-      const [r, c] = unkey(other.k)
-      const range = { top: r, bottom: r, left: c, right: c }
-      gone.push(other.k)
-      twins.push({ from: sheet.id, to: sheet.id, range, rows: row - r, cols: col - c })
-    }
-  }
-  ydoc.transact(() => {
-    for (const k of gone) cells.delete(k)
-    for (const on of twins.length ? book.sheets() : [])
-      for (const [k, record] of [...on.cells.entries()]) {
-        const next = withBlocks(book, twins, on.id, k, record)
-        if (next && next !== record) on.cells.set(k, next)
-      }
-  }, MERGE)
 }
 
 /** The same for comments. */
@@ -720,19 +518,14 @@ export function watchCutBlocks(book: Workbook): void {
         ? clock < settledFrom || clock >= settledTo
         : isUnsent(Y.createID(client, clock))
     const arrival = new Arrival(change)
-    const taken = new Set<CellKey>()
     for (const block of blocks) {
       const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
       const isLate = (write: Birth) =>
         isOwn(write) && (write.client !== ydoc.clientID || write.clock >= (heard ?? 0))
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
-        const [isCutBefore, isElsewhere] = [cutBefore(book, way.source, block), elsewhereTest(way, arrival)]
-        const isOther = (k: CellKey) => isCutBefore(k) || isElsewhere(k)
-        emptyLate(book, way, change, isCutBefore)
-        // Whoever has just joined has seen to that already.
-        const covered = delivery?.stateVector ? [] : coveredIn(way, isLate, arrival, taken, isOther)
-        carryLate(book, way, isOwn, arrival, covered, isOther)
+        const isSettled = delivery?.stateVector ? alignedIn.get(change)?.has(way.source) : !!way.move
+        if (!isSettled) carryLate(book, way, isOwn, arrival)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block, or names what stood in its place before.
         carryFormulas(book, way, isLate)

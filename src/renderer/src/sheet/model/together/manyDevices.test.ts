@@ -64,6 +64,10 @@ test.each<[string, Acts, Conditions, number[]?]>([
       540000289,
       // One moves a coloured word below the list before he hears of the colour.
       540002254,
+      // One pastes a word over another one and takes that back, while the other is cut or coloured.
+      ...[540002399, 540002448, 940000425],
+      // Words are pasted into one cell, or over one that was coloured.
+      ...[540000878, 900000693, 900002796, 910001794],
     ],
   ],
   [

@@ -10,9 +10,10 @@
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `goneRows.ts`
 // (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both deleted),
 // `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `lineage.ts` (what those who wrote in a cell had
-// seen there), `copies.ts` (this device's sheet, and the server's), `cutRecords.ts` (records that were cut and pasted) and
-// `leftRecords.ts` (into another sheet); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy),
-// `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// seen there), `copies.ts` (this device's sheet, and the server's), `alignedCuts.ts` and `cutRecords.ts` (cells and records that
+// were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`, `placing.ts` (where goes what is new in the
+// other copy), `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells from
+// elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed. Records that both began in one free row are merged as if
 // each had put in a row for his (`begunRecords.ts`).
 
@@ -27,6 +28,7 @@ import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
+import { alignCuts, alignedIn } from './alignedCuts'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
 import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
@@ -35,7 +37,7 @@ import { carried } from './carried'
 import { contestedCells, type Overruled, settleCell, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
-import { cutAwayTest, cutHereTest, followOthers, targetsFirst } from './cutBlocks'
+import { followOthers, hasMovedBlocks, hasUnsentBlocks, movesBlocks, targetsFirst } from './cutBlocks'
 import {
   CutLines,
   cutCells,
@@ -81,7 +83,7 @@ import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
 import { type Naming, type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
-import { isOfDevice, noteSeen } from './replaced'
+import { backToContents, isOfDevice, noteSeen } from './replaced'
 import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
@@ -93,13 +95,17 @@ export function watchMoves(book: Workbook): void {
   const { ydoc } = book
   keepMovesInTurn(ydoc, {
     inTurn: change =>
-      change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)
+      change.changed.has(moveLog(ydoc) as Y.AbstractType<any>) || movesBlocks(change)
         ? 'moves'
         : beginsRecord(change)
           ? 'begins'
           : null,
     unsentInTurn: stateVector =>
-      hasMoved(ydoc, stateVector) ? 'moves' : hasBegunRecords(ydoc, stateVector) ? 'begins' : null,
+      hasMoved(ydoc, stateVector) || hasUnsentBlocks(ydoc, stateVector)
+        ? 'moves'
+        : hasBegunRecords(ydoc, stateVector)
+          ? 'begins'
+          : null,
     needsWhole: stateVector => lacksCopy(ydoc, stateVector),
   })
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
@@ -190,8 +196,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
     sheet,
     new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
   )
-  const isCutAway = deliveryOf(arrival.change)?.stateVector ? () => false : cutAwayTest(book, sheet, arrival)
-  const contested = contestedCells(sheet, arrival, isCutAway, cutHereTest(book, sheet))
+  const contested = contestedCells(sheet, arrival)
   for (const k of emptied) contested.delete(k)
   if (!contested.size) return
   settleContested(book, sheet, contested)
@@ -223,7 +228,7 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
 function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellKey, Cell>): Set<Cell> {
   const renamed = new Set<Cell>()
   const names = new Map<string, Birth>()
-  for (const cell of server.values()) if (cell.own) names.set(nameOf(cell), cell.own)
+  for (const cell of server.values()) if (cell.own && !cell.twin) names.set(nameOf(cell), cell.own)
   if (!names.size) return renamed
   for (const cell of own.values()) {
     const name = names.get(nameOf(cell))
@@ -407,7 +412,7 @@ class Merge {
   get isNeeded(): boolean {
     const { own, server } = this
     const [last, theirLast] = [own, server].map(({ moves }) => moves.slice(-1).map(nameOfMove)[0])
-    return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id) || this.isLeft
+    return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id) || this.isLeft || this.hasCut
   }
 
   /** What was moved since both copies are one, for records that needed other rows or columns. */
@@ -429,7 +434,11 @@ class Merge {
   /** Whether one side has cut and pasted cells of which the other has yet to hear. */
   private get hasCut(): boolean {
     const isHeard = (write: Birth) => this.own.hasHeard(write) && this.server.hasHeard(write)
-    return cutsSince(this.book.ydoc, this.sheet.id, write => !isHeard(write)) > 0
+    const { ydoc } = this.book
+    return (
+      cutsSince(ydoc, this.sheet.id, write => !isHeard(write)) > 0 ||
+      hasMovedBlocks(ydoc, this.sheet.id, write => !isHeard(write))
+    )
   }
 
   private get hasOwnCut(): boolean {
@@ -481,12 +490,18 @@ class Merge {
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
-    nameBeforeCuts(ydoc, sheet.id, standing.cells(), emptied)
-    const cut = isMoved && ours && theirs ? this.findCut(ours, theirs) : null
+    const isStill = areIdle(ours) && areIdle(theirs)
+    const [ownThen, serverThen] = isStill
+      ? [new Map(ownCells), new Map(serverCells)]
+      : [ownCells, serverCells]
+    const aligned = isStill && this.hasCut ? alignCuts(sheet, own, server) : null
+    if (isStill) alignedIn.set(this.change, (alignedIn.get(this.change) ?? new Set()).add(sheet))
+    if (!isStill) nameBeforeCuts(ydoc, sheet.id, standing.cells(), emptied)
+    const cut = !isStill && isMoved && ours && theirs ? this.findCut(ours, theirs) : null
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
-    const deletedCut = this.hasCut ? deletedCuts(book, sheet, emptied, standing) : null
+    const deletedCut = !isStill && this.hasCut ? deletedCuts(book, sheet, emptied, standing) : null
     const isOnlyOwn = (cell: Cell) =>
       !serverBorn.has(cell) && !server.hasDropped(cell) && !deletedCut?.has(cell)
     const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell) && !deletedCut?.has(cell)
@@ -512,7 +527,8 @@ class Merge {
     }))
     const renamed = new Set(joinLooks(standing, emptied, earlier, isMoved))
     if (isMoved) for (const cell of nameReturned(ownCells, serverCells)) renamed.add(cell)
-    for (const cell of cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
+    for (const cell of aligned?.joined ?? cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
+    for (const [cell, birth] of aligned?.pasted ?? []) cell.own = birth
     otherSheets.followBlocks(cut?.aside ?? [])
     const told = ownInEmptied(ydoc, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
     this.stand(standing.map, cells, isGone, renamed)
@@ -548,7 +564,7 @@ class Merge {
       this.seen.push(...made.again)
       this.since = { own: made.again, theirs: made.path ?? [] }
       if (made.path && this.hasCut)
-        cuts = cutsBetween(book, sheet, serverCells, follow(ownCells, made.again), made.path)
+        cuts = cutsBetween(book, sheet, serverThen, follow(ownThen, made.again), made.path)
       otherSheets.follow({
         ...{ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared },
         cuts: { ours: cuts, theirs: NO_CUTS },
@@ -562,6 +578,7 @@ class Merge {
           made,
           earlier,
           isOwnStanding: true,
+          isStill,
           standing: ownCells,
           other: serverCells,
           moves: server.moves,
@@ -597,6 +614,7 @@ class Merge {
           made,
           earlier,
           isOwnStanding: false,
+          isStill,
           standing: serverCells,
           other: ownCells,
           moves: own.moves,
@@ -606,6 +624,11 @@ class Merge {
       })
     }
     tellRecords(ydoc, told)
+    for (const { k, cell, isOwn } of aligned?.covered ?? []) {
+      const { client, clock } = cell.own ?? cell
+      const writes = isOwn ? backToContents(ydoc, { client, clock }).writes : [{ client, clock }]
+      this.overruled = [...this.overruled, { sheetId: sheet.id, k, record: cell.record!, writes }]
+    }
   }
 
   private place(news: Omit<News, 'emptied' | 'dropped' | 'elsewhere'>): void {

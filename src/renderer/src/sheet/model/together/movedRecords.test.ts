@@ -247,7 +247,7 @@ const type =
     book.setCell(book.sheets()[0], top, left, { ...book.sheets()[0].cell(top, left), v })
 
 test.each([0, 1, null])(
-  'what one types goes with its cell when another moves that far from the list, and what he types there stays (away: %s)',
+  'what one types goes with its cell when another moves that far from the list, though he types there too (away: %s)',
   away => {
     const [first, second, far] = [
       [1, 1],
@@ -258,19 +258,18 @@ test.each([0, 1, null])(
       const devices = openTwo(client)
       const line = new Line(devices, () => (away === null ? 1 : 0))
       const told: unknown[] = []
-      for (const { book } of devices) book.onOverruled = cells => told.push(...cells)
+      for (const { book } of devices)
+        book.onOverruled = cells => told.push(...ownLost(cells).map(({ record }) => record.v))
       if (away !== null) line.disconnect(devices[away])
       for (const each of [cut(first, far), cut(second, first)]) step(devices[0].book, each)
       for (const each of [type(first, 'word'), type(far, 'note')]) step(devices[1].book, each)
       if (away !== null) line.reconnect(devices[away])
       line.settle()
-      const beside = devices.map(({ book }) => [1, 2, 3].map(r => book.sheets()[0].cell(r, 9)?.v))
-      const names = devices.map(({ book }) => book.sheets()[0].cell(1, 1)?.v)
-      expect([beside, names, told]).toEqual([
-        devices.map(() => [undefined, 'note', 'word']),
-        devices.map(() => 'name 5'),
-        [],
-      ])
+      const [beside, same] = devices.map(({ book }) => valueAt(book, far))
+      expect(same).toBe(beside)
+      expect(devices.map(({ book }) => valueAt(book, first))).toEqual(devices.map(() => 'name 5'))
+      // Of two words in one cell he is told of the one that gave way.
+      expect([beside, ...told].sort()).toEqual(['note', 'word'])
     }
   },
 )
@@ -330,7 +329,6 @@ test.each<[string, Act[], Act[], string[]]>([
 test.each<[string, Act, boolean]>([
   ['colours that', book => book.styleCells(book.sheets()[0], LOWER, { fill: '#ff0000' }), false],
   ['types there', type(LOWER, 'word'), true],
-  ['pastes there', cut({ top: 4, left: 1, bottom: 4, right: 1 }, LOWER), true],
 ])(
   'of a cell that one cuts and pastes into another nothing is lost when somebody else %s',
   (_what, act, isOther) => {
@@ -365,6 +363,30 @@ test.each<[string, Act, boolean]>([
       }
   },
 )
+
+test('of two cells that are pasted into one, the later one stays where it was', () => {
+  for (const client of [1, 9])
+    for (const away of [0, 1, null]) {
+      const devices = openTwo(client)
+      const line = new Line(devices, () => (away === null ? 1 : 0))
+      const told: unknown[] = []
+      for (const { book } of devices) book.onOverruled = cells => told.push(...cells)
+      const other = { top: 4, left: 1, bottom: 4, right: 1 }
+      const words = [UPPER, other].map(range => valueAt(devices[0].book, range))
+      if (away !== null) line.disconnect(devices[away])
+      for (const [i, from] of [UPPER, other].entries()) step(devices[i].book, cut(from, LOWER))
+      if (away !== null) line.reconnect(devices[away])
+      for (const act of [null, 'undo', 'redo'] as const) {
+        if (act) devices[0].book.undo[act]()
+        line.settle()
+        for (const { book } of devices) {
+          const left = typedIn(book.sheets()[0]).flat()
+          expect(left.filter(v => words.includes(v as string))).toHaveLength(2)
+        }
+      }
+      expect(told).toEqual([])
+    }
+})
 
 test('a cell that one pastes, takes back and pastes again stands, though another colours it meanwhile', () => {
   for (const client of [1, 9])

@@ -23,17 +23,7 @@ import { deletedBefore } from './lineage'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
-import {
-  followAll,
-  forward,
-  inverse,
-  isIdle,
-  MERGE,
-  type Move,
-  movingOthers,
-  touches,
-  traceAll,
-} from './moves'
+import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
 import { Returned } from './returned'
@@ -49,6 +39,8 @@ export interface Naming {
 export interface News {
   /** Whether this device's copy stands, and takes over what is new on the server. */
   isOwnStanding: boolean
+  /** Whether nothing was moved: then all stands where it stood, and what was cut has one place in both copies. */
+  isStill: boolean
   standing: ReadonlyMap<CellKey, Cell>
   other: ReadonlyMap<CellKey, Cell>
   /** What had led to the other copy. */
@@ -399,10 +391,10 @@ class Plan {
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
-    const { isOwnStanding, earlier, emptied, cuts } = this.news
+    const { isStill, isOwnStanding, earlier, emptied, cuts } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const known = this.#returnedTo(cell) ?? before ?? this.#cutTo(k, cell)
+    const known = isStill ? k : (this.#returnedTo(cell) ?? before)
     const to = known ?? this.#withColumn(k) ?? this.#goes(k) ?? this.#stoodAt(cell)
     const path = this.#pathOf(k)
     const isCut = !!placeIn(cuts[0], this.sheet.id, k)
@@ -426,13 +418,6 @@ class Plan {
       rows: row - r,
       cols: col - c,
     })
-  }
-
-  /** Where this device has pasted the cell over which others have written, if nothing else was moved. */
-  #cutTo(k: CellKey, cell: Cell): CellKey | null {
-    const { path } = this.news.made
-    const to = path?.every(isIdle) ? this.#stoodAt(cell) : null
-    return to === k ? null : to
   }
 
   /** Where the cell stood over which others have written: its row may have gone here and come back. */

@@ -201,6 +201,12 @@ export class Returned {
     }
   }
 
+  /** What a word was before it got another look; null for all other writes. */
+  look(write: Birth): Birth | null {
+    const was = formerIn(this.#looks, write)
+    return was && !isSame(was, write) ? was : null
+  }
+
   /** What a cell is to a side that has heard of some writes. */
   known(birth: Birth, hasHeard: (write: Birth) => boolean): Birth {
     let now = birth
