@@ -17,7 +17,7 @@ interface Letters {
   fontSize: string
 }
 
-const wordsOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(wordsOf).join('')
+export const wordsOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(wordsOf).join('')
 
 const mostlySide = ({ content }: DocumentJson) =>
   contentsSide(content.map(node => ({ text: wordsOf(node) })).filter(({ text }) => ownSide(null, text)))

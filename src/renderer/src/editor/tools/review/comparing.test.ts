@@ -169,6 +169,45 @@ test('each section keeps the headers that the original has in its file', () => {
   expect(carried?.anchors).toBe('own')
 })
 
+test('numbered lines count by the list that the original has them in, and a new list by one of its own', () => {
+  const side = (names: string[], ...lines: [list: number, text: string][]): Side => ({
+    name: '',
+    content: {
+      type: 'doc',
+      content: lines.map(([list, text]) => ({
+        type: 'paragraph',
+        attrs: { numbered: '0|decimal|%1.', numberList: names[list] },
+        content: [{ type: 'text', text }],
+      })),
+    },
+    layout: { numberLevels: names.map(numberList => ({ numbered: '0|decimal|%1.', numberList })) },
+  })
+  const { content, layout } = comparedDocument(
+    'compare',
+    side(['list0', ''], [0, 'Term'], [1, 'المدة'], [0, 'Price'], [1, 'الثمن']),
+    side(
+      ['', 'list0', 'list1'],
+      [1, 'المدة'],
+      [0, 'Term'],
+      [0, 'Fee'],
+      [1, 'الثمن'],
+      [2, 'Annex'],
+      [0, 'Price'],
+    ),
+    'سامي',
+  )
+  const lists = content.content.map(({ attrs, content: [word] = [] }) => [word.text, attrs?.numberList ?? ''])
+  expect(Object.fromEntries(lists)).toEqual({
+    Term: 'list0',
+    Fee: 'list0',
+    Price: 'list0',
+    المدة: '',
+    الثمن: '',
+    Annex: 'list1',
+  })
+  expect(layout.numberLevels?.map(({ numberList = '' }) => numberList)).toEqual(['list0', '', 'list1'])
+})
+
 test('a translation has its own letters, and words that were not translated are as they were', () => {
   const designed = (body: string, bodySize: number, ...lines: NodeJson[]): Side => ({
     name: body,

@@ -7,7 +7,8 @@ import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
 import { type DocumentJson, type NodeJson, withComments } from '../../schema'
-import { inOwnLetters } from './comparedLooks'
+import { withListsOf } from './comparedLists'
+import { inOwnLetters, wordsOf } from './comparedLooks'
 
 const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
 
@@ -61,8 +62,6 @@ export function withPicturesOf(original: NodeJson, returned: NodeJson, text: Doc
   }
   return drawings.size || unsized.size ? (drawn(text) as DocumentJson) : text
 }
-
-const wordsOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(wordsOf).join('')
 
 /** Some programs write a break of their own in front of a line that begins a page by itself. */
 function withBreaksOf(original: DocumentJson, text: DocumentJson): DocumentJson {
@@ -120,9 +119,11 @@ export function comparedDocument(
 ): Omit<Side, 'name'> {
   const original = withOwnTags(first, other.layout.importedSources ?? [])
   const { revised, comments } = joinedComments(original, other)
+  const lettered = { ...revised, content: inOwnLetters(revised, original) }
+  const { content: listed, numberLevels } = withListsOf(original, lettered)
   const text = [withBreaksOf, withWholeSections, withSectionsOf].reduce(
     (text, adapted) => adapted(original.content, text),
-    inOwnLetters(revised, original),
+    listed,
   )
   const content = COMPARISONS[kind](original.content, text, author)
   const cited = citedIn(content, new Set())
@@ -131,7 +132,13 @@ export function comparedDocument(
     for (const source of layout.importedSources ?? [])
       if (cited.has(source.tag)) sources.set(source.tag, source)
   const importedSources = [...sources.values()]
-  const layout = { ...original.layout, mergeType: '' as const, protection: NO_PROTECTION, importedSources }
+  const layout = {
+    ...original.layout,
+    ...(numberLevels && { numberLevels }),
+    mergeType: '' as const,
+    protection: NO_PROTECTION,
+    importedSources,
+  }
   return { content, layout, comments, carried: original.carried }
 }
 

@@ -83,18 +83,21 @@ export class OwnBlocks {
     return this.withoutOthers({ ...element, children })
   }
 
-  /** A line that runs from the left, or is not aligned, says so where its style in the file has it otherwise. */
+  /**
+   * A line that is not aligned says so where its style in the file has it otherwise, and one that runs from the left always:
+   * in a table from right to left LibreOffice turns those that say nothing.
+   */
   private withSide(element: XmlElement): XmlElement {
     const children = element.children.map(one => (typeof one === 'string' ? one : this.withSide(one)))
     if (element.local !== 'p') return { ...element, children }
     const { styles } = this.file.reading
     const settings = child(element, 'pPr')
     const id = valueIn(settings, 'pStyle') || styles.defaultPara
-    const { bidi, jc = '' } = { ...styles.docPara, ...styles.resolve(id).para }
+    const { jc = '' } = { ...styles.docPara, ...styles.resolve(id).para }
     // Headings have the alignment of their style here too.
     const isAligned = !AT_START.includes(jc) && !this.nameOf(id)?.startsWith('heading')
     const refusals = {
-      ...(bidi && { bidi: '<w:bidi w:val="0"/>' }),
+      bidi: '<w:bidi w:val="0"/>',
       ...(isAligned && { jc: `<w:jc ${UNALIGNED}/>` }),
     }
     const missing = Object.entries(refusals).filter(([name]) => !child(settings, name))
