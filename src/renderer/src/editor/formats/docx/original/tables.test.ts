@@ -381,16 +381,19 @@ test('a turned table has its first column at the other side, and all else as it 
   expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })
 })
 
-test('English in a new row of a table from right to left runs from the left in every program', async () => {
-  const table = TABLE.replace('<w:tblCaption', '<w:bidiVisual/>$&')
-  const { xml } = await changed(wordFile(table, p(words('Signed'))), ({ content: [{ content: rows }] }) => {
+test('English in a new table from right to left runs from the left in every program', async () => {
+  const { xml } = await changed(wordFile(p(words('Signed'))), ({ content }) => {
     const cell = {
       type: 'tableCell',
       content: [{ type: 'paragraph', content: [{ type: 'text', text: 'New.' }] }],
     }
-    rows!.push({ type: 'tableRow', content: rows![0].content!.map(() => cell) })
+    content.unshift({
+      type: 'table',
+      attrs: { dir: 'rtl' },
+      content: [{ type: 'tableRow', content: [cell, cell] }],
+    })
   })
-  expect(xml).toMatch(/<w:bidi w:val="0"\/>(?:(?!<w:p>).)*New\./)
+  expect(xml).toMatch(/<w:bidiVisual\/>.*<w:bidi w:val="0"\/>(?:(?!<w:p>).)*New\./)
 })
 
 const ANNEX = `<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>
