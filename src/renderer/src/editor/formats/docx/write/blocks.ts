@@ -368,7 +368,8 @@ export function paragraphSettings(node: NodeJson, scope: Scope): Props {
     ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border], attrs.borderLine) }),
     ...(shade && { shd: fill(shade) }),
     ...(tabs && { tabs }),
-    ...(rtl && { bidi: '' }),
+    // Some programs take what a paragraph doesn't say from its table.
+    ...((rtl || scope.isTurned) && { bidi: rtl ? '' : value('0') }),
     ...(spacing && { spacing }),
     ...(indent && { ind: indent }),
     ...(jc && { jc: value(jc) }),
