@@ -160,8 +160,7 @@ function joinPlain(
     // Of a record that stands beyond an empty column of the list, the cells near may all be worked out.
     return !recordTest(book, sheet, inAllColumns(sheet, near)).isRecord(top, written)
   }
-  // Rows that were inserted at once are filled in any order.
-  const before = pastBegun(sheet, top - 1, -1, widely(written))
+  const before = lastAbove(book, sheet, written)
   const above = recordsBeside(book, sheet, calc, written, -1)
   const isUnderTotals = !!above && (above.bottom < before || isSumRow(book, sheet, calc, above, before))
   const below = recordsBeside(book, sheet, calc, written, 1)
@@ -215,6 +214,24 @@ function groupBefore(
   return isGroup ? { ...region, top: first, bottom: r - 2 } : null
 }
 
+/**
+ * The last row above what was written that may be a record. Rows that were inserted at once are filled in any order, and the last
+ * record of a total may have been cut and put in further down: then the total still reads its empty place.
+ */
+function lastAbove(book: Workbook, sheet: Sheet, written: CellRange): number {
+  const around = widely(written)
+  const isEmpty = (r: number) => !filledIn(sheet, { ...around, top: r, bottom: r }).length
+  const next = pastBegun(sheet, written.top - 1, -1, around)
+  if (next < 0 || !isEmpty(next)) return next
+  const below = { ...around, top: written.bottom + 1, bottom: written.bottom + MOST_TOTALS }
+  const read = storedIn(sheet, below)
+    .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+    .find(({ bottom }) => bottom === next)
+  let last = next
+  while (read && last > read.top && isEmpty(last)) last--
+  return last
+}
+
 /** The columns in which the list of some cells may stand. */
 const widely = ({ left, right }: CellRange) => ({ left: Math.max(0, left - SAMPLE), right: right + SAMPLE })
 
@@ -229,7 +246,8 @@ function recordsBeside(
   { top, left, bottom, right }: CellRange,
   side: -1 | 1,
 ): CellRange | null {
-  const r = pastBegun(sheet, side < 0 ? top - 1 : bottom + 1, side, widely({ top, left, bottom, right }))
+  const written = { top, left, bottom, right }
+  const r = side < 0 ? lastAbove(book, sheet, written) : pastBegun(sheet, bottom + 1, side, widely(written))
   const first = side < 0 ? Math.max(0, r + 1 - SAMPLE) : r
   const last = side < 0 ? r : r - 1 + SAMPLE
   if (r < first || r >= MAX_ROWS) return null
@@ -275,7 +293,7 @@ function joinRecords(
   last: number,
   isAlike = true,
 ): void {
-  const list = listAbove(book, sheet, near, Math.min(first, near.bottom + 1), last, isAlike)
+  const list = listAbove(book, sheet, near, first, last, isAlike)
   if (list) {
     addRecords(book, sheet, calc, list, last, first)
     return
@@ -336,10 +354,13 @@ function listAbove(
   last: number,
   isAlike: boolean,
 ): List | null {
+  const ends = [...rowsFrom(Math.max(near.top, near.bottom + 1 - SAMPLE), near.bottom), first - 1]
   const endsAbove = (records: CellRange): boolean => {
-    if (records.bottom >= first || records.bottom < first - SAMPLE || !overlaps(records, near)) return false
+    const isLast =
+      records.bottom === near.bottom || (records.top < records.bottom && ends.includes(records.bottom))
+    if (!isLast || !overlaps(records, near)) return false
     const { isBegun } = recordTest(book, sheet, { ...near, top: Math.max(near.top, records.top) })
-    return rowsFrom(records.bottom + 1, first - 1).every(isBegun)
+    return rowsFrom(records.bottom + 1, near.bottom).every(isBegun)
   }
   const filter = sheet.field('filter')?.range
   const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
@@ -347,7 +368,7 @@ function listAbove(
     const records = { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom }
     if (endsAbove(records)) return { records, headings: 1, isFiltered: true }
   }
-  const readers = readersOf(book, sheet, near, first, last)
+  const readers = readersOf(book, sheet, { ...near, bottom: last }, ends)
   const isOfList = ({ on, r, f, ranges }: Reader) =>
     on === sheet && !CHOOSING.test(f) && ranges.some(({ top }) => top <= r)
   const readBy = (found: readonly Reader[]) => found.flatMap(({ ranges }) => ranges).filter(endsAbove)
@@ -393,34 +414,31 @@ export function tellsEnd({ on, r, c, f, ranges }: Reader, sheet: Sheet, records:
   return isBelow || isAbove || (readsOwn && ranges.some(({ bottom }) => bottom > r))
 }
 
-/** The formulas of all sheets that tell so of the records right above some new ones, with no more than these records. */
-function readersOf(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): Reader[] {
-  const rows = rowsFrom(Math.max(0, first - SAMPLE), first - 1)
+/** The formulas of all sheets that tell so of records down to one of the rows, with no more than these. `records` has the new ones. */
+function readersOf(book: Workbook, sheet: Sheet, records: CellRange, rows: readonly number[]): Reader[] {
   const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
   const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
     const [range] = namedIn(book, sheet, sheet, ref.replace(/^=/, ''), false)
     return range && rows.includes(range.bottom) ? [{ name: nameOfKey(named).toLowerCase(), range }] : []
   })
-  const least = near.top === near.bottom ? 1 : 2
   const found: Reader[] = []
   const read = (f: string, r: number, c: number, on: Sheet) => {
     // A single cell is what is searched for. A range of one is a list with one record.
     const isMeant = (reference: FormulaReference) =>
-      (reference.isArea || isSumOfOne(f)) && !(on === sheet && countsSoFar(sheet, near, r, reference, last))
+      (reference.isArea || isSumOfOne(f)) && !(on === sheet && countsSoFar(sheet, records, r, reference))
     const meant = rewriteRefs(f, each => (isMeant(each) ? each : '0'))
     const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
     const named = words.flatMap(({ text }) => names.filter(({ name }) => name === text.toLowerCase()))
     const ranges = [...rangesOf(book, sheet, r, c, meant, on), ...named.map(({ range }) => range)].filter(
-      ({ top, bottom }) => rows.includes(bottom) && bottom - top + 1 >= least,
+      ({ bottom }) => rows.includes(bottom),
     )
     if (!ranges.length) return
     const whole = [...rangesOf(book, sheet, r, c, f, on), ...ranges]
-    if (tellsEnd({ on, r, c, f, ranges: whole }, sheet, { ...near, bottom: last }))
-      found.push({ on, r, c, f, ranges })
+    if (tellsEnd({ on, r, c, f, ranges: whole }, sheet, records)) found.push({ on, r, c, f, ranges })
   }
   // A total above reads further down. Of ranks and shares, those of the last records tell.
   const mayTell = (f: string, r: number) =>
-    r >= near.top || [...f.matchAll(FIRST_ROW)].some(([, row]) => Number(row) > r + 1)
+    r >= records.top || [...f.matchAll(FIRST_ROW)].some(([, row]) => Number(row) > r + 1)
   for (const on of book.sheets()) {
     cellIndex(on.cells).forEach(({ f }, r, c) => {
       if (!f || !(names.length || isNear.test(f))) return
@@ -430,20 +448,19 @@ function readersOf(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   return found
 }
 
-/** Whether a record in row `r`, not below the one after `last`, counts something up to itself, as COUNTIF(A$2:A5,A5) does. */
+/** Whether a record in row `r`, not below the one after these, counts something up to itself, as COUNTIF(A$2:A5,A5) does. */
 const countsSoFar = (
   sheet: Sheet,
-  near: CellRange,
+  records: CellRange,
   r: number,
   { context, range }: FormulaReference,
-  last: number,
 ): boolean =>
   !context?.length &&
   !!range.$top &&
   !range.$bottom &&
   r >= Number(range.bottom) &&
-  r <= last + 1 &&
-  !isWorkedOut(sheet, near, r)
+  r <= records.bottom + 1 &&
+  !isWorkedOut(sheet, records, r)
 
 /** The cells of this sheet that a text names, without their headings. */
 function namedIn(book: Workbook, sheet: Sheet, here: Sheet, text: string, hasHeadings: boolean): CellRange[] {

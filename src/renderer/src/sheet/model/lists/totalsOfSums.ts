@@ -3,8 +3,8 @@
 
 import { cellName, colName, inRange, key, overlaps } from '../address'
 import { type CellRange, MAX_ROWS } from '../records'
-import { formulaRefs, rewriteRefs } from '../references'
-import { currentRegion, filledIn, storedIn } from '../regions'
+import { type FormulaReference, formulaRefs, rewriteRefs } from '../references'
+import { currentRegion, filledIn, type StoredCell, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { isSumOfOne, rangesOf } from './sums'
 
@@ -25,8 +25,18 @@ function summedAbove(book: Workbook, sheet: Sheet, r: number, c: number): CellRa
   return ranges.length && areAbove && areRows ? ranges : null
 }
 
-/** The total with the sum in row `r` among those that it names, in the order of the rows; null where it does not belong there. */
-function withSum(book: Workbook, sheet: Sheet, total: number, r: number, c: number): string | null {
+/**
+ * The total with the sum in row `r` among those that it names, in the order of the rows; null where it does not belong there.
+ * `isNew` tells the rows that were written with it.
+ */
+function withSum(
+  book: Workbook,
+  sheet: Sheet,
+  total: number,
+  r: number,
+  c: number,
+  isNew: (row: number) => boolean,
+): string | null {
   const f = sheet.cell(total, c)?.f
   const own = summedAbove(book, sheet, r, c)
   if (!f || !own || !NAMED_ONE_BY_ONE.test(f)) return null
@@ -41,7 +51,7 @@ function withSum(book: Workbook, sheet: Sheet, total: number, r: number, c: numb
   if (r < first && !inRange(currentRegion(sheet, total, c), r, c)) return null
   // One that names only some of the sums, as of the materials, is no total of all groups.
   const isLeftOut = (row: number) =>
-    row !== r && !named.some(({ top }) => top === row) && !!summedAbove(book, sheet, row, c)
+    !isNew(row) && !named.some(({ top }) => top === row) && !!summedAbove(book, sheet, row, c)
   const between = storedIn(sheet, { top: Math.min(r, first), left: c, bottom: total - 1, right: c })
   if (between.some(([row]) => isLeftOut(row))) return null
   const refs = formulaRefs(f, false)
@@ -78,13 +88,58 @@ export function joinTotals(book: Workbook, sheet: Sheet, written: CellRange): vo
     )
     return found.map(([r]) => r)
   }
+  const isNew = (row: number) => row >= written.top && row <= written.bottom
   for (const [r, c] of storedIn(sheet, written)) {
     if (!summedAbove(book, sheet, r, c)) continue
     if (!totals.has(c)) totals.set(c, totalsIn(c))
     for (const total of totals.get(c)!) {
       if (total <= r) continue
-      const f = withSum(book, sheet, total, r, c) ?? withGroup(book, sheet, total, r, c)
+      const f = withSum(book, sheet, total, r, c, isNew) ?? withGroup(book, sheet, total, r, c)
       if (f) sheet.cells.set(key(total, c), { ...sheet.cell(total, c), f })
     }
+  }
+}
+
+/** What is left of a total without some cells of another sheet; null where it names none of them, or nothing else. */
+function withoutSums(
+  book: Workbook,
+  sheet: Sheet,
+  [r, c, { f }]: StoredCell,
+  isSum: (reference: FormulaReference) => boolean,
+): string | null {
+  if (!f || !NAMED_ONE_BY_ONE.test(rewriteRefs(f, () => 'A1'))) return null
+  const rest = rewriteRefs(f, reference => (isSum(reference) ? '' : reference))
+    .replace(/[+,;]\s*(?=[+,;)]|$)/g, '')
+    .replace(/([=(]\s*)[+,;]/, '$1')
+  const named = rest === f ? [] : rangesOf(book, sheet, r, c, rest)
+  const isOther = ({ top, left }: CellRange) => left === c && !!summedAbove(book, sheet, top, c)
+  return named.length && named.every(isOther) ? rest : null
+}
+
+/** After groups were cut from another sheet: once a total counts their sums where they stand now, the one that they left does no longer. */
+export function leaveTotals(book: Workbook, from: Sheet, to: Sheet, written: CellRange): void {
+  const isCounted = (r: number, c: number) =>
+    storedIn(to, { top: r + 1, left: c, bottom: MAX_ROWS - 1, right: c }).some(
+      ([total, , { f }]) =>
+        !!f &&
+        (NAMED_ONE_BY_ONE.test(f) || SUBTOTAL.test(f)) &&
+        rangesOf(book, to, total, c, f).some(range => inRange(range, r, c)),
+    )
+  const sums = new Set(
+    storedIn(to, written).flatMap(([r, c]) =>
+      summedAbove(book, to, r, c) && isCounted(r, c) ? key(r, c) : [],
+    ),
+  )
+  if (!sums.size) return
+  const isSum = ({ context = [], range: { top, left, bottom, right } }: FormulaReference) =>
+    book.sheetByName(context[0] ?? '') === to &&
+    top === bottom &&
+    left === right &&
+    sums.has(key(Number(top), Number(left)))
+  const end = from.usedEnd()
+  for (const total of storedIn(from, { top: 0, left: 0, bottom: end.row, right: end.col })) {
+    const [r, c, cell] = total
+    const f = cell.f?.includes('!') ? withoutSums(book, from, total, isSum) : null
+    if (f) from.cells.set(key(r, c), { ...cell, f })
   }
 }

@@ -6,6 +6,7 @@ import { keepingColumns } from '../../model/lists/copiedOut'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { movingRecords } from '../../model/lists/movedRecords'
 import { joinLists, MOST_JOINED } from '../../model/lists/newRecords'
+import { leaveTotals } from '../../model/lists/totalsOfSums'
 import type { CellRange } from '../../model/records'
 
 interface Pasted {
@@ -28,10 +29,12 @@ export function joiningPasted(
   )
   const keepColumns = keepingColumns(book, clip)
   const goOn = movingRecords(book, calc, clip, sheet)
+  const from = clip.cut ? book.sheet(clip.sheetId) : null
   return (written, { areRecords, hasFormulas, isTransposed }) => {
     for (const [i, range] of written.entries()) {
       if (hasFormulas && !isTransposed) goOn(range)
       if (areRecords && i >= written.length - MOST_JOINED) joinLists(book, sheet, calc, range, filled[i])
+      if (areRecords && from && from !== sheet) leaveTotals(book, from, sheet, range)
       if (hasFormulas) keepColumns(sheet, range, hidden, isTransposed)
     }
   }
