@@ -368,8 +368,7 @@ export function paragraphSettings(node: NodeJson, scope: Scope): Props {
     ...(BORDERS[attrs.border] && { pBdr: bordersXml(BORDERS[attrs.border], attrs.borderLine) }),
     ...(shade && { shd: fill(shade) }),
     ...(tabs && { tabs }),
-    // Some programs take what a paragraph doesn't say from its table.
-    ...((rtl || scope.isTurned) && { bidi: rtl ? '' : value('0') }),
+    ...(rtl && { bidi: '' }),
     ...(spacing && { spacing }),
     ...(indent && { ind: indent }),
     ...(jc && { jc: value(jc) }),

@@ -132,8 +132,6 @@ export interface Scope {
   noteOf?: NoteKind
   /** The room in a cell or a box, in px. */
   room?: number
-  /** In a cell of a table whose columns run from right to left. */
-  isTurned?: boolean
   /** What a table's look gives every run of a cell. */
   look?: Props
 }

@@ -216,7 +216,7 @@ function cellXml(
     ...Object.values(cellElements(attrs, look, rtl)),
   ].join('')
   const own = look ? lookProps(look) : cell?.type === 'tableHeader' && BOLD
-  const inner = { ...scope, isInner: true, isTurned: rtl, room, look: { ...scope.look, ...own } }
+  const inner = { ...scope, isInner: true, room, look: { ...scope.look, ...own } }
   const text = (!place.covered && blocksXml(withoutSpace(content), inner)) || '<w:p/>'
   return `<w:tc><w:tcPr>${properties}</w:tcPr>${text}</w:tc>`
 }

@@ -270,13 +270,6 @@ test('numbers alone in a line of an Arabic table keep their font, and have none 
   expect(JSON.stringify((await readDocx(file)).content)).not.toContain('"marks"')
 })
 
-test('the English cells of a table from right to left say that they run the other way', () => {
-  const row = node('tableRow', {}, cell('البيع'), cell('Sale.'))
-  const [arabic, english] = bodyOf(node('table', {}, row)).match(/<w:bidi\b[^>]*>/g) ?? []
-  expect([arabic, english]).toEqual(['<w:bidi/>', '<w:bidi w:val="0"/>'])
-  expect(bodyOf(p('Sale.'))).not.toContain('<w:bidi')
-})
-
 test('the title of contents stays with their lines, with space above it only within a page', () => {
   const contents = node('tableOfContents', { title: 'Contents' })
   const toc = [{ level: 1, text: 'One', page: 2 }]
