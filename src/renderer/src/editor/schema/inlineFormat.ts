@@ -40,7 +40,8 @@ const FIELDS = [
 ]
 
 /** Text, and what shows as text. Pictures, breaks, bookmarks and the numbers of notes have no look of letters. */
-export const hasLetters = ({ isText, type }: PmNode): boolean => isText || FIELDS.includes(type.name)
+export const hasLetters = ({ type }: { type: { name: string } }): boolean =>
+  type.name === 'text' || FIELDS.includes(type.name)
 
 export const InlineFormat = Extension.create({
   name: 'inlineFormat',

@@ -1,9 +1,10 @@
-// The letters of a translation that is compared with its original. A document's text has the font and size of its design,
-// which are those of the script that most of it is in; the comparison has the original's design.
+// The letters of a translation that is compared with its original, or of a text in two scripts. A document's text has the
+// font and size of its design, which are those of the script that most of it is in; the comparison has the original's design.
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout'
 import { hasMark } from '../../review/compare/inline'
 import type { DocumentJson, MarkJson, NodeJson } from '../../schema'
+import { hasLetters } from '../../schema/inlineFormat'
 import { contentsSide, isParagraph, ownSide } from '../../schema/sides'
 import { type NamedStyle, userStyles } from '../../styles/model'
 
@@ -21,6 +22,13 @@ export const wordsOf = ({ text = '', content = [] }: NodeJson): string => text +
 
 const mostlySide = ({ content }: DocumentJson) =>
   contentsSide(content.map(node => ({ text: wordsOf(node) })).filter(({ text }) => ownSide(null, text)))
+
+/** Whose letters its design is for. A file may tell it (`fileLooks`); in others it is that of most text. */
+function designSide({ content, layout }: Side) {
+  const others = layout.fileLooks?.find(({ kind }) => kind === 'text')?.others
+  if (others) return others.side === 'rtl' ? 'ltr' : 'rtl'
+  return mostlySide(content)
+}
 
 interface Looks {
   design: Design
@@ -55,7 +63,7 @@ function dressed(marks: readonly MarkJson[], was: Letters, now: Letters): MarkJs
 
 /** The text of `other` as it looks in its own document, under the design of `original`. */
 export function inOwnLetters(other: Side, original: Side): DocumentJson {
-  if (mostlySide(other.content) === mostlySide(original.content)) return other.content
+  if (designSide(other) === designSide(original)) return other.content
   const looks = [other, original].map(looksOf)
   const visit = <T extends NodeJson>(node: T, isNote: boolean): T => {
     const { type, attrs, content } = node
@@ -66,7 +74,7 @@ export function inOwnLetters(other: Side, original: Side): DocumentJson {
     // Notes have a size of their own.
     if (isNote) was.fontSize = now.fontSize = ''
     const lettered = (child: NodeJson): NodeJson =>
-      child.text === undefined || hasMark(child, 'code')
+      !hasLetters({ type: { name: child.type } }) || hasMark(child, 'code')
         ? visit(child, isNote)
         : { ...child, marks: dressed(child.marks ?? [], was, now) }
     return { ...node, content: content.map(lettered) }

@@ -231,3 +231,32 @@ test('a translation has its own letters, and words that were not translated are 
   })
   expect(texts.find(({ text }) => text === 'NS-114')!.marks ?? []).toEqual([])
 })
+
+test('a text in two scripts has the same letters, whichever of them its design is for', () => {
+  const side = (body: 'Carlito' | 'Amiri'): Side => {
+    const [own, other] = body === 'Carlito' ? (['ltr', 'Amiri'] as const) : (['rtl', 'Carlito'] as const)
+    const marks = [{ type: 'textStyle', attrs: { fontFamily: other } }]
+    const line = (words: NodeJson, font: string) => ({
+      type: 'paragraph',
+      content: [{ ...words, ...(font === other && { marks }) }],
+    })
+    const reference = { type: 'crossRef', attrs: { target: 'a', show: 'number' } }
+    return {
+      name: body,
+      content: {
+        type: 'doc',
+        content: [
+          line({ type: 'text', text: 'Price' }, 'Carlito'),
+          line(reference, 'Carlito'),
+          line({ type: 'text', text: 'الثمن' }, 'Amiri'),
+        ],
+      },
+      layout: {
+        fontScheme: { id: 'custom', name: body, heading: body, body },
+        fileLooks: [{ kind: 'text', others: { side: own === 'ltr' ? 'rtl' : 'ltr', fontFamily: other } }],
+      },
+    }
+  }
+  const { content } = comparedDocument('compare', side('Carlito'), side('Amiri'), 'سامي')
+  expect(collectRevisions(documentSchema().nodeFromJSON(content))).toEqual([])
+})

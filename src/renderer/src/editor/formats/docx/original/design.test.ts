@@ -327,3 +327,24 @@ test('it says that its pages have Arabic digits as long as they do, beside how f
   const latin = await numbered(arabic.bytes, 'decimal')
   expect([arabic.format, latin.format]).toEqual(['arabic', 'decimal'])
 })
+
+test('a contract in two scripts has the same fonts once a few lines more make most of it Arabic', async () => {
+  const fonts = '<w:rPrDefault><w:rPr><w:rFonts w:ascii="Carlito" w:cs="Amiri"/></w:rPr></w:rPrDefault>'
+  const arabic = p(words('الثمن', '<w:rtl/>'), '<w:bidi/>')
+  const archive = openArchive(wordFile(CLAUSE, p(words('Price')), arabic))
+  const withFonts = (name: string) =>
+    archive.text(name)!.replace(/<w:styles[^>]*>/, `$&<w:docDefaults>${fonts}</w:docDefaults>`)
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: /png$/.test(name) ? PICTURE : withFonts(name) })),
+  )
+  const line = { type: 'paragraph', attrs: { dir: 'rtl' }, content: [{ type: 'text', text: 'عقد' }] }
+  const withCover = (given: Uint8Array, layout = {}) =>
+    changed(given, ({ content }) => content.unshift(line, line, line), layout)
+  const first = await withCover(file)
+  const second = await withCover(first.bytes, { pageNumbers: true, pageNumberFormat: 'arabic' })
+  const bodies = [file, first.bytes, second.bytes].map(async bytes => {
+    const { layout } = await readDocx(bytes)
+    return designOf(layout).fonts.body
+  })
+  expect(await Promise.all(bodies)).toEqual(['Carlito', 'Carlito', 'Carlito'])
+})

@@ -184,7 +184,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   if (!sources) addSourcesPart(pack, input.layout, free.item)
   const figures = xml === source ? [] : figuresPart(file, input)
   const parts = [
-    ...[...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds)],
+    ...[...setup.parts(document), ...comments.parts(own), ...own.parts(xml, noteIds)],
     ...[...figures, ...(sources ?? [])],
   ]
   putBack(pack, archive, xml, new Map(parts))

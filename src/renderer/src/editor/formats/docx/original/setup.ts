@@ -19,6 +19,7 @@ import { PAGE_WAYS_ADDRESS } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
 import { breakKind, readColumns } from '../read/sections'
+import { isMostlyRtl, textSideXml } from '../read/textSide'
 import { backgroundXml } from '../write'
 import { emptyBand, ownBands } from '../write/bands'
 import { type DocxWriteContext, MAIN_PART, TextPart, WORD, wordType } from '../write/context'
@@ -295,7 +296,7 @@ export class SetupPatch {
   }
 
   /** The parts with what holds for the whole file, where they are no longer as they were. */
-  parts(): [part: string, xml: string][] {
+  parts(document: XmlElement): [part: string, xml: string][] {
     const { layout, title } = this.context.input
     const [headers, footers] = (['header', 'footer'] as const).map(
       kind => this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input, this.rooms),
@@ -305,7 +306,7 @@ export class SetupPatch {
     const reworded = [...(isMarked ? [] : headers), ...footers]
       .filter(({ target, root }) => root !== this.file.parsed(target))
       .map(({ target, root }) => changedPart(this.file, target, root))
-    const parts = [...marked, ...reworded, ...this.settings()]
+    const parts = [...marked, ...reworded, ...this.settings(document)]
     const core = this.file.nameOf('core-properties')
     if (!this.changed.has('properties')) return [...parts, ...this.title()]
     if (this.file.archive.has(core)) return [...parts, [core, XML_HEAD + coreXml(layout, title)]]
@@ -330,9 +331,13 @@ export class SetupPatch {
     return [changedPart(this.file, this.file.nameOf('core-properties'), { ...root, children })]
   }
 
-  private settings(): [part: string, xml: string][] {
-    const names = Object.keys(SETTINGS).filter(name => SETTINGS[name].some(field => this.changed.has(field)))
+  private settings(document: XmlElement): [part: string, xml: string][] {
     const root = this.file.part('settings')
+    const { mostlyRtl, styles } = this.file.reading
+    const isTipped = isMostlyRtl(document, styles, root) !== mostlyRtl
+    const isChanged = (name: string) =>
+      (isTipped && name === 'compat') || SETTINGS[name].some(field => this.changed.has(field))
+    const names = Object.keys(SETTINGS).filter(isChanged)
     if (!names.length) return []
     const { layout } = this.context.input
     const hasBackground = Boolean(layout.pageColor || cleanDesign(layout).pageFill)
@@ -340,7 +345,8 @@ export class SetupPatch {
     const given = root ?? { ...own, children: [] }
     const elements = names.map(name => [name, allNamed(own, name).map(elementXml).join('')])
     const all = Object.fromEntries(elements)
-    if (all.compat) all.compat = compatXml(child(root, 'compat'), child(own, 'compat')!)
+    const side = isTipped ? elementsFrom(textSideXml(mostlyRtl)) : []
+    if (all.compat) all.compat = compatXml(child(root, 'compat'), child(own, 'compat')!, side)
     const now = withElements(given, all, SETTINGS_ORDER)
     if (root) return [changedPart(this.file, this.file.nameOf('settings'), now)]
     this.context.pack.addXml(`${WORD}settings.xml`, elementXml(now), wordType('settings'))
@@ -350,10 +356,10 @@ export class SetupPatch {
 }
 
 /** How far a file follows older programs is its own; how its pages are laid out, the document says. */
-function compatXml(given: XmlElement | undefined, own: XmlElement): string {
+function compatXml(given: XmlElement | undefined, own: XmlElement, more: readonly XmlElement[]): string {
   const isWay = (one: XmlElement) => attribute(one, 'uri') === PAGE_WAYS_ADDRESS
   const kept = given ? elementsIn(given).filter(one => !isWay(one)) : []
-  const children = [...kept, ...elementsIn(own).filter(isWay)]
+  const children = [...kept, ...elementsIn(own).filter(isWay), ...more]
   return children.length ? elementXml({ ...(given ?? own), children }) : ''
 }
 

@@ -62,7 +62,7 @@ import { markCountedLists } from './countedLists'
 import { designSettings, namedStyles } from './design'
 import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
-import { allNamed, child, colorOf, type Element, isOn, pixels, valueIn } from './elements'
+import { allNamed, child, colorOf, type Element, pixels } from './elements'
 import { fileLooks } from './fileLooks'
 import { headingNumbers, lineLists, numberLevels } from './headingNumbers'
 import { Headings } from './headings'
@@ -83,7 +83,8 @@ import {
   readColumns,
 } from './sections'
 import { Sources } from './sources'
-import { baseLook, freeText, isUnhyphenated, readStyles, type StyleTable } from './styles'
+import { baseLook, freeText, isUnhyphenated, readStyles } from './styles'
+import { isMostlyRtl } from './textSide'
 import { bodyOf, openFile, partText, type WordFile } from './wordFile'
 
 export type { WordFile }
@@ -157,7 +158,7 @@ export interface FileWithSources extends WordFile {
 /** The document that another text of the file makes, but for its pictures. Comments of the file keep their ids. */
 export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
   const again = { ...file, document, body: bodyOf(document) ?? file.body }
-  const { reading } = prepare(again, () => '', true)
+  const { reading } = prepare(again, () => '', true, file.reading.mostlyRtl)
   return readText(again, { ...reading, comments: file.reading.comments })
 }
 
@@ -219,7 +220,7 @@ const UNTOLD_CHANGES = ['tblPrChange', 'trPrChange', 'tcPrChange', 'sectPrChange
 const EMPTY_TEXT = 100 // px: the least that tables are fitted to
 
 /** A file that is kept beside its document is without the sources, which the document has itself. */
-function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
+function prepare(file: WordFile, addressOf: PictureAddress, isKept = false, wasMostlyRtl?: boolean) {
   const { archive, body, part } = file
   const themePart = part('theme')
   const theme = readThemeFonts(themePart)
@@ -227,7 +228,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const dialect = dialectOf(file)
   if (hasWholeText(part, dialect)) freeText(styles)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
-  const mostlyRtl = isMostlyRtl(body, styles)
+  const mostlyRtl = wasMostlyRtl ?? isMostlyRtl(body, styles, part('settings'))
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
@@ -265,18 +266,6 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   if (hasOthers) reading.limits.add('otherPaper')
   if (allNamed(body, ...UNTOLD_CHANGES).length) reading.limits.add('otherLooks')
   return { reading, threads }
-}
-
-/** Of its paragraphs: where one says nothing, its style may. */
-function isMostlyRtl(body: XmlElement, { docPara, defaultPara, resolve }: StyleTable): boolean {
-  const paragraphs = allNamed(body, 'p')
-  const rtl = paragraphs.filter(paragraph => {
-    const settings = child(paragraph, 'pPr')
-    const own = child(settings, 'bidi')
-    const { bidi = docPara.bidi } = resolve(valueIn(settings, 'pStyle') || defaultPara).para
-    return own ? isOn(own) : bidi
-  })
-  return 2 * rtl.length > Math.max(1, paragraphs.length)
 }
 
 /** Other programs keep the theme and put in their own name. Files of this one once named none. */
