@@ -946,6 +946,9 @@ test('a table as long as its line keeps its numbers whole between wider margins,
   expect(Math.abs((await width()) - 410)).toBeLessThan(2)
   expect(await book.call('brokenWords', 'td p')).toEqual([])
   expect(await book.call('judge')).toMatchObject({ faults: [] })
+  await openContent(content, { mirrorMargins: true, marginLeft: 254, marginRight: 130 })
+  expect(await book.call('brokenWords', 'td p')).toEqual([])
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
 test('a pasted table that is wider than the page keeps its numbers whole', async () => {

@@ -5,14 +5,14 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { seenSpot } from '../pageLayout'
 import { rivalBlocks } from '../review'
 import type { DocumentJson, NodeJson, SeenNode } from '../schema'
-import { fittedWidths, widthsInColumn } from '../table'
+import { fittedWidths, shownWidths } from '../table'
 
 type Look = (editor: Editor, node: PmNode, pos: number) => SeenNode
 
 const LOOKS: Record<string, Look> = {
   table: (editor, node, pos) => ({
     fitted: fittedWidths(editor, node, pos),
-    narrowed: widthsInColumn(editor.view, pos) ?? undefined,
+    narrowed: shownWidths(editor.view, pos) ?? undefined,
   }),
   image: (editor, node, pos) => ({ spot: seenSpot(editor, node, pos) }),
 }

@@ -514,6 +514,22 @@ test('a split cell is spanned by its neighbours', () => {
   expect(cellsIn(gridOf(editor.state)!).some(({ node }) => node.attrs.colwidth)).toBe(false)
 })
 
+test('fixed columns are as wide as they were in a table that ends with its line', () => {
+  const cells = [cell('a', { colwidth: [100] }), cell('b', { colwidth: [300] })]
+  const editor = open(tableOf([cells], { fit: 'window' }))
+  const state = () => [
+    first(editor).attrs.fit,
+    ...first(editor)
+      .child(0)
+      .children.map(one => one.attrs.colwidth),
+  ]
+  caretAt(editor, 'a')
+  table.autoFit(editor, 'fixed')
+  expect(state()).toEqual([null, [100], [300]])
+  table.autoFit(editor, 'window')
+  expect(state()).toEqual(['window', null, null])
+})
+
 test('a split table cuts the cells that reach across', () => {
   const editor = open(
     tableOf(

@@ -55,7 +55,7 @@ export function setColumnWidth(editor: Editor, wanted: number): boolean {
   const width = Math.max(LEAST_WIDTH, Math.round(wanted))
   return run(editor, (tr, grid) => {
     const { left, right, map, tableStart } = grid
-    const shown = widthsInColumn(editor.view, tableStart - 1)
+    const shown = shownWidths(editor.view, tableStart - 1)
     if (shown) {
       const widths = shown.map((own, column) => (column >= left && column < right ? width : own))
       setDrawnWidths(editor.view, tr, grid, widths)
@@ -138,20 +138,20 @@ const blockAround = (wrapper: unknown): Element | null =>
   wrapper instanceof Element ? wrapper.closest('.ProseMirror > *') : null
 
 /** Of a table whose own widths are not those on its page: it has shares of its line, or more than its column. */
-export function widthsInColumn(view: EditorView, pos: number): number[] | null {
+export function shownWidths(view: EditorView, pos: number): number[] | null {
   const wrapper = view.nodeDOM(pos)
   const table = view.state.doc.nodeAt(pos)
   const isNarrower = blockAround(wrapper)?.matches(`.${FITTED}, .${BREAKING}`)
-  return isNarrower || (table && wrapper instanceof Element && hasShares(table))
-    ? inWholePixels(drawnWidths(view, wrapper as Element))
-    : null
+  if (!(wrapper instanceof Element) || !(isNarrower || (table && hasShares(table)))) return null
+  const widths = inWholePixels(drawnWidths(view, wrapper))
+  return widths.every(Boolean) ? widths : null // before the text is on a page
 }
 
 export function autoFit(editor: Editor, fit: TableFit): boolean {
   return run(editor, (tr, grid) => {
     const table = { node: grid.table, pos: grid.tableStart - 1 }
-    if (fit === 'fixed' && hasShares(grid.table))
-      setColumnWidths(tr, grid, widthsInColumn(editor.view, table.pos) ?? [])
+    const drawn = fit === 'fixed' && hasShares(grid.table) ? shownWidths(editor.view, table.pos) : null
+    if (drawn) setColumnWidths(tr, grid, drawn)
     setAttrs(tr, [table], () => ({ fit: fit === 'fixed' ? null : fit }))
     if (fit !== 'fixed') setAttrs(tr, cellsIn(grid), () => ({ colwidth: null }))
   })
