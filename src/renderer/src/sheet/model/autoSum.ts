@@ -74,8 +74,11 @@ class Totals {
     const goesOn = (r: number) =>
       !isLast || this.isNumber(r, c) || !!sheet.cell(r, c)?.f || isRecord(r) || isBegun(r)
     const areSums = sums.has(last)
+    /** Whether the row sums up those below it. */
+    const isHead = (r: number) => (sums.get(r) ?? r) > r
     const parts: CellRange[] = []
     for (let r = last; r >= first && goesOn(r); r--) {
+      if (isHead(r)) continue
       const bottom = r
       const summed = sums.get(r)
       if (summed !== undefined) {
@@ -86,7 +89,7 @@ class Totals {
       }
       while (r > first && !sums.has(r - 1) && goesOn(r - 1)) r--
       if (!isLast || !areSums) parts.unshift(column(r, bottom))
-      if (isLast && !areSums) break
+      if (isLast && !areSums && !isHead(r - 1)) break
     }
     return parts
   }

@@ -70,6 +70,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['under a title and a total', [['Shop'], ['All', '=SUM(B4:B5)'], HEADS, TEA, OIL], 'A4:B5 1 =SUM(B4:B5)'],
   ['with figures beside it', [['Name', 'Mark', 'Mean', '=AVERAGE(B2:B4)'], ['Ali', 5, 'Best', '=MAX(B2:B4)'], ['Mona', 7, 'Least', '=MIN(B2:B4)'], ['Sara', 9]], 'A2:B4 1 =SUM(B2:B4)'],
   ['with a count beside and below it', [HEADS, TEA, OIL, [...PENS[0]], [null, null, 'Most', '=MAX(B2:B4)']], 'A2:B4 1 =SUM(D5:D5)'],
+  ['with its total right under the headings', [HEADS, ['All', '=SUM(B3:B4)'], TEA, OIL], 'A2:B4 1 (2) =SUM(B3:B4)'],
+  ['of groups with their sums on top', [HEADS, ['Food', '=SUM(B3:B4)'], TEA, OIL, ['Paper', '=SUM(B6:B7)'], ...PENS], 'A2:B7 1 (2,5) =SUM(B3:B4,B6:B7)'],
   ['of months that carry their balance', [['Day', 'Item', 'Sum'], [day(1), 'Tea', 5], [day(2), 'Oil', 7], [null, 'Left', '=SUM(C2:C3)'], [day(31), 'Pen', 2], [day(32), 'Ink', 3], [null, 'Left', '=C4+SUM(C5:C6)']], 'A2:C6 1 (4) =SUM(C7:C7)'],
   ['of groups, the last without a sum yet', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A2:B6 1 (4) =SUM(B5:B6)'],
   ['with a running balance', [['Day', 'In', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], [day(3), 1, '=C3+B4']], 'A2:C4 1 =SUM(C2:C4)'],

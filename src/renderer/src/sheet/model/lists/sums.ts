@@ -158,8 +158,25 @@ export function isTotalBelow(book: Workbook, calc: Evaluator, on: Sheet, r: numb
 const isNamedTotal = (v: unknown): boolean => typeof v === 'string' && TOTAL.test(v)
 
 /**
- * The rows among the records that sum up groups of them, each with the first one that it reads. No order but the one that
- * they stand in suits them.
+ * The first of several rows that one above them adds up, as a total over its records does; null for any other row. At the end of
+ * headings, a sum of another column reads the records right below.
+ */
+function firstBelow(book: Workbook, sheet: Sheet, list: CellRange, r: number): number | null {
+  if (!isWorkedOut(sheet, list, r)) return null
+  const isRead = (range: CellRange, c: number) =>
+    range.top > (range.left <= c && range.right >= c ? r : r + 1) &&
+    range.top < range.bottom &&
+    overlaps(range, list)
+  const read = storedIn(sheet, rowOf(list, r)).flatMap(([, c, { f }]) => {
+    const goesOn = !!f && sheet.cell(r + 1, c)?.f === moveFormula(f, 1, 0)
+    return f && !goesOn ? rangesOf(book, sheet, r, c, f).filter(range => isRead(range, c)) : []
+  })
+  return read.length ? Math.min(...read.map(({ top }) => top)) : null
+}
+
+/**
+ * The rows among the records that sum up groups of them, each with the first one that it reads, which may also stand below it. No
+ * order but the one that they stand in suits them.
  */
 export function groupSums(
   book: Workbook,
@@ -177,7 +194,7 @@ export function groupSums(
   const sums = new Map<number, number>()
   for (const [r, c, { f, v }] of storedIn(sheet, records)) {
     if (sums.has(r) || !(f ? mayBeSum(c, f) : isNamedTotal(v))) continue
-    const first = firstOfSum(book, sheet, calc, records, r)
+    const first = firstOfSum(book, sheet, calc, records, r) ?? firstBelow(book, sheet, records, r)
     if (first !== null) sums.set(r, first)
   }
   return sums
@@ -185,27 +202,14 @@ export function groupSums(
 
 /** The cells without the totals that stand above their headings, and without the titles above these totals. */
 export function underTotals(book: Workbook, sheet: Sheet, block: CellRange): CellRange {
-  // At the end of the headings, a sum of another column reads the records right below.
-  const readsBelow = (range: CellRange, r: number, c: number) =>
-    range.top > (range.left <= c && range.right >= c ? r : r + 1) &&
-    range.top < range.bottom &&
-    overlaps(range, block)
-  /** The first of several rows that a row adds up further down; Infinity for any other row. */
-  const firstBelow = (r: number): number => {
-    if (!isWorkedOut(sheet, block, r)) return Infinity
-    const read = storedIn(sheet, rowOf(block, r)).flatMap(([, c, { f }]) =>
-      f ? rangesOf(book, sheet, r, c, f).filter(range => readsBelow(range, r, c)) : [],
-    )
-    return Math.min(...read.map(({ top }) => top))
-  }
   const countIn = (r: number) => filledIn(sheet, rowOf(block, r)).length
   let { top } = block
   let fullest = 0
   for (let r = top; r < Math.min(block.bottom - 1, block.top + MOST_TITLES); r++) {
-    const first = firstBelow(r)
+    const first = firstBelow(book, sheet, block, r)
     // A total right under the headings reads the records below it. Titles have fewer cells than headings.
-    const isUnderTitles = () => first > r + 1 && fullest < countIn(first - 1)
-    if (first < Infinity && (r === top || isUnderTitles())) top = r + 1
+    const isAbove = first !== null && (r === top || (first > r + 1 && fullest < countIn(first - 1)))
+    if (isAbove) top = r + 1
     fullest = Math.max(fullest, countIn(r))
   }
   return { ...block, top }
