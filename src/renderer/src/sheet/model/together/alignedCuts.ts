@@ -32,6 +32,8 @@ interface Covered {
   k: CellKey
   cell: Cell
   isOwn: boolean
+  /** An undo has brought back what stands there. */
+  isBack?: true
 }
 
 const ownName = (cell: Cell): Birth => cell.own ?? cell
@@ -216,6 +218,11 @@ class Alignment {
       if (!typed?.record || !isFilled(typed.record) || this.#isShared(typed.id)) {
         if (isOne) this.pasted.push([cell, name])
         cells.set(to, cell)
+        continue
+      }
+      // It was to go back, and something else stands there by now.
+      if (!twin.isMoved) {
+        this.covered.push({ k: to, cell, isOwn: copy === this.own, isBack: true })
         continue
       }
       // Somebody has written in the free cell: there are two words for it now.

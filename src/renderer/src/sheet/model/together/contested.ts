@@ -11,7 +11,7 @@ import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, BirthSet, Births, beforeCuts, nameOf } from './births'
+import { type Birth, BirthSet, Births, nameOf } from './births'
 import { type GaveWay, tellGivenWay } from './givingWay'
 import { heardTest } from './heard'
 import { deletedBefore, hasReplacedWord, seenBefore } from './lineage'
@@ -24,7 +24,6 @@ import {
   deletedHere,
   isOfDevice,
   isOwnContent,
-  isWrittenOver,
   noteJoined,
   replacedBy,
   withContent,
@@ -186,12 +185,6 @@ export function settleContested(
       writes: backToContents(ydoc, { client, clock }).writes,
     })
   }
-  let formerly: [Returned, ReturnType<typeof beforeCuts>] | null = null
-  const isOnPurpose = (write: Birth, theirs: CellRecord) => {
-    formerly ??= [new Returned(ydoc, sheet.id), beforeCuts(ydoc, sheet.id)]
-    const [returned, former] = formerly
-    return isWrittenOver(ydoc, former(returned.known(births.find(write), () => false)), theirs)
-  }
   for (const [k, contest] of contested) {
     const { before, mine, theirs, isUntyped, own, born, isToSettle, isBack } = contest
     if (!isToSettle) {
@@ -204,7 +197,7 @@ export function settleContested(
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isUntyped && (isBack || !isOnPurpose(own, theirs))) lose(k, mine, own)
+      if (settled.isLost && !isUntyped) lose(k, mine, own)
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null

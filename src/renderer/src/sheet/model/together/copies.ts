@@ -9,12 +9,10 @@ import { type Birth, BirthSet, Births, nameOf } from './births'
 import { entryOf, fallenOf, gaveWay, historyOf, lineageOf, seenBefore, writeBefore } from './lineage'
 import {
   allMoves,
-  isIdle,
   isMoving,
   type LoggedMove,
   logEntries,
   MERGE,
-  movedSince,
   moveLog,
   movesOf,
   NO_MOVE,
@@ -22,7 +20,7 @@ import {
   toldBy,
   writeMoves,
 } from './moves'
-import { Returned, wordFinder } from './returned'
+import { Returned } from './returned'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -190,16 +188,11 @@ function nameReplacing(copy: Copy, other: Copy): void {
   }
 }
 
-/**
- * A word is the same one whoever has given it another look: both sides call its cell by one name. So do they where this device has cut
- * it, and the others have moved nothing: otherwise the moves tell where it goes.
- */
+/** A word is the same one whoever has given it another look: both sides call its cell by one name. */
 function nameWords(own: Copy, theirs: Copy, doc: Y.Doc, sheetId: string): void {
   const there = bornIn(theirs.cells())
   const returned = new Returned(doc, sheetId)
   const wordOf = (cell: Cell) => returned.word(cell.own ?? cell)
-  const areStill = movedSince(own.moves, theirs.moves)?.every(isIdle)
-  const wordAnywhere = areStill ? wordFinder(doc, sheetId) : null
   const words = new Map<string, Cell>()
   /** The same words: most cells are none of them, and need no name. */
   const known = new BirthSet()
@@ -210,15 +203,12 @@ function nameWords(own: Copy, theirs: Copy, doc: Y.Doc, sheetId: string): void {
   for (const cell of own.cells().values()) {
     if (there.has(cell)) continue
     add(wordOf(cell), cell)
-    if (wordAnywhere) add(wordAnywhere(cell.own ?? cell), cell)
   }
   if (!words.size) return
   for (const cell of theirs.cells().values()) {
     const word = wordOf(cell)
     if (!known.has(word)) continue
     const twin = words.get(nameOf(word))!
-    // One that was only cut is found by that.
-    if (!Y.compareIDs(word, wordOf(twin)) && Y.compareIDs(word, cell.own ?? cell)) continue
     cell.own ??= { client: cell.client, clock: cell.clock, isBack: cell.isBack }
     Object.assign(cell, { client: twin.client, clock: twin.clock, isBack: twin.isBack, twin })
     twin.twin = cell

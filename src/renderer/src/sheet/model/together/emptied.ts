@@ -10,7 +10,6 @@ import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
 import { together } from './contested'
-import { cutTest } from './cutBlocks'
 import { deletedHere, isRestyled, replacedBy } from './replaced'
 import type { Writes } from './settling'
 
@@ -21,17 +20,13 @@ function lookOf(before: CellRecord, restyled: CellRecord): CellRecord | null {
 }
 
 /** Cells that one side has emptied and the other only restyled, neither knowing of the other. */
-export function restyledEmpty(book: Workbook, sheet: Sheet, arrival: Arrival): Writes {
+export function restyledEmpty(_book: Workbook, sheet: Sheet, arrival: Arrival): Writes {
   const { change } = arrival
   const { doc, deleteSet } = change
   const writes: Writes = new Map()
-  let isCut = (k: CellKey): boolean => {
-    isCut = cutTest(book, sheet)
-    return isCut(k)
-  }
   const put = (k: CellKey, before: CellRecord | null | undefined, last: Y.Item, known: Y.Item) => {
     const restyled = arrival.content(last)
-    if (!before || !restyled || isCut(k) || !isFilled(before) || !isRestyled(before, restyled)) return
+    if (!before || !restyled || !isFilled(before) || !isRestyled(before, restyled)) return
     // Written once, it never had another look: somebody has typed the same word there again.
     if (last.left === known && sameValue(before, restyled)) return
     const look = lookOf(before, restyled)

@@ -68,6 +68,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[540002399, 540002448, 940000425],
       // Words are pasted into one cell, or over one that was coloured.
       ...[540000878, 900000693, 900002796, 910001794],
+      // One takes back what he had pasted over a word that the other cuts, or where that one pastes something since.
+      ...[930001268, 930004227],
     ],
   ],
   [

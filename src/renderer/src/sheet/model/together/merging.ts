@@ -624,10 +624,13 @@ class Merge {
       })
     }
     tellRecords(ydoc, told)
-    for (const { k, cell, isOwn } of aligned?.covered ?? []) {
+    for (const { k, cell, isOwn, isBack } of aligned?.covered ?? []) {
       const { client, clock } = cell.own ?? cell
       const writes = isOwn ? backToContents(ydoc, { client, clock }).writes : [{ client, clock }]
-      this.overruled = [...this.overruled, { sheetId: sheet.id, k, record: cell.record!, writes }]
+      this.overruled = [
+        ...this.overruled,
+        { sheetId: sheet.id, k, record: cell.record!, writes, ...(isBack && { isBack }) },
+      ]
     }
   }
 

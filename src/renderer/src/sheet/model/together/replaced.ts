@@ -220,24 +220,6 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
 /** A change that fills more cells than this is one of whole columns, which nobody corrects one by one. */
 const MOST_SEEN = 1000
 
-/** What others have written where a word stood that they knew, and that was cut or deleted here. */
-const writtenOver = new WeakMap<Y.Doc, Map<string, CellRecord>>()
-
-function noteWrittenOver(doc: Y.Doc, word: Birth, record: CellRecord): void {
-  const known = writtenOver.get(doc) ?? new Map<string, CellRecord>()
-  writtenOver.set(doc, known.set(nameOf(word), record))
-  for (const name of known.keys()) {
-    if (known.size <= MOST_SEEN) break
-    known.delete(name)
-  }
-}
-
-/** Whether a word gives way to what somebody had put in its place on purpose, and what has only followed it to where it was cut. */
-export function isWrittenOver(doc: Y.Doc, word: Birth, by: CellRecord): boolean {
-  const next = writtenOver.get(doc)?.get(nameOf(word))
-  return !!next && !isOwnContent(next, by)
-}
-
 /** What others have written over here, as this device's user saw it: his next word there stands on both. */
 export function noteSeen({ id, cells }: Sheet, arrival: Arrival): void {
   const { change } = arrival
@@ -253,8 +235,6 @@ export function noteSeen({ id, cells }: Sheet, arrival: Arrival): void {
     const last = cells._map.get(k)!
     const [here, now] = [arrival.before(last), arrival.newest(last)]
     const [before, after] = [here, now].map(item => arrival.content(item))
-    const gone = here ? null : arrival.earlier(last)
-    if (gone && after && arrival.knew(gone, now)) noteWrittenOver(doc, bornAt(gone.lastId), after)
     if (!here || !now || !before || !after || !arrival.knew(here, now)) continue
     const [{ client, clock }, by] = [now, here].map(({ lastId }) => bornAt(lastId))
     if (isOfDevice(doc, { client, clock }) || (client === by.client && clock === by.clock)) continue

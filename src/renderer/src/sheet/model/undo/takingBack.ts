@@ -13,14 +13,14 @@ import { rewriteRefs } from '../references'
 import { isFilled, type StoredCell, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
-import { type Birth, Births, nameOf } from '../together/births'
+import { type Birth, Births } from '../together/births'
 import { carried } from '../together/carried'
 import { together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { reachesFurther } from '../together/reach'
 import { putMoved, recordIn } from '../together/renewal'
 import { isOwnContent } from '../together/replaced'
-import { Returned, ReturnedList } from '../together/returned'
+import { ReturnedList, wordNames } from '../together/returned'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -35,6 +35,7 @@ import {
   type SheetMove,
   type Write,
 } from './edits'
+import { placeIn } from './movedBlocks'
 
 /** Whether taking the move back takes rows or columns away, or empties them. */
 const removes = (move: Move) =>
@@ -260,21 +261,27 @@ const standing = (
  * What stood in a cell before the edit may stand in another row by now, where two had begun records in the same one at once, or had
  * deleted the same row beside different records. It does not come back a second time.
  */
-function withoutParted(book: Workbook, each: MapWrites, hasMoved: boolean): MapWrites {
+function withoutParted(
+  book: Workbook,
+  each: MapWrites,
+  { moves, blocks = [] }: Pick<Edit, 'moves' | 'blocks'>,
+): MapWrites {
   const { path, writes } = each
   const sheet = path[1] === 'cells' ? book.sheet(path[0]) : null
   const isBack = ({ from, to, before, born }: Write) =>
-    !!born && !!before && from !== null && (to === null) === hasMoved
+    !!born && !!before && from !== null && (to === null) === moves.length > 0
   if (!sheet || !writes.some(isBack)) return each
   const births = new Births(book.ydoc, sheet.id)
-  const returned = new Returned(book.ydoc, sheet.id)
+  const wordOf = wordNames(book.ydoc, sheet.id)
   const sought = new Map<string, Write>()
-  for (const write of writes.filter(isBack)) sought.set(nameOf(returned.word(write.born!)), write)
+  for (const write of writes.filter(isBack)) sought.set(wordOf(write.born!), write)
+  // What the edit has moved itself stands elsewhere until it is back.
+  const isMoved = ({ from }: Write, k: CellKey) => placeIn(blocks, sheet.id, from as CellKey)?.k === k
   const parted = new Set<Write>()
   for (const [k, item] of sheet.cells._map) {
     if (item.deleted) continue
-    const write = sought.get(nameOf(returned.word(births.find(item.lastId))))
-    if (write && write.to !== k) parted.add(write)
+    const write = sought.get(wordOf(births.find(item.lastId)))
+    if (write && write.to !== k && !isMoved(write, k as CellKey)) parted.add(write)
   }
   const left = (write: Write): Write =>
     parted.has(write) ? { ...write, before: null, born: undefined } : write
@@ -308,9 +315,8 @@ export function takeBack(
 
   const own = planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps
   const stands = standing(book, own, moves, isAlone)
-  // Where the edit has moved cells itself, they stand elsewhere until they are back.
-  const mayBeParted = !isAlone && !edit.blocks?.length && edit.hasFollowed
-  const left = mayBeParted ? stands.map(each => withoutParted(book, each, moves.length > 0)) : stands
+  const mayBeParted = !isAlone && (edit.hasFollowed || !!edit.blocks?.length)
+  const left = mayBeParted ? stands.map(each => withoutParted(book, each, edit)) : stands
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
     const back = backOn(edit, sheet, isAlone)
