@@ -75,6 +75,15 @@ test('links, addresses, code and text without proofing are passed over, and what
   expect(issues.map(({ from, to }) => [from, to])).toEqual([[6, 11]])
 })
 
+test('a bookmark within a word parts it neither for the dictionary nor in a correction', () => {
+  const editor = openEditor('<p>A wrn<span data-bookmark="here"></span>og word</p>')
+  const [issue] = findIssues(editor.state.doc, wrong, none)
+  expect(issue?.text).toBe('wrnog')
+  expect(replaceIssue(editor, issue, 'wrong')).toBe(true)
+  expect(editor.getText()).toBe('A wrong word')
+  expect(editor.getHTML()).toContain('data-bookmark="here"')
+})
+
 test('a sentence is long from 41 words on', () => {
   const long = (words: number) =>
     findIssues(openEditor(`<p>${'Word '.repeat(words)}.</p>`).state.doc, none, none).filter(

@@ -262,13 +262,14 @@ export function replaceIssue(
   text: string,
 ): boolean {
   const { tr, doc, schema } = editor.state
-  if (
-    to > doc.content.size ||
-    (found !== undefined && asSpelt(doc.textBetween(from, to, '\n', '\ufffc')) !== asSpelt(found))
-  )
-    return false
-  if (text) tr.replaceWith(from, to, schema.text(text, doc.nodeAt(from)?.marks))
-  else tr.delete(from, to)
+  if (to > doc.content.size) return false
+  const shown = doc.textBetween(from, to, '\n', ({ type }) => (type.spec.isPlace ? '' : '\ufffc'))
+  if (found !== undefined && asSpelt(shown) !== asSpelt(found)) return false
+  const places: PmNode[] = []
+  doc.nodesBetween(from, to, node => {
+    if (node.type.spec.isPlace) places.push(node)
+  })
+  tr.replaceWith(from, to, [...(text ? [schema.text(text, doc.nodeAt(from)?.marks)] : []), ...places])
   editor.view.dispatch(tr)
   return true
 }

@@ -19,6 +19,7 @@ const isUnread = (node: PmNode) =>
 export function piecesOf(block: PmNode, start: number): Piece[] {
   const pieces: Piece[] = []
   block.forEach((node, offset) => {
+    if (node.type.spec.isPlace) return // a bookmark in a word parts no letters
     pieces.push({ text: isUnread(node) ? UNREAD : node.text!, pos: start + offset })
   })
   return pieces
