@@ -8,18 +8,19 @@ import { isFromSync } from '../positions'
 import type { MarkJson } from '../schema/json'
 import { numberLookBeside } from '../schema/numberLook'
 
+/** Of an item, or of a paragraph with a number of its own. */
 const runsOf = (item: PmNode | null): MarkJson[][] =>
-  item?.firstChild?.children
+  (item?.isTextblock ? item : item?.firstChild)?.children
     .filter(({ isText }) => isText)
     .map(({ marks }) => marks.map(({ type, attrs }) => ({ type: type.name, attrs }))) ?? []
 
-/** The items in which only marks were set, by their places. */
+/** The items and numbered paragraphs in which only marks were set, by their places. */
 function restyled(steps: Transaction['steps'], doc: PmNode): Set<number> {
   const items = new Set<number>()
   for (const step of steps) {
     if (!(step instanceof AddMarkStep || step instanceof RemoveMarkStep)) continue
-    doc.nodesBetween(step.from, step.to, ({ type }, pos) => {
-      if (type.name === 'listItem') items.add(pos)
+    doc.nodesBetween(step.from, step.to, ({ type, attrs }, pos) => {
+      if (type.name === 'listItem' || attrs.numbered) items.add(pos)
     })
   }
   return items

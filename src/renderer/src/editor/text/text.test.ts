@@ -205,6 +205,15 @@ test('the number of an item follows the look of its whole text', () => {
   expect(looks()).toEqual(['20pt', '#c00000'])
 })
 
+test('the number of a clause that came with a file follows the look of its whole text', () => {
+  const editor = openEditor('<p data-numbered="0|decimal|%1.">Price</p>', textExtensions)
+  const look = () => editor.state.doc.firstChild!.attrs.numberLook
+  editor.chain().setTextSelection({ from: 1, to: 3 }).setMark('textStyle', { fontSize: '9pt' }).run()
+  expect(look()).toBe(null)
+  editor.chain().selectAll().setMark('textStyle', { fontSize: '9pt' }).run()
+  expect(look()).toBe('9pt')
+})
+
 // Arabic data: words whose first letter is joined to the next one, and some where it is not.
 test.each<[string, string[]]>([
   ['كان', ['ك', 'ا']],

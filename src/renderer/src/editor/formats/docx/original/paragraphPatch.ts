@@ -4,9 +4,9 @@ import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { ownSide } from '../../../schema/sides'
 import { isRtl, textOf } from '../../cssTerms'
-import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { child } from '../read/elements'
-import { markXml, paragraphSettings } from '../write/blocks'
+import { markXml, numberLookXml, paragraphSettings } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { changedSettings, NO_SETTINGS, without } from './changedLooks'
 import { asInFile, type Line } from './compare'
@@ -45,7 +45,8 @@ export class ParagraphPatch {
     // Without text, the mark tells of the end of the section alone.
     const [before, after] =
       was && is ? [was, is] : [lines, now].map(all => all.map(asInFile).find(isSectionBreak))
-    const marked = before && after ? this.withMark(styled, before, after) : styled
+    const numbered = was && is ? withNumberLook(styled, was, is) : styled
+    const marked = before && after ? this.withMark(numbered, before, after) : numbered
     const isDecided = was?.attrs?.formerLook && !is?.attrs?.formerLook
     const settings = marked && isDecided ? without(marked, 'pPrChange') : marked
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
@@ -76,13 +77,35 @@ export class ParagraphPatch {
     )
     const given = child(settings, 'rPr')
     const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
-    const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })
+    const mark = elementXml({ ...MARK, children: [...own, ...kept] })
     return withElements(
       settings ?? NO_SETTINGS,
       { rPr: own.length + kept.length ? mark : '' },
       PARAGRAPH_ORDER,
     )
   }
+}
+
+const MARK: XmlElement = { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
+
+/** Once it is another one. */
+function withNumberLook(
+  settings: XmlElement | undefined,
+  was: NodeJson,
+  is: NodeJson,
+): XmlElement | undefined {
+  const [old, now] = [was, is].map(numberLookXml)
+  if (old === now) return settings
+  const looks = [
+    ...elementsFrom(old).map(({ local }) => [local, '']),
+    ...elementsFrom(now).map(one => [one.local, elementXml(one)]),
+  ]
+  const mark = withElements(child(settings, 'rPr') ?? MARK, Object.fromEntries(looks), RUN_ORDER)
+  return withElements(
+    settings ?? NO_SETTINGS,
+    { rPr: mark.children.length ? elementXml(mark) : '' },
+    PARAGRAPH_ORDER,
+  )
 }
 
 /** Of the mark: an empty line that is made like another looks as the letters there do. */

@@ -398,6 +398,33 @@ test.each([
   },
 )
 
+test('the number of a clause gets the size that all its text got, and keeps what else its mark says', async () => {
+  const levels = ['%1.', '%1.%2'].map(
+    (text, i) => `<w:lvl w:ilvl="${i}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  )
+  const lists = `<w:abstractNum w:abstractNumId="7">${levels.join('')}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num>`
+  const clause = (text: string) =>
+    p(
+      words(text),
+      '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:rPr><w:lang w:val="en-GB"/></w:rPr>',
+    )
+  const named = clause('Price').replace(
+    '<w:r>',
+    '<w:bookmarkStart w:id="1" w:name="_Ref1"/><w:bookmarkEnd w:id="1"/>$&',
+  )
+  const reference = p('<w:fldSimple w:instr=" REF _Ref1 \\r \\h "><w:r><w:t>1</w:t></w:r></w:fldSimple>')
+  const file = withPart(wordFile(named, reference, clause('Law')), 'numbering', lists)
+  const { xml } = await changed(file, ({ content: [{ attrs, content: runs }] }) => {
+    expect(attrs!.numbered).toBe('0|decimal|%1.')
+    attrs!.numberLook = '9pt'
+    runs!.at(-1)!.marks = [{ type: 'textStyle', attrs: { fontSize: '9pt' } }]
+  })
+  expect(xml).toContain(
+    '<w:rPr><w:sz w:val="18"/><w:szCs w:val="18"/><w:lang w:val="en-GB"/></w:rPr></w:pPr>',
+  )
+  expect(xml).toContain(clause('Law'))
+})
+
 test('a new box in a list stands in its item, and the file stays what it was', async () => {
   const item = (text: string, level: number) =>
     p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)

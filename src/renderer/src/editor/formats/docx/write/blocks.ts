@@ -221,17 +221,19 @@ export function markXml({ context }: Scope, { attrs, content }: NodeJson): strin
   return revision + (content?.length ? '' : emptyLookXml(attrs))
 }
 
+/** What the mark of a paragraph says, which its number looks like. */
+export const numberLookXml = ({ attrs, content }: NodeJson): string =>
+  attrs?.numberLook && content?.length ? runProps(runOptions(numberLookMarks(attrs.numberLook))) : ''
+
 /** Text and notes are aligned like Normal; contents, code and the holders of boxes are not. */
 const besideText = ({ context, noteOf }: Scope): Props =>
   !noteOf && context.input.layout.namedStyles?.some(({ id, align }) => id === 'p' && align)
     ? { jc: UNALIGNED }
     : {}
 
-/** A finished paragraph, whose number looks like its mark. `former` are its settings before a tracked change of its look. */
+/** A finished paragraph. `former` are its settings before a tracked change of its look. */
 function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string, former = ''): string {
-  const { numberLook } = node.attrs ?? {}
-  const ofNumber = numberLook && node.content?.length ? runProps(runOptions(numberLookMarks(numberLook))) : ''
-  const rPr = markXml(scope, node) + ofNumber + fieldLanguage(node)
+  const rPr = markXml(scope, node) + numberLookXml(node) + fieldLanguage(node)
   const properties = paragraphProps({ ...besideText(scope), ...props, ...(rPr && { rPr }) })
   const own = properties + former
   return `<w:p>${own && `<w:pPr>${own}</w:pPr>`}${runs}</w:p>`
