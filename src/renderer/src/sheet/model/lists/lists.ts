@@ -4,14 +4,14 @@
 import { inRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, TableDef } from '../records'
-import { storedIn } from '../regions'
+import { type StoredCell, storedIn } from '../regions'
 import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
 import { regionWithBegun } from './begunRows'
 import { filterRange } from './filterStart'
 import { type Headings, headingsIn } from './headings'
 import { recordTest } from './recordTest'
-import { firstOfSum, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
+import { firstBelow, firstOfSum, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
 import { withoutSums } from './sumsBeside'
 import { dataRows, ownsFilter } from './tables'
 
@@ -81,11 +81,33 @@ export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: Ce
   const isFiltered = !!filter && inRange(filled, filter.top, filter.left) && filter.top < filled.bottom
   const columns = withoutSums(book, sheet, filled, isFiltered ? filter.right : filled.left)
   const block = isFiltered ? columns : underTotals(book, sheet, columns)
-  const found = isFiltered ? { first: filter.top, last: filter.top } : headingsIn(sheet, calc, block)
+  const found = isFiltered
+    ? { first: filter.top, last: filter.top }
+    : headingsAbove(book, sheet, calc, columns, block)
   const { first, last, ...told } = found ?? { first: block.top, last: block.top - 1 }
   const rows = { ...block, top: last + 1 }
   const bottom = lastRecord(book, sheet, calc, rows)
   return { ...told, records: { ...rows, bottom }, headings: last - first + 1, isFiltered }
+}
+
+/** The headings at the top of a block. Those of texts look like a record: then a total above or below tells, which leaves them out. */
+function headingsAbove(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  filled: CellRange,
+  block: CellRange,
+): Headings | null {
+  const found = headingsIn(sheet, calc, block)
+  if (found && !found.isUnsure) return found
+  const r = found?.first ?? block.top
+  const isText = ([, , { f, v }]: StoredCell) => !f && typeof v === 'string'
+  if (!storedIn(sheet, { ...block, top: r, bottom: r }).every(isText)) return found
+  const isLeftOut = (row: number) =>
+    (row < r ? firstBelow(book, sheet, filled, row) : firstOfSum(book, sheet, calc, block, row)) === r + 1
+  const above = Array.from({ length: block.top - filled.top }, (_, i) => filled.top + i)
+  const below = Array.from({ length: MOST_TOTALS }, (_, i) => block.bottom - i).filter(row => row > r + 1)
+  return [...above, ...below].some(isLeftOut) ? { first: r, last: r } : found
 }
 
 /**

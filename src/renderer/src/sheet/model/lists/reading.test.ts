@@ -86,6 +86,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['under weights and highest marks', [['Weight', null, rate(0.4), rate(0.6)], ['Highest', null, 20, 20], ...MARKS], 'A4:D5 3 =SUM(D4:D5)'],
   ['of numbers alone, with texts in one record', [[1, 2], [2, 4], ['new', 'note'], [4, 8], [5, 10]], 'A1:B5 0 =SUM(B4:B5)'],
   ['beside another', [['Item', 'Qty', null, 'Km'], ['Tea', 5, null, 8], ['Oil', 7, null, 9]], 'D2:D3 1 =SUM(D2:D3)'],
+  ['of texts that are counted below', [['Name', 'City'], ['Ali', 'Cairo'], ['Mona', 'Giza'], ['Count', '=COUNTA(A2:A3)']], 'A2:B3 1 =SUM(B4:B4)'],
+  ['of texts that are counted above', [['Count', '=COUNTA(A3:A4)'], ['Name', 'City'], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A3:B4 1 =SUM()'],
   ['of texts under bold headings', [[bold('Name'), bold('City')], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A2:B3 1 =SUM()'],
 ])('a list %s', (_name, rows, expected, fn) => {
   expect(read(rows, fn)).toBe(expected)

@@ -161,7 +161,7 @@ const isNamedTotal = (v: unknown): boolean => typeof v === 'string' && TOTAL.tes
  * The first of several rows that one above them adds up, as a total over its records does; null for any other row. At the end of
  * headings, a sum of another column reads the records right below.
  */
-function firstBelow(book: Workbook, sheet: Sheet, list: CellRange, r: number): number | null {
+export function firstBelow(book: Workbook, sheet: Sheet, list: CellRange, r: number): number | null {
   if (!isWorkedOut(sheet, list, r)) return null
   const isRead = (range: CellRange, c: number) =>
     range.top > (range.left <= c && range.right >= c ? r : r + 1) &&
