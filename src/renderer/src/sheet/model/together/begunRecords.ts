@@ -8,7 +8,6 @@ import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync
 import { key, unkey } from '../address'
 import { isTotal } from '../lists/sums'
 import { isOutput } from '../outputs'
-import { sameValue } from '../plain'
 import { shiftMerged } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import { moveFormula, withOtherRow } from '../references'
@@ -16,13 +15,12 @@ import { filledIn, isFilled, type StoredCell } from '../regions'
 import { changedIn, type MapWrites, type Write } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, nameOf } from './births'
-import { lineageOf } from './lineage'
+import { type Birth, Births } from './births'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, NEAR, newRows, recordIn } from './listRows'
 import { MERGE, movingOthers, type ShiftMove } from './moves'
-import { backToContents, isOwnContent, replacedBy } from './replaced'
-import { Returned } from './returned'
+import { isOwnContent, replacedBy } from './replaced'
+import { wordNames } from './returned'
 import { toldRecordTest } from './toldRecords'
 
 type IsNew = (id: Y.ID) => boolean
@@ -98,33 +96,11 @@ export function hasBegunRecords(doc: Y.Doc, stateVector: Uint8Array): boolean {
 
 /**
  * Tells whether the same word, written on two devices, is one cell: both have brought it back, moved it there or given it another
- * look, or each device has worked it out by itself. Otherwise it stands in two records. `isEmptied` says that the cell of the
- * first one was empty in between: the other one may have been typed anew there.
+ * look, or each device has worked it out by itself. Otherwise it stands in two records.
  */
-export function oneCellTest(
-  book: Workbook,
-  sheet: Sheet,
-): (k: CellKey, words: readonly [Birth, Birth], isEmptied?: boolean) => boolean {
-  const { ydoc } = book
-  const births = new Births(ydoc, sheet.id)
-  const returned = new Returned(ydoc, sheet.id)
-  const former = beforeCuts(ydoc, sheet.id)
-  const knownAs = (birth: Birth) => returned.known(former(birth), () => false)
-  /** What a word was before. Where it was typed on this device, nothing: whatever stood in its cell by then was another one. */
-  const seen = (word: Birth, isEmptied: boolean): string[] => {
-    const { writes, isOwn } = backToContents(ydoc, word)
-    const last = writes.at(-1)!
-    const was = knownAs(last)
-    const names = writes.map(birth => nameOf(knownAs(birth)))
-    if (nameOf(was) !== nameOf(last)) return [...names, ...seen(was, isEmptied)]
-    if (isOwn || isEmptied) return names
-    const earlier = lineageOf(ydoc, births, Y.createID(last.client, last.clock))
-    return [...names, ...Array.from(earlier, birth => nameOf(knownAs(birth)))]
-  }
-  return (k, [one, other], isEmptied = false) => {
-    const known = new Set(seen(one, isEmptied))
-    return seen(other, isEmptied).some(name => known.has(name)) || isOutput(book, sheet, k)
-  }
+export function oneCellTest(book: Workbook, sheet: Sheet): (k: CellKey, one: Birth, other: Birth) => boolean {
+  const wordOf = wordNames(book.ydoc, sheet.id)
+  return (k, one, other) => wordOf(one) === wordOf(other) || isOutput(book, sheet, k)
 }
 
 /**
@@ -241,7 +217,7 @@ export function giveRows(book: Workbook, sheet: Sheet, writes: readonly Write[])
     if (isOfRecord({ client, clock }, record)) return false
     if (isOwnContent(word, now)) return true
     // With another look it is the same word: somebody had coloured it without having heard that it was gone.
-    return !!born && !isOne(k, [born, { client, clock }], sameValue(word, now))
+    return !!born && !isOne(k, born, { client, clock })
   }
   /** Others have typed the whole record anew, and nothing else. One word may also begin another record. */
   const isBack = (r: number, keys: readonly CellKey[]) => {

@@ -6,7 +6,7 @@ import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
-import type { Sheet, Workbook } from '../workbook'
+import type { Sheet } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
 import { together } from './contested'
@@ -20,7 +20,7 @@ function lookOf(before: CellRecord, restyled: CellRecord): CellRecord | null {
 }
 
 /** Cells that one side has emptied and the other only restyled, neither knowing of the other. */
-export function restyledEmpty(_book: Workbook, sheet: Sheet, arrival: Arrival): Writes {
+export function restyledEmpty(sheet: Sheet, arrival: Arrival): Writes {
   const { change } = arrival
   const { doc, deleteSet } = change
   const writes: Writes = new Map()

@@ -194,7 +194,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   writeCells(
     book,
     sheet,
-    new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
+    new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(sheet, arrival)]),
   )
   const contested = contestedCells(sheet, arrival)
   for (const k of emptied) contested.delete(k)

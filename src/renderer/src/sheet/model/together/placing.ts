@@ -591,10 +591,10 @@ class Plan {
   }
 
   #thereAt(to: CellKey | null): Standing | undefined {
-    const { made, standing, isOnlyHere, isOwnStanding, earlier } = this.news
+    const { made, standing, isOnlyHere } = this.news
     const k = to === null ? null : traceAll(made.again, to)
     const cell = k === null ? undefined : standing.get(k)
-    return cell && { cell, isNew: isOnlyHere(cell) && !(isOwnStanding && earlier.standsThere(cell)) }
+    return cell && { cell, isNew: isOnlyHere(cell) }
   }
 
   /** Whether a new row goes on with this formula of its column: one that is the same in all rows may also be typed for a record. */
@@ -619,7 +619,7 @@ class Plan {
     const now = there?.isNew && there.cell.record
     if (!to || !now || !isFilled(record) || isOwnContent(record, now)) return false
     this.#isOneCell ??= oneCellTest(this.book, this.sheet)
-    return this.#isOneCell(to, [cell.own ?? cell, there.cell.own ?? there.cell])
+    return this.#isOneCell(to, cell.own ?? cell, there.cell.own ?? there.cell)
   }
 
   /** Whether undo has brought a word back of whose end the others had heard: they wrote in a free cell. */
