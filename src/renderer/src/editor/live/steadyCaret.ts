@@ -172,6 +172,29 @@ function askForOthers(binding: ProsemirrorBinding, onAsk: () => void): () => voi
   return () => doc.off('beforeAllTransactions', ask)
 }
 
+/**
+ * Undo selects what was selected before an edit. The binding notes that anew for what plugins append to the edit, by when the text
+ * is another one: its places would be those of other letters.
+ */
+const selectedBefore = new Plugin<ProsemirrorBinding['beforeTransactionSelection'] | undefined>({
+  state: {
+    init: () => null,
+    apply: (tr, before, _old, state) =>
+      tr.getMeta('appendedTransaction') ? before : yUndoPluginKey.getState(state)?.prevSel,
+  },
+  view(view) {
+    const binding = ySyncPluginKey.getState(view.state)?.binding
+    const manager: Y.UndoManager | undefined = yUndoPluginKey.getState(view.state)?.undoManager
+    if (!binding || !manager) return {}
+    const note = ({ stackItem }: { stackItem: Y.UndoManager['undoStack'][number] }) => {
+      if (!manager.undoing && !manager.redoing)
+        stackItem.meta.set(binding, selectedBefore.getState(view.state))
+    }
+    manager.on('stack-item-added', note)
+    return { destroy: () => manager.off('stack-item-added', note) }
+  },
+})
+
 export const SoundCaret = Extension.create({
   name: 'soundCaret',
   /** Whatever only draws, such as other people's carets and new pages, has no word about this one. */
@@ -194,6 +217,7 @@ export const SoundCaret = Extension.create({
       shared = null
     }
     return [
+      selectedBefore,
       new Plugin({
         view(view) {
           const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(view.state)?.binding

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 // The caret stands where an undo or redo has changed something, wherever others have put that since.
+import { Plugin } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
+import { replaceAll, setSearch } from '../find/search'
 import { documentSchema, type NodeJson } from '../schema'
 import { behind, type Client, openClient } from '../testing/clients'
 import { cut, press, select } from '../testing/edits'
@@ -96,4 +98,28 @@ test.each(
   expectCaretBehind(`${word} one two`)
   writer.stop()
   for (const { close } of clients) close()
+})
+
+test('undo of a tracked Replace All selects the word that was selected before', () => {
+  const content = { type: 'doc', content: ['Fee for shareholders', 'Other shareholders'].map(p) }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), content, 'default'))
+  const client = openClient('A', state, undefined, 1000)
+  const { editor } = client
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  // As references and numbers do, a plugin adds something to the edit.
+  editor.registerPlugin(
+    new Plugin({
+      appendTransaction: ([{ docChanged }], _before, { tr }) =>
+        docChanged ? tr.setMeta('more', true) : null,
+    }),
+  )
+  const end = behind(client, 'shareholders')
+  select(editor, end - 'shareholders'.length, end)
+  setSearch(editor, 'shareholders', {})
+  expect(replaceAll(editor, 'partners')).toBe(2)
+  editor.commands.undo()
+  vi.runOnlyPendingTimers()
+  const { from, to } = editor.state.selection
+  expect(editor.state.doc.textBetween(from, to)).toBe('shareholders')
+  client.close()
 })
