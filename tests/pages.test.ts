@@ -153,6 +153,27 @@ describe('on paper as on screen', () => {
     expect(seen.map(name => Number.parseInt(name.slice(3), 10))).toEqual(shown)
   })
 
+  test.each([
+    ['the title of a clause', (r: number) => r % 5 === 0, (last: number) => last % 5 !== 0],
+    ['all rows of a table that is higher than a page', () => true, () => true],
+  ])('no page ends under a row that stays with the next one: %s', async (_name, isHeld, mayEnd) => {
+    const rows = table(120, 2, (r, c) => `row${r}x${c}`)
+    for (const [r, row] of rows.content!.entries()) {
+      row.attrs = {}
+      for (const cell of row.content!) for (const line of cell.content!) line.attrs = { keepNext: isHeld(r) }
+    }
+    for (const above of [0, 1, 2, 3]) {
+      const { pages } = await openContent([...filler.slice(0, above), rows])
+      const sheets = await book.print()
+      expect(sheets).toHaveLength(pages)
+      const shown = sheets.map(sheet =>
+        (sheet.match(/row\d+x0/g) ?? []).map(name => Number.parseInt(name.slice(3), 10)),
+      )
+      expect(shown.flat()).toEqual(Array.from({ length: 120 }, (_, r) => r))
+      for (const sheet of shown.slice(0, -1)) expect(mayEnd(sheet.at(-1)!)).toBe(true)
+    }
+  })
+
   test('rows that leave their upper line to those above them have it at the top of a page too', async () => {
     const rows = table(60, 2, (r, c) => `row${r}x${c}`)
     const borders = { top: { s: 'none' }, bottom: { s: 'solid', w: 3, c: '#ff0000' } }

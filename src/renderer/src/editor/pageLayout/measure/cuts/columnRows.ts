@@ -7,7 +7,7 @@ import { classOfTable, LEANING_ROWS, MOST_TABLE_COLUMNS, ROW_LED, stylesOfRows }
 import { isShown } from '../elements'
 import type { Block } from './block'
 import { notesAt } from './notes'
-import { headerCount, heldRows, rowCuts, rowSplit, rowsOf, widthsOf } from './rows'
+import { headerCount, heldRows, rowCuts, rowSplit, rowsOf, staysWithNext, widthsOf } from './rows'
 
 const SHARED_LINE = 1 // px: between two rows of a table in columns
 
@@ -76,7 +76,7 @@ export function rowCutsInPlace({ node, element, zoom }: Block, before?: TableApa
   const { info } = before
   const rows = info.split.kind === 'block' && info.split.rows
   const held = heldRows(node)
-  if (!found || !rows || rows.isTogether !== held.size > 0) return null
+  if (!found || !rows || rows.isTogether !== held.size > 0 || node.children.some(staysWithNext)) return null
   // Rows with merged cells have widths of their own, once they are drawn.
   const styles = stylesOfRows(node, rows)
   const isDrawn = ({ style }: HTMLElement, own?: string) =>

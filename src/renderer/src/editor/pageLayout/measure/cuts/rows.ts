@@ -114,6 +114,32 @@ export function halfLine(above: HTMLTableRowElement, below: HTMLTableRowElement)
   return Math.max(0, ...widths) / 2
 }
 
+/** As a clause's title does with the clause: all its cells end with text that stays with what follows. */
+export const staysWithNext = (row: PmNode): boolean =>
+  row.children.every(({ lastChild }) => {
+    const { type, attrs } = lastChild!
+    return attrs.keepNext ?? type.name === 'heading'
+  })
+
+/** Without those under rows that stay with the next one, unless all that so holds together is higher than a page. */
+function withHeldRows(cuts: readonly Cut[], height: number, most: number): Cut[] {
+  const open: Cut[] = []
+  let held: Cut[] = []
+  let top = 0
+  for (const cut of [...cuts, null]) {
+    if (cut?.isPoor) {
+      held.push({ ...cut, isPoor: false })
+      continue
+    }
+    if ((cut?.before ?? height) - top > most) open.push(...held)
+    if (!cut) break
+    open.push(cut)
+    held = []
+    top = cut.after
+  }
+  return open
+}
+
 /** `areApart` says that no two rows share a line, as in columns. */
 export function rowCuts(block: Block, areApart = false): CutInfo | null {
   const { node, element, zoom } = block
@@ -128,6 +154,7 @@ export function rowCuts(block: Block, areApart = false): CutInfo | null {
   const held = heldRows(node)
   const cuts: Cut[] = []
   let pieces = 0
+  let isPoor = false
   let start = 1 // of the row
   for (const [i, row] of rows.entries()) {
     const at = start
@@ -139,15 +166,21 @@ export function rowCuts(block: Block, areApart = false): CutInfo | null {
         after: heightOf(boxes[i].top) - line,
         repeat: split.headHeight,
         pos: () => at,
+        isPoor,
       })
     }
-    if (isShown(row)) pieces++
+    if (isShown(row)) {
+      pieces++
+      isPoor = staysWithNext(node.child(i))
+    }
     start += node.child(i).nodeSize
   }
-  if (!cuts.length) return null
+  const height = ownHeight(element, zoom)
+  const open = withHeldRows(cuts, height, block.contentH - split.headHeight)
+  if (!open.length) return null
   return {
-    height: ownHeight(element, zoom),
-    cuts,
+    height,
+    cuts: open,
     pieces,
     minFirst: headers < pieces ? headers + 1 : 1,
     minNext: 1,
