@@ -12,16 +12,18 @@ import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES, isStruckWhole } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
+import { ReferredNumbers } from '../../schema/lineNumbers'
 
 interface Target {
-  kind: 'heading' | 'caption' | 'bookmark' | 'note'
+  kind: 'heading' | 'clause' | 'caption' | 'bookmark' | 'note'
   label: string // as shown
   pos: number
+  isNumbered?: boolean // its line
   name?: string // of a bookmark
 }
 
 const HIDDEN = '_Ref'
-const CAPTION_LETTERS = 60
+const MOST_LETTERS = 60
 
 const SHOWS = [
   { value: 'text', label: 'النص' },
@@ -30,22 +32,33 @@ const SHOWS = [
   { value: 'labelNumber', label: 'التسمية والرقم فقط (للتسميات)' },
   { value: 'captionText', label: 'نص التسمية فقط (للتسميات)' },
   { value: 'noteNumber', label: 'رقم الحاشية (للحواشي)' },
+  { value: 'fullNumber', label: 'رقم البند (للبنود المرقمة)' },
 ]
 
 function targetsOf(doc: PmNode): Target[] {
   const targets: Target[] = []
   const counts = new Map<string, number>()
+  const numbers = new ReferredNumbers()
   doc.descendants((node, pos) => {
     if (!node.isTextblock) return true
+    const { caption, numbered } = node.attrs
+    const number = numbered && numbers.next(node.attrs).fullNumber
     if (isStruckWhole(node)) return false
-    const { caption } = node.attrs
     const text = liveText(node).trim()
     if (node.type.name === 'heading') {
-      if (text) targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text) })
+      if (text)
+        targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text), isNumbered: !!number })
+    } else if (number && text && !caption) {
+      targets.push({
+        kind: 'clause',
+        pos,
+        label: `${number} ${firstUnits(text, MOST_LETTERS)}`,
+        isNumbered: true,
+      })
     } else if (caption) {
       const number = (counts.get(caption) ?? 0) + 1
       counts.set(caption, number)
-      const words = firstUnits(captionWords(node), CAPTION_LETTERS)
+      const words = firstUnits(captionWords(node), MOST_LETTERS)
       const label = `${caption} ${number}${words && `: ${words}`}`
       if (text) targets.push({ kind: 'caption', pos, label })
     }
@@ -53,7 +66,13 @@ function targetsOf(doc: PmNode): Target[] {
   })
   for (const { name, pos } of listBookmarks(doc))
     if (name !== COVER_MARK && !name.startsWith(HIDDEN))
-      targets.push({ kind: 'bookmark', pos, name, label: trWith('إشارة: {0}', name) })
+      targets.push({
+        kind: 'bookmark',
+        pos,
+        name,
+        label: trWith('إشارة: {0}', name),
+        isNumbered: !!doc.resolve(pos).parent.attrs.numbered,
+      })
   for (const { kind, pos, label, struckBy } of collectNotes(doc, DEFAULT_NOTES, () => 1)) {
     if (struckBy !== undefined) continue
     targets.push({
@@ -76,8 +95,9 @@ function captionWords(caption: PmNode): string {
 }
 
 /** What a target can show of what was asked for. */
-function showOf({ kind }: Target, show: string): string {
+function showOf({ kind, isNumbered }: Target, show: string): string {
   if (show === 'page' || show === 'position') return show
+  if (show === 'fullNumber') return isNumbered ? show : kind === 'note' ? 'noteNumber' : 'text'
   if (kind === 'note') return 'noteNumber'
   return kind === 'caption' && show !== 'noteNumber' ? show : 'text'
 }

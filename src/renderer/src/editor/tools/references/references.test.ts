@@ -102,6 +102,32 @@ test.each<[string, (other: Editor) => unknown, string[]]>([
   },
 )
 
+test('a cross-reference to a numbered clause shows its number, also once others come above it', async () => {
+  const clause = (level: number, text: string) => ({
+    ...paragraph(text),
+    attrs: {
+      numbered: ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)'][level],
+    },
+  })
+  const { editor, formDuring, attrsOf } = open(
+    clause(0, 'Sale'),
+    clause(1, 'Price'),
+    clause(2, 'in cash'),
+    paragraph('see'),
+  )
+  await insertCrossReference(
+    editor,
+    formDuring(() => undefined, { target: '2', show: 'fullNumber' }),
+  )
+  const shown = () => {
+    const [{ target, show }] = attrsOf('crossRef')
+    return referenceText(editor, target, show, 0)
+  }
+  expect(shown()).toBe('1.1(a)')
+  editor.commands.insertContentAt(0, clause(0, 'Definitions'))
+  expect(shown()).toBe('2.1(a)')
+})
+
 test('a cross-reference names each caption once', async () => {
   const caption = (...content: (string | NodeJson)[]): NodeJson => ({
     ...paragraph(...content),
