@@ -88,14 +88,14 @@ export class ParagraphPatch {
 
 const MARK: XmlElement = { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
 
-/** Once it is another one. */
+/** Once it is another one. The mark of a line without words tells how these will look. */
 function withNumberLook(
   settings: XmlElement | undefined,
   was: NodeJson,
   is: NodeJson,
 ): XmlElement | undefined {
   const [old, now] = [was, is].map(numberLookXml)
-  if (old === now) return settings
+  if (old === now || !is.content?.length) return settings
   const looks = [
     ...elementsFrom(old).map(({ local }) => [local, '']),
     ...elementsFrom(now).map(one => [one.local, elementXml(one)]),

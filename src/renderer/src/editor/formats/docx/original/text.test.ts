@@ -398,15 +398,34 @@ test.each([
   },
 )
 
-test('the number of a clause gets the size that all its text got, and keeps what else its mark says', async () => {
+const CLAUSE_LOOK = '<w:sz w:val="18"/><w:szCs w:val="18"/>'
+
+test.each<[string, string, (clause: NodeJson) => void]>([
+  [
+    'gets the size that all its text got, and keeps what else its mark says',
+    '',
+    ({ attrs, content }) => {
+      attrs!.numberLook = '9pt'
+      content!.at(-1)!.marks = [{ type: 'textStyle', attrs: { fontSize: '9pt' } }]
+    },
+  ],
+  [
+    'keeps its size when its words are deleted',
+    CLAUSE_LOOK,
+    clause => {
+      clause.attrs!.emptyLook = '9pt|'
+      clause.content = []
+    },
+  ],
+])('the number of a clause %s', async (_name, look, change) => {
   const levels = ['%1.', '%1.%2'].map(
     (text, i) => `<w:lvl w:ilvl="${i}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
   )
   const lists = `<w:abstractNum w:abstractNumId="7">${levels.join('')}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num>`
   const clause = (text: string) =>
     p(
-      words(text),
-      '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:rPr><w:lang w:val="en-GB"/></w:rPr>',
+      words(text, look),
+      `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:rPr>${look}<w:lang w:val="en-GB"/></w:rPr>`,
     )
   const named = clause('Price').replace(
     '<w:r>',
@@ -414,13 +433,12 @@ test('the number of a clause gets the size that all its text got, and keeps what
   )
   const reference = p('<w:fldSimple w:instr=" REF _Ref1 \\r \\h "><w:r><w:t>1</w:t></w:r></w:fldSimple>')
   const file = withPart(wordFile(named, reference, clause('Law')), 'numbering', lists)
-  const { xml } = await changed(file, ({ content: [{ attrs, content: runs }] }) => {
-    expect(attrs!.numbered).toBe('0|decimal|%1.')
-    attrs!.numberLook = '9pt'
-    runs!.at(-1)!.marks = [{ type: 'textStyle', attrs: { fontSize: '9pt' } }]
+  const { xml } = await changed(file, ({ content: [first] }) => {
+    expect(first.attrs!.numbered).toBe('0|decimal|%1.')
+    change(first)
   })
-  expect(xml).toContain(
-    '<w:rPr><w:sz w:val="18"/><w:szCs w:val="18"/><w:lang w:val="en-GB"/></w:rPr></w:pPr>',
+  expect(xml.slice(0, xml.indexOf('</w:pPr>'))).toContain(
+    `<w:rPr>${CLAUSE_LOOK}<w:lang w:val="en-GB"/></w:rPr>`,
   )
   expect(xml).toContain(clause('Law'))
 })
