@@ -43,14 +43,15 @@ export function newGrid(table: XmlElement, before: NodeJson, after: NodeJson, ro
     content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
   )
   if ((isSame && !sum(given)) || (was.length !== own.length && isMerged)) return null
-  const { narrowed = [] } = (isMoved(room) && after.seen) || {}
+  // Some of the file's columns may be none here: its grid holds as it is, in whatever length.
+  const hasOthers = given.length > 0 && given.length !== was.length
+  if (hasOthers && !isSame) throw new Unpatchable('columns that are not shown')
+  const { narrowed = [] } = (isMoved(room) && !hasOthers && after.seen) || {}
   const seen = narrowed.length === own.length && narrowed.every(Boolean) ? narrowed : undefined
   const [indentBefore, indent] = [before, after].map(({ attrs }) => Number(attrs?.tableIndent) || 0)
   const widths = { own, was, isSame, given, seen, room, indent, isPushed: indent !== indentBefore }
   const isPart = attribute(child(child(table, 'tblPr'), 'tblW'), 'type') === 'pct'
-  const grid = fills(after) ? gridOfLine(widths) : ownGrid(widths, isPart)
-  if (grid && given.length && given.length !== was.length) throw new Unpatchable('columns that are not shown')
-  return grid
+  return fills(after) ? gridOfLine(widths) : ownGrid(widths, isPart)
 }
 
 const sharesIn = ({ own, isSame, given }: Widths) =>

@@ -38,8 +38,8 @@ test('a field with its bookmark in front of its paragraph is filled in, and noth
   expect(without.xml.match(/<w:tcMar>/g)).toHaveLength(2)
 })
 
-test('a hair between merged cells makes no column, and goes back as it came', async () => {
-  const columns = [2400, 2400, 1, 2400].map(width => `<w:gridCol w:w="${width}"/>`).join('')
+test('a hair between merged cells makes no column, and goes back as it came, also between new margins', async () => {
+  const columns = [2400, 2400, 1, 4200].map(width => `<w:gridCol w:w="${width}"/>`).join('')
   const one = (text: string, span: number, merge = '') =>
     `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/>${merge}</w:tcPr>${p(words(text))}</w:tc>`
   const merged = (state: string) => `<w:vMerge w:val="${state}"/>`
@@ -48,17 +48,28 @@ test('a hair between merged cells makes no column, and goes back as it came', as
     one('Water', 1) + one('Power', 2) + one('', 1, merged('continue')),
   ]
   const grid = `<w:tblGrid>${columns}</w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}`
-  const file = wordFile(`<w:tbl><w:tblPr/>${grid}</w:tbl>`, p(words('Signed')))
+  const file = wordFile(
+    `<w:tbl><w:tblPr><w:tblStyle w:val="Costs"/></w:tblPr>${grid}</w:tbl>`,
+    p(words('Signed')),
+  )
   const { xml } = await changed(file, doc => {
     const cells = doc.content[0].content!.map(row => row.content!.map(({ attrs }) => attrs))
     const [width] = cells[1][0]!.colwidth
     expect(cells).toMatchObject([
-      [{ colspan: 2 }, { rowspan: 2, colwidth: [width] }],
+      [{ colspan: 2 }, { rowspan: 2, colwidth: [280] }],
       [{ colwidth: [width] }, { colwidth: [width] }],
     ])
     replace(doc, 'Power', 'Current')
   })
   expect(xml).toContain(grid.replace('Power', 'Current'))
+
+  const narrow = await changed(
+    file,
+    ({ content: [table] }) => Object.assign(table, { seen: { narrowed: [93, 93, 164] } }),
+    { marginLeft: 196, marginRight: 196 },
+  )
+  expect(narrow.xml).toContain('<w:tblStyle w:val="Costs"/>')
+  expect(gridsIn(narrow.xml)).toEqual([[1607, 1607, 0, 2812]])
 })
 
 test('a table that is written anew tells what it had beside its words', async () => {
