@@ -2,7 +2,7 @@
 // typed, pasted or put in by a command in the other letters gets theirs, and what follows in those of most text does
 // without it.
 import { type Editor, Extension } from '@tiptap/core'
-import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { insertTyped, marksOver } from '../input/insertTyped'
@@ -27,6 +27,15 @@ function sideOfOpening({ parent, parentOffset }: ResolvedPos, text: string): Sid
 function sideOfModel({ nodeBefore, nodeAfter }: ResolvedPos, isTypedOver: boolean): Side | null {
   const before = isTypedOver ? null : nodeBefore
   return sideOf(before ? ([...(before.text ?? '')].findLast(sideOf) ?? '') : (nodeAfter?.text ?? ''))
+}
+
+/** Whether words look as those of their side do before them, or that they replace: then they belong to these. */
+function lookNear($from: ResolvedPos, isTypedOver: boolean): (words: PmNode) => boolean {
+  const near = isTypedOver ? $from.nodeAfter : $from.nodeBefore
+  const side = sideOfModel($from, isTypedOver)
+  const styleOf = (node: PmNode) => node.marks.filter(({ type }) => type.name === 'textStyle')
+  return words =>
+    !!near?.isText && side === sideOf(words.text ?? '') && Mark.sameSet(styleOf(near), styleOf(words))
 }
 
 /** At the start of a line a figure has the look of the side on which the line runs, as in `turnedFigures.ts`. */
@@ -146,9 +155,11 @@ const isByCommand = (tr: Transaction) =>
   tr.docChanged &&
   !isFromSync(tr) &&
   !['paste', 'composition'].some(name => tr.getMeta(name) !== undefined) &&
-  tr.steps.some(
-    step => step instanceof ReplaceStep && (step.slice.size > 1 || step.slice.content.firstChild?.isAtom),
-  )
+  tr.steps.some(step => {
+    if (!(step instanceof ReplaceStep)) return false
+    const first = step.slice.content.firstChild
+    return step.slice.size > 1 || (!!first && first.isAtom && !first.isText)
+  })
 
 /** What a command has put in, such as a citation or a list of sources. */
 function dressAdded(editor: Editor, transactions: readonly Transaction[], { doc, tr }: EditorState) {
@@ -164,6 +175,7 @@ function dressAdded(editor: Editor, transactions: readonly Transaction[], { doc,
       const now = new Mapping(after)
       const [from, to] = [now.map(step.from, 1), now.map(step.from + step.slice.size, -1)]
       if (from >= to) return
+      const goesOn = lookNear(one.docs[at].resolve(step.from), step.from !== step.to)
       doc.nodesBetween(from, to, (line, pos) => {
         if (!line.isTextblock) return true
         const [start, end] = [Math.max(0, from - pos - 1), Math.min(line.content.size, to - pos - 1)]
@@ -171,7 +183,8 @@ function dressAdded(editor: Editor, transactions: readonly Transaction[], { doc,
         dressedLine(editor, line.content.cut(start, end), line.copy(Fragment.empty)).forEach(piece => {
           const next = place + piece.nodeSize
           const look = piece.marks.find(({ type }) => type === textStyle)
-          if (look && !doc.nodeAt(place)!.marks.includes(look)) tr.addMark(place, next, look)
+          const there = doc.nodeAt(place)!
+          if (look && !there.marks.includes(look) && !goesOn(there)) tr.addMark(place, next, look)
           place = next
         })
         return false

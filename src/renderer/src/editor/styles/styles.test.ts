@@ -381,6 +381,21 @@ test('words typed over those of the other letters have none of their font, from 
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
+test('words typed into a line of the other letters, or put in the place of some, have the font of that line', () => {
+  const others = { side: 'ltr', fontFamily: 'Calibri' }
+  const editor = openEditor('<p>Sale of Shares</p>', [...paragraphExtensions, ...stylesExtensions])
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ fileLooks: [{ kind: 'text', others }] }),
+  })
+  editor.commands.setTextSelection(15)
+  for (const letter of ' now') typeLetters(editor, letter)
+  editor.view.dispatch(editor.state.tr.insertText('Price', 1, 5))
+  expect(editor.state.doc.firstChild!.toJSON().content).toEqual([
+    { type: 'text', text: 'Price of Shares now' },
+  ])
+})
+
 test('text goes on in the font that its style has of its own, and leaves it to its style as a heading', () => {
   const letters = { fontFamily: 'Georgia', fontSize: '11pt' }
   const marks = [{ type: 'textStyle', attrs: letters }]
