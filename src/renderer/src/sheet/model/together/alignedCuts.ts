@@ -32,8 +32,8 @@ interface Covered {
   k: CellKey
   cell: Cell
   isOwn: boolean
-  /** An undo has brought back what stands there. */
-  isBack?: true
+  /** An undo has brought it back, or what stands there. */
+  isBack: boolean
 }
 
 const ownName = (cell: Cell): Birth => cell.own ?? cell
@@ -196,12 +196,14 @@ class Alignment {
     }
   }
 
-  /** What was typed there gives way. */
+  /** What was typed there, or brought back, gives way. */
   #cover(copy: Copy, k: CellKey, side: Side): void {
     const cell = copy.cells().get(k)
     const typed = cell && side.get(this.#wordOf(ownName(cell)))
-    if (!typed?.shared || typed.isMoved || !cell?.record || !isFilled(cell.record)) return
-    this.covered.push({ k, cell, isOwn: copy === this.own })
+    if (!typed || !cell.record || !isFilled(cell.record)) return
+    const isBack = !!this.#returned.before(ownName(cell))
+    if (!isBack && (!typed.shared || typed.isMoved)) return
+    this.covered.push({ k, cell, isOwn: copy === this.own, isBack })
     copy.cells().delete(k)
   }
 

@@ -69,7 +69,7 @@ test.each<[string, Acts, Conditions, number[]?]>([
       // Words are pasted into one cell, or over one that was coloured.
       ...[540000878, 900000693, 900002796, 910001794],
       // One takes back what he had pasted over a word that the other cuts, or where that one pastes something since.
-      ...[930001268, 930004227],
+      ...[930001268, 930004227, 980002299, 980002873],
     ],
   ],
   [
