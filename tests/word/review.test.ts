@@ -139,6 +139,28 @@ test('a view without markup leaves out the notes of deleted words, and the origi
   await press('تعقب التغييرات')
 })
 
+test('the original view shows words as they were before a tracked change of their look', async () => {
+  const looks = () =>
+    surface()
+      .getByText('رحلة', { exact: true })
+      .evaluate(word => {
+        const { fontWeight, fontStyle } = getComputedStyle(word)
+        return `${fontWeight} ${fontStyle}`
+      })
+  await select('رحلة')
+  await page.keyboard.press('Control+i')
+  await press('تعقب التغييرات')
+  await page.keyboard.press('Control+b')
+  await page.keyboard.press('Control+i')
+  await press('تعقب التغييرات')
+  await poll(looks).toBe('700 normal')
+  await show('كل العلامات', 'الأصلي')
+  await poll(looks).toBe('400 italic')
+  await show('الأصلي', 'كل العلامات')
+  for (let i = 0; i < 3; i++) await page.keyboard.press('Control+z')
+  await poll(() => surface().locator('.rev-format, em, strong').count()).toBe(0)
+})
+
 test('without markup, Backspace deletes the letter that is seen and leaves deleted words to be decided on', async () => {
   const text = () => surface().textContent()
   await press('تعقب التغييرات')

@@ -112,9 +112,10 @@ export function withoutRevisions(content: Fragment): Fragment {
   return Fragment.fromArray(kept)
 }
 
-const revisionMark = (name: string, className: string, more = {}) =>
+const revisionMark = (name: string, className: string, more = {}, priority?: number) =>
   Mark.create({
     name,
+    priority,
     inclusive: false,
     addAttributes: () =>
       attributes({ author: fixedText('data-author'), date: fixedText('data-date'), ...more }),
@@ -131,9 +132,13 @@ const revisionMark = (name: string, className: string, more = {}) =>
 
 export const Insertion = revisionMark('insertion', 'rev-ins')
 export const Deletion = revisionMark('deletion', 'rev-del')
-export const FormatChange = revisionMark('formatChange', 'rev-format', {
-  before: fixedText('data-before', '[]'),
-})
+/** Its element stands around those of the new look, so that the original view can show the old one in their place. */
+export const FormatChange = revisionMark(
+  'formatChange',
+  'rev-format',
+  { before: fixedText('data-before', '[]') },
+  500, // after links, before all looks
+)
 
 /** How a block shows its own revision in HTML. */
 export function revisionAttributes(trackBlock: unknown): Record<string, string> {

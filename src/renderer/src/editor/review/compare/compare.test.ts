@@ -343,7 +343,7 @@ test('combining keeps the revisions of the first document', () => {
     text('new', { type: 'insertion', attrs: OTHER }),
   )
   const result = combineDocuments(doc({ ...first, attrs: { trackBlock } }), doc(p(text('new', BOLD))), 'سامي')
-  expect(listed(result)).toEqual(['del old ', 'ins new\n', 'format new'])
+  expect(listed(result)).toEqual(['del old ', 'format new', 'ins new\n'])
 })
 
 test('combining pairs nothing with a paragraph that is deleted already', () => {

@@ -1,8 +1,10 @@
-// The style rules that depend on names: hidden authors, and comments that are not highlighted.
+// The style rules that depend on what the document holds: hidden authors, comments that are not highlighted, and former looks.
 
 import { type EditorContext, useFollow } from '../../actions'
+import { collectRevisions } from '../../review'
 import { commentPlaces } from '../../review/threads'
 import { useThreads } from '../comments/useThreads'
+import { formerLookRule } from './formerLooks'
 
 const quoted = (text: string) => `"${CSS.escape(text)}"`
 
@@ -28,7 +30,12 @@ export function MarkupRules({ editor, actions }: EditorContext) {
     threads,
     isListed,
   ])
+  const isOriginal = actions.review.display === 'original'
+  const looksBefore = ({ state }: typeof editor) =>
+    isOriginal ? collectRevisions(state.doc).flatMap(({ before }) => before ?? []) : []
+  const former = useFollow(editor, editor => [...new Set(looksBefore(editor))], [isOriginal])
   const rules = [
+    ...former.map(formerLookRule),
     ...actions.review.hiddenAuthors.map(hiddenAuthorRules),
     ...plain.map(
       id => `.workspace .doc-content .comment-mark[data-comment-id=${quoted(id)}] { background: none }`,
