@@ -2,6 +2,7 @@
 import { Editor } from '@tiptap/core'
 import { inputExtensions, setInputViaContext } from '../../src/renderer/src/editor/input'
 import { documentExtensions, joinExtensions } from '../../src/renderer/src/editor/live/extensions'
+import { distribute, setColumnWidth } from '../../src/renderer/src/editor/table/commands'
 
 let editor: Editor | undefined
 
@@ -40,4 +41,11 @@ export function result(): unknown {
 /** What somebody else might write meanwhile. */
 export function writeAbove(text: string): void {
   editor?.view.dispatch(editor.state.tr.insertText(text, 1).insert(0, editor.schema.nodes.paragraph.create()))
+}
+
+/** Of the table at the caret: all alike, or the one there that wide in px. */
+export function sizeColumns(width?: number): void {
+  if (!editor) return
+  if (width) setColumnWidth(editor, width)
+  else distribute(editor, 'cols')
 }

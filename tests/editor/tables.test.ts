@@ -31,21 +31,37 @@ test('a column grows to the left, where its line is, and its neighbour makes roo
   expect(third).toBeCloseTo(last, -1)
 })
 
-test('a table that ends with its line goes on to do so when its columns change, until its outer edge is drawn', async () => {
-  await source.call(MODULE, 'open', TABLE, true)
+test('a table that ends with its line goes on to do so when its columns change, until it is longer or shorter', async () => {
   const { page } = source
-  await page.addStyleTag({ content: 'body { width: 360px } table { border-collapse: collapse }' })
+  const columns = async () => {
+    const { html } = (await source.call(MODULE, 'result')) as { html: string }
+    const widths = [...html.matchAll(/colwidth="(\d+)"/g)].map(([, width]) => Number(width))
+    return [/data-fit="(\w+)"/.exec(html)?.[1], ...widths]
+  }
   const draw = async (cell: number, by: number) => {
     const { x, y } = (await page.locator('td').nth(cell).boundingBox())!
     await page.mouse.move(x + 1, y + 5)
     await page.mouse.down()
     await page.mouse.move(x + 1 + by, y + 5, { steps: 4 })
     await page.mouse.up()
-    const { html } = (await source.call(MODULE, 'result')) as { html: string }
-    return /data-fit="(\w+)"/.exec(html)?.[1]
+    return columns()
   }
-  expect(await draw(0, -30)).toBe('window')
-  expect(await draw(2, 60)).toBeUndefined()
+  const size = async (width?: number) => {
+    await source.call(MODULE, 'sizeColumns', width)
+    return columns()
+  }
+  for (const table of [TABLE, TABLE.replaceAll(CELL, '<td>')]) {
+    await source.call(MODULE, 'open', table, true)
+    await page.addStyleTag({
+      content: 'body { width: 360px } table { border-collapse: collapse; width: 100%; table-layout: fixed }',
+    })
+    expect(await draw(0, -30)).toEqual(['window', 150, 90, 120])
+    expect(await size(154)).toEqual([undefined, 154, 90, 120])
+    expect(await size(150)).toEqual(['window', 150, 90, 120])
+    expect(await draw(2, -10)).toEqual([undefined, 150, 90, 130])
+    expect(await draw(2, 10)).toEqual(['window', 150, 90, 120])
+    expect(await size()).toEqual(['window', 120, 120, 120])
+  }
 })
 
 test('Shift with the left arrow selects on to the next cell, with the right arrow back', async () => {

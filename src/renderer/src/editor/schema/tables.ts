@@ -23,7 +23,7 @@ export interface CellPadding {
 const STANDS_OUT = 16 // px: older programs let a table stand out by the distance in its cells, at both sides
 const ENDS_BEFORE = 4 // rounded widths, and no more: labels are to meet their sheet
 
-/** Whether a table ends where its line does, both in px. Then it says so (`fit`), and its columns are shares of any line. */
+/** Whether a file has a table end where its line does, both in px. Then it says so (`fit`), and its columns are shares of any line. */
 export const fillsLine = (width: number, line: number): boolean =>
   width > line - ENDS_BEFORE && width < line + STANDS_OUT
 

@@ -9,9 +9,10 @@ import { type DragEnd, startDrag } from '../../lib/drag'
 import { leadsBack } from '../input/breakKeys'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
+import { sum } from '../pageLayout/model/fittedColumns'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
-import { setDrawnWidths } from './commands/room'
-import { gridFrom } from './commands/widths'
+import { settleFit } from './commands/room'
+import { gridFrom, inWholePixels, setColumnWidths } from './commands/widths'
 
 const HANDLE_WIDTH = 5 // px on each side of a column line
 const LEAST_HANDLE = 2
@@ -107,7 +108,8 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     for (const { style, before } of styles) style.cssText = before
     const widths = at && moved(drawn, at.index, by, room)
     if (at && widths?.some((width, i) => width !== drawn[i])) {
-      setDrawnWidths(view, tr, at.grid, widths)
+      setColumnWidths(tr, at.grid, inWholePixels(widths))
+      settleFit(view, tr, at.grid, sum(widths) - sum(drawn))
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
     if (isClick && how === 'dropped') putCaret(view, event)
@@ -136,9 +138,7 @@ function roomFor(table: HTMLTableElement): number {
 function moved(widths: readonly number[], index: number, by: number, room: number): number[] {
   const least = (column: number) => Math.min(MIN_COLUMN, widths[column])
   const next =
-    index + 1 < widths.length
-      ? widths[index + 1] - least(index + 1)
-      : Math.max(0, room - widths.reduce((sum, width) => sum + width, 0))
+    index + 1 < widths.length ? widths[index + 1] - least(index + 1) : Math.max(0, room - sum(widths))
   const distance = Math.min(next, Math.max(least(index) - widths[index], by))
   return widths.map((width, column) =>
     column === index ? width + distance : column === index + 1 ? width - distance : width,
@@ -149,7 +149,7 @@ function showWidths(table: HTMLTableElement, cols: readonly HTMLElement[], width
   cols.forEach((col, index) => {
     col.style.width = `${widths[index]}px`
   })
-  const width = widths.reduce((sum, width) => sum + width, 0)
+  const width = sum(widths)
   table.style.width = `${width}px`
   const around = table.parentElement
   if (around && (hasRowsApart(around) || around.classList.contains(FITTED)))

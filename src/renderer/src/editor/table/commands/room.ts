@@ -4,11 +4,8 @@ import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../../pageLayout/measure/leastWidths'
 import { hasShares } from '../../pageLayout/model/fitted'
-import { fittedColumns } from '../../pageLayout/model/fittedColumns'
-import { fillsLine } from '../../schema/tables'
-import { columnWidths, inWholePixels, setColumnWidths } from './widths'
-
-const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+import { fittedColumns, sum } from '../../pageLayout/model/fittedColumns'
+import { columnWidths } from './widths'
 
 /** A table grows to the end of its lines. Where it would pass it, or is longer already, all its columns make room. */
 export function withGained(
@@ -39,15 +36,18 @@ export function widthsOnPage(view: EditorView, grid: TableRect): (number | null)
   return room ? own.map(width => (Number(width) * room) / total) : own
 }
 
-/** Gives all columns the widths that they were drawn to: the table fills its line from now on if it ends there. */
-export function setDrawnWidths(
-  view: EditorView,
-  tr: Transaction,
-  grid: TableRect,
-  widths: readonly number[],
-): void {
-  setColumnWidths(tr, grid, inWholePixels(widths))
-  const fit = fillsLine(sum(widths), roomOf(view, grid)) ? 'window' : null
+const ROUNDING = 1 // px
+
+/**
+ * Widths were given to all columns, which make the table so many px longer than it is drawn. It fills its line from now on
+ * if it ends there, and else keeps them.
+ */
+export function settleFit(view: EditorView, tr: Transaction, grid: TableRect, by: number): void {
+  const element = view.nodeDOM(grid.tableStart - 1)
+  const table = element instanceof HTMLElement && element.querySelector('table')
+  const room = roomOf(view, grid)
+  if (!table || !room) return
+  const fit = Math.abs(table.offsetWidth + by - room) <= ROUNDING ? 'window' : null
   if (fit !== grid.table.attrs.fit) tr.setNodeAttribute(grid.tableStart - 1, 'fit', fit)
 }
 

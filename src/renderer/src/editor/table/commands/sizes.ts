@@ -6,10 +6,11 @@ import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../../pageLayout/measure/elements'
 import { BREAKING, FITTED, hasShares } from '../../pageLayout/model/fitted'
+import { sum } from '../../pageLayout/model/fittedColumns'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
-import { setDrawnWidths } from './room'
-import { inWholePixels, LEAST_WIDTH, setColumnWidths } from './widths'
+import { settleFit } from './room'
+import { columnWidths, gridFrom, inWholePixels, LEAST_WIDTH, setColumnWidths } from './widths'
 
 export type HeightRule = 'atLeast' | 'exact'
 export type TableFit = 'contents' | 'window' | 'fixed'
@@ -24,10 +25,10 @@ function drawnSize(view: EditorView, element: unknown): { width: number; height:
 }
 
 /** Of a table's columns. */
-const drawnWidths = (view: EditorView, wrapper: Element): number[] =>
-  [...(wrapper.querySelector('colgroup')?.children ?? [])].map(column => drawnSize(view, column).width)
-
-const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
+function drawnWidths(view: EditorView, wrapper: unknown): number[] {
+  const columns = wrapper instanceof Element ? wrapper.querySelector('colgroup')?.children : null
+  return [...(columns ?? [])].map(column => drawnSize(view, column).width)
+}
 
 /** Of the cell at the selection's first slot; 0 where nothing can be measured. */
 export function currentSizes({ state, view }: Editor): { width: number; height: number } {
@@ -55,20 +56,32 @@ export function setColumnWidth(editor: Editor, wanted: number): boolean {
   const width = Math.max(LEAST_WIDTH, Math.round(wanted))
   return run(editor, (tr, grid) => {
     const { left, right, map, tableStart } = grid
-    const shown = shownWidths(editor.view, tableStart - 1)
-    if (shown) {
-      const widths = shown.map((own, column) => (column >= left && column < right ? width : own))
-      setDrawnWidths(editor.view, tr, grid, widths)
-      return
-    }
-    setAttrs(tr, cellsIn(grid, { left, right }), ({ node: { attrs }, pos }) => {
-      if (attrs.colspan === 1) return { colwidth: [width] }
-      if (!attrs.colwidth) return {}
-      // Where cells disagree about a column the framework takes a vote, and a merged cell could win the old width back.
-      const first = map.colCount(pos - tableStart)
-      const isChosen = (index: number) => first + index >= left && first + index < right
-      return { colwidth: attrs.colwidth.map((own: number, index: number) => (isChosen(index) ? width : own)) }
-    })
+    const pos = tableStart - 1
+    const isChosen = (column: number) => column >= left && column < right
+    const shown = shownWidths(editor.view, pos)
+    if (shown)
+      setColumnWidths(
+        tr,
+        grid,
+        shown.map((own, column) => (isChosen(column) ? width : own)),
+      )
+    else
+      setAttrs(tr, cellsIn(grid, { left, right }), ({ node: { attrs }, pos }) => {
+        if (attrs.colspan === 1) return { colwidth: [width] }
+        if (!attrs.colwidth) return {}
+        // Where cells disagree about a column the framework takes a vote, and a merged cell could win the old width back.
+        const first = map.colCount(pos - tableStart)
+        return {
+          colwidth: attrs.colwidth.map((own: number, index: number) =>
+            isChosen(first + index) ? width : own,
+          ),
+        }
+      })
+    if (!columnWidths(gridFrom(tr, tableStart)).every(Boolean)) return
+    const drawn = drawnWidths(editor.view, editor.view.nodeDOM(pos)).filter((_width, column) =>
+      isChosen(column),
+    )
+    settleFit(editor.view, tr, grid, width * drawn.length - sum(drawn))
   })
 }
 
@@ -76,7 +89,8 @@ function distributeColumns(view: EditorView, tr: Transaction, grid: TableRect): 
   const wrapper = view.nodeDOM(grid.tableStart - 1)
   const drawn = drawnSize(view, wrapper instanceof Element && wrapper.querySelector('table')).width
   const width = Math.round(drawn / grid.map.width) || UNDRAWN_WIDTH
-  setAttrs(tr, cellsIn(grid), ({ node }) => ({ colwidth: Array(node.attrs.colspan).fill(width) }))
+  setColumnWidths(tr, grid, Array(grid.map.width).fill(width))
+  settleFit(view, tr, grid, 0)
 }
 
 function distributeRows(view: EditorView, tr: Transaction, grid: TableRect): void {
@@ -95,7 +109,7 @@ const SPARE = 1.2 // where other programs have no such font, words are wider
 export function fittedWidths({ view }: Editor, { attrs }: PmNode, pos: number): number[] | undefined {
   if (attrs.fit !== 'contents') return undefined
   const wrapper = view.nodeDOM(pos)
-  const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
+  const drawn = drawnWidths(view, wrapper)
   const room = (blockAround(wrapper)?.clientWidth ?? 0) - (Number(attrs.tableIndent) || 0)
   const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
   const widths = drawn.map(width => Math.ceil(width * spare))

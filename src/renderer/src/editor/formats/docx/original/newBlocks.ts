@@ -85,7 +85,7 @@ export class OwnBlocks {
 
   /**
    * A line that is not aligned says so where its style in the file has it otherwise, and one that runs from the left always:
-   * in a table from right to left LibreOffice turns those that say nothing.
+   * in a file without defaults for its paragraphs LibreOffice turns those in tables that say nothing.
    */
   private withSide(element: XmlElement): XmlElement {
     const children = element.children.map(one => (typeof one === 'string' ? one : this.withSide(one)))
