@@ -922,6 +922,35 @@ test.each([
   expect(await drawn()).toEqual(dragged)
 })
 
+test('all lines below are numbered anew when a row with numbered lines is deleted', async () => {
+  const rows = table(6, 1, () => 'clause')
+  for (const row of rows.content!) {
+    row.attrs = {}
+    row.content![0].content![0].attrs = { numbered: '0|upperRoman|%1.' }
+  }
+  await openContent([rows])
+  // Longer numbers push their text further in.
+  const [before, after] = await book.source.page.evaluate(async () => {
+    const surface = document.querySelector('.doc-content.ProseMirror') as HTMLElement & { editor: Editor }
+    surface.style.counterReset = 'heading0'
+    const indents = async () => {
+      await new Promise(resolve => setTimeout(resolve, 300))
+      return [...surface.querySelectorAll('[data-numbered]')].map(line => {
+        const range = document.createRange()
+        range.selectNodeContents(line)
+        return Math.round(range.getBoundingClientRect().left - line.getBoundingClientRect().left)
+      })
+    }
+    const all = await indents()
+    const { state, view } = surface.editor
+    const second = state.doc.firstChild!.child(0).nodeSize + 1
+    view.dispatch(state.tr.delete(second, second + state.doc.firstChild!.child(1).nodeSize))
+    return [all, await indents()]
+  })
+  expect(new Set(before).size).toBeGreaterThan(3)
+  expect(after).toEqual(before.slice(0, -1))
+})
+
 test('a column of a received file that is as wide as its numbers keeps them whole beside thick lines', async () => {
   const line = { s: 'double', w: 0.25, c: '#808080' }
   const borders = { top: line, bottom: line, left: line, right: line }

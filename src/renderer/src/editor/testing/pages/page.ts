@@ -1,6 +1,7 @@
 // An editor on a bare sheet, as the editing screen shows it: for tests and measurements in a real browser.
 import '../../../ui/styles/index.css'
 import '../../workspace/document.css'
+import '../../workspace/numberForms.css'
 import '../../view/features.css'
 import '../../pageLayout/pages.css'
 import { Editor } from '@tiptap/core'
