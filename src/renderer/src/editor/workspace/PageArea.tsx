@@ -18,7 +18,13 @@ import { designCss, designOf, linesCss } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { readingSide } from '../paragraph'
 import { numberCounters } from '../schema'
-import { cleanNamedStyles, cleanNumberLevels, namedStylesCss } from '../styles'
+import {
+  cleanFileLooks,
+  cleanNamedStyles,
+  cleanNumberLevels,
+  latinNumbersCss,
+  namedStylesCss,
+} from '../styles'
 import { Gridlines } from './Gridlines'
 import { IMMERSIVE_WIDTH, READ_WIDTH } from './viewState'
 import { ACROSS_GAP } from './zoom'
@@ -32,7 +38,8 @@ function pageStyles(layout: DocLayout): string {
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles), layout)
   const lists = cleanNumberLevels(layout.numberLevels)?.flatMap(({ numberList }) => numberList ?? []) ?? []
   const counters = `.doc-content { ${numberCounters([...new Set(lists)])} }`
-  return [designCss(design), linesCss(design, layout), named, sheetCss(layout), counters].join('\n')
+  const numbers = latinNumbersCss(cleanFileLooks(layout.fileLooks) ?? [])
+  return [designCss(design), linesCss(design, layout), named, sheetCss(layout), counters, numbers].join('\n')
 }
 
 interface PageAreaProps {

@@ -99,3 +99,11 @@ export const cleanFileLooks = listOf(
     { kind: NEEDED },
   ),
 )
+
+/** Style sheet text: in a text whose font is for Arabic letters, the numbers of Latin lines have that of Latin ones. */
+export function latinNumbersCss(looks: readonly FileLook[]): string {
+  const others = looks.find(({ kind }) => kind === 'text')?.others
+  if (others?.side !== 'ltr' || !others.fontFamily) return ''
+  const numbers = ['[data-numbered]:dir(ltr)::before', 'ol > li:dir(ltr)::before', 'ol > li:dir(ltr)::marker']
+  return `${numbers.map(one => `.doc-content ${one}`).join(', ')} { font-family: "${others.fontFamily}", sans-serif }`
+}
