@@ -84,7 +84,7 @@ import { liftPlaced } from './placedRecords'
 import { type Naming, type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
 import { backToContents, isOfDevice, noteSeen } from './replaced'
-import { emptiedHere } from './returned'
+import { emptiedHere, wordNames } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { ownInEmptied, tellEmptied, tellRecords } from './toldRecords'
@@ -267,11 +267,20 @@ function joinLooks(standing: Copy, other: Copy, earlier: Earlier, isOwnStanding:
 function nameBeforeCuts(doc: Y.Doc, sheetId: string, cells: ReadonlyMap<CellKey, Cell>, other: Copy): void {
   const former = beforeCuts(doc, sheetId, other.hasHeard)
   const [known, shared] = [bornIn(cells), bornIn(other.cells())]
+  const wordOf = wordNames(doc, sheetId)
+  let words: Map<string, Cell> | null = null
   for (const cell of cells.values()) {
     const was = former(cell)
     if (was === cell || known.has(was) || shared.has(cell)) continue
+    // Whoever has coloured it there has the same word.
+    words ??= new Map([...other.cells().values()].map(each => [wordOf(each.own ?? each), each]))
+    const twin = shared.has(was) ? undefined : words.get(wordOf(cell.own ?? cell))
     cell.own ??= { client: cell.client, clock: cell.clock }
-    Object.assign(cell, { client: was.client, clock: was.clock })
+    const { client, clock } = twin ?? was
+    Object.assign(cell, { client, clock })
+    if (!twin || twin.twin) continue
+    cell.twin = twin
+    twin.twin = cell
   }
 }
 
