@@ -105,12 +105,17 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
   const [start, end] = vertical ? [from.top, from.bottom] : [from.left, from.right]
   const [firstLane, lastLane] = vertical ? [from.left, from.right] : [from.top, from.bottom]
   const room = backwards ? start - (vertical ? to.top : to.left) : (vertical ? to.bottom : to.right) - end
-  const length = end - start + 1
+  const sources = Array.from({ length: end - start + 1 }, (_, i) => start + i).filter(
+    i => !vertical || !hidden?.has(i),
+  )
+  const { length } = sources
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  if (!length) return writes
   book.needRoom(cellCount(to) - cellCount(from))
-  const isRepeated = vertical && length === 1 && !!hidden?.size && isPickedFrom(sheet, start)
+  const isRepeated = vertical && length === 1 && !!hidden?.size && isPickedFrom(sheet, sources[0])
   const lanes = Array.from({ length: lastLane - firstLane + 1 }, (_, n) => {
     const lane = firstLane + n
-    const places = Array.from({ length }, (_, i) => (vertical ? [start + i, lane] : [lane, start + i]))
+    const places = sources.map(i => (vertical ? [i, lane] : [lane, i]))
     const cells = places.map(([r, c]) => sheet.cell(r, c))
     const source = cells.map((cell, i) =>
       cell?.f && hidesFormula(sheet, cell)
@@ -119,7 +124,6 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
     )
     return { source, series: isRepeated ? null : seriesOf(cells) }
   })
-  const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let lane = firstLane; lane <= lastLane; lane++) {
     const { source, series } = lanes[lane - firstLane]
     for (let away = 1, n = 0; away <= room; away++) {
@@ -131,7 +135,7 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
       const record = continued(
         sheet,
         source[base],
-        target - (start + base),
+        target - sources[base],
         vertical,
         series?.(backwards ? -n : n),
       )

@@ -1,7 +1,7 @@
 // Commands with several selected areas: they work on each of them, or say that they take one.
 
 import { expect, test } from 'vitest'
-import { rangesOf } from '../commands'
+import { rangesOf, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
@@ -127,6 +127,22 @@ test('an entry for several areas spares hidden rows and locked cells, as in one'
   ctl.selectRange(parseRange('B4')!, [parseRange('B5')!])
   enterEverywhere(screen, '2')
   expect(typedIn(sheet).map(row => row[1] ?? null)).toEqual(['v', 1, null, 2, 1])
+})
+
+test.each<[string, (cmd: SheetCommands) => void, unknown[]]>([
+  ['down', cmd => cmd.fill('down'), [1, 2, 3, 2, 5, 2, 7]],
+  ['up', cmd => cmd.fill('up'), [1, null, 3, null, 5, null, 7]],
+  ['on', cmd => cmd.fillRange(parseRange('B3:B5')!, parseRange('B3:B7')!), [1, 2, 3, 4, 5, 6, 7]],
+])('a filtered list is filled %s from the rows that can be seen', (_way, fill, filled) => {
+  const rows = [['k'], ['b', 1], ['a', 2], ['b', 3], ['a', 4], ['b', 5], ['a'], ['b', 7]]
+  const { ctl, cmd, sheet } = open(rows, 'B2:B8')
+  ctl.book.setSheet(sheet.id, { filter: { range: parseRange('A1:B8')!, criteria: { 0: ['a'] } } })
+  fill(cmd)
+  expect(
+    typedIn(sheet)
+      .slice(1)
+      .map(row => row[1] ?? null),
+  ).toEqual(filled)
 })
 
 test('the format painter takes the looks of one area and paints every selected one', () => {

@@ -52,9 +52,15 @@ const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
 /** Where the row or column lies that one alone is filled from. */
 const BEFORE = { down: 'up', right: 'left', up: 'down', left: 'right' } as const
 
+/** The range from the first to the last of its rows that a filter shows. */
+function betweenShown(ctl: SheetController, range: CellRange): CellRange[] {
+  const parts = shownParts(ctl, range)
+  return parts.length ? [{ ...range, top: parts[0].top, bottom: parts.at(-1)!.bottom }] : []
+}
+
 /** Each selected area from its own first row or column. */
 export function fillDir(ctl: SheetController, direction: FillDirection): unknown {
-  const ranges = rangesOf(ctl.sel).map(range => writtenPart(ctl.sheet, range))
+  const ranges = rangesOf(ctl.sel).flatMap(range => betweenShown(ctl, writtenPart(ctl.sheet, range)))
   const fills = ranges.map(to => ({ from: SOURCES[direction](to), to }))
   const isAlone = ({ from, to }: Fill) => sameRange(from, to)
   // In the direction of the fill: one may get what came into the one before it.
