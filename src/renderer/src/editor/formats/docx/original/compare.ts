@@ -53,12 +53,21 @@ export interface Line {
   isRight?: boolean
   /** The box that its paragraph begins with in the file, where it is a task. */
   mark?: string
+  /** How the number or bullet of its item looks, which the paragraph says in the file. */
+  numberLook?: string
   key: string
 }
 
 /** The line as its paragraph in the file has it. */
-export const asInFile = ({ node, mark }: Line): NodeJson =>
-  mark ? { ...node, content: [{ type: 'text', text: mark }, ...(node.content ?? [])] } : node
+export function asInFile({ node, mark, numberLook }: Line): NodeJson {
+  if (!mark && !numberLook) return node
+  const { attrs, content = [] } = node
+  return {
+    ...node,
+    ...(mark && { content: [{ type: 'text', text: mark }, ...content] }),
+    ...(numberLook && { attrs: { ...attrs, numberLook } }),
+  }
+}
 
 export const isHolder = ({ type }: NodeJson) => HOLDERS.has(type)
 const HOLDERS = new Set(['bulletList', 'orderedList', 'taskList', 'listItem', 'taskItem', 'blockquote'])
@@ -89,14 +98,15 @@ export class Comparison {
         const key = `${around}${isRight ? '<' : '>'}${this.keyOf(node)}`
         return [{ node, around, top: top ?? node, isRight, key }]
       }
-      const { checked, listStyle, bareFrom } = node.attrs ?? {}
+      const { checked, listStyle, bareFrom, numberLook } = node.attrs ?? {}
       const own = `${around}/${node.type}${listStyle ?? ''}${bareFrom ?? ''}`
       const [first, ...rest] = node.content ?? []
       if (node.type.endsWith('Item')) {
         const mark = node.type === 'taskItem' ? TASK_MARKS[checked ? 'done' : 'open'] : ''
         const lines = first ? this.linesOf([first], own, top, isRight) : []
+        const key = mark + (numberLook ?? '')
         return [
-          ...lines.map((line, i) => (mark && !i ? { ...line, mark, key: mark + line.key } : line)),
+          ...lines.map((line, i) => (key && !i ? { ...line, mark, numberLook, key: key + line.key } : line)),
           ...this.linesOf(rest, `${own}*`, top, isRight),
         ]
       }

@@ -443,6 +443,26 @@ test.each<[string, string, (clause: NodeJson) => void]>([
   expect(xml).toContain(clause('Law'))
 })
 
+test.each(['bullet', 'decimal'])(
+  'the marks of a %s list get the size that all its text got, in the file as here',
+  async format => {
+    const level = `<w:lvl w:ilvl="0"><w:numFmt w:val="${format}"/><w:lvlText w:val="${format === 'bullet' ? '•' : '%1.'}"/></w:lvl>`
+    const lists = `<w:abstractNum w:abstractNumId="7">${level}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num>`
+    const item = (text: string, look = '') =>
+      p(words(text, look), `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:rPr>${look}</w:rPr>`)
+    const file = withPart(wordFile(item('Pens'), item('Ink'), item('Paper')), 'numbering', lists)
+    const { xml, bytes } = await changed(file, ({ content: [{ content: items = [] }] }) => {
+      items[0].attrs = { ...items[0].attrs, numberLook: '9pt' }
+      items[0].content![0].content![0].marks = [{ type: 'textStyle', attrs: { fontSize: '9pt' } }]
+      items[1].attrs = { ...items[1].attrs, numberLook: '#C00000' }
+    })
+    expect(xml).toContain(item('Pens', CLAUSE_LOOK))
+    expect(xml).toContain(item('Paper'))
+    const [list] = (await readDocx(bytes)).content.content
+    expect(list.content!.map(({ attrs }) => attrs?.numberLook)).toEqual(['9pt', '#C00000', undefined])
+  },
+)
+
 test('a new box in a list stands in its item, and the file stays what it was', async () => {
   const item = (text: string, level: number) =>
     p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
