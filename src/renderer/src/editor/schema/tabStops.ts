@@ -12,14 +12,22 @@ export interface TabStop {
 const NEAR = 4 // px
 
 /**
- * Where a stop stands in a line of another length: as far from its end, or from its middle, as before. What ended before
- * the former end doesn't pass the new one.
+ * Where one of a line's stops stands in a line of another length: as far from its end, or from its middle, as before. What
+ * ended before the former end doesn't pass the new one.
  */
-export function stopIn<Stop extends TabStop>(stop: Stop, was: number, is: number): Stop {
+export function stopIn<Stop extends TabStop>(
+  stop: Stop,
+  stops: readonly TabStop[],
+  was: number,
+  is: number,
+): Stop {
   const { at, align } = stop
-  const isAtEnd = align === 'right' && at > was - NEAR
-  const isInMiddle = align === 'center' && Math.abs(at - was / 2) < NEAR
-  if (isAtEnd || isInMiddle) return { ...stop, at: at + (isAtEnd ? is - was : (is - was) / 2) }
+  const isAtEnd = (one: TabStop) => one.align === 'right' && one.at > was - NEAR
+  // Stops made for other paper have their own end, and their middle between that and the start.
+  const ends = [was, ...stops.filter(isAtEnd).map(one => one.at)]
+  const isInMiddle = align === 'center' && ends.some(end => Math.abs(at - end / 2) < NEAR)
+  if (isAtEnd(stop)) return { ...stop, at: at + is - was }
+  if (isInMiddle) return { ...stop, at: at + (is - was) / 2 }
   return align === 'right' ? { ...stop, at: Math.min(at, is) } : stop
 }
 

@@ -44,28 +44,34 @@ test('the header of an opened file stands above its text on both of two facing p
   ])
 })
 
-test('words in the middle and at the end of a header stand there between other margins', () => {
-  const setup = elementsIn(
-    parseXml(
-      '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>',
-    ),
-  )
-  const stops = [
-    { at: 200, align: 'left' },
-    { at: 300.87, align: 'center' },
-    { at: 601.73, align: 'right' },
-  ]
-  const content = [{ type: 'text', text: 'Harwell\tNo. 7\tDraft\t4 May' }]
-  showHeader([{ type: 'paragraph', attrs: { dir: 'ltr', stops }, content }], setup)
-  const placesIn = (margin: number) => {
-    const layout = { ...DEFAULT_LAYOUT, marginLeft: margin, marginRight: margin }
-    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', 1, 1)!.draw('')
-    const places = [...band.querySelectorAll<HTMLElement>('.pw-stop')]
-    return places.map(({ style }) => Math.round(Number.parseFloat(style.left)))
-  }
-  expect([96, 192, 48].map(placesIn)).toEqual([
-    [200, 301, 602],
-    [200, 205, 410],
-    [200, 349, 698],
-  ])
-})
+test.each([
+  ['of its paper', [300.87, 601.73], [205, 410], [349, 698]],
+  ['of wider paper', [312, 624], [216, 432], [360, 720]],
+])(
+  'words at the middle and the end %s stand there in a header between other margins',
+  (_name, [middle, end], narrow, wide) => {
+    const setup = elementsIn(
+      parseXml(
+        '<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:left="1440" w:right="1440" w:bottom="1440"/></w:sectPr>',
+      ),
+    )
+    const stops = [
+      { at: 200, align: 'left' },
+      { at: middle, align: 'center' },
+      { at: end, align: 'right' },
+    ]
+    const content = [{ type: 'text', text: 'Harwell\tNo. 7\tDraft\t4 May' }]
+    showHeader([{ type: 'paragraph', attrs: { dir: 'ltr', stops }, content }], setup)
+    const placesIn = (margin: number) => {
+      const layout = { ...DEFAULT_LAYOUT, marginLeft: margin, marginRight: margin }
+      const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', 1, 1)!.draw('')
+      const places = [...band.querySelectorAll<HTMLElement>('.pw-stop')]
+      return places.map(({ style }) => Math.round(Number.parseFloat(style.left)))
+    }
+    expect([96, 192, 48].map(placesIn)).toEqual([
+      [200, Math.round(middle), Math.round(end)],
+      [200, ...narrow],
+      [200, ...wide],
+    ])
+  },
+)

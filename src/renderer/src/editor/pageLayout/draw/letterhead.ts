@@ -109,7 +109,7 @@ interface OnPage {
 function inLine(node: NodeJson, was: number, is: number): NodeJson {
   const { type, attrs, content } = node
   if (type === 'table') return node
-  const stops = attrs?.stops?.map((stop: TabStop) => stopIn(stop, was, is))
+  const stops = attrs?.stops?.map((stop: TabStop) => stopIn(stop, attrs.stops, was, is))
   return {
     ...node,
     ...(stops && { attrs: { ...attrs, stops } }),

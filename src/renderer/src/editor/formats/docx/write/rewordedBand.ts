@@ -149,7 +149,7 @@ export function inLine(
 function lineIn(line: XmlElement, styles: StyleTable, was: number, is: number): XmlElement {
   if (!piecesOf(line).some(({ local }) => local === 'tab')) return line
   const settings = child(line, 'pPr')
-  const moved = withStops(settings, styles, stop => stopIn(stop, was, is).at)
+  const moved = withStops(settings, styles, (stop, all) => stopIn(stop, all, was, is).at)
   return moved && moved !== settings ? withSettings(line, moved) : line
 }
 
