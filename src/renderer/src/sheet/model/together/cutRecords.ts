@@ -87,7 +87,8 @@ export function findCutLines(
     const there = by && cuts.get(nameOf(by))
     const [r, c] = unkey(k)
     if (!there) {
-      if (!earlier.isThere(by ?? cell)) continue
+      // With another look it bears the same name in both copies.
+      if (!earlier.isThere(cell) && !(by && earlier.isThere(by))) continue
       left.rows.add(r)
       left.cols.add(c)
       continue
