@@ -2,14 +2,14 @@
 
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
-import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
+import { type FormulaReference, rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import { runOfSheets } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
 import { SAMPLE } from './recordTest'
 import { isOpening } from './runningColumns'
-import { isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
+import { isMovedOn, isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
 /**
@@ -149,8 +149,7 @@ function isGroupTotal(
   { r, c }: CellPosition,
   formula: string,
 ): boolean {
-  const isMoving = sheet.cell(r + 1, c)?.f === moveFormula(formula, 1, 0)
-  return r === last + 1 && !isMoving && isWorkedOut(sheet, records, r)
+  return r === last + 1 && !isMovedOn(sheet, r, c, formula, 1) && isWorkedOut(sheet, records, r)
 }
 
 /**

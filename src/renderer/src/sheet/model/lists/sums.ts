@@ -46,6 +46,15 @@ export const isSumOfOne = (formula: string): boolean =>
   /^=(?:SUM|AVERAGE|COUNTA?|MAX|MIN|SUBTOTAL)\((?:\d+,)?(\$?[A-Z]+\$?\d+)(?::\1)?\)$/i.test(formula)
 
 /**
+ * Whether a formula is only that of the row above (-1) or below (1), moved on: then each record has its own, as a running total and
+ * the average beside each mark are, and it is no sum of the list.
+ */
+export const isMovedOn = (sheet: Sheet, r: number, c: number, formula: string, side: -1 | 1): boolean => {
+  const beside = sheet.cell(r + side, c)?.f
+  return !!beside && moveFormula(beside, -side, 0) === formula
+}
+
+/**
  * Whether a formula under the records sums them up: it reads several of them, whatever else it reads, as SUM(B2:B4) and
  * B2+B4 do, and is not what the row above has for itself, as a running total or an average of the last days is.
  */
@@ -63,10 +72,9 @@ export function isTotal(
   const areSeveral = inColumn.size > 1 || isSumOfOne(formula)
   const summed = read.filter(({ top, bottom }) => areSeveral || top < bottom)
   if (!summed.length || summed.some(range => range.bottom >= r)) return false
-  const above = sheet.cell(r - 1, c)?.f
-  if (!above || moveFormula(above, 1, 0) !== formula) return true
+  if (!isMovedOn(sheet, r, c, formula, -1)) return true
   // Totals that were filled down read the same records in each row, and not each other.
-  const summedAbove = rangesOf(book, sheet, r - 1, c, above)
+  const summedAbove = rangesOf(book, sheet, r - 1, c, sheet.cell(r - 1, c)!.f!)
   return summed.some(range => range.bottom < r - 1 && summedAbove.some(other => sameRange(other, range)))
 }
 
@@ -167,10 +175,11 @@ export function firstBelow(book: Workbook, sheet: Sheet, list: CellRange, r: num
     range.top > (range.left <= c && range.right >= c ? r : r + 1) &&
     range.top < range.bottom &&
     overlaps(range, list)
-  const read = storedIn(sheet, rowOf(list, r)).flatMap(([, c, { f }]) => {
-    const goesOn = !!f && sheet.cell(r + 1, c)?.f === moveFormula(f, 1, 0)
-    return f && !goesOn ? rangesOf(book, sheet, r, c, f).filter(range => isRead(range, c)) : []
-  })
+  const read = storedIn(sheet, rowOf(list, r)).flatMap(([, c, { f }]) =>
+    f && !isMovedOn(sheet, r, c, f, 1)
+      ? rangesOf(book, sheet, r, c, f).filter(range => isRead(range, c))
+      : [],
+  )
   return read.length ? Math.min(...read.map(({ top }) => top)) : null
 }
 

@@ -4,6 +4,7 @@ import type { CellRange, CellRecord } from '../records'
 import { formulaRefs, rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
+import { isMovedOn } from './sums'
 import { structuredRange } from './tables'
 
 /** Cells of a column that may still be sums beside a list, with their labels. */
@@ -13,21 +14,25 @@ const MOST_SUMS = 20
 export function withoutSums(book: Workbook, sheet: Sheet, block: CellRange, least: number): CellRange {
   const { top, bottom, right } = block
   const most = Math.min(MOST_SUMS, bottom - top)
+  const isOfRecords = (r: number, c: number, f: string) =>
+    isMovedOn(sheet, r, c, f, -1) || isMovedOn(sheet, r, c, f, 1)
   const sums = new Set<number>()
   const columns: number[][] = []
   for (let c = right; c > least; c--) {
     const rows: number[] = []
+    const summed: number[] = []
     for (let r = top; r <= bottom && rows.length <= most; r++) {
       const cell = sheet.cell(r, c)
       if (!isFilled(cell)) continue
-      const isSum = !!cell!.f && sumsUp(book, sheet, cell!.f, block, r, c)
+      const isSum = !!cell!.f && !isOfRecords(r, c, cell!.f) && sumsUp(book, sheet, cell!.f, block, r, c)
       // Its label may also stand right above it.
       if (isSum && rows.at(-1) === r - 1 && isLabel(sheet.cell(r - 1, c))) rows.pop()
-      if (isSum) sums.add(r)
+      if (isSum) summed.push(r)
       rows.push(r)
     }
     if (rows.length > most) break
     columns.push(rows)
+    for (const r of summed) sums.add(r)
   }
   if (!sums.size) return block
   const first = columns.findIndex(rows => rows.some(r => r > top && !sums.has(r)))
