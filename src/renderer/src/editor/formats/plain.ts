@@ -143,6 +143,18 @@ export function tableGrid(table: NodeJson): { columns: number; rows: GridCell[][
   return { columns, rows: grid }
 }
 
+/** How wide the columns of a table are in a line so long, in px: of one that fills it, as they were seen or by their shares. */
+export function columnWidths(table: NodeJson, line: number): number[] {
+  const { columns, rows } = tableGrid(table)
+  const given = rows[0]?.flatMap(givenWidths) ?? []
+  const isSized = given.length === columns && given.every(width => width > 0)
+  if (isSized && (table.attrs?.fit !== 'window' || table.seen?.narrowed)) return given
+  const shares = isSized ? given : new Array<number>(columns).fill(1)
+  const room = Math.max(columns, line - (Number(table.attrs?.tableIndent) || 0))
+  const total = shares.reduce((sum, share) => sum + share, 0)
+  return shares.map(share => (share * room) / total)
+}
+
 /** A paragraph alone in its cell has no space around it, but what it is given itself. */
 export function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
   const [only] = content

@@ -304,6 +304,16 @@ test('a table that is as wide as its contents says how wide that is', () => {
   expect(edges).toEqual(['\\cellx4515', '\\cellx9030', '\\cellx900', '\\cellx2700'])
 })
 
+test('the columns of a table that fills its line share that in every file, whatever it was as they were set', () => {
+  const attrs = { fit: 'window', tableIndent: 2 }
+  const table = node('table', attrs, row(cell('a', { colwidth: [50] }), cell('b', { colwidth: [150] })))
+  expect(rtf(table).match(/\\cellx\d+/g)).toEqual(['\\cellx2280', '\\cellx9030'])
+  expect([...odt(table).matchAll(/column-width="([^"]+)"/g)].map(([, width]) => width)).toEqual([
+    '112.50pt',
+    '337.50pt',
+  ])
+})
+
 test('a table that is wider than its column is written as narrow as it stands there, also in a cell', () => {
   const inner = { ...node('table', {}, row(cell('a', { colwidth: [80] }))), seen: { narrowed: [60] } }
   const outer = row(

@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { givenWidths, tableGrid } from '../plain'
+import { columnWidths, tableGrid } from '../plain'
 import { joined, type OdtStyles, pt } from './styles'
 
 const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
@@ -18,10 +18,8 @@ export function tableXml(
 ): string {
   const { attrs = {}, content = [] } = table
   const { columns, rows } = tableGrid(table)
-  const given = rows[0]?.flatMap(givenWidths) ?? []
-  const isSized = given.length === columns && given.every(one => one > 0)
-  const total = isSized ? sum(given) : width
-  const widths = isSized ? given : new Array<number>(columns).fill(width / columns)
+  const widths = columnWidths(table, width)
+  const total = sum(widths)
   const rtl = runsRtl(table)
   const padding: CellPadding = attrs.cellPad ?? PADDING
 

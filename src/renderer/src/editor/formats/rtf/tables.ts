@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { givenWidths, tableGrid } from '../plain'
+import { columnWidths, tableGrid } from '../plain'
 import { type RtfTables, TWIPS, twips } from './text'
 
 const SIDES = [
@@ -31,11 +31,8 @@ export function tableRtf(
   write: (content: readonly NodeJson[], room: number) => string,
 ): string {
   const { attrs = {}, content = [] } = table
-  const { columns, rows } = tableGrid(table)
-  const given = rows[0]?.flatMap(givenWidths) ?? []
-  const isSized = given.length === columns && given.every(width => width > 0)
-  const even = Math.floor(twips(room) / columns)
-  const widths = isSized ? given.map(twips) : new Array<number>(columns).fill(even)
+  const { rows } = tableGrid(table)
+  const widths = columnWidths(table, room).map(twips)
   const rtl = runsRtl(table)
   const pad: CellPadding = attrs.cellPad ?? PADDING
   // They name real sides, whichever way the row runs.

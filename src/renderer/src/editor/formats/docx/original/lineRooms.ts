@@ -5,7 +5,7 @@ import { settingsNow } from '../../../pageLayout/model/carried'
 import type { OwnPage } from '../../../pageLayout/model/ownPage'
 import type { NodeJson } from '../../../schema/json'
 import { roomInBox } from '../../pictures'
-import { tableGrid } from '../../plain'
+import { columnWidths, tableGrid } from '../../plain'
 import type { SaveInput } from '../../records'
 import { type Section, sectionsOf } from '../../sections'
 import { lineRoom, textRoom } from '../lineRoom'
@@ -97,7 +97,7 @@ export class LineRooms {
       for (const block of content) this.add(block, type === 'textBox' ? roomInBox(attrs, room) : room)
       return
     }
-    const widths = widthsIn(node, room)
+    const widths = columnWidths({ ...node, seen: undefined }, room) // the page may be another
     for (const { cell, column, columns } of tableGrid(node).rows.flat()) {
       const { l, r } = cell?.attrs?.cellPad ?? attrs.cellPad ?? OWN_PADDING
       const own = widths.slice(column, column + columns).reduce((sum, width) => sum + width, 0)
@@ -115,8 +115,6 @@ function placeInFile(sections: readonly Section[]): number {
   return Number(names.find(Boolean) ?? Number.POSITIVE_INFINITY)
 }
 
-const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
-
 /** Of a table's columns; 0 for one without a width. */
 export const columnsOf = ({ content = [] }: NodeJson): number[] =>
   (content[0]?.content ?? []).flatMap(({ attrs }) =>
@@ -126,12 +124,3 @@ export const columnsOf = ({ content = [] }: NodeJson): number[] =>
 /** Whether a table is as long as its line, whatever that is. */
 export const fills = (table: NodeJson): boolean =>
   table.attrs?.fit === 'window' || (table.attrs?.fit !== 'contents' && !columnsOf(table).every(Boolean))
-
-/** In px, in a line so long. */
-function widthsIn(table: NodeJson, room: number): number[] {
-  const own = columnsOf(table)
-  if (!fills(table)) return own
-  const shares = own.every(Boolean) ? own : own.map(() => 1)
-  const line = room - (Number(table.attrs?.tableIndent) || 0)
-  return shares.map(share => (share * line) / sum(shares))
-}
