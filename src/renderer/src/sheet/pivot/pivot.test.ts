@@ -72,6 +72,17 @@ test.each<[string, Partial<PivotDef>, string[]]>([
   expect(lines(summary(fields))).toEqual(expected)
 })
 
+test('a day is one item, in whatever forms it stands', () => {
+  const day = (fmt: string) => ({ v: 46023, s: { fmt } })
+  const data = [
+    ['Day', 'Qty'],
+    [day('dd/mm/yyyy'), 2],
+    [day('d/m/yyyy'), 5],
+  ]
+  const rows = summary({ source: 'A1:B3', values: [{ col: 1, fn: 'sum' }] }, data)
+  expect(rows.map(row => row[1])).toEqual(['مجموع Qty', 7, 7])
+})
+
 test('a date among the titles reads as it is shown', () => {
   const data = [
     ['City', { v: 46023, s: { fmt: 'yyyy-mm' } }],

@@ -145,8 +145,14 @@ export class SourceReader {
     }
     // Formatting costs far more than looking up, and most values repeat.
     const byFormat = new Map<string | undefined, Map<CellValue, number>>()
+    // A number is one item, as a day that stands as 04/01/2026 and as 4/1/2026.
+    const byNumber = new Map<CellValue, number>()
     const found = this.values(col).map((value, i) => {
+      const isNumber = typeof value === 'number'
+      const known = isNumber ? byNumber.get(value) : undefined
+      if (known !== undefined) return known
       const format = formatOf(sheet, sheet.cell(this.rows[i], range.left + col))
+      if (isNumber) return cached(byNumber, value, () => itemOf(value, format))
       const byValue = cached(byFormat, format, () => new Map<CellValue, number>())
       return byValue.get(value) ?? cached(byValue, value, () => itemOf(value, format))
     })

@@ -5,12 +5,14 @@ import { listRange, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange } from '../model/clipboard'
+import { serialOf } from '../model/dates'
 import { filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { cellToEntry, dateOrderIn } from '../model/text/entry'
 import { addSubtotals, removeSubtotals } from '../outline'
 import { bookOf, put, type Typed, typedIn } from '../testing/books'
+import { columnValues } from '../testing/lists'
 import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
@@ -96,6 +98,23 @@ test('Clear Filter takes ticks and conditions', () => {
   expect([[...ctl.filteredOf()], told]).toEqual([[], []])
   cmd.clearFilters()
   expect(told).toEqual(['لا توجد تصفية لمسحها'])
+})
+
+test('a day that stands in two forms is offered once, and filtered whole', () => {
+  const day = (v: number, fmt: string) => ({ v, s: { fmt } })
+  const jan = [4, 5, 4, 6, 5].map(n => serialOf(2026, 0, n))
+  const formats = ['d/m/yyyy', 'dd/mm/yyyy', 'dd/mm/yyyy', 'dd/mm/yyyy', 'dd/mm/yyyy']
+  const { ctl, sheet, cmd, select } = open([['day'], ...jan.map((v, i) => [day(v, formats[i])])])
+  const shown = () => [1, 2, 3, 4, 5].filter(r => !ctl.filteredOf().has(r))
+  cmd.toggleFilter()
+  const offered = columnValues(sheet, ctl.calc, sheet.field('filter')!.range, 0)
+  expect(offered).toEqual(['04/01/2026', '05/01/2026', '06/01/2026'])
+  cmd.setFilterValues(0, [offered[0]])
+  expect(shown()).toEqual([1, 3])
+  cmd.clearFilters()
+  select('A2')
+  cmd.filterByValue()
+  expect(shown()).toEqual([1, 3])
 })
 
 test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {

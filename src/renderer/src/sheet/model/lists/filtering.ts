@@ -8,7 +8,7 @@ import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
 import { currentRegion } from '../regions'
-import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
+import { FORMULA_STEP, finish, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
@@ -19,6 +19,7 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet, Workbook } from '../workbook'
 import { criteriaTest } from './criteria'
+import { DayForms } from './dayForms'
 import { groupTotals } from './groupTotals'
 import { withoutSums } from './sumsBeside'
 
@@ -107,7 +108,21 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
   })
 }
 
-/** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. */
+/** The texts to keep of a column, where those that were chosen say of each day only one. */
+export function inAllForms(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  col: number,
+  texts: string[],
+): string[] {
+  const forms = new DayForms()
+  if (columnKind(sheet, calc, range, col) !== 'date') return texts
+  finish(forRows(sheet, range, r => forms.see(calc.value(sheet, r, col), shownFormat(sheet, calc, r, col))))
+  return forms.withOthers(texts)
+}
+
+/** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. Each day has one. */
 export function* columnValueSteps(
   sheet: Sheet,
   calc: Evaluator,
@@ -118,9 +133,11 @@ export function* columnValueSteps(
   const plain: number[] = []
   const numbers: ShownNumber[] = []
   const texts: string[] = []
+  const forms = new DayForms()
   yield* forRows(sheet, range, r => {
     const value = calc.value(sheet, r, col)
     const format = shownFormat(sheet, calc, r, col)
+    forms.see(value, format)
     // Numbers without a format are sorted as numbers, which is several times quicker.
     if (typeof value === 'number' && !format) return plain.push(value)
     const text = formattedText(value, format)
@@ -130,7 +147,9 @@ export function* columnValueSteps(
     if (number === null) texts.push(text)
     else numbers.push({ text, number })
   })
-  const all = yield* numberTexts(plain, yield* sortSteps(numbers, (a, b) => a.number - b.number), seen)
+  const others = forms.others()
+  const offered = others.size ? numbers.filter(({ text }) => !others.has(text)) : numbers
+  const all = yield* numberTexts(plain, yield* sortSteps(offered, (a, b) => a.number - b.number), seen)
   const sorted = yield* sortSteps(texts, cellOrder())
   // A copy of all texts at once would hold the page up.
   for (let i = 0; i < sorted.length; i++) {

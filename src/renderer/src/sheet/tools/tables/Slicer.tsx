@@ -11,8 +11,15 @@ const ROW_HEIGHT = 28
 
 export function Slicer(column: SlicedColumn) {
   const slicing = useSlicing(column)
-  const { chosen, pick } = slicing
-  const texts = useReading(column, distinctTexts) ?? []
+  const { pick } = slicing
+  const read = useReading(column, distinctTexts)
+  const texts = read ?? []
+  // A chosen day has one button, and may be kept in several forms.
+  const chosen = useMemo(() => {
+    const offered = new Set(read)
+    const shown = slicing.chosen.filter(text => offered.has(text))
+    return shown.length ? shown : slicing.chosen
+  }, [slicing.chosen, read])
   const ticked = useMemo(() => new Set(chosen), [chosen])
   return (
     <SlicerFrame slicing={slicing} onClear={() => pick([])}>

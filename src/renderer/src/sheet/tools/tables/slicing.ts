@@ -3,10 +3,11 @@
 import { dateFromSerial } from 'numfmt'
 import { cellOrder } from '../../../../../common/textOrder'
 import type { Evaluator } from '../../model/evaluator'
+import { DayForms } from '../../model/lists/dayForms'
 import { dataRows, ownsFilter } from '../../model/lists/tables'
 import type { CellRange, SheetObject, TableDef } from '../../model/records'
 import { FORMULA_STEP, type Steps, sortSteps } from '../../model/slices'
-import { shownText } from '../../model/text/cellText'
+import { shownFormat, shownText } from '../../model/text/cellText'
 import { toText } from '../../model/values'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { withCondition } from '../filter'
@@ -61,10 +62,13 @@ export type ColumnReader<T> = (sheet: Sheet, calc: Evaluator, cells: CellRange) 
 
 export const distinctTexts: ColumnReader<string[]> = function* (sheet, calc, { top, bottom, left }) {
   const texts = new Set<string>()
+  const forms = new DayForms()
   for (let r = top; r <= bottom; r++) {
     texts.add(shownText(sheet, calc, r, left))
+    forms.see(calc.value(sheet, r, left), shownFormat(sheet, calc, r, left))
     if (r % FORMULA_STEP === 0) yield
   }
+  for (const text of forms.others()) texts.delete(text)
   return yield* sortSteps([...texts], cellOrder({ numeric: true }))
 }
 

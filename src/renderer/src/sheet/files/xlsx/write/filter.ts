@@ -45,7 +45,7 @@ function daysOf({ rows }: CellRows, { top, bottom }: CellRange, c: number): Map<
 
 function choicesXml(choices: readonly string[], days: ReadonlyMap<string, number | null>): string {
   let texts = ''
-  let dates = ''
+  const dates = new Set<string>()
   for (const val of choices.filter(Boolean)) {
     const serial = days.get(val)
     if (!serial) {
@@ -53,9 +53,9 @@ function choicesXml(choices: readonly string[], days: ReadonlyMap<string, number
       continue
     }
     const { year, month, day } = calendarDate(serial)
-    dates += tag('dateGroupItem', { year, month: month + 1, day, dateTimeGrouping: 'day' })
+    dates.add(tag('dateGroupItem', { year, month: month + 1, day, dateTimeGrouping: 'day' }))
   }
-  return tag('filters', { blank: choices.includes('') }, texts + dates)
+  return tag('filters', { blank: choices.includes('') }, texts + [...dates].join(''))
 }
 
 function conditionXml({ op, v }: FilterCondition): string {
