@@ -77,6 +77,12 @@ export function arabicLineBase(font: string, isOlder = false): number {
   return ownBase(arabicFace(font), arabicFaces, USUAL_ARABIC)
 }
 
+/** The custom property that has the height of lines in a font whose Arabic letters a document never shows. */
+export const latinOnly = (font: string): string =>
+  `--latin-only-${firstFamily(font)
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')}`
+
 /** Blanks are those of the font itself; where its Arabic letters come from the face that stands in, they have too little room. */
 const STAND_IN_SPACE = '0.0425em'
 

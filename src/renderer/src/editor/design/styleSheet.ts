@@ -1,6 +1,6 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
 
-import { arabicLineBase, latinLineBase, lineDeclarations } from '../../fonts/lineHeights'
+import { arabicLineBase, latinLineBase, latinOnly, lineDeclarations } from '../../fonts/lineHeights'
 import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
 
@@ -45,6 +45,17 @@ export function designCss(design: Design, scope = '.doc-content'): string {
 export interface FontLines {
   fontLines?: boolean
   arabicFontLines?: boolean
+  /** A received file may have a font for Arabic letters and one for Latin ones. */
+  fileLooks?: readonly { kind: string; others?: { side: string; fontFamily?: string } }[]
+}
+
+/** Then no Arabic letters of the Latin font are seen. Lines in that are no lower among Arabic ones than by themselves. */
+function otherLettersCss({ fileLooks }: FontLines, body: string, scope: string): string[] {
+  const { side, fontFamily: font } = fileLooks?.find(({ kind }) => kind === 'text')?.others ?? {}
+  if (!font) return []
+  const [arabic, latin] = side === 'rtl' ? [font, body] : [body, font]
+  const height = Math.max(arabicLineBase(arabic), latinLineBase(latin))
+  return [`${scope} { ${side === 'rtl' ? '--arabic-base' : latinOnly(latin)}: ${height} }`]
 }
 
 /** On screen and on paper: what the height of lines is worked out from. Files have no use for it. */
@@ -59,7 +70,7 @@ export function linesCss(design: Design, lines: FontLines, scope = '.doc-content
       rule(`${scope} h${i + 1}`, headingLine(design, look), look.font ?? fonts.heading),
     ),
     ...(lines.fontLines ? fontLinesCss(fonts.body, isOlder, scope) : []),
-    ...(lines.arabicFontLines ? arabicLinesCss(fonts.body, scope) : []),
+    ...(isOlder ? [] : [...arabicLinesCss(fonts.body, scope), ...otherLettersCss(lines, fonts.body, scope)]),
   ].join('\n')
 }
 

@@ -5,6 +5,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { designOf, linesCss } from '../design'
 import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
 import { contentsSide } from '../schema/sides'
@@ -110,6 +111,20 @@ test('a number in Latin digits gives its line no height of Arabic letters', () =
     (line as HTMLElement).style.getPropertyValue('--run-arabic').includes('--arabic-base'),
   )
   expect(heights).toEqual([false, true])
+})
+
+test('English beside Arabic takes no room for Arabic letters that a file has in another font', () => {
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Calibri' } }]
+  const editor = open({ type: 'paragraph', content: [{ type: 'text', text: 'one', marks }] })
+  const height = (editor.view.dom.firstChild as HTMLElement).style.getPropertyValue('--run-arabic')
+  const cssOf = (body: string, side: string, fontFamily: string) => {
+    const fontScheme = { id: 'custom', name: body, heading: body, body }
+    const fileLooks = [{ kind: 'text', others: { side, fontFamily } }]
+    return linesCss(designOf({ fontScheme }), { fontLines: true, arabicFontLines: true, fileLooks })
+  }
+  const [, name] = /var\((--[\w-]+), 1\.56\)/.exec(height)!
+  expect(cssOf('Arial', 'ltr', 'Calibri')).toContain(`${name}: 1.22 }`)
+  expect(cssOf('Calibri', 'rtl', 'Arial')).toContain('.doc-content { --arabic-base: 1.22 }')
 })
 
 test('after every edit all blocks look as in a document opened anew', () => {

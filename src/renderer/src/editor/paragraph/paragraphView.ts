@@ -4,7 +4,7 @@ import { Extension } from '@tiptap/core'
 import { type Attrs, type DOMOutputSpec, DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
-import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
+import { arabicLineBase, latinLineBase, latinOnly } from '../../fonts/lineHeights'
 import { emptyLookOf, typedLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
 import { ownSide } from '../schema/sides'
@@ -32,6 +32,11 @@ const OWN_ARABIC = 'var(--arabic-base)'
 const OWN_LATIN = 'var(--line-base)'
 /** Forms of numbers with Arabic letters or digits. */
 const ARABIC_NUMBERS = /\b(arabic|hindi)[A-Z]/
+/**
+ * Lines without Arabic that stand among Arabic ones are as high as these would be in their font, unless the document has another
+ * for Arabic letters: then `linesCss` (design) tells that font's own height by this name.
+ */
+const arabicIn = (font: string) => `var(${latinOnly(font)}, ${arabicLineBase(font)})`
 type RunLook = { [Name in (typeof RUN_LOOK)[number]]?: string }
 
 /**
@@ -59,7 +64,9 @@ function runLook(paragraph: PmNode, letters: string): RunLook {
     sizes.add(look?.fontSize ?? '')
     // Latin words among Arabic ones only count where their face is the higher one.
     const isLatin = isArabic && text && !ARABIC.test(text)
-    heights.add(isLatin ? (font ? latinLineBase(font) : OWN_LATIN) : font ? arabicLineBase(font) : OWN_ARABIC)
+    if (isLatin) heights.add(font ? latinLineBase(font) : OWN_LATIN)
+    else if (font) heights.add(isArabic ? arabicLineBase(font) : arabicIn(font))
+    else heights.add(OWN_ARABIC)
   })
   const { numbered, numberLook } = paragraph.attrs
   const isWhole = !numbered || numberLook // else its number is in the paragraph's own font

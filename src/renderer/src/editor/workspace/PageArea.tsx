@@ -22,8 +22,8 @@ import {
   cleanFileLooks,
   cleanNamedStyles,
   cleanNumberLevels,
-  latinNumbersCss,
   namedStylesCss,
+  otherNumbersCss,
 } from '../styles'
 import { Gridlines } from './Gridlines'
 import { IMMERSIVE_WIDTH, READ_WIDTH } from './viewState'
@@ -38,7 +38,7 @@ function pageStyles(layout: DocLayout): string {
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles), layout)
   const lists = cleanNumberLevels(layout.numberLevels)?.flatMap(({ numberList }) => numberList ?? []) ?? []
   const counters = `.doc-content { ${numberCounters([...new Set(lists)])} }`
-  const numbers = latinNumbersCss(cleanFileLooks(layout.fileLooks) ?? [])
+  const numbers = otherNumbersCss(cleanFileLooks(layout.fileLooks) ?? [])
   return [designCss(design), linesCss(design, layout), named, sheetCss(layout), counters, numbers].join('\n')
 }
 

@@ -100,10 +100,10 @@ export const cleanFileLooks = listOf(
   ),
 )
 
-/** Style sheet text: in a text whose font is for Arabic letters, the numbers of Latin lines have that of Latin ones. */
-export function latinNumbersCss(looks: readonly FileLook[]): string {
-  const others = looks.find(({ kind }) => kind === 'text')?.others
-  if (others?.side !== 'ltr' || !others.fontFamily) return ''
-  const numbers = ['[data-numbered]:dir(ltr)::before', 'ol > li:dir(ltr)::before', 'ol > li:dir(ltr)::marker']
-  return `${numbers.map(one => `.doc-content ${one}`).join(', ')} { font-family: "${others.fontFamily}", sans-serif }`
+/** Style sheet text: the number of a line has the font of its letters, also where most text has another. */
+export function otherNumbersCss(looks: readonly FileLook[]): string {
+  const { side, fontFamily } = looks.find(({ kind }) => kind === 'text')?.others ?? {}
+  if (!fontFamily) return ''
+  const numbers = ['[data-numbered]', 'ol > li'].map(line => `.doc-content ${line}:dir(${side})::before`)
+  return `${numbers.join(', ')}, .doc-content ol > li:dir(${side})::marker { font-family: "${fontFamily}", sans-serif }`
 }

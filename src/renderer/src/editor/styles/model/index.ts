@@ -1,6 +1,6 @@
 // Named styles as plain records: for the document's settings, its design and its files.
 
-export { cleanFileLooks, type FileLook, latinNumbersCss } from './fileLooks'
+export { cleanFileLooks, type FileLook, otherNumbersCss } from './fileLooks'
 export {
   flattenNamedStyles,
   type WordParagraphStyle,
