@@ -169,7 +169,7 @@ test('sources of a list out of a file run by their letters, or as somebody has s
       .map(({ attrs }) => [attrs.dir, attrs.textAlign, attrs.indent].join(' '))
   }
   expect(sides(...rows)).toEqual(['ltr left 20', 'ltr left 20'])
-  expect(sides(rows[0])).toEqual(['  20', '  20'])
+  expect(sides(rows[0])).toEqual(['auto  20', 'auto  20'])
   const turned = { ...rows[1], attrs: { ...rows[1].attrs, dir: 'rtl' } }
   expect(sides(rows[0], turned)[1]).toBe('rtl left 20')
 })

@@ -120,7 +120,13 @@ function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedT
     look && node.isText ? node.mark(look.addToSet(node.marks)) : node,
   )
   return row.type.create(
-    { ...attrs, ...(!like && { dir: null, textAlign: null }), ...side, gen: row.attrs.gen, trackBlock: null },
+    {
+      ...attrs,
+      ...(!like && { dir: 'auto', textAlign: null }),
+      ...side,
+      gen: row.attrs.gen,
+      trackBlock: null,
+    },
     content,
   )
 }

@@ -149,7 +149,7 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const word = usedLabels(editor.state.doc).get(label) ?? label
     // It runs as its words do, whatever language the label has.
     const side = ownSide(null, title) ?? mainSide(editor.state.doc)
-    const dir = attrs.dir ?? (answer.exclude !== 'yes' && ownSide(null, word) !== side ? side : null)
+    const dir = attrs.dir ?? (answer.exclude !== 'yes' && ownSide(null, word) !== side ? side : 'auto')
     const look = { ...attrs, dir, caption: label, keepNext: isAbove || null }
     const caption = schema.nodes.paragraph.create(look, [
       ...(answer.exclude === 'yes' ? [] : [schema.text(`${word} `, marks)]),

@@ -405,8 +405,8 @@ test('the caption of a table that was just pasted stands above it, also from the
 })
 
 test.each([
-  ['the house was sold', 'rooms', '', 'Figure : rooms', null],
-  ['بيع البيت', 'الغرف', '', 'شكل : الغرف', null],
+  ['the house was sold', 'rooms', '', 'Figure : rooms', 'auto'],
+  ['بيع البيت', 'الغرف', '', 'شكل : الغرف', 'auto'],
   ['بيع البيت', 'الغرف', 'Plan', 'Plan : الغرف', 'rtl'],
   ['بيع البيت', '', 'Plan', 'Plan ', 'rtl'],
 ])(
