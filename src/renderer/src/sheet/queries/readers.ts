@@ -7,7 +7,7 @@ import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
 import { secondsCode } from '../model/text/typedDates'
-import { withDecimalPoints } from '../model/text/typedFields'
+import { fieldReader, mannersOf, withDecimalPoints } from '../model/text/typedFields'
 import { MOST_CELLS, ROWS_THAT_FIT } from '../model/undo/memory'
 
 /** Rows need not be of one length. */
@@ -57,7 +57,27 @@ const SEPARATORS = [',', ';', '\t', '|']
 export function readDelimited(text: string): TextRows {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
   const separator = separatorOf(bare, SEPARATORS)
-  return withDecimalPoints(parseDelimited(bare, separator), separator)
+  return withPlainValues(parseDelimited(bare, separator), separator)
+}
+
+/**
+ * Decimal commas made into points. Where nothing but these commas told which number of a date is the day, its year comes
+ * first.
+ */
+function withPlainValues(rows: TextRows, separator?: string): TextRows {
+  const plain = withDecimalPoints(rows, separator)
+  if (plain === rows) return rows
+  const manners = mannersOf(rows, separator)
+  if (!manners.some(({ order }) => order)) return plain
+  const left = mannersOf(plain, separator)
+  const cellOf = fieldReader(manners, true)
+  return plain.map((row, r) =>
+    row.map((field, c) => {
+      if (!field || !manners[c]?.order || left[c]?.order) return field
+      const { v, s } = cellOf(rows[r][c], c)
+      return typeof v === 'number' && s?.fmt && isDateFormat(s.fmt) ? storedText(v, s.fmt) : field
+    }),
+  )
 }
 
 // Web pages
@@ -74,7 +94,7 @@ export function readHtmlTables(html: string): TextRows[] {
   return [...page.querySelectorAll('table')]
     .map(tableRows)
     .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))
-    .map(rows => withDecimalPoints(rows))
+    .map(rows => withPlainValues(rows))
 }
 
 function tableRows(table: Element): TextRows {

@@ -26,6 +26,8 @@ test.each([
   ['\ufeffa;b;c,d\r\n"1;";2', 'a|b|c,d 1;|2'],
   ['Account, 2026\na;b;c\nx;"y,\nz, z";1,5', 'Account, 2026 a|b|c x|y,\nz, z|1.5'],
   ['List\nof, two', 'List of| two'],
+  ['Day;Sum\n05/07/2026;1.250,5\n12/07/2026;7,5', 'Day|Sum 2026-07-05|1,250.5 2026-07-12|7.5'],
+  ['Day;Sum\n05/07/2026;1.250,5\n13/07/2026;7,5', 'Day|Sum 05/07/2026|1,250.5 13/07/2026|7.5'],
 ])('readDelimited finds the separator of %j', (text, expected) => {
   expect(lines(readDelimited(text))).toBe(expected)
 })

@@ -199,6 +199,17 @@ test.each<[string, string[][], CellRecord['v'][][]]>([
     [[46_193, 46_204, 46_204]],
   ],
   [
+    'days up to the 12th beside decimal commas',
+    [
+      ['01/07/2026', '5.608,00'],
+      ['12/07/2026', '7,5'],
+    ],
+    [
+      [46_204, 5608],
+      [46_215, 7.5],
+    ],
+  ],
+  [
     'days with as few digits as they need, beside versions and headings',
     [
       ['1.12.26', '2.4.12', '1.2.10', '1.12.26'],

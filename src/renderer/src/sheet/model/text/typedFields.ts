@@ -198,8 +198,10 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
     else if (orders.length === 1) manners[c].order = orders[0]
   }
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
-  const [usual] = orders.size === 1 ? orders : []
   const signs = decimalsOf(evidence, separator)
+  // Whoever writes decimal commas has the day in front.
+  if (!orders.size && signs.includes(',') && !signs.includes('.')) orders.add('en-GB')
+  const [usual] = orders.size === 1 ? orders : []
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.
