@@ -136,7 +136,8 @@ function findsItsValues(expr: Expr | null): boolean {
   if (!expr || !mayGiveMany(expr)) return false
   switch (expr.type) {
     case 'unary':
-      return findsItsValues(expr.arg)
+      // A2# is all that another such formula gives.
+      return expr.op === '#' || findsItsValues(expr.arg)
     case 'binary':
       return findsItsValues(expr.a) || findsItsValues(expr.b)
     case 'call':

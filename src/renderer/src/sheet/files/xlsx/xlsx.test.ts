@@ -207,12 +207,13 @@ describe('formulas', () => {
         '<c r="A1"><v>3</v></c>',
         `<c r="B1"><f t="array" ref="B1:B2">${found}</f><v>1</v></c>`,
         `<c r="C1"><f t="array" ref="C1:C2">${sorted}</f><v>1</v></c>`,
+        '<c r="D1"><f t="array" ref="D1:D2">_xlfn.ANCHORARRAY(B1)*2</f><v>2</v></c>',
       ),
       row(2, '<c r="A2"><v>1</v></c><c r="B2"><v>3</v></c><c r="C2"><v>3</v></c>'),
       row(3, '<c r="A3"><v>2</v></c>'),
     )
-    const cells = ['B1', 'B2', 'B3', 'C1', 'C2', 'C3']
-    expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, null])
+    const cells = ['B1', 'B2', 'B3', 'C1', 'C2', 'C3', 'D2', 'D3']
+    expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, null, 4, 6])
   })
 
   test('that were filled down, that name another workbook, or that are none', async () => {
