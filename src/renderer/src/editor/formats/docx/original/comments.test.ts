@@ -41,18 +41,23 @@ test('a comment on a word of it is added, and goes again', async () => {
   expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
 })
 
-test('an accepted insertion leaves no change around the marks of a comment in it', async () => {
+test('accepted insertions leave no change around the marks of a comment, in whichever line', async () => {
   const marks = `<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
   const inserted = `<w:ins w:id="7" w:author="Layla">${marks}${words('in June')}</w:ins>`
   const line = p(`<w:commentRangeStart w:id="0"/>${words('Due ')}${inserted}`)
-  const comment = `<w:comment w:id="0" w:author="Layla">${p(words('When?'))}</w:comment>`
+  const alone = '<w:r><w:commentReference w:id="1"/></w:r>'
+  const other = p(`${words('Rent')}<w:ins w:id="8" w:author="Layla">${alone}</w:ins>${words(' paid')}`)
+  const comment = ['When?', 'How?']
+    .map((text, id) => `<w:comment w:id="${id}" w:author="Layla">${p(words(text))}</w:comment>`)
+    .join('')
   const accept = ({ content: [{ content = [] }] }: DocumentJson) => {
     for (const node of content) node.marks = node.marks?.filter(({ type }) => type !== 'insertion')
   }
-  const { bytes, xml } = await changed(withPart(wordFile(line, CLAUSE), 'comments', comment), accept)
+  const { bytes, xml } = await changed(withPart(wordFile(line, other), 'comments', comment), accept)
   expect(xml).toContain(marks)
+  expect(xml).toContain(alone)
   expect(xml).not.toContain('<w:ins')
-  expect((await readDocx(bytes)).comments).toMatchObject([{ text: 'When?' }])
+  expect((await readDocx(bytes)).comments).toMatchObject([{ text: 'When?' }, { text: 'How?' }])
 })
 
 test('what a reviewer set on a line of the contents stays with them, and never comes to the next heading', async () => {

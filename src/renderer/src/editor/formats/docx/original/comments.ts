@@ -20,6 +20,35 @@ const isHollow = ({ local, children }: XmlElement): boolean =>
   ['r', 'ins', 'del'].includes(local) &&
   children.every(one => (typeof one === 'string' ? !one.trim() : one.local === 'rPr'))
 
+const TRACKED = ['ins', 'del', 'moveFrom', 'moveTo']
+const PROPERTIES = /Pr$/
+
+const hasOnlyMarks = (holder: XmlElement): boolean =>
+  elementsIn(holder).every(
+    one =>
+      COMMENT_MARKS.includes(one.local) ||
+      PROPERTIES.test(one.local) ||
+      (['r', ...TRACKED].includes(one.local) && hasOnlyMarks(one)),
+  )
+
+/**
+ * Whoever comments while changes are tracked inserts the comment's mark as one, and an accepted insertion may leave it
+ * alone in there: nobody could accept such a change here, and other programs would go on to show it.
+ */
+export function withoutHollowChanges(element: XmlElement): XmlElement {
+  if (PROPERTIES.test(element.local)) return element
+  const settled = (one: XmlElement): XmlElement[] =>
+    TRACKED.includes(one.local) && hasOnlyMarks(one)
+      ? elementsIn(one).flatMap(settled)
+      : [withoutHollowChanges(one)]
+  const children = element.children.flatMap((one): (XmlElement | string)[] =>
+    typeof one === 'string' ? [one] : settled(one),
+  )
+  const isSame =
+    children.length === element.children.length && children.every((one, i) => one === element.children[i])
+  return isSame ? element : { ...element, children }
+}
+
 const wordsOf = ({ author, text, resolved, replies }: CommentThread) =>
   JSON.stringify([author, text, resolved, replies.map(reply => [reply.author, reply.text])])
 

@@ -42,7 +42,7 @@ import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { withLinesInBookmarks } from './bookmarks'
 import { withRoomOfPictures } from './columnPictures'
-import { CommentPatch } from './comments'
+import { CommentPatch, withoutHollowChanges } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
 import { DESIGN_FIELDS, leaveRulesToDesign, withDesign } from './design'
@@ -170,7 +170,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const body = patch.body(file.body, file.content.content, text)
   const whole = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const referred = withoutLostReferences(file.document, setup.text(whole, input.doc))
-  const document = withLinesInBookmarks(file.document, referred)
+  const settled = withLinesInBookmarks(file.document, referred)
+  const document = settled === file.document ? settled : withoutHollowChanges(settled)
   const again = await readAgain(file, document)
   if (!holds(withResultTexts(again), { ...input, doc: withResultTexts(input.doc) }))
     throw new Error('the changed file reads otherwise')

@@ -25,7 +25,6 @@ import { isHiddenMark, leadingMarks } from '../write/references'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
 import { withWordsInBookmarks } from './bookmarks'
 import { changedLook, type GivenLook, ownLook, without, withSide } from './changedLooks'
-import { COMMENT_MARKS } from './comments'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
 import { canBeCut, joinFields, type Leaf, type Letter, planOf, type Step } from './textPlan'
@@ -103,7 +102,7 @@ export class TextPatch {
       isInner: source.isInner,
       mark: markOf(source),
     }
-    const written = this.written(plan, text).flatMap(withoutHollowChanges)
+    const written = this.written(plan, text)
     return withWordsInBookmarks(unbound(written, paragraph), after.find(isLine))
   }
 
@@ -420,22 +419,6 @@ function withMarksFirst(before: readonly NodeJson[], after: readonly NodeJson[])
     return { ...node, content: [...content.filter(isFirst), ...content.filter(one => !isFirst(one))] }
   })
 }
-
-const TRACKED = ['ins', 'del', 'moveFrom', 'moveTo']
-
-const hasOnlyMarks = (holder: XmlElement): boolean =>
-  elementsIn(holder).every(
-    one =>
-      COMMENT_MARKS.includes(one.local) ||
-      PROPERTIES.test(one.local) ||
-      (['r', ...TRACKED].includes(one.local) && hasOnlyMarks(one)),
-  )
-
-/** The marks of a comment that are left alone where a change was accepted: with it around them it would still be one. */
-const withoutHollowChanges = (element: XmlElement): XmlElement[] =>
-  TRACKED.includes(element.local) && hasOnlyMarks(element)
-    ? elementsIn(element).flatMap(withoutHollowChanges)
-    : [element]
 
 /** Word would put the bound value of a control back in the place of its new words. */
 function unbound(elements: readonly XmlElement[], paragraph: XmlElement): XmlElement[] {
