@@ -16,14 +16,15 @@ export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | '
     if (type === 'docField' || type === 'crossRef') return [String(attrs.cached ?? '')]
     return type === 'taskItem' ? [TASK_MARKS[attrs.checked ? 'done' : 'open']] : []
   })
-  let at = 0
+  // What follows may begin with the same words, as a heading does right after a reference to it: both ways are open then.
+  let places = [0]
   for (const part of wanted.split(END)) {
     const [text, shown = ''] = part.split(SHOWN)
-    if (!found.startsWith(text, at)) return false
-    at += text.length
-    if (found.startsWith(shown, at)) at += shown.length
+    const ends = places.filter(at => found.startsWith(text, at)).map(at => at + text.length)
+    const behind = ends.filter(at => found.startsWith(shown, at)).map(at => at + shown.length)
+    places = [...new Set([...ends, ...behind])]
   }
-  return at === found.length
+  return places.includes(found.length)
 }
 
 /** Boxes stand anywhere in a file; of those in a cell it has the words, in their place. */
@@ -32,7 +33,9 @@ function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]
   const boxes: string[] = []
   const plainly = (node: NodeJson, isInner = false): NodeJson => {
     const { type, content } = node
-    if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
+    // Where cells of whole rows are joined, the lower ones have none, and no file brings them back.
+    const isRow = type !== 'tableRow' || !!content?.length
+    if (isRow && Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
     const shown = shownOf(node).map(text => ({ type: 'text', text: SHOWN + text + END }))
     const isFrame = isInner || type === 'table' || type === 'textBox'
     const nodes = (content ?? []).map(child => plainly(child, isFrame))

@@ -1089,6 +1089,15 @@ test('a reference that will be read back as its words leaves the rest of the fil
   expect(xml).toContain(CLAUSE)
 })
 
+test('a reference right before the heading that it names leaves the rest of the file as it was', async () => {
+  const { xml } = await changed(wordFile(CLAUSE, p(words('See ')), p(words('Payment'))), ({ content }) => {
+    content[2].content!.unshift({ type: 'bookmark', attrs: { name: '_Ref1' } })
+    const attrs = { target: '_Ref1', show: 'text', cached: 'Payment' }
+    content[1].content!.push({ type: 'crossRef', attrs })
+  })
+  expect(xml).toContain(CLAUSE)
+})
+
 test('a look that was accepted is no change any more, and words typed beside one that was not are none', async () => {
   const change = '<w:rPrChange w:id="1" w:author="Layla"><w:rPr/></w:rPrChange>'
   const file = wordFile(CLAUSE, p(words('Keep it', `<w:b/>${change}`)))
