@@ -1,11 +1,40 @@
-// Addresses become links where they are typed: not in what others write, nor in what an undo brings back.
+// Addresses become links where they are typed: not in what others write, nor in what an undo brings back. What is typed over
+// the words of a link is the link's new words, with the blanks between them.
 import { Extension } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 import { isFromSync } from '../positions'
 
-export const TypedLinks = Extension.create({
+function isInLink({ doc, selection: { from, to } }: EditorState): boolean {
+  let isLinked = from < to
+  doc.nodesBetween(from, to, node => {
+    if (node.isLeaf) isLinked &&= node.marks.some(({ type }) => type.name === 'link')
+  })
+  return isLinked
+}
+
+const isBehindLink = ({ selection: { empty, $from } }: EditorState): boolean =>
+  empty && !!$from.nodeBefore?.marks.some(({ type }) => type.name === 'link')
+
+interface NewWords {
+  end: number | null // of those typed over a link so far, while the caret stays there
+}
+
+export const TypedLinks = Extension.create<object, NewWords>({
   name: 'typedLinks',
+  addStorage: () => ({ end: null }),
   dispatchTransaction({ transaction, next }) {
-    if (isFromSync(transaction)) transaction.setMeta('preventAutolink', true)
+    const { editor, storage } = this
+    const { state } = editor
+    if (isFromSync(transaction)) {
+      transaction.setMeta('preventAutolink', true)
+      if (storage.end !== null) storage.end = transaction.mapping.map(storage.end)
+      return next(transaction)
+    }
+    const goesOn = isInLink(state) || (storage.end === state.selection.from && isBehindLink(state))
+    if (transaction.docChanged && goesOn) transaction.setMeta('preventAutolink', true)
     next(transaction)
+    const { selection } = editor.state
+    if (transaction.docChanged) storage.end = goesOn && isBehindLink(editor.state) ? selection.from : null
+    else if (storage.end !== selection.from) storage.end = null
   },
 })

@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { defaultShape } from '../../../drawing'
+import { type Dialogs, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
@@ -14,6 +15,7 @@ import { pageNumberMenu } from './bands'
 import { addBookmark } from './bookmarks'
 import { insertForeign } from './foreign'
 import { insertImage, placeDrawing } from './insertion'
+import { askLink } from './link'
 import { insertPart, readParts, saveQuickPart } from './quickParts'
 import { monthTable } from './quickTables'
 import { insertTable } from './table'
@@ -244,3 +246,16 @@ test.each([
     expect(setLayout.mock.lastCall![0]).toMatchObject({ pageNumberWords: words })
   },
 )
+
+test('words marked beside a link become part of it when its address is confirmed', async () => {
+  const marks = [{ type: 'link', attrs: { href: 'https://example.org' } }]
+  const content = [
+    { type: 'text', text: 'our', marks },
+    { type: 'text', text: ' website' },
+  ]
+  const { editor } = open([{ type: 'paragraph', content }])
+  editor.commands.setTextSelection({ from: 1, to: 12 })
+  const form: Dialogs['form'] = async (_title, fields) => untouched(fields)
+  await askLink(editor, { form } as Dialogs)
+  expect(editor.getHTML()).toMatch(/<a [^>]*>our website<\/a>/)
+})

@@ -43,8 +43,9 @@ export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {
 
   const answer = await dialogs.form('إدراج رابط', fields, 'إدراج')
   if (!answer || editor.isDestroyed) return
-  // Others may have changed the link meanwhile.
-  if (current && sameValue(answer, untouched(fields))) return void editor.commands.focus()
+  // Others may have changed the link meanwhile. Words marked beside it become part of it.
+  const isWhole = empty || editor.isActive('link', { href: current })
+  if (current && isWhole && sameValue(answer, untouched(fields))) return void editor.commands.focus()
   const place = answer.place ?? ''
   const href = linkTarget(answer.address, place)
   if (!href) {
