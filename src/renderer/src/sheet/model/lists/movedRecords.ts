@@ -1,5 +1,5 @@
-// Moved records: cut from one place of a list and pasted at another, they are counted there by a running balance, as they are
-// after a sort. It belongs to the rows (`runningColumns.ts`).
+// Moved and copied records: pasted at another place of a list, they are counted there by a running balance, as they are after a
+// sort. It belongs to the rows (`runningColumns.ts`).
 
 import { key } from '../address'
 import type { Clip } from '../clipboard'
@@ -22,7 +22,7 @@ interface Passage {
   own: { r: number; f: string }
 }
 
-/** A column that went on through the cut records: where, from the first in time to the last. */
+/** A column that went on through the copied records: where, from the first in time to the last. */
 interface Running {
   c: number
   passages: readonly Passage[]
@@ -38,12 +38,12 @@ export function movingRecords(
   const { range, rows } = clip
   const from = book.sheet(clip.sheetId)
   const isOpen = !from?.field('protect') && !sheet.field('protect')
-  const running = from && clip.cut && !clip.stands && isOpen ? runningThrough(from, range, rows) : []
+  const running = from && !clip.stands && isOpen ? runningThrough(from, range, rows) : []
   return written => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
     if (!running.length || !isWhole) return
     book.transact(() => {
-      for (const each of running) goOn(book, calc, each, from!, sheet, written)
+      for (const each of running) goOn(book, calc, each, from!, sheet, written, clip.cut)
     })
   }
 }
@@ -140,9 +140,10 @@ function goOn(
   from: Sheet,
   to: Sheet,
   written: CellRange,
+  isCut: boolean,
 ): void {
   const { top, bottom } = written
-  const followers = passages.flatMap(({ after }) => after ?? [])
+  const followers = isCut ? passages.flatMap(({ after }) => after ?? []) : []
   const were = followers.map(({ r }) => from.cell(r, c)!)
   for (const [i, { r, f }] of followers.entries()) from.cells.set(key(r, c), { ...were[i], f })
   const [above, below] = [filledFrom(to, c, top, -1), filledFrom(to, c, bottom, 1)]
@@ -163,7 +164,7 @@ function goOn(
     const goesOn = to.cell(next, c)?.f
     const closings: [from: Place, to: Place][] = []
     const { before, after } = passages.at(-1)!
-    if (!after && before !== null)
+    if (isCut && !after && before !== null)
       closings.push([
         [to, near],
         [from, before],
@@ -173,7 +174,8 @@ function goOn(
         [to, last],
         [to, near],
       ])
-    const isOwn = (on: Sheet, r: number) => on === to && (r === last || (r >= top && r <= bottom))
+    const isOwn = (on: Sheet, r: number) =>
+      on === to && (r === last || r === next || (r >= top && r <= bottom))
     if (closings.length) followClosings(book, c, closings, isOwn)
   }
   for (let r = top; r <= bottom; r++)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { rangesOf, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
+import { createTable } from '../../model/lists/tableEdits'
 import { nameKey, renameName, setNames } from '../../model/names'
 import { bookOf, put, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
@@ -191,6 +192,34 @@ test.each<[string, (r: number) => string[], string, string, shown?: string[]]>([
   expectCounted()
   for (let i = 0; i < left.length + (isInside ? 2 : 1) + (shown ? 2 : 0); i++) cmd.undo()
   expect(typedIn(sheet)).toEqual(before)
+})
+
+test.each([
+  ['the first one, further down', '2:2', '4:4', 'copy'],
+  ['one right above itself', '4:4', '4:4', 'copy'],
+  ['the last one of a table, cut and put further up', '5:5', '3:3', 'cut'],
+] as const)('a balance counts a record that is put in: %s', (_name, from, to, way) => {
+  const { book, sheet } = bookOf([
+    ['In', 'Balance'],
+    [100, '=A2'],
+    [20, '=B2+A3'],
+    [3, '=B3+A4'],
+    [7, '=B4+A5'],
+  ])
+  const { ctl, cmd, select } = screenOf(book)
+  if (way === 'cut') createTable(book, sheet, parseRange('A1:B5')!, true, 'blue')
+  select(from)
+  pressCopy(ctl, way)
+  select(to)
+  cmd.insert('rows')
+  select(to)
+  cmd.pasteData(ctl.state.clip!.text, '')
+  const counted = [1, 2, 3, 4, 5].flatMap(r => {
+    const amount = sheet.cell(r, 0)?.v
+    return amount === undefined ? [] : [[Number(amount), ctl.calc.value(sheet, r, 1)]]
+  })
+  let sum = 0
+  expect(counted).toEqual(counted.map(([amount]) => [amount, (sum += Number(amount))]))
 })
 
 test('the last record of a month that is cut and put at the end of the next one is in its closing balance alone', () => {
