@@ -1098,6 +1098,20 @@ test('a reference right before the heading that it names leaves the rest of the 
   expect(xml).toContain(CLAUSE)
 })
 
+test.each([
+  ['without any line', words('No entries found.'), 'tableOfContents'],
+  ['of other lines', `${words('Rent')}<w:r><w:tab/></w:r>${words('1')}`, 'paragraph'],
+])('the first heading below contents %s leaves the rest of the file as it was', async (_name, line, type) => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = '<w:r><w:instrText> TOC \\o "1-3" \\h </w:instrText></w:r>'
+  const contents = p(mark('begin') + code + mark('separate') + line + mark('end'))
+  const { xml } = await changed(wordFile(contents, CLAUSE, p(words('Payment'))), ({ content }) => {
+    expect(content[0].type).toBe(type)
+    Object.assign(content[2], { type: 'heading', attrs: { level: 1 } })
+  })
+  expect(xml).toContain(CLAUSE)
+})
+
 test('a look that was accepted is no change any more, and words typed beside one that was not are none', async () => {
   const change = '<w:rPrChange w:id="1" w:author="Layla"><w:rPr/></w:rPrChange>'
   const file = wordFile(CLAUSE, p(words('Keep it', `<w:b/>${change}`)))

@@ -389,13 +389,21 @@ class BlockReader {
     this.lists.push({ node, count, kind, number: number - 1, indent })
   }
 
+  /**
+   * Contents that list lines without a heading in the text are made of something else, and their lines stay as they are, also
+   * once somebody has written a heading.
+   */
+  private isOfOther(begin: XmlElement, line: XmlElement): boolean {
+    const { otherContents, headings } = this.reading
+    if (!headings.areThere && isOfContents(line)) otherContents.add(begin)
+    return otherContents.has(begin) || isLocked(begin)
+  }
+
   /** The place of the paragraph in which the table ends whose field begins here; -1 when none does. */
   private openTable(elements: readonly XmlElement[], start: number): number {
     if (this.isBroken) return -1
     const table = fieldOfTable(elements[start])
-    // Contents without a heading are made of something else: their lines stay as they are.
-    const isContents = table?.spec.kind === 'toc'
-    if (!table || (isContents && (!this.reading.headings.areThere || isLocked(table.begin)))) return -1
+    if (!table || (table.spec.kind === 'toc' && this.isOfOther(table.begin, elements[start]))) return -1
     let depth = 0
     let isInside = false
     for (let i = start; i < elements.length; i++) {
@@ -521,6 +529,11 @@ function fieldMarks(element: XmlElement, found: XmlElement[] = []): XmlElement[]
 }
 
 const isLocked = (begin: XmlElement) => isTrue(attribute(begin, 'fldLock'))
+
+/** It leads to a place or names its page, as the words in place of all lines do not. */
+const isOfContents = (line: XmlElement): boolean =>
+  ['hyperlink', 'tab', 'ptab'].some(name => allNamed(line, name).length) ||
+  /\p{Nd}\s*$/u.test(allNamed(line, 't').map(textIn).join(''))
 
 /** The first field in a paragraph that makes a table, with the mark that it begins at. */
 function fieldOfTable(p: XmlElement): Pick<OpenTable, 'spec' | 'begin'> | null {

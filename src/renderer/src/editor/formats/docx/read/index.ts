@@ -159,7 +159,8 @@ export interface FileWithSources extends WordFile {
 export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
   const again = { ...file, document, body: bodyOf(document) ?? file.body }
   const { reading } = prepare(again, () => '', true, file.reading.mostlyRtl)
-  return readText(again, { ...reading, comments: file.reading.comments })
+  const { comments, otherContents } = file.reading
+  return readText(again, { ...reading, comments, otherContents: new Set(otherContents) })
 }
 
 /** For a file that is written again: also tells what each part of the document came from. Pictures have signs for addresses. */

@@ -69,6 +69,8 @@ interface Gathered {
   readonly limits: Set<Limit>
   /** To be drawn once the text is read. */
   readonly equations: ReadEquation[]
+  /** Beginnings of contents that list something else than headings: their lines are text. */
+  readonly otherContents: Set<XmlElement>
 }
 
 /** In the names of their numbered lists. */
@@ -85,6 +87,7 @@ export const gathered = (numbering: NumberingLevels, addressOf: PictureAddress):
   skipped: { shapes: 0, names: [] },
   limits: new Set(),
   equations: [],
+  otherContents: new Set(),
 })
 
 /** What holds for the whole file, with what the text being read has given so far. */
