@@ -8,6 +8,7 @@ function isInLink({ doc, selection: { from, to } }: EditorState): boolean {
   let isLinked = from < to
   doc.nodesBetween(from, to, node => {
     if (node.isLeaf) isLinked &&= node.marks.some(({ type }) => type.name === 'link')
+    return isLinked
   })
   return isLinked
 }
@@ -30,11 +31,14 @@ export const TypedLinks = Extension.create<object, NewWords>({
       if (storage.end !== null) storage.end = transaction.mapping.map(storage.end)
       return next(transaction)
     }
+    if (!transaction.docChanged) {
+      next(transaction)
+      if (storage.end !== editor.state.selection.from) storage.end = null
+      return
+    }
     const goesOn = isInLink(state) || (storage.end === state.selection.from && isBehindLink(state))
-    if (transaction.docChanged && goesOn) transaction.setMeta('preventAutolink', true)
+    if (goesOn) transaction.setMeta('preventAutolink', true)
     next(transaction)
-    const { selection } = editor.state
-    if (transaction.docChanged) storage.end = goesOn && isBehindLink(editor.state) ? selection.from : null
-    else if (storage.end !== selection.from) storage.end = null
+    storage.end = goesOn && isBehindLink(editor.state) ? editor.state.selection.from : null
   },
 })
