@@ -173,3 +173,26 @@ test('a word behind which the other has written on comes back in its place when 
     }
   for (const deck of decks) deck.destroy()
 })
+
+test.each<[string, string[], string]>([
+  ['where they stood', ['First', '', 'First', 'First, more'], 'box'],
+  ['behind others', ['First', '', 'A ', 'A First'], 'box'],
+  ['in an empty box', ['First', '', 'First'], 'other'],
+])('undo and redo of words that are cut and pasted %s lead through the same texts', (_name, texts, end) => {
+  const deck = deckWith([slideOf('a', [el('box'), el('other')])])
+  const seen = () => deck.all()[0].els.map(({ text }) => text)
+  const states = [seen()]
+  for (const [i, text] of texts.entries()) {
+    deck.updateEl('a', i > 1 ? end : 'box', { text: textOf([text]) }, TYPING, text.length)
+    deck.endTyping()
+    states.push(seen())
+  }
+  for (const state of states.slice(0, -1).reverse()) {
+    deck.undo.undo()
+    expect(seen()).toEqual(state)
+  }
+  for (const state of states.slice(1)) {
+    deck.undo.redo()
+    expect(seen()).toEqual(state)
+  }
+})

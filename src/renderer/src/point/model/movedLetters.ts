@@ -35,6 +35,8 @@ interface Move {
 interface OwnMove extends Move {
   /** Letters that others have deleted since, where they stood before the move. */
   dropped?: Step['deletions']
+  /** How much there was where they went, by then. */
+  there?: Move['seen']
 }
 
 interface Piece {
@@ -103,12 +105,12 @@ function seenIn(text: Y.Text): Move['seen'] {
   return seen
 }
 
-function tell(ydoc: Y.Doc, move: Move): void {
+function tell(ydoc: Y.Doc, move: Move, there?: Move['seen']): void {
   const records = ydoc.getMap<Move>(RECORDS)
   for (const name of [...records.keys()].slice(0, Math.max(0, records.size - MOST_RECORDS)))
     records.delete(name)
   records.set(nameOf(move.spans[0].to ?? move.spans[0].from), move)
-  moves.set(ydoc, [...(moves.get(ydoc) ?? []).slice(1 - MOST_RECORDS), move])
+  moves.set(ydoc, [...(moves.get(ydoc) ?? []).slice(1 - MOST_RECORDS), { ...move, there }])
 }
 
 /** Changes a text, and tells of what it only moves, be it here or from where it was cut before. */
@@ -146,7 +148,7 @@ export function applyMoving(text: Y.Text, steps: readonly DeltaStep[]): void {
       if (source < 0) continue
       const [piece] = sources.splice(source, 1)
       const [from, to] = piece.words === words ? [piece, copy] : [inner(piece), inner(copy)]
-      tell(ydoc, { spans: spansOf(from.ids, to.ids), seen: piece.seen })
+      tell(ydoc, { spans: spansOf(from.ids, to.ids), seen: piece.seen }, seenIn(text))
       cuts.delete(ydoc)
     }
   }
@@ -580,8 +582,11 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
             letters.map(({ to }) => to!),
             back,
           )
-          follow(undo, { ...move, spans }, () => true)
-          tell(ydoc, { spans, seen: seenIn(textOf(ydoc, { ...move, spans })!) })
+          // What this user's own steps have written comes and goes with them, and stands in its place.
+          const own = Y.mergeDeleteSets([...undo.undoStack, ...undo.redoStack].map(step => step.insertions))
+          follow(undo, { spans, seen: move.there ?? move.seen }, id => !Y.isDeleted(own, id))
+          const [from, to] = [spans[0].from, back[0]].map(id => Y.getItem(ydoc.store, id).parent as Y.Text)
+          tell(ydoc, { spans, seen: seenIn(from) }, seenIn(to))
         }
         const text = Y.getItem(ydoc.store, back[0]).parent as Y.Text
         const ids = standing(text).map(nameOf)
