@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Calc } from '../../calc'
 import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
-import { parseRange, rangeName } from '../address'
+import { key, parseRange, rangeName } from '../address'
 import { autoSum } from '../autoSum'
 import { copyRange, pasteClip } from '../clipboard'
 import { closingUp, continueLines } from '../continuing'
@@ -1303,6 +1303,81 @@ test('a total at the head of its column has the records that are typed below, an
   expect(sheet.cell(0, 2)?.f).toBe('=SUM(C3:C5)')
   typeRow(book, sheet, 5, [6, 'bread', 7])
   expect(sheet.cell(0, 2)?.f).toBe('=SUM(C3:C6)')
+})
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun'].map((month, i): Typed[] => [month, i + 1])
+const QUARTERS = [
+  ['Q1', '=SUM(B2:B4)'],
+  ['Q2', '=SUM(B5:B7)'],
+]
+
+test.each([
+  ['its name', 0],
+  ['its amount', 1],
+])('the sum of a quarter takes in nothing of the next one when %s is typed anew', (_, c) => {
+  const { book, sheet } = bookOf([['Month', 'Sum'], ...MONTHS, ...QUARTERS])
+  const typed = MONTHS[3].map((v, at) => (at === c ? v : null))
+  book.transact(() => sheet.cells.delete(key(4, c)))
+  typeRow(book, sheet, 4, typed)
+  expect(typedIn(sheet).slice(7)).toEqual(QUARTERS)
+})
+
+test.each<[string, Typed[][], number]>([
+  ['below them', [['Month', 'Sum'], ...MONTHS, [], ...QUARTERS], 7],
+  [
+    'above their headings',
+    [['Q1', '=SUM(B5:B7)'], ['Q2', '=SUM(B8:B10)'], [], ['Month', 'Sum'], ...MONTHS],
+    10,
+  ],
+  [
+    'above their headings, the first of five months',
+    [['Q1', '=SUM(B4:B6)'], [], ['Month', 'Sum'], ...MONTHS.slice(0, 5)],
+    8,
+  ],
+])('the sum of a quarter that stands %s stays when another month comes', (_, rows, r) => {
+  const { book, sheet } = bookOf(rows)
+  const sums = () => typedIn(sheet).flatMap(row => (String(row[1]).startsWith('=') ? row[1] : []))
+  const before = sums()
+  typeRow(book, sheet, r, ['Jul', 7])
+  expect(sums()).toEqual(before)
+})
+
+test('the sum of a part of a bill takes in what is added to it, before the title of the next part', () => {
+  const { book, sheet } = bookOf([
+    ['No', 'Item', 'Sum'],
+    [1, 'Earthworks'],
+    [1.1, 'dig', 5],
+    [1.2, 'fill', 6],
+    [1.3, 'haul', 6],
+    [2, 'Pipes'],
+    [2.1, 'lay', 7],
+    [2.2, 'bed', 8],
+    [],
+    [null, 'Earthworks', '=SUM(C3:C5)'],
+    [null, 'Pipes', '=SUM(C7:C8)'],
+  ])
+  typeRow(book, sheet, 8, [2.3, 'test', 9])
+  shiftCells(book, sheet, 'rows', 5, 1)
+  typeRow(book, sheet, 5, [1.4, 'level', 4])
+  expect([typedIn(sheet)[10][2], typedIn(sheet)[11][2]]).toEqual(['=SUM(C3:C6)', '=SUM(C8:C10)'])
+})
+
+test('an item that is inserted above the shipping is in the sum of the goods, which leaves that out', () => {
+  const goods = [
+    ['pen', 1],
+    ['ink', 2],
+  ]
+  const { book, sheet } = bookOf([['item', 'sum'], ...goods, ['Shipping', 9], ['Goods', '=SUM(B2:B3)']])
+  shiftCells(book, sheet, 'rows', 3, 1)
+  typeRow(book, sheet, 3, ['cap', 3])
+  expect(typedIn(sheet)[5]).toEqual(['Goods', '=SUM(B2:B4)'])
+})
+
+test('the mean of the class beside each mark has the pupil who comes last', () => {
+  const mean = (last: number) => `=AVERAGE(B$2:B$${last})`
+  const { book, sheet } = bookOf([['name', 'mark', 'mean'], ...[5, 7, 9].map(mark => ['Ali', mark, mean(4)])])
+  typeRow(book, sheet, 4, ['Mona', 8])
+  expect(typedIn(sheet).map(row => row[2])).toEqual(['mean', ...Array(4).fill(mean(5))])
 })
 
 test.each(['C2', 'D1', 'D2', 'D3', 'D4', 'D7'])(

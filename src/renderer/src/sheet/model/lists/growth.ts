@@ -1,5 +1,6 @@
 // Growth: a list gets more records at its end or its beginning, or fewer, and what read all of them goes on doing so.
 
+import { union } from '../address'
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
 import { type FormulaReference, rewriteRefs } from '../references'
@@ -7,9 +8,10 @@ import { filledIn, isFilled } from '../regions'
 import { runOfSheets } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
+import { partTest } from './parts'
 import { SAMPLE } from './recordTest'
 import { isOpening } from './runningColumns'
-import { isMovedOn, isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
+import { isMovedOn, isSumOfOne, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
 /**
@@ -82,6 +84,12 @@ function followRecords(
     (_, i) => data.bottom + 1 + i,
   )
   const ends = [...new Set([bottom, data.bottom, ...known])]
+  const isPart = partTest(book, sheet, { ...data, top: Math.max(data.top, data.bottom + 1 - SAMPLE) })
+  /** A total below may begin wherever the records do that it means, as that of a group. */
+  const sumsAll = ({ r, c }: CellPosition, formula: string) => {
+    const read = rangesOf(book, sheet, r, c, formula).filter(({ top: first, bottom: last }) => first < last)
+    return count < 0 || !read.length || !isPart({ ...read.reduce(union), bottom: data.bottom })
+  }
   let opening: boolean | undefined
   /** Sums of a ledger mostly begin below its opening balance. */
   const isBelowOpening = (r: number | null) =>
@@ -107,7 +115,10 @@ function followRecords(
       const isInRun = run.includes(sheet) && run.every(each => each === sheet || isFree(first, last, each))
       const isWhole =
         (on === sheet || isInRun) &&
-        (range.top === top || range.top === data.top || isBelow(here, at) || isBelowOpening(range.top)) &&
+        (range.top === top ||
+          range.top === data.top ||
+          (isBelow(here, at) && sumsAll(at!, formula)) ||
+          isBelowOpening(range.top)) &&
         typeof range.bottom === 'number' &&
         ends.includes(range.bottom) &&
         (Number(range.top) < range.bottom || (isOne && isBelow(here, at)) || readsOnly(reference))

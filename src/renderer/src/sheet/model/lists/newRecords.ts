@@ -21,22 +21,29 @@ import { type FormulaReference, formulaRefs, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
-import { pastBegun, regionWithBegun } from './begunRows'
+import { isJustInserted, pastBegun, regionWithBegun } from './begunRows'
 import type { WasFilled } from './filledBefore'
 import { isGroupTitle } from './groupTitles'
 import { followFirst, setRecords } from './growth'
 import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
-import { recordTest, SAMPLE } from './recordTest'
-import { firstOfSum, isSumOfOne, isSumRow, isTotal, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
+import { partTest } from './parts'
+import { recordTest, rowsFrom, SAMPLE } from './recordTest'
+import {
+  firstOfSum,
+  isMovedOn,
+  isSumOfOne,
+  isSumRow,
+  isTotal,
+  isWorkedOut,
+  MOST_TOTALS,
+  rangesOf,
+} from './sums'
 import { dataRows } from './tables'
 import { joinTotals } from './totalsOfSums'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
-
-const rowsFrom = (first: number, last: number): number[] =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 
 /** The table without totals that ends in the row above, and takes the row in when `text` is typed into its empty cells. */
 function tableAbove(book: Workbook, sheet: Sheet, r: number, c: number, text: string): List | null {
@@ -154,9 +161,8 @@ function joinPlain(
   const { top } = written
   if (sheet.tableAt(top, written.left)) return
   const isNew = (near: CellRange) => {
-    const { isRecord, beginsAlike } = recordTest(book, sheet, near)
-    if (!isRecord(top)) return false
-    if (isRecord(top, written)) return beginsAlike(top) && !beginsAlike(top, written)
+    const { isRecord } = recordTest(book, sheet, near)
+    if (!isRecord(top) || isRecord(top, written)) return false
     // Of a record that stands beyond an empty column of the list, the cells near may all be worked out.
     return !recordTest(book, sheet, inAllColumns(sheet, near)).isRecord(top, written)
   }
@@ -168,7 +174,14 @@ function joinPlain(
     sheet.field('freezeRows') === before + 1 ||
     (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === before)
   const isUnderTitle = !!below && isGroupTitle(book, sheet, calc, below, before, below.top)
-  if (above && !isUnderTotals && !isUnderHeadings && !isUnderTitle && isNew(above)) {
+  /** The first cell of the last record may come late. Only then it joins what takes in no notes. */
+  const isNamedNow = (near: CellRange) => {
+    const { isRecord, beginsAlike } = recordTest(book, sheet, near)
+    const isLast = !below || !isRecord(below.top)
+    return isLast && isRecord(top, written) && beginsAlike(top) && !beginsAlike(top, written)
+  }
+  const isUnderRecords = !!above && !isUnderTotals && !isUnderHeadings && !isUnderTitle
+  if (isUnderRecords && (isNew(above) || isNamedNow(above))) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
     if (endsAt(top)) return
@@ -293,12 +306,12 @@ function joinRecords(
   last: number,
   isAlike = true,
 ): void {
+  const { isRecord } = recordTest(book, sheet, near)
   const list = listAbove(book, sheet, near, first, last, isAlike)
   if (list) {
     addRecords(book, sheet, calc, list, last, first)
     return
   }
-  const { isRecord } = recordTest(book, sheet, near)
   let bottom = last
   const endsAt = (r: number) => isSumRow(book, sheet, calc, near, r)
   while (bottom < last + SHARING) {
@@ -368,13 +381,18 @@ function listAbove(
     const records = { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom }
     if (endsAbove(records)) return { records, headings: 1, isFiltered: true }
   }
-  const readers = readersOf(book, sheet, { ...near, bottom: last }, ends)
+  const isInserted = isJustInserted(sheet, first, near.left)
+  const isPart = isInserted
+    ? partTest(book, sheet, near)
+    : partTest(book, sheet, near, first, pastBegun(sheet, last + 1, 1, near))
+  const readers = readersOf(book, sheet, { ...near, bottom: last }, ends, isPart)
   const isOfList = ({ on, r, f, ranges }: Reader) =>
     on === sheet && !CHOOSING.test(f) && ranges.some(({ top }) => top <= r)
   const readBy = (found: readonly Reader[]) => found.flatMap(({ ranges }) => ranges).filter(endsAbove)
-  const whole = summarized(book, sheet).filter(endsAbove)
+  const meansAll = (range: CellRange) => endsAbove(range) && !isPart(range)
+  const whole = summarized(book, sheet).filter(meansAll)
   const own = readBy(readers.filter(isOfList))
-  const others = isAlike ? [...whole, ...charted(book, sheet).filter(endsAbove), ...readBy(readers)] : []
+  const others = isAlike ? [...whole, ...charted(book, sheet).filter(meansAll), ...readBy(readers)] : []
   const read = own.length ? own : others
   if (!read.length) return null
   const bottom = Math.max(...read.map(range => range.bottom))
@@ -401,7 +419,7 @@ const FIRST_ROW = /[A-Z]\$?(\d+):\$?[A-Z]/gi
 
 /**
  * Whether a formula that reads records down to the last one tells that their list ends there: one that chooses among them, a
- * total over or under their columns, or what compares a record with all others, as a rank does. A sum beside them may be that of a
+ * total over or under their columns, or what each record has of all, as a rank or their mean. A sum beside them may be that of a
  * part. `records` goes down to the new ones.
  */
 export function tellsEnd({ on, r, c, f, ranges }: Reader, sheet: Sheet, records: CellRange): boolean {
@@ -411,11 +429,18 @@ export function tellsEnd({ on, r, c, f, ranges }: Reader, sheet: Sheet, records:
   const isBelow = r > records.bottom && r <= records.bottom + MOST_TOTALS
   const isAbove = ranges.some(({ top, bottom }) => top > r && top < bottom)
   const readsOwn = ranges.some(({ top, bottom }) => top === r && bottom === r)
-  return isBelow || isAbove || (readsOwn && ranges.some(({ bottom }) => bottom > r))
+  const isOfRecord = readsOwn || isMovedOn(sheet, r, c, f, -1) || isMovedOn(sheet, r, c, f, 1)
+  return isBelow || isAbove || (isOfRecord && ranges.some(({ bottom }) => bottom > r))
 }
 
-/** The formulas of all sheets that tell so of records down to one of the rows, with no more than these. `records` has the new ones. */
-function readersOf(book: Workbook, sheet: Sheet, records: CellRange, rows: readonly number[]): Reader[] {
+/** The formulas of all sheets that tell so of all records down to one of the rows, with no more than these. `records` has the new ones. */
+function readersOf(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  rows: readonly number[],
+  isPart: ReturnType<typeof partTest>,
+): Reader[] {
   const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
   const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
     const [range] = namedIn(book, sheet, sheet, ref.replace(/^=/, ''), false)
@@ -429,9 +454,10 @@ function readersOf(book: Workbook, sheet: Sheet, records: CellRange, rows: reado
     const meant = rewriteRefs(f, each => (isMeant(each) ? each : '0'))
     const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
     const named = words.flatMap(({ text }) => names.filter(({ name }) => name === text.toLowerCase()))
-    const ranges = [...rangesOf(book, sheet, r, c, meant, on), ...named.map(({ range }) => range)].filter(
-      ({ bottom }) => rows.includes(bottom),
-    )
+    const areas = [...rangesOf(book, sheet, r, c, meant, on), ...named.map(({ range }) => range)]
+    const top = Math.min(...areas.map(area => area.top))
+    const own = on === sheet && !CHOOSING.test(f) && (r < top || r > records.bottom) ? r : undefined
+    const ranges = areas.filter(area => rows.includes(area.bottom) && !isPart({ ...area, top }, own))
     if (!ranges.length) return
     const whole = [...rangesOf(book, sheet, r, c, f, on), ...ranges]
     if (tellsEnd({ on, r, c, f, ranges: whole }, sheet, records)) found.push({ on, r, c, f, ranges })

@@ -33,6 +33,9 @@ function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, str
 /** Records that tell what the columns of a list hold. */
 export const SAMPLE = 10
 
+export const rowsFrom = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
 /**
  * Tells of a row beside some records whether it is another one: it has an amount or a date where they have one, or two
  * texts. A note, a signature and the titles of the next list have less. Under a record that is all worked out, the same
@@ -64,17 +67,20 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     const columns = [...usual.keys()].filter(c => typed.filter(([, at]) => at === c).length === count)
     return count < 2 || !columns.length || kindsOf(r, except).some(([c]) => c === Math.min(...columns))
   }
+  /** Whether the row adds up others. */
+  const isSum = (r: number) =>
+    storedIn(sheet, { ...records, top: r, bottom: r }).some(
+      ([, c, { f }]) => !!f && isTotal(book, sheet, { ...records, top: 0, bottom: r - 1 }, r, c, f),
+    )
   /** Whether records have more than one cell, as the sum of others has, too. */
   const areWide = (except: number) => {
-    const cells = filledIn(sheet, sample)
-    const above = (r: number) => ({ ...records, top: 0, bottom: r - 1 })
-    const sums = cells.filter(([r, c, { f }]) => !!f && isTotal(book, sheet, above(r), r, c, f))
-    const others = new Set([except, ...sums.map(([r]) => r)])
-    const rows = cells.flatMap(([r]) => (others.has(r) ? [] : r))
-    return new Set(rows).size < rows.length
+    const rows = filledIn(sheet, sample).map(([r]) => r)
+    const others = [...new Set(rows)].filter(r => r !== except && !isSum(r))
+    return others.some(r => rows.indexOf(r) < rows.lastIndexOf(r))
   }
   return {
     isRecord,
+    isSum,
     beginsAlike,
     /** A text alone, where records have more, names those below it. */
     isLoneTitle(r: number): boolean {
