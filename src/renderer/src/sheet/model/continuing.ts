@@ -321,10 +321,12 @@ export function runThrough(
     // The first record may have none, as of a difference to the one before.
     const before = own === goesOnFrom(far - step) ? far - step : filledFrom(far - step, -step)
     if (own === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
+    // The one after that may stand beyond the place that these rows were cut from.
+    const second = filledFrom(next + step, step)
     const isFirst =
       !sheet.cell(before, c)?.f &&
       readsOnlyRows(own, next, next) &&
-      sheet.cell(next + step, c)?.f === usualAt(next + step)
+      sheet.cell(second, c)?.f === withOtherRow(usualAt(second), sheet.name, second - step, next)
     if (!isFirst && own !== goesOnFrom(before)) continue
     if (isFirst) sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: moveFormula(own, far - next, 0) })
     sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(near) })

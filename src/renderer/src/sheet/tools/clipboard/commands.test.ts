@@ -197,8 +197,9 @@ test.each<[string, (r: number) => string[], string, string, shown?: string[]]>([
 test.each([
   ['the first one, further down', '2:2', '4:4', 'copy'],
   ['one right above itself', '4:4', '4:4', 'copy'],
+  ['the second one, cut and put first', '3:3', '2:2', 'cut'],
   ['the last one of a table, cut and put further up', '5:5', '3:3', 'cut'],
-] as const)('a balance counts a record that is put in: %s', (_name, from, to, way) => {
+] as const)('a balance counts a record that is put in: %s', (name, from, to, way) => {
   const { book, sheet } = bookOf([
     ['In', 'Balance'],
     [100, '=A2'],
@@ -207,7 +208,7 @@ test.each([
     [7, '=B4+A5'],
   ])
   const { ctl, cmd, select } = screenOf(book)
-  if (way === 'cut') createTable(book, sheet, parseRange('A1:B5')!, true, 'blue')
+  if (name.includes('table')) createTable(book, sheet, parseRange('A1:B5')!, true, 'blue')
   select(from)
   pressCopy(ctl, way)
   select(to)
