@@ -10,6 +10,7 @@ import type { CellRange } from '../records'
 import { moveFormula, rewriteRefs, withOtherRow } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
+import type { WasFilled } from './filledBefore'
 import { listAt } from './lists'
 
 /** How a column went on through records that stood together before they were cut. */
@@ -28,22 +29,29 @@ interface Running {
   passages: readonly Passage[]
 }
 
-/** To be called before the clip is pasted; what it hands out, with the cells that were written. */
+/**
+ * To be called before the clip is pasted; what it hands out, with the cells that were written. A copy is a new record only where
+ * none stood: over another one it stays as it was copied.
+ */
 export function movingRecords(
   book: Workbook,
   calc: Evaluator,
   clip: Clip,
   sheet: Sheet,
-): (written: CellRange) => void {
+): (written: CellRange, wasFilled: WasFilled) => void {
   const { range, rows } = clip
   const from = book.sheet(clip.sheetId)
   const isOpen = !from?.field('protect') && !sheet.field('protect')
   const running = from && !clip.stands && isOpen ? runningThrough(from, range, rows) : []
-  return written => {
+  return (written, wasFilled) => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
     if (!running.length || !isWhole) return
     book.transact(() => {
-      for (const each of running) goOn(book, calc, each, from!, sheet, written, clip.cut)
+      for (const each of running) {
+        const column = { ...written, left: each.c, right: each.c }
+        const isOver = rows.some((_, i) => wasFilled(written.top + i, column))
+        if (clip.cut || !isOver) goOn(book, calc, each, from!, sheet, written, clip.cut, isOver)
+      }
     })
   }
 }
@@ -141,6 +149,7 @@ function goOn(
   to: Sheet,
   written: CellRange,
   isCut: boolean,
+  isOver: boolean,
 ): void {
   const { top, bottom } = written
   const followers = isCut ? passages.flatMap(({ after }) => after ?? []) : []
@@ -159,17 +168,17 @@ function goOn(
     for (const [i, { r }] of followers.entries()) from.cells.set(key(r, c), were[i])
     return
   }
-  if (goesOnFrom(first, far, beside, { left: c, right: c })) {
+  if (isCut && goesOnFrom(first, far, beside, { left: c, right: c })) {
     const [near, last, next] = isDown ? [bottom, above, below] : [top, below, above]
     const goesOn = to.cell(next, c)?.f
     const closings: [from: Place, to: Place][] = []
     const { before, after } = passages.at(-1)!
-    if (isCut && !after && before !== null)
+    if (!after && before !== null)
       closings.push([
         [to, near],
         [from, before],
       ])
-    if (!goesOn || !goesOnFrom(goesOn, next, last, written))
+    if (!isOver && (!goesOn || !goesOnFrom(goesOn, next, last, written)))
       closings.push([
         [to, last],
         [to, near],

@@ -223,6 +223,42 @@ test.each([
   expect(counted).toEqual(counted.map(([amount]) => [amount, (sum += Number(amount))]))
 })
 
+test.each([
+  ['a copy over a record', 'A3:B3', 'A6:B6', 'copy'],
+  ['a copied formula over another', 'B3', 'B6', 'copy'],
+  ['a copy over the last record', 'A3:B3', 'A9:B9', 'copy'],
+  ['a copy as a new last record', 'A3:B3', 'A10:B10', 'copy'],
+  ['a cut record over another', 'A7:B7', 'A6:B6', 'cut'],
+  ['a cut record over the last one', 'A4:B4', 'A9:B9', 'cut'],
+] as const)(
+  'what names a balance elsewhere still names its record after pasting %s',
+  (_name, from, to, way) => {
+    const record = (_: unknown, i: number) => [100, i ? `=B${i + 1}+A${i + 2}` : '=A2']
+    const { book } = bookOf([['In', 'Balance'], ...Array.from({ length: 8 }, record)])
+    const elsewhere = book.sheet(book.addSheet('Months'))!
+    put(book, elsewhere, [['=Sheet1!B5', '=Sheet1!B8', '=Sheet1!B9']])
+    const before = typedIn(elsewhere)
+    const { ctl, cmd, select } = screenOf(book)
+    select(from)
+    pressCopy(ctl, way)
+    select(to)
+    cmd.pasteData(ctl.state.clip!.text, '')
+    expect(typedIn(elsewhere)).toEqual(before)
+  },
+)
+
+test('a mended formula of a balance is pasted over others as it was copied', () => {
+  const record = (_: unknown, i: number) => [100, i ? `=B${i + 1}+A${i + 2}` : '=A2']
+  const { book, sheet } = bookOf([['In', 'Balance'], ...Array.from({ length: 8 }, record)])
+  const { ctl, cmd, select } = screenOf(book)
+  book.setCell(sheet, 2, 1, { f: '=ROUND(B2+A3,2)' })
+  select('B3')
+  pressCopy(ctl, 'copy')
+  select('B7')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(typedIn(sheet)[6][1]).toBe('=ROUND(B6+A7,2)')
+})
+
 test('the last record of a month that is cut and put at the end of the next one is in its closing balance alone', () => {
   const month = (opening: string) => [
     ['In', 'Balance'],

@@ -32,7 +32,7 @@ export function joiningPasted(
   const from = clip.cut ? book.sheet(clip.sheetId) : null
   return (written, { areRecords, hasFormulas, isTransposed }) => {
     for (const [i, range] of written.entries()) {
-      if (hasFormulas && !isTransposed) goOn(range)
+      if (hasFormulas && !isTransposed) goOn(range, filled[i])
       if (areRecords && i >= written.length - MOST_JOINED) joinLists(book, sheet, calc, range, filled[i])
       if (areRecords && from && from !== sheet) leaveTotals(book, from, sheet, range)
       if (hasFormulas) keepColumns(sheet, range, hidden, isTransposed)
