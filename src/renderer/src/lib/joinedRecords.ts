@@ -7,7 +7,7 @@
 import * as Y from 'yjs'
 import { sameValue, withChanges } from '../../../common/bothChanges'
 import { claim, type Step } from './undo'
-import { isCommon, parted, writeCommon } from './yjs'
+import { isCommon, type Parted, parted, writeCommon } from './yjs'
 
 /** No step of undo. */
 const MERGE = 'merge'
@@ -19,6 +19,8 @@ export interface RecordKind {
   isSame(one: any, other: any): boolean
   /** Two people may have begun it at once. */
   isShared?: boolean
+  /** It is written again at every pause, and so its versions are needed longer than Yjs keeps them. */
+  isTyped?: boolean
 }
 
 export const PLAIN: RecordKind = { join: withChanges, isSame: sameValue, isShared: true }
@@ -54,6 +56,15 @@ function versionBefore({ store }: Y.Doc, id: Y.ID): Y.ID | null {
 function replacedBy({ store }: Y.Doc, id: Y.ID): Y.ID | null {
   const item = Y.getItem(store, id)
   return id.clock > item.id.clock ? shifted(id, -1) : item.origin
+}
+
+/** An empty text is one. */
+const isMissing = (value: unknown) => !value && value !== ''
+
+/** An element of a text has its records as attributes. */
+function write(holder: Y.AbstractType<any>, key: string, value: unknown): void {
+  if (holder instanceof Y.XmlElement) holder.setAttribute(key, value as string)
+  else (holder as Y.Map<unknown>).set(key, value)
 }
 
 interface Versions {
@@ -115,6 +126,26 @@ export function joinRecords(
     return pair
   }
 
+  /** Versions of what is typed, each as long as this document is open. */
+  const typed = new Map<string, unknown>()
+  const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
+  const known = (id: Y.ID) => valueAt(doc, id) ?? typed.get(nameOf(id))
+
+  function remember(last: Y.Item | undefined): void {
+    for (let item = last ?? null; item?.content instanceof Y.ContentAny; item = item.left) {
+      if (typed.has(nameOf(item.lastId))) return
+      item.content.arr.forEach((value, i) => {
+        typed.set(nameOf(shifted(item!.id, i)), value)
+      })
+    }
+  }
+
+  /** Two devices may have joined the same texts: these are one version, though each has written its own. */
+  function lastCommon({ fallen, standing }: Parted['ways']): unknown {
+    const values = new Set(standing.map(known))
+    return fallen.map(known).find(value => value !== undefined && values.has(value))
+  }
+
   /** What undo brings back of a record has what others have done to it. */
   function keepOwnSteps(change: Y.Transaction, newest: Y.ID, name: string, kind: RecordKind): void {
     const steps = [...undo.undoStack, ...undo.redoStack]
@@ -130,7 +161,8 @@ export function joinRecords(
     let now = valueAt(doc, newest)
     for (const { theirs, step, last, before, was, wrote } of all) {
       const item: Y.Item | Y.GC = Y.getItem(doc.store, before)
-      if (!was || !wrote || !now || !(item instanceof Y.Item && item.content instanceof Y.ContentAny)) return
+      if ([was, wrote, now].some(isMissing)) return
+      if (!(item instanceof Y.Item && item.content instanceof Y.ContentAny)) return
       const left = kind.join(wrote, was, now)
       // What was written at the same time as the last one may have come in below it.
       const since = writtenSince(doc, before, last)
@@ -145,21 +177,23 @@ export function joinRecords(
   }
 
   const meet = (change: Y.Transaction) => {
-    if (change.local) return
     for (const [type, keys] of change.changed) {
       const map = type as Y.AbstractType<any> as Y.Map<unknown>
       for (const key of keys) {
         const kind = key === null ? null : kindOf(map, key)
         if (!kind || key === null) continue
-        for (const { fallen, standing, known } of parted(change, map, key)) {
-          const before = known ? valueAt(doc, known) : undefined
-          const isBegun = !known || isCommon(known.client)
-          if (!before && !(isBegun && kind.isShared)) continue
-          const joined = kind.join(before, fallen, standing)
-          if (!sameValue(joined, map.get(key))) doc.transact(() => map.set(key, joined), MERGE)
+        if (kind.isTyped) remember(map._map.get(key))
+        if (change.local) continue
+        for (const { fallen, known: id, ways } of parted(change, map, key)) {
+          const before = kind.isTyped ? lastCommon(ways) : id ? known(id) : undefined
+          const isBegun = !id || isCommon(id.client)
+          if (isMissing(before) && !(isBegun && kind.isShared)) continue
+          const now = valueAt(doc, map._map.get(key)!.lastId)
+          const joined = kind.join(before, fallen, now)
+          if (!sameValue(joined, now)) doc.transact(() => write(type, key, joined), MERGE)
         }
         const last = map._map.get(key)
-        const name = `${map._item ? map._item.id.clock : Y.findRootTypeKey(map)} ${key}`
+        const name = `${map._item ? `${map._item.id.client} ${map._item.id.clock}` : Y.findRootTypeKey(map)} ${key}`
         if (last && !last.deleted) keepOwnSteps(change, last.lastId, name, kind)
       }
     }

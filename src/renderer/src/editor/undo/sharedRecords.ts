@@ -1,8 +1,9 @@
-// Records beside the text that two people may change at once: settings such as columns, properties and named styles, the sources,
-// and comments with their replies.
-import type * as Y from 'yjs'
+// Records that two people may change at once: settings such as columns, properties and named styles, the sources, comments with their
+// replies, and the texts of notes, which stand whole in their marks.
+import * as Y from 'yjs'
 import { sameValue, withChanges } from '../../../../common/bothChanges'
 import { joinRecords, PLAIN, type RecordKind } from '../../lib/joinedRecords'
+import { joinNoteTexts } from './joinedNotes'
 
 interface Thread {
   resolved: boolean
@@ -22,6 +23,11 @@ const THREAD: RecordKind = {
   isSame: sameValue,
 }
 
+const NOTE: RecordKind = { join: joinNoteTexts, isSame: sameValue, isShared: true, isTyped: true }
+
+const isNote = (holder: Y.AbstractType<any>, key: string) =>
+  key === 'content' && holder instanceof Y.XmlElement && holder.nodeName === 'noteRef'
+
 /** What restrictions hold is for one to say. */
 const OF_ONE = ['protection', 'trackChanges']
 
@@ -30,6 +36,7 @@ export function joinSharedRecords(undo: Y.UndoManager): () => void {
   const [settings, sources, comments] = ['settings', 'sources', 'comments'].map(name => undo.doc.getMap(name))
   return joinRecords(undo, (map, key) => {
     if (map === comments) return THREAD
+    if (isNote(map, key)) return NOTE
     return map === sources || (map === settings && !OF_ONE.includes(key)) ? PLAIN : null
   })
 }

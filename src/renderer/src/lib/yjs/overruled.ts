@@ -7,6 +7,8 @@ export interface Parted {
   fallen: unknown
   standing: unknown
   known: Y.ID | null
+  /** The entries that each has come from, itself first. */
+  ways: { fallen: Y.ID[]; standing: Y.ID[] }
 }
 
 /**
@@ -41,9 +43,11 @@ function* earlier(doc: Y.Doc, last: Y.Item): Generator<Y.ID> {
 export function parted(change: Y.Transaction, map: Y.Map<any>, key: string): Parted[] {
   const last = map._map.get(key)
   if (!last || last.deleted || !(last.content instanceof Y.ContentAny)) return []
+  const standing = [last.lastId, ...earlier(change.doc, last)]
   return fallenItems(change, map, key).map(item => {
-    const ids = [...earlier(change.doc, last)]
-    const known = [...earlier(change.doc, item)].find(id => ids.some(other => Y.compareIDs(id, other)))
-    return { fallen: contentOf(item), standing: contentOf(last), known: known ?? null }
+    const fallen = [item.lastId, ...earlier(change.doc, item)]
+    const known = fallen.slice(1).find(id => standing.slice(1).some(other => Y.compareIDs(id, other)))
+    const ways = { fallen, standing }
+    return { fallen: contentOf(item), standing: contentOf(last), known: known ?? null, ways }
   })
 }

@@ -112,6 +112,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
 
     /** Another device, or undo, changed the note: it is shown, together with what was typed here meanwhile. */
     function takeOver(): void {
+      if (note.isDestroyed) return
       const now: string | undefined = referenceOf(main, id)?.node.attrs.content
       if (now === undefined || now === stored) return
       const there = parseNote(note.schema, now)
@@ -196,7 +197,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       scrolled = true
     }
     const onTransaction = ({ transaction }: EditorEvents['transaction']) => {
-      takeOver()
+      queueMicrotask(takeOver) // once what two wrote at the same time is put together
       // Lines that others split or join are put right before this is looked at.
       const isFromOthers = transaction.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
       if (isFromOthers && !referenceOf(main, id)) queueMicrotask(offerWords)

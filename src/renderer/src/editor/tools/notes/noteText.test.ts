@@ -11,7 +11,7 @@ test.each([
   ['only here', 'the note', 'the long note', 'the note', 'the long note'],
   ['only elsewhere', 'the note', 'the note', 'the short note', 'the short note'],
   ['at one place', 'note', 'noteA', 'noteB', 'noteBA'],
-  ['a deletion over an addition', 'one two three', 'one three', 'one two and three', 'one two and three'],
+  ['a deletion over an addition', 'one two three', 'one three', 'one two and three', 'one and three'],
   ['letters that repeat', 'aaa', 'aa', 'aaa!', 'aa!'],
 ])('joinNotes: %s', (_name, before, here, there, joined) => {
   expect(joinNotes(note(before), note(here), note(there)).textContent).toBe(joined)

@@ -2,9 +2,9 @@
 
 import { type Extensions, getSchema } from '@tiptap/core'
 import { Node as PmNode, type Schema } from '@tiptap/pm/model'
-import { ReplaceStep, StepMap } from '@tiptap/pm/transform'
 import { ParagraphCommands } from '../../../lib/selectedParagraphs'
 import { type NodeJson, schemaExtensions } from '../../schema'
+import { joinLines } from '../../undo/joinedNotes'
 
 /** Notes are paragraphs. What a file brought besides stays readable, in a schema that has all of it. */
 const PARAGRAPHS_ONLY = new Set(
@@ -51,31 +51,15 @@ function withoutNulls({ attrs, content, ...node }: NodeJson): NodeJson {
   }
 }
 
-interface Change {
-  from: number
-  to: number // in the text before
-  end: number // in the text after
-}
-
-function changeBetween(before: PmNode, after: PmNode): Change | null {
-  const from = before.content.findDiffStart(after.content)
-  const ends = before.content.findDiffEnd(after.content)
-  if (from === null || !ends) return null
-  // Repeated letters make the two searches overlap.
-  const overlap = Math.max(0, from - Math.min(ends.a, ends.b))
-  return { from, to: ends.a + overlap, end: ends.b + overlap }
-}
-
 /** What was written here since `before`, put into what others made of it. Where both met, both stay. */
 export function joinNotes(before: PmNode, here: PmNode, there: PmNode): PmNode {
-  const own = changeBetween(before, here)
-  const other = changeBetween(before, there)
-  if (!own) return there
-  if (!other) return here
-  const map = new StepMap([other.from, other.to - other.from, other.end - other.from])
-  const meets = own.from < other.to && other.from < own.to
-  const from = map.map(meets ? other.to : own.from, 1)
-  const to = meets ? from : map.map(own.to, -1)
-  const step = new ReplaceStep(from, Math.max(from, to), here.slice(own.from, own.end))
-  return step.apply(there).doc ?? there
+  if (here.eq(before)) return there
+  const [old, own, others] = [before, here, there].map(doc => withoutNulls(doc.toJSON()).content ?? [])
+  try {
+    const joined = there.type.schema.nodeFromJSON({ type: 'doc', content: joinLines(old, own, others) })
+    joined.check()
+    return joined
+  } catch {
+    return there
+  }
 }
