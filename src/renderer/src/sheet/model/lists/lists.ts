@@ -4,6 +4,7 @@
 import { inRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, TableDef } from '../records'
+import { moveFormula } from '../references'
 import { type StoredCell, storedIn } from '../regions'
 import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
@@ -117,7 +118,12 @@ function headingsAbove(
 function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRange): number {
   const { top, bottom } = rows
   const firstOf = (r: number) => firstOfSum(book, sheet, calc, rows, r)
-  const { isRecord } = recordTest(book, sheet, rows)
+  const { isRecord, isDated } = recordTest(book, sheet, rows)
+  /** A record goes on from the sum of the month before, as it does from another one. */
+  const goesOn = (r: number, total: number) =>
+    storedIn(sheet, { ...rows, top: total - 1, bottom: total - 1 }).some(
+      ([, c, { f }]) => !!f && moveFormula(f, r - total + 1, 0) === sheet.cell(r, c)?.f,
+    )
   /** What rows below read together with a total, in its columns: a tax, a discount or a budget has nothing more than a name there. */
   const reckoned: CellRange[] = []
   const isReckoned = (r: number) =>
@@ -125,6 +131,7 @@ function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRan
   let last = bottom
   for (let r = bottom; r > top && r > bottom - MOST_TOTALS; r--) {
     const read = readWithTotal(book, sheet, rows, r, row => firstOf(row) !== null)
+    if (read.length && (isDated(r) || goesOn(r, Math.min(...read.map(range => range.top))))) break
     reckoned.push(...read)
     if (read.length || isReckoned(r) || firstOf(r) !== null) last = r - 1
     else if (!isWorkedOut(sheet, rows, r) && isRecord(r)) break

@@ -73,6 +73,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['with its total right under the headings', [HEADS, ['All', '=SUM(B3:B4)'], TEA, OIL], 'A2:B4 1 (2) =SUM(B3:B4)'],
   ['of groups with their sums on top', [HEADS, ['Food', '=SUM(B3:B4)'], TEA, OIL, ['Paper', '=SUM(B6:B7)'], ...PENS], 'A2:B7 1 (2,5) =SUM(B3:B4,B6:B7)'],
   ['of months that carry their balance', [['Day', 'Item', 'Sum'], [day(1), 'Tea', 5], [day(2), 'Oil', 7], [null, 'Left', '=SUM(C2:C3)'], [day(31), 'Pen', 2], [day(32), 'Ink', 3], [null, 'Left', '=C4+SUM(C5:C6)']], 'A2:C6 1 (4) =SUM(C7:C7)'],
+  ['that goes on from the balance of last month', [['Day', 'Sum', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], ['January', '=SUM(B2:B3)', '=C3'], [day(32), 4, '=C4+B5']], 'A2:C5 1 (4) =SUM(C5:C5)'],
+  ['that goes on so without days', [['Item', 'Sum', 'Left'], ['Tea', 5, '=B2'], ['Oil', 7, '=C2+B3'], ['January', '=SUM(B2:B3)', '=C3'], ['Pen', 4, '=C4+B5']], 'A2:C5 1 (4) =SUM(C5:C5)'],
   ['of groups, the last without a sum yet', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A2:B6 1 (4) =SUM(B5:B6)'],
   ['with a running balance', [['Day', 'In', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], [day(3), 1, '=C3+B4']], 'A2:C4 1 =SUM(C2:C4)'],
   ['with a remark late beside its running total', [['Item', 'Qty', 'So far', 'Notes'], ...[2, 3, 4, 5, 6].map(r => ['Tea', r, `=SUM(B$2:B${r})`, r === 5 ? 'late' : null]), ['Oil', 7, '=SUM(B$2:B7)']], 'A2:D7 1 =SUM(C2:C7)'],

@@ -80,6 +80,8 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   }
   return {
     isRecord,
+    /** Whether the row has a date where the records have one. */
+    isDated: (r: number): boolean => kindsOf(r).some(entry => entry[1] === 'date' && isAlike(entry)),
     isSum,
     beginsAlike,
     /** A text alone, where records have more, names those below it. */
