@@ -1108,7 +1108,23 @@ test.each([
   const { xml } = await changed(wordFile(contents, CLAUSE, p(words('Payment'))), ({ content }) => {
     expect(content[0].type).toBe(type)
     Object.assign(content[2], { type: 'heading', attrs: { level: 1 } })
+    if (type === 'paragraph') replace(content[0], 'Rent', 'Hire')
   })
+  expect(xml).toContain(CLAUSE)
+})
+
+test('a file without headings gets its first one and contents, and keeps the rest', async () => {
+  const toc = [{ level: 2, text: 'Payment', page: 1 }]
+  const { xml } = await changed(
+    wordFile(CLAUSE, p(words('Payment'))),
+    ({ content }) => {
+      Object.assign(content[1], { type: 'heading', attrs: { level: 2 } }) // it has a style for the first level alone
+      content.unshift({ type: 'tableOfContents', attrs: { title: 'Contents' } })
+    },
+    {},
+    undefined,
+    toc,
+  )
   expect(xml).toContain(CLAUSE)
 })
 

@@ -394,9 +394,10 @@ class BlockReader {
    * once somebody has written a heading.
    */
   private isOfOther(begin: XmlElement, line: XmlElement): boolean {
-    const { otherContents, headings } = this.reading
-    if (!headings.areThere && isOfContents(line)) otherContents.add(begin)
-    return otherContents.has(begin) || isLocked(begin)
+    const { otherContents, formerOthers, headings } = this.reading
+    const isOther = formerOthers ? formerOthers.has(begin) : !headings.areThere && isOfContents(line)
+    if (isOther) otherContents.add(begin)
+    return isOther || isLocked(begin)
   }
 
   /** The place of the paragraph in which the table ends whose field begins here; -1 when none does. */

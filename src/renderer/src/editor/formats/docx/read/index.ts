@@ -159,8 +159,8 @@ export interface FileWithSources extends WordFile {
 export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
   const again = { ...file, document, body: bodyOf(document) ?? file.body }
   const { reading } = prepare(again, () => '', true, file.reading.mostlyRtl)
-  const { comments, otherContents } = file.reading
-  return readText(again, { ...reading, comments, otherContents: new Set(otherContents) })
+  const { comments, otherContents: formerOthers } = file.reading
+  return readText(again, { ...reading, comments, formerOthers })
 }
 
 /** For a file that is written again: also tells what each part of the document came from. Pictures have signs for addresses. */

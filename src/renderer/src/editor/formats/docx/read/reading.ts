@@ -71,6 +71,8 @@ interface Gathered {
   readonly equations: ReadEquation[]
   /** Beginnings of contents that list something else than headings: their lines are text. */
   readonly otherContents: Set<XmlElement>
+  /** Those that did so before, in a text that is read again. */
+  readonly formerOthers?: ReadonlySet<XmlElement>
 }
 
 /** In the names of their numbered lists. */
