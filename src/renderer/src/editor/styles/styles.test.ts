@@ -17,6 +17,7 @@ import {
   forgetStyle,
   type NamedStyle,
   namedStylesCss,
+  otherNumbersCss,
   QUICK_STYLES,
   stylesExtensions,
   withStyleAlignment,
@@ -335,6 +336,25 @@ test('the text under a heading begins with a clause where the Word file says so'
   }
   expect(under('One', 3)).toEqual(['paragraph', clause.numbered, 48, 'justify'])
   expect(under('Two', 3)).toEqual(['paragraph', null, null, null])
+})
+
+test.each([
+  ['text', '<p data-numbered="1"></p>', 'Calibri'],
+  ['a heading with one font for all letters', '<h1 data-numbered="1"></h1>', undefined],
+  ['a heading with two', '<h2 data-numbered="1"></h2>', 'Georgia'],
+  ['another style', '<p data-file-style="Clause" data-numbered="1"></p>', 'Garamond'],
+])('the number of an English line in an Arabic file has the font of its words: %s', (_name, line, font) => {
+  const others = (fontFamily: string) => ({ side: 'ltr', fontFamily }) as const
+  const css = otherNumbersCss([
+    { kind: 'text', others: others('Calibri') },
+    { kind: 'h2', others: others('Georgia') },
+    { kind: 'style', id: 'Clause', others: others('Garamond') },
+  ])
+  document.body.innerHTML = `<div class="doc-content">${line}</div>`
+  const fonts = [...css.matchAll(/^(.+?):dir\(ltr\)::before.*?--run-font, "(.+?)"/gm)].flatMap(
+    ([, selector, name]) => (document.querySelector(selector) ? name : []),
+  )
+  expect(fonts.at(-1)).toBe(font)
 })
 
 test('what becomes a heading or text of a Word file looks as its styles say, but for what was set by hand', () => {

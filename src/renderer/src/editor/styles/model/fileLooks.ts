@@ -100,10 +100,25 @@ export const cleanFileLooks = listOf(
   ),
 )
 
+/** In the style sheet: the lines that a look is for. */
+function selectorOf({ kind, id }: FileLook): string {
+  if (kind === 'style') return `[data-file-style=${JSON.stringify(id)}]`
+  return { text: 'p', caption: 'p[data-caption]' }[kind as string] ?? kind
+}
+
 /** Style sheet text: the number of a line has the font of its letters, also where most text has another. */
 export function otherNumbersCss(looks: readonly FileLook[]): string {
-  const { side, fontFamily } = looks.find(({ kind }) => kind === 'text')?.others ?? {}
-  if (!fontFamily) return ''
-  const numbers = ['[data-numbered]', 'ol > li'].map(line => `.doc-content ${line}:dir(${side})::before`)
-  return `${numbers.join(', ')}, .doc-content ol > li:dir(${side})::marker { font-family: "${fontFamily}", sans-serif }`
+  const rules = looks.flatMap(look => {
+    if (!look.others) return []
+    const { side, fontFamily } = look.others
+    const font = fontFamily ? `"${fontFamily}", sans-serif` : 'inherit'
+    const items = [`ol > li:dir(${side})::before`, `ol > li:dir(${side})::marker`]
+    const lines = [
+      `${selectorOf(look)}[data-numbered]:dir(${side})::before`,
+      ...(look.kind === 'text' ? items : []),
+    ]
+    // `--run-font` is that of a line whose number looks like its words.
+    return `${lines.map(line => `.doc-content ${line}`).join(', ')} { font-family: var(--run-font, ${font}) }`
+  })
+  return rules.join('\n')
 }
