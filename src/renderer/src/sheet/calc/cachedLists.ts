@@ -187,7 +187,7 @@ export class CachedLists {
       read.map(({ sheet: on, range }) => engine.cellsOf(on).stamp(range.left, range.right)).join()
     const known = this.hidden.get(sheet.id)
     if (known?.stamp === stampNow()) return known.rows
-    const rows = engine.unnoted(() => stillHidden(sheet, calc, finish(filterSteps(sheet, calc))))
+    const rows = engine.unnoted(() => stillHidden(sheet, calc, finish(filterSteps(sheet, calc)).hidden))
     this.hidden.set(sheet.id, { rows, stamp: stampNow() })
     return rows
   }

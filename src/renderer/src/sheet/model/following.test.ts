@@ -106,7 +106,7 @@ test.each([0, 1, 2, 3, 4, 5, 6, 7])(
       book.undo.stopCapturing()
       expectIndexed(sheet)
       const fresh = new Calc(book)
-      const unfit = [...finish(filterSteps(sheet, fresh))].sort()
+      const unfit = [...finish(filterSteps(sheet, fresh)).hidden].sort()
       const hidden = [...filteredRows(sheet, calc)].sort()
       const after = ids()
       if (step % 12 === 0) expect(hidden, `step ${step}`).toEqual(unfit)

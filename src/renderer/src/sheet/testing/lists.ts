@@ -18,4 +18,4 @@ export const sortRange = (
 ): boolean => placeRows(book, finish(planSort(sheet, calc, range, keys, header)))
 
 export const columnValues = (sheet: Sheet, calc: Evaluator, range: CellRange, col: number): string[] =>
-  finish(columnValueSteps(sheet, calc, range, col))
+  finish(columnValueSteps(sheet, calc, range, col)).texts

@@ -297,7 +297,7 @@ test('picks combine, follow the shown dates and never hide the totals', async ()
   expect(sheet.cell(5, 1)).toBeUndefined() // dates have no sum
   cmd.toggleFilter()
   cmd.toggleFilter() // now over the totals row too
-  expect(finish(distinctTexts(sheet, calc, slicedCells(table(), 0)))).toEqual(['', 'x2', 'x10'])
+  expect(finish(distinctTexts(sheet, calc, slicedCells(table(), 0))).texts).toEqual(['', 'x2', 'x10'])
   const months = finish(textsByMonth(sheet, calc, slicedCells(table(), 1)))
   const strip = monthStrip(months)
   expect(strip.map(month => month % 12)).toEqual([10, 11, 0, 1, 2])

@@ -6,9 +6,11 @@ import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange } from '../model/clipboard'
 import { serialOf } from '../model/dates'
-import { filteredList } from '../model/lists/filtering'
+import { asOffered } from '../model/lists/dayForms'
+import { columnValueSteps, filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
+import { finish } from '../model/slices'
 import { cellToEntry, dateOrderIn } from '../model/text/entry'
 import { addSubtotals, removeSubtotals } from '../outline'
 import { bookOf, put, type Typed, typedIn } from '../testing/books'
@@ -115,6 +117,32 @@ test('a day that stands in two forms is offered once, and filtered whole', () =>
   select('A2')
   cmd.filterByValue()
   expect(shown()).toEqual([1, 3])
+})
+
+test('a ticked day has all its records among words, also those that come later in another form', () => {
+  const day = (fmt: string) => ({ v: serialOf(2026, 0, 4), s: { fmt } })
+  const words = ['pending', 'pending', 'pending', 'late']
+  const { ctl, sheet, cmd } = open([
+    ['paid on'],
+    [day('dd/mm/yyyy')],
+    [day('dd/mm/yyyy')],
+    ...words.map(w => [w]),
+  ])
+  const shown = () => [1, 2, 3, 4, 5, 6].filter(r => !ctl.filteredOf().has(r))
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['04/01/2026', 'late'])
+  expect(shown()).toEqual([1, 2, 6])
+  ctl.book.setCell(sheet, 3, 0, day('d/m/yyyy'))
+  cmd.data.reapply()
+  expect(shown()).toEqual([1, 2, 3, 6])
+  // As an earlier filter may have kept it.
+  cmd.setFilterValues(0, ['4/1/2026'])
+  expect(shown()).toEqual([1, 2, 3])
+  const values = finish(columnValueSteps(sheet, ctl.calc, sheet.field('filter')!.range, 0))
+  expect([values.texts, asOffered(['4/1/2026'], values.others)]).toEqual([
+    ['04/01/2026', 'late', 'pending'],
+    ['04/01/2026'],
+  ])
 })
 
 test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {

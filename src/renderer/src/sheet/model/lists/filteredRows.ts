@@ -68,7 +68,7 @@ class FilteredRows {
   /** The rules of conditional formatting by which the rows were read. */
   private cond: unknown
   private last = -1
-  /** The test of one row; making it takes long where many values are ticked. */
+  /** The test of one row, as the last reading made it: that takes long in a long list. */
   private keeps: ((r: number) => boolean) | null = null
   private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
   /** What `store` saw last. */
@@ -356,7 +356,8 @@ class FilteredRows {
 
   /** What was read holds from its last step on, whoever takes that. */
   private *readRows(): Steps<void> {
-    const found = yield* filterSteps(this.sheet, this.calc)
+    const { hidden: found, keeps } = yield* filterSteps(this.sheet, this.calc)
+    this.keeps = keeps
     const stored = this.isDeciding ? this.storedRows(this.conditions!) : null
     if (stored) this.fitting = new Set([...stored].filter(r => !found.has(r)))
     else if (this.isDeciding) this.fitting = NONE

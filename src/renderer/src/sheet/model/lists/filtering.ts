@@ -8,7 +8,7 @@ import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
 import { currentRegion } from '../regions'
-import { FORMULA_STEP, finish, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
+import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
@@ -19,7 +19,7 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet, Workbook } from '../workbook'
 import { criteriaTest } from './criteria'
-import { DayForms } from './dayForms'
+import { DayForms, type OtherForms } from './dayForms'
 import { groupTotals } from './groupTotals'
 import { withoutSums } from './sumsBeside'
 
@@ -58,15 +58,21 @@ function* forRows(sheet: Sheet, range: CellRange, visit: (r: number) => unknown)
   }
 }
 
+interface Filtered {
+  hidden: Set<number>
+  /** The AutoFilter's test of one row. */
+  keeps: ((r: number) => boolean) | null
+}
+
 /** Reads the whole list for the records that its filters hide; `filteredRows` keeps the answer. */
-export function* filterSteps(sheet: Sheet, calc: Evaluator): Steps<Set<number>> {
+export function* filterSteps(sheet: Sheet, calc: Evaluator): Steps<Filtered> {
   const hidden = new Set<number>()
   yield* filterAdvanced(sheet, calc, hidden)
   const filter = sheet.field('filter')
-  if (!filter) return hidden
+  if (!filter) return { hidden, keeps: null }
   const keeps = yield* keepsRow(sheet, calc, filter)
   yield* forRows(sheet, filter.range, r => keeps(r) || hidden.add(r))
-  return hidden
+  return { hidden, keeps }
 }
 
 /** The AutoFilter's test of one row. */
@@ -77,12 +83,15 @@ export function* keepsRow(sheet: Sheet, calc: Evaluator, filter: SheetFilter): S
   }
   for (const [c, list] of Object.entries(filter.criteria ?? {})) {
     if (!list?.length) continue
+    // Whoever ticks a day means all its records, also those that have come since in another form.
+    const others = yield* otherForms(sheet, calc, filter.range, Number(c))
+    const offered = others.size ? (text: string) => others.get(text) ?? text : (text: string) => text
     const ticked = new TextSet(list.length)
     for (let i = 0; i < list.length; i++) {
-      ticked.add(list[i])
+      ticked.add(offered(list[i]))
       if (i % STEP === 0) yield
     }
-    tests.push(r => ticked.has(shownText(sheet, calc, r, Number(c))))
+    tests.push(r => ticked.has(offered(shownText(sheet, calc, r, Number(c)))))
   }
   return r => tests.every(test => test(r))
 }
@@ -108,18 +117,18 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
   })
 }
 
-/** The texts to keep of a column, where those that were chosen say of each day only one. */
-export function inAllForms(
-  sheet: Sheet,
-  calc: Evaluator,
-  range: CellRange,
-  col: number,
-  texts: string[],
-): string[] {
+function* otherForms(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): Steps<OtherForms> {
   const forms = new DayForms()
-  if (columnKind(sheet, calc, range, col) !== 'date') return texts
-  finish(forRows(sheet, range, r => forms.see(calc.value(sheet, r, col), shownFormat(sheet, calc, r, col))))
-  return forms.withOthers(texts)
+  yield* forRows(sheet, range, r => {
+    const value = calc.value(sheet, r, col)
+    if (typeof value === 'number') forms.see(value, shownFormat(sheet, calc, r, col))
+  })
+  return forms.others()
+}
+
+export interface ColumnValues {
+  texts: string[]
+  others: OtherForms
 }
 
 /** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. Each day has one. */
@@ -128,7 +137,7 @@ export function* columnValueSteps(
   calc: Evaluator,
   range: CellRange,
   col: number,
-): Steps<string[]> {
+): Steps<ColumnValues> {
   const seen = new TextSet(lastRow(sheet, range) - range.top)
   const plain: number[] = []
   const numbers: ShownNumber[] = []
@@ -148,16 +157,18 @@ export function* columnValueSteps(
     else numbers.push({ text, number })
   })
   const others = forms.others()
-  const offered = others.size ? numbers.filter(({ text }) => !others.has(text)) : numbers
-  const all = yield* numberTexts(plain, yield* sortSteps(offered, (a, b) => a.number - b.number), seen)
-  const sorted = yield* sortSteps(texts, cellOrder())
+  const [days, words] = others.size
+    ? [numbers.filter(({ text }) => !others.has(text)), texts.filter(text => !others.has(text))]
+    : [numbers, texts]
+  const all = yield* numberTexts(plain, yield* sortSteps(days, (a, b) => a.number - b.number), seen)
+  const sorted = yield* sortSteps(words, cellOrder())
   // A copy of all texts at once would hold the page up.
   for (let i = 0; i < sorted.length; i++) {
     all.push(sorted[i])
     if (i % STEP === 0) yield
   }
   if (seen.has('')) all.push('')
-  return all
+  return { texts: all, others }
 }
 
 interface ShownNumber {

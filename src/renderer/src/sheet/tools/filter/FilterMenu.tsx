@@ -1,10 +1,11 @@
 // The menu of a filter column: sorting, colours, rules and the list of values to tick.
 
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { tr } from '../../../i18n'
 import { CommandMenu, Icon, keepTabInside, type MenuRow, usePopoverLayer } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
+import { asOffered } from '../../model/lists/dayForms'
 import { columnKind } from '../../model/lists/filtering'
 import type { SortKey } from '../../model/lists/sorting'
 import type { Color, SheetFilter } from '../../model/records'
@@ -51,6 +52,7 @@ function FilterMenu({ place, x, y, filter, onClose }: MenuProps) {
   const { values, colors } = useColumn(filter.range, place)
   const [kind] = useState(() => columnKind(sheet, calc, filter.range, col))
   const checked = filter.criteria?.[col]
+  const ticked = useMemo(() => checked && values && asOffered(checked, values.others), [checked, values])
   const hasColors = colors.fills.length + colors.fonts.length > 0
 
   const sort = (key: Omit<SortKey, 'col'>) => cmd.sortFiltered({ col, ...key })
@@ -134,8 +136,8 @@ function FilterMenu({ place, x, y, filter, onClose }: MenuProps) {
     >
       <CommandMenu rows={rows} close={onClose} />
       <TickList
-        values={values}
-        checked={checked}
+        values={values?.texts ?? null}
+        checked={ticked}
         onClose={onClose}
         onApply={texts => {
           onClose()

@@ -10,7 +10,7 @@ interface TickListProps {
   /** Null while they are being read. */
   values: readonly string[] | null
   /** The column's stored list. */
-  checked: readonly string[] | undefined
+  checked: readonly string[] | null | undefined
   /** Null when every value is ticked. */
   onApply: (texts: string[] | null) => void
   onClose: () => void
@@ -22,7 +22,7 @@ const ROW_HEIGHT = 26
 const throughValues = arrowKeys('input')
 
 /** 1 in the place of each ticked value. */
-function firstTicks(values: readonly string[], checked: readonly string[] | undefined): Uint8Array {
+function firstTicks(values: readonly string[], checked: TickListProps['checked']): Uint8Array {
   const ticks = new Uint8Array(values.length).fill(1)
   if (!checked?.length) return ticks
   // A stored list is mostly in the column's order, and a set of half a million texts takes long to make.

@@ -13,7 +13,6 @@ import {
   wholeColumn,
 } from '../../commands'
 import { reapplyFilters } from '../../model/lists/filteredRows'
-import { inAllForms } from '../../model/lists/filtering'
 import { filterRange } from '../../model/lists/filterStart'
 import { groupTotals } from '../../model/lists/groupTotals'
 import { listAt, wholeList } from '../../model/lists/lists'
@@ -57,11 +56,8 @@ function write({ book, sheet, calc }: SheetController, filter: SheetFilter | nul
 
 /** Dropped when the filter has gone meanwhile. */
 function setCondition(ctl: SheetController, col: number, condition: Condition): void {
-  const { sheet, calc } = ctl
-  const filter = sheet.field('filter')
-  if (!filter) return
-  const whole = Array.isArray(condition) ? inAllForms(sheet, calc, filter.range, col, condition) : condition
-  write(ctl, withCondition(filter, col, whole))
+  const filter = ctl.sheet.field('filter')
+  if (filter) write(ctl, withCondition(filter, col, condition))
 }
 
 /** False when no column had a condition. */
@@ -95,7 +91,7 @@ function filterByValue(ctl: SheetController): void {
   // By the text of a title or a total no record would be left.
   if (isTitle || r > range.bottom || groupTotals(sheet, range).has(r))
     void ctl.dialogs.info('تصفية', 'اختر خلية في أحد سجلات القائمة.')
-  else write(ctl, withCondition(filter, c, inAllForms(sheet, calc, range, c, [shownText(sheet, calc, r, c)])))
+  else write(ctl, withCondition(filter, c, [shownText(sheet, calc, r, c)]))
 }
 
 async function askTopFilter(ctl: SheetController, col: number): Promise<void> {

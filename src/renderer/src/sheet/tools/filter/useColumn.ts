@@ -2,7 +2,12 @@
 
 import { useLayoutEffect, useMemo, useState } from 'react'
 import { tellGone, useController, wholeColumn } from '../../commands'
-import { type ColumnColors, columnColors, columnValueSteps } from '../../model/lists/filtering'
+import {
+  type ColumnColors,
+  type ColumnValues,
+  columnColors,
+  columnValueSteps,
+} from '../../model/lists/filtering'
 import { sameValue } from '../../model/plain'
 import type { CellRange } from '../../model/records'
 import { finish, inSlices } from '../../model/slices'
@@ -37,14 +42,17 @@ export function useColumnPlace(col: number, onClose: () => void): ColumnPlace {
   return place
 }
 
+const areSame = (a: ColumnValues, b: ColumnValues) =>
+  sameValue(a.texts, b.texts) && sameValue([...a.others], [...b.others])
+
 /** `values` is null until they are read. While the menu is open they follow what others write, and the column `place`. */
 export function useColumn(
   range: CellRange,
   place: ColumnPlace,
-): { values: string[] | null; colors: ColumnColors } {
+): { values: ColumnValues | null; colors: ColumnColors } {
   const ctl = useController()
   const [list] = useState({ sheet: ctl.sheet, calc: ctl.calc, range })
-  const [values, setValues] = useState<string[] | null>(null)
+  const [values, setValues] = useState<ColumnValues | null>(null)
   const [colors, setColors] = useState(() => {
     const { sheet, calc } = list
     const bottom = Math.min(range.bottom, range.top + FIRST_ROWS)
@@ -69,7 +77,7 @@ export function useColumn(
         const found = await inSlices(columnValueSteps(sheet, calc, range, col), signal)
         // Of a column that moved meanwhile, half may be those of another.
         if (place.current !== col) continue
-        if (found) setValues(known => (known && sameValue(known, found) ? known : found))
+        if (found) setValues(known => (known && areSame(known, found) ? known : found))
         if (isFirst && range.bottom - range.top <= FIRST_ROWS) continue
         const all = await inSlices(columnColors(sheet, calc, range, col), signal)
         if (all && place.current === col) setColors(known => (sameValue(known, all) ? known : all))

@@ -3,6 +3,7 @@
 import { useMemo } from 'react'
 import { tr } from '../../../i18n'
 import { VirtualList } from '../../../ui'
+import { asOffered } from '../../model/lists/dayForms'
 import { keepWheel, OWN_PRESSES, SlicerFrame } from './SlicerFrame'
 import { afterClick, distinctTexts } from './slicing'
 import { type SlicedColumn, useReading, useSlicing } from './useSlicing'
@@ -13,13 +14,11 @@ export function Slicer(column: SlicedColumn) {
   const slicing = useSlicing(column)
   const { pick } = slicing
   const read = useReading(column, distinctTexts)
-  const texts = read ?? []
-  // A chosen day has one button, and may be kept in several forms.
-  const chosen = useMemo(() => {
-    const offered = new Set(read)
-    const shown = slicing.chosen.filter(text => offered.has(text))
-    return shown.length ? shown : slicing.chosen
-  }, [slicing.chosen, read])
+  const texts = read?.texts ?? []
+  const chosen = useMemo(
+    () => (read ? asOffered(slicing.chosen, read.others) : slicing.chosen),
+    [slicing.chosen, read],
+  )
   const ticked = useMemo(() => new Set(chosen), [chosen])
   return (
     <SlicerFrame slicing={slicing} onClear={() => pick([])}>

@@ -4,6 +4,7 @@ import { dateFromSerial } from 'numfmt'
 import { cellOrder } from '../../../../../common/textOrder'
 import type { Evaluator } from '../../model/evaluator'
 import { DayForms } from '../../model/lists/dayForms'
+import type { ColumnValues } from '../../model/lists/filtering'
 import { dataRows, ownsFilter } from '../../model/lists/tables'
 import type { CellRange, SheetObject, TableDef } from '../../model/records'
 import { FORMULA_STEP, type Steps, sortSteps } from '../../model/slices'
@@ -60,7 +61,7 @@ export function afterClick(chosen: readonly string[], text: string, adds: boolea
 
 export type ColumnReader<T> = (sheet: Sheet, calc: Evaluator, cells: CellRange) => Steps<T>
 
-export const distinctTexts: ColumnReader<string[]> = function* (sheet, calc, { top, bottom, left }) {
+export const distinctTexts: ColumnReader<ColumnValues> = function* (sheet, calc, { top, bottom, left }) {
   const texts = new Set<string>()
   const forms = new DayForms()
   for (let r = top; r <= bottom; r++) {
@@ -68,8 +69,9 @@ export const distinctTexts: ColumnReader<string[]> = function* (sheet, calc, { t
     forms.see(calc.value(sheet, r, left), shownFormat(sheet, calc, r, left))
     if (r % FORMULA_STEP === 0) yield
   }
-  for (const text of forms.others()) texts.delete(text)
-  return yield* sortSteps([...texts], cellOrder({ numeric: true }))
+  const others = forms.others()
+  for (const text of others.keys()) texts.delete(text)
+  return { texts: yield* sortSteps([...texts], cellOrder({ numeric: true })), others }
 }
 
 /** The shown texts of a column's dates by month, counted as year × 12 + month from 0. */

@@ -5,7 +5,6 @@ import { useController, useWatch } from '../../commands'
 import { overlaps } from '../../model/address'
 import { ChangeReader } from '../../model/changeLog'
 import { reapplyFilters } from '../../model/lists/filteredRows'
-import { inAllForms } from '../../model/lists/filtering'
 import type { SheetObject, TableDef } from '../../model/records'
 import { inSlices } from '../../model/slices'
 import { type ColumnReader, chosenTexts, columnTitle, setCriteria, slicedCells } from './slicing'
@@ -34,7 +33,7 @@ export function useSlicing({ table, filter: { col, title } }: SlicedColumn): Sli
     const now = sheet.tableAt(table.range.top, table.range.left)?.[1] ?? table
     ctl.apply('autoFilter', () => {
       reapplyFilters(sheet, calc)
-      setCriteria(book, sheet, now, col, inAllForms(sheet, calc, now.range, col, texts))
+      setCriteria(book, sheet, now, col, texts)
     })
   }
   return { ...shown, pick }
