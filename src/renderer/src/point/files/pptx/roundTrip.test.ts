@@ -152,6 +152,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
       [{ color: '#c00000' }, { bold: true }],
     ],
   }
+  const headless = { rows: [['أ'], ['ب']], header: false }
   const words = textOf(['أولاً', 'ثانيًا'], true)
   const marks = [{ type: 'link', attrs: { href: 'https://example.com/' } }, { type: 'underline' }]
   words.content!.push({ type: 'paragraph', content: [{ type: 'text', text: 'هنا', marks }] })
@@ -201,16 +202,25 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'table', table: placed, valign: 'bottom', font: 'Georgia' },
     { kind: 'table', table: { ...worded, bare: true, line: '#c00000', header: false, banded: false } },
     { kind: 'table', table: { ...table, header: false, heights }, h: 100 },
+    { kind: 'table', table: headless },
   ] as const
   const els = objects.map((fields, i) => el(`e${i}`, { ...fields, text: i ? undefined : list }))
   const [slide] = (await again({ slides: [slideOf('a', els)] }, rtl)).slides
   expect(slide.els).toMatchObject(objects)
   expect(slide.els[6].table).toEqual(table) // its cells say nothing of their own
+  expect(slide.els.at(-1)!.table).toEqual(headless)
   expect(outlineOf(slide.els[0].text!)).toEqual(outlineOf(list))
 })
 
+test.each(['Tahoma', 'Arial', 'Georgia'])('words keep the font that was chosen for them: %s', async font => {
+  const els = ['كلمة', 'Word'].map(each => words(each, { font }))
+  const [slide] = (await again({ slides: [slideOf('a', els)] })).slides
+  const fonts = slide.els.map(({ font, text }) => font ?? firstMarks(text)[0]?.attrs?.fontFamily)
+  expect(fonts).toEqual([font, font])
+})
+
 test('every transition comes back', async () => {
-  const optionsOf = (kind: string) => (kind === 'clock' ? undefined : infoOf(kind).opts?.map(({ id }) => id))
+  const optionsOf = (kind: string) => infoOf(kind).opts?.map(({ id }) => id)
   const transitions: SlideTransition[] = [
     { kind: 'none', dur: 0, after: 5, click: false, sound: SOUND },
     ...TRANSITION_LIST.slice(1).flatMap(({ id }) =>

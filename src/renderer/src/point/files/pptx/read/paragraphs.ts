@@ -2,7 +2,15 @@
 
 import { firstFamily } from '../../../../fonts/families'
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, bulletText, type Direction, NUMBER_SIGN, PX_PER_POINT, usualSign } from '../../../model'
+import {
+  BLACK,
+  bulletText,
+  type Direction,
+  NUMBER_SIGN,
+  PX_PER_POINT,
+  THEMES,
+  usualSign,
+} from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -78,9 +86,12 @@ const ALIGNS: Record<string, Align> = { l: 'left', ctr: 'center', r: 'right', ju
 const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
 const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
-/** Of a theme's fonts the first is for Latin letters; Arabic ones may have another. */
+/** Behind the first font, these name what stands in for it. */
+const OWN_FONTS = new Set(THEMES.flatMap(({ font, titleFont }) => [font, titleFont]))
+
+/** Of the fonts of a file's theme the first is for Latin letters; Arabic ones may have another. */
 export const isFontFor = (fonts: string, name: string, isComplex: boolean): boolean =>
-  (isComplex ? fonts.split(',') : [fonts]).some(each => firstFamily(each) === name)
+  (isComplex && !OWN_FONTS.has(fonts) ? fonts.split(',') : [fonts]).some(each => firstFamily(each) === name)
 
 export const bulletIn = (properties: Node[]): Node =>
   nearest(properties, node => children(node).find(({ local }) => BULLETS.includes(local)))

@@ -132,15 +132,18 @@ function looksOf(
 /** The looks as this program noted them, with those of single words from the cells themselves. */
 export function notedLooks(
   object: XmlElement,
-  { looks }: SlideTable,
+  { looks, header, color: ofFirstCell }: SlideTable,
 ): Pick<SlideTable, 'looks' | 'color' | 'bare' | 'line'> {
   const own = ownOf(object)
-  const [color, line] = [attr(own, 'color'), attr(own, 'line')]
+  const line = attr(own, 'line')
   const bare = flag(own, 'bare')
   try {
     const noted: CellLook[][] | null = JSON.parse(attr(own, 'looks') ?? 'null')
     const joined = noted?.map((row, r) => row.map((look, c) => ({ ...look, ...looks?.[r]?.[c] })))
-    return { ...(color && { color }), ...(bare && { bare }), ...(line && { line }), looks: joined ?? looks }
+    // The first cell has the table's colour in a header alone, and only where it has none of its own.
+    const isTables = header !== false && !noted?.[0]?.[0]?.fill
+    const color = attr(own, 'color') ?? (isTables ? ofFirstCell : undefined)
+    return { color, ...(bare && { bare }), ...(line && { line }), looks: joined ?? looks }
   } catch {
     return {}
   }

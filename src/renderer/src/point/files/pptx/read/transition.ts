@@ -7,7 +7,8 @@ import { attr, children, first, flag, keyOf, lookUp, type Node, num, numberOf, p
 import type { Part, Source } from './source'
 
 const SPEEDS: Record<string, number> = { fast: 0.5, med: 0.75 }
-const OTHER_SHAPES = ['diamond', 'plus']
+/** Kinds that have several names. */
+const OTHER_NAMES: Record<string, string> = { diamond: 'shape', plus: 'shape', wheelReverse: 'clock' }
 
 type Option = (effect: Node, dir?: string) => string | undefined
 
@@ -26,6 +27,7 @@ const OPTIONS: Record<string, Option> = {
   randomBar: (_effect, dir) => (dir === 'vert' ? undefined : 'horz'),
   diamond: () => 'diamond',
   plus: () => 'plus',
+  wheelReverse: () => 'ccw',
   zoom: (_effect, dir) => (dir === 'out' ? 'out' : undefined),
   blinds: (_effect, dir) => (dir === 'vert' ? 'vert' : undefined),
   reveal: (_effect, dir) => (dir === 'r' ? 'l' : undefined),
@@ -33,7 +35,7 @@ const OPTIONS: Record<string, Option> = {
 
 function kindOf(name: string | undefined): string {
   if (!name) return 'none'
-  return OTHER_SHAPES.includes(name) ? 'shape' : (keyOf<string>(TRANSITION_NAMES, name) ?? 'fade')
+  return lookUp(OTHER_NAMES, name) ?? keyOf<string>(TRANSITION_NAMES, name) ?? 'fade'
 }
 
 function soundOf(transition: Node, { related }: Part, source: Source): string | undefined {

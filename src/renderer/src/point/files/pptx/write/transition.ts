@@ -40,6 +40,12 @@ export function effectXml({ kind, opt = '' }: SlideTransition): {
 } {
   const { id } = infoOf(kind)
   if (id === 'none') return { choice: '', fallback: '', requires: 'p14' }
+  if (id === 'clock' && opt === 'ccw')
+    return {
+      choice: '<p14:wheelReverse spokes="1"/>',
+      fallback: '<p:wheel spokes="1"/>',
+      requires: 'p14',
+    }
   const name = id === 'shape' && (opt === 'diamond' || opt === 'plus') ? opt : TRANSITION_NAMES[id]
   const prefix = PREFIXES[id]
   const choice = tag(`${prefix ?? 'p'}:${name}`, OPTIONS[id]?.(opt))
