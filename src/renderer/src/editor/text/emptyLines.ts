@@ -7,6 +7,8 @@ import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from
 import { isFromSync, mappingOf } from '../positions'
 import { FORMAT_MARKS } from '../schema'
 import { LEAVES_LOOK, typedMarksOf } from '../schema/emptyLook'
+import type { MarkJson } from '../schema/json'
+import { withEmptyLooks } from './emptyLooks'
 
 interface Look {
   marks: readonly Mark[]
@@ -69,6 +71,14 @@ function inherited(tr: Transaction, before: EditorState, after: EditorState): [n
     : null
 }
 
+/** Those that text would get in an empty line. */
+function marksAt(state: EditorState, start: number): MarkJson[] {
+  const look = key.getState(state)!.get(start)
+  return (
+    look?.marks.map(mark => mark.toJSON()) ?? typedMarksOf(state.doc.resolve(start).parent.attrs.emptyLook)
+  )
+}
+
 export const EmptyLines = Extension.create({
   name: 'emptyLines',
   addProseMirrorPlugins: () => [
@@ -85,17 +95,20 @@ export const EmptyLines = Extension.create({
             const pos = mappingOf(tr).map(earlier, -1)
             const { parent } = tr.doc.resolve(pos)
             const isLeft = tr.getMeta(LEAVES_LOOK) && pos === state.selection.from
-            if (isEmptyLine(parent) && styleOf(parent) === look.style && !isLeft) next.set(pos, look)
+            const isRestyled = parent.attrs.emptyLook !== before.doc.resolve(earlier).parent.attrs.emptyLook
+            if (isEmptyLine(parent) && styleOf(parent) === look.style && !isLeft && !isRestyled)
+              next.set(pos, look)
           }
           if (own?.[1].marks.length) next.set(...own)
           if (chosen) next.set(state.selection.from, chosen)
           return next
         },
       },
-      appendTransaction(transactions, _before, state) {
+      appendTransaction(transactions, before, state) {
         const { selection, storedMarks, schema } = state
         const { parent, depth } = selection.$from
-        if (!selection.empty) return null
+        if (!selection.empty)
+          return withEmptyLooks(transactions, before, state, start => marksAt(state, start))
         const { emptyLook } = parent.attrs
         // Its text has the look itself now. A line that is drawn anew would end what an input method composes.
         const isComposing = transactions.some(tr => tr.getMeta('composition') !== undefined)

@@ -178,6 +178,25 @@ test.each([
   expect(below.childCount).toBe(start ? 2 : 1)
 })
 
+test('empty lines get the look that the words around them get', () => {
+  const editor = openEditor(
+    '<p>a</p><p></p><p><span style="font-size: 20pt">b</span></p><p data-empty-look="9pt||||bold"></p><p></p>',
+    textExtensions,
+  )
+  const looks = () => editor.state.doc.children.map(({ attrs }) => attrs.emptyLook)
+  editor.chain().setTextSelection({ from: 1, to: 3 }).toggleItalic().run()
+  expect(looks()).toEqual([null, null, null, '9pt||||bold', null])
+  editor.chain().selectAll().setMark('textStyle', { fontFamily: 'Amiri' }).run()
+  expect(looks()).toEqual([null, '|Amiri', null, '9pt|Amiri|||bold', '|Amiri'])
+  editor.chain().toggleUnderline().toggleUnderline().run()
+  expect(looks()).toEqual([null, '|Amiri', null, '9pt|Amiri|||bold', '|Amiri'])
+  editor.commands.setTextSelection(4)
+  editor.chain().selectAll().unsetMark('textStyle').run()
+  editor.commands.setTextSelection(4)
+  editor.view.dispatch(editor.state.tr.insertText('x'))
+  expect(editor.state.doc.child(1).firstChild!.marks).toEqual([])
+})
+
 test('a list that a typed sign begins looks as the sign did', () => {
   const editor = openEditor('<p><span style="font-size: 18pt">-</span></p>', textExtensions)
   const { view } = editor
