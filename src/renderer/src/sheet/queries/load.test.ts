@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
+import { serialOf } from '../model/dates'
 import { joinLists } from '../model/lists/newRecords'
 import { reorderRows } from '../model/lists/sorting'
 import { setTotals } from '../model/lists/tableEdits'
@@ -69,6 +70,18 @@ test('new records take the formats of their columns, though the reader writes da
   for (const r of [1, 2]) sheet.cells.set(`${r},0`, { ...sheet.cell(r, 0), s: { fmt: 'd/m/yyyy' } })
   await refresh([...rows, '2026-11-04,3'].join('\n'))
   expect([1, 2, 3].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy', 'd/m/yyyy'])
+})
+
+test('days of the first half of July are loaded as such beside decimal commas', async () => {
+  const { sheet, load, refresh } = screen()
+  await load({ ...DRAFT, steps: { filters: [{ col: 0, op: 'contains', value: '/07/2026' }] } })
+  await refresh('item;sum\n05/07/2026;1.250,5\n12/07/2026;7,5\n01/08/2026;9,5')
+  const july = serialOf(2026, 6, 1)
+  expect([1, 2, 3].map(r => [0, 1].map(c => sheet.cell(r, c)?.v))).toEqual([
+    [july + 4, 1250.5],
+    [july + 11, 7.5],
+    [undefined, undefined],
+  ])
 })
 
 test('an apostrophe in front of a name is a letter of it, among texts too', async () => {

@@ -16,7 +16,7 @@ import { areaOf, type Output, ownAreaOf, tailOf, writeOutput } from './output'
 import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
-import { loadRows, type SourceContext, sourceCells } from './sources'
+import { loadTable, type SourceContext, sourceCells } from './sources'
 import { applySteps, followHeadings, titlesOf } from './steps'
 import { type QueryDraft, queryOf, saveQuery } from './store'
 import { tableRows } from './titleRows'
@@ -42,17 +42,17 @@ type Result = Pick<Output, 'rows' | 'manners'> & Pick<QueryDef, 'headings'>
 const widthOf = ({ rows }: Result) => Math.max(1, rows[0].length)
 
 async function readResult(context: QueryContext, query: QueryDraft): Promise<Result> {
-  const source = await loadRows(context, query)
-  const table = tableRows(source, query)
+  const source = await loadTable(context, query)
+  const table = tableRows(source.rows, query)
   const titles = titlesOf(table, query.header)
   const known = query.headings ?? earlierHeadings(context.book, query, titles)
   const { steps, gone } = followHeadings({ ...query, headings: known }, titles)
   if (gone.length) throw new Error(trWith(STEPS_GONE, gone.join(', ')))
-  const rows = applySteps(table, query.header, steps)
+  const rows = applySteps(table, query.header, steps, source.order)
   if (rows.length > MAX_ROWS) throw tooLarge()
   if (query.kind === 'web' && query.source.url) rememberAddress(query.source.url)
   // The rows that the steps leave may no longer tell in which order the dates are written.
-  const manners = mannersOf(source)
+  const manners = mannersOf(source.rows, undefined, source.order)
   const columns = steps.cols?.length ? steps.cols : [...rows[0].keys()]
   const headings = query.header ? (known ?? titles) : undefined
   return { rows, manners: columns.map(c => ({ ...manners[c], decimal: '.' })), headings }

@@ -6,12 +6,18 @@ import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
-import { secondsCode } from '../model/text/typedDates'
-import { fieldReader, mannersOf, withDecimalPoints } from '../model/text/typedFields'
+import { type DateOrder, secondsCode } from '../model/text/typedDates'
+import { mannersOf, withDecimalPoints } from '../model/text/typedFields'
 import { MOST_CELLS, ROWS_THAT_FIT } from '../model/undo/memory'
 
 /** Rows need not be of one length. */
 export type TextRows = string[][]
+
+export interface SourceTable {
+  rows: TextRows
+  /** Of the dates that leave it open, where the source told it otherwise. */
+  order?: DateOrder
+}
 
 /** Says how many of the rows would go, where that would help. */
 export const tooLarge = (fitting = 0) =>
@@ -54,30 +60,18 @@ export function readJson(text: string): TextRows {
 
 const SEPARATORS = [',', ';', '\t', '|']
 
-export function readDelimited(text: string): TextRows {
+export function readDelimited(text: string): SourceTable {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
   const separator = separatorOf(bare, SEPARATORS)
-  return withPlainValues(parseDelimited(bare, separator), separator)
+  return withPlainNumbers(parseDelimited(bare, separator), separator)
 }
 
-/**
- * Decimal commas made into points. Where nothing but these commas told which number of a date is the day, its year comes
- * first.
- */
-function withPlainValues(rows: TextRows, separator?: string): TextRows {
+/** Decimal commas become points. They may be all that tells which number of a date is the day. */
+function withPlainNumbers(rows: TextRows, separator?: string): SourceTable {
   const plain = withDecimalPoints(rows, separator)
-  if (plain === rows) return rows
-  const manners = mannersOf(rows, separator)
-  if (!manners.some(({ order }) => order)) return plain
-  const left = mannersOf(plain, separator)
-  const cellOf = fieldReader(manners, true)
-  return plain.map((row, r) =>
-    row.map((field, c) => {
-      if (!field || !manners[c]?.order || left[c]?.order) return field
-      const { v, s } = cellOf(rows[r][c], c)
-      return typeof v === 'number' && s?.fmt && isDateFormat(s.fmt) ? storedText(v, s.fmt) : field
-    }),
-  )
+  if (plain === rows) return { rows }
+  const orders = new Set(mannersOf(rows, separator).flatMap(({ order }) => order ?? []))
+  return { rows: plain, order: orders.size === 1 ? [...orders][0] : undefined }
 }
 
 // Web pages
@@ -87,14 +81,14 @@ const MOST_SPANNED = 20
 const spanOf = (cell: Element, name: string) => Math.max(1, Math.floor(Number(cell.getAttribute(name))) || 1)
 
 /** The tables of more than one row and column. The parsed page runs no scripts and fetches nothing. */
-export function readHtmlTables(html: string): TextRows[] {
+export function readHtmlTables(html: string): SourceTable[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
   for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith(' ')
   return [...page.querySelectorAll('table')]
     .map(tableRows)
     .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))
-    .map(rows => withPlainValues(rows))
+    .map(rows => withPlainNumbers(rows))
 }
 
 function tableRows(table: Element): TextRows {

@@ -26,10 +26,8 @@ test.each([
   ['\ufeffa;b;c,d\r\n"1;";2', 'a|b|c,d 1;|2'],
   ['Account, 2026\na;b;c\nx;"y,\nz, z";1,5', 'Account, 2026 a|b|c x|y,\nz, z|1.5'],
   ['List\nof, two', 'List of| two'],
-  ['Day;Sum\n05/07/2026;1.250,5\n12/07/2026;7,5', 'Day|Sum 2026-07-05|1,250.5 2026-07-12|7.5'],
-  ['Day;Sum\n05/07/2026;1.250,5\n13/07/2026;7,5', 'Day|Sum 05/07/2026|1,250.5 13/07/2026|7.5'],
 ])('readDelimited finds the separator of %j', (text, expected) => {
-  expect(lines(readDelimited(text))).toBe(expected)
+  expect(lines(readDelimited(text).rows)).toBe(expected)
 })
 
 test('the tables of a page keep their cells under their titles', () => {
@@ -43,8 +41,8 @@ test('the tables of a page keep their cells under their titles', () => {
       ) +
       table('<td colspan="50">wide</td>', '<td>z</td>'),
   )
-  expect(lines(first)).toBe('a|b x y|1 2 |3')
-  expect(second[0]).toHaveLength(20)
+  expect(lines(first.rows)).toBe('a|b x y|1 2 |3')
+  expect(second.rows[0]).toHaveLength(20)
 })
 
 test('a sheet gives stored values, dates as dates, and refuses to span the whole grid', () => {
@@ -81,6 +79,16 @@ test.each([
   expect(applySteps(rows, true, steps)).toEqual([['day'], [days[2]], [days[0]]])
 })
 
+test.each(['12', '13'])('a statement up to the %sth is shaped by the days as it writes them', last => {
+  const { rows, order } = readDelimited(`Day;Sum\n${last}/07/2026;1.250,5\n05/07/2026;7,5\n03/08/2026;9`)
+  const shaped = (steps: QuerySteps) => lines(applySteps(rows, true, { ...steps, cols: [0] }, order))
+  const day = (op: 'eq' | 'contains' | 'gt', value: string) => ({ filters: [{ col: 0, op, value }] })
+  expect(shaped(day('eq', '05/07/2026'))).toBe('Day 05/07/2026')
+  expect(shaped(day('contains', '/07/2026'))).toBe(`Day ${last}/07/2026 05/07/2026`)
+  expect(shaped(day('gt', '06/07/2026'))).toBe(`Day ${last}/07/2026 03/08/2026`)
+  expect(shaped({ sort: { col: 0 } })).toBe(`Day 05/07/2026 ${last}/07/2026 03/08/2026`)
+})
+
 test.each([
   ['an account over shorter lines', 'Account:;DE12\nFrom:;1.1.2026\n\nDay;Text;Sum\n2.1.2026;a;5\n;;6', 3],
   ['an account beside empty fields', 'Bank,,\nDay,Text,Sum\n2/1/2026,a,5', 1],
@@ -88,14 +96,14 @@ test.each([
   ['nothing but records', 'a;;\nb;c;d\ne;f;g', 0],
   ['headings that name few columns', 'Name;;\nAli;Cairo;5\nMona;Giza;6', 0],
 ])('a query begins at its headings, below %s', (_name, text, above) => {
-  const rows = readDelimited(text)
+  const { rows } = readDelimited(text)
   expect(tableRows(rows, { header: true, skipsTitles: true })).toEqual(rows.slice(above))
   expect(tableRows(rows, { header: true })).toBe(rows)
   expect(applySteps(rows, false, {}).every(row => row.length === 3)).toBe(true)
 })
 
 test('blank lines are no records', () => {
-  const rows = readDelimited('Code;Price\n001;1,50\n\n;\n002;2,50\n\n')
+  const { rows } = readDelimited('Code;Price\n001;1,50\n\n;\n002;2,50\n\n')
   expect(lines(tableRows(rows, { header: true, skipsTitles: true }))).toBe('Code|Price 001|1.50 002|2.50')
   expect(tableRows([['']], { header: true, skipsTitles: true })).toEqual([['']])
 })

@@ -14,6 +14,7 @@ import {
   readDelimited,
   readHtmlTables,
   readJson,
+  type SourceTable,
   storedText,
   type TextRows,
 } from './readers'
@@ -65,11 +66,11 @@ function readRange({ book, calc }: SourceContext, query: Source): TextRows {
   )
 }
 
-async function readWeb({ host }: SourceContext, { source }: Source): Promise<TextRows[]> {
+async function readWeb({ host }: SourceContext, { source }: Source): Promise<SourceTable[]> {
   const answer = await host.fetchText(source.url ?? '')
   if (!answer?.ok) throw new Error(tr('تعذّر جلب الصفحة. تأكد من الرابط والاتصال.'))
   const { type, text } = answer
-  if (/json/i.test(type) || /^\s*[[{]/.test(text)) return [readJson(text)]
+  if (/json/i.test(type) || /^\s*[[{]/.test(text)) return [{ rows: readJson(text) }]
   if (/csv|text\/plain/i.test(type)) return [readDelimited(text)]
   const tables = readHtmlTables(text)
   if (!tables.length) throw new Error(tr(NO_TABLE))
@@ -89,19 +90,19 @@ async function readSheet(context: SourceContext, query: Source): Promise<TextRow
   return bookSheetRows(sheets.find(({ name }) => name === query.source.sheet) ?? sheets[0])
 }
 
-const READERS: Record<QueryDef['kind'], (context: SourceContext, query: Source) => Promise<TextRows[]>> = {
-  picture: async (_, { rows = [] }) => [rows],
-  range: async (context, query) => [readRange(context, query)],
+const READERS: Record<QueryDef['kind'], (context: SourceContext, query: Source) => Promise<SourceTable[]>> = {
+  picture: async (_, { rows = [] }) => [{ rows }],
+  range: async (context, query) => [{ rows: readRange(context, query) }],
   web: readWeb,
   csv: async (context, query) => [readDelimited(readText(await readFile(context, query)))],
-  json: async (context, query) => [readJson(decodeText(await readFile(context, query)))],
-  xlsx: async (context, query) => [await readSheet(context, query)],
+  json: async (context, query) => [{ rows: readJson(decodeText(await readFile(context, query))) }],
+  xlsx: async (context, query) => [{ rows: await readSheet(context, query) }],
 }
 
 /** All tables of a web page; one for every other source. Fails with a message for the user. */
-export async function loadTables(context: SourceContext, query: Source): Promise<TextRows[]> {
+export async function loadTables(context: SourceContext, query: Source): Promise<SourceTable[]> {
   const tables = await READERS[query.kind](context, query)
-  for (const rows of tables)
+  for (const { rows } of tables)
     needSize(
       rows.length,
       rows.reduce((most, row) => Math.max(most, row.length), query.steps.cols?.length ?? 0),
@@ -109,8 +110,8 @@ export async function loadTables(context: SourceContext, query: Source): Promise
   return tables
 }
 
-export async function loadRows(context: SourceContext, query: Source): Promise<TextRows> {
-  const rows = (await loadTables(context, query))[query.kind === 'web' ? (query.source.table ?? 0) : 0]
-  if (!rows) throw new Error(tr(NO_TABLE))
-  return rows
+export async function loadTable(context: SourceContext, query: Source): Promise<SourceTable> {
+  const table = (await loadTables(context, query))[query.kind === 'web' ? (query.source.table ?? 0) : 0]
+  if (!table) throw new Error(tr(NO_TABLE))
+  return table
 }

@@ -6,7 +6,7 @@ import { colName } from '../model/address'
 import type { QueryDef, QuerySteps } from '../model/records'
 import { titleKey } from '../model/references'
 import { latinNumber } from '../model/text/entry'
-import { type DateOrders, readDate } from '../model/text/typedDates'
+import { type DateOrder, type DateOrders, readDate } from '../model/text/typedDates'
 import { mannersOf } from '../model/text/typedFields'
 import { readNumber } from '../model/text/typedNumbers'
 import type { TextRows } from './readers'
@@ -125,11 +125,12 @@ export function followHeadings(
   return { steps: followed, gone: [...gone] }
 }
 
-/** The titles, then the rows that are left; all of one length. */
-export function applySteps(rows: TextRows, header: boolean, steps: QuerySteps): TextRows {
+/** The titles, then the rows that are left; all of one length. `order` is that of dates which leave it open. */
+export function applySteps(rows: TextRows, header: boolean, steps: QuerySteps, order?: DateOrder): TextRows {
   const titles = titlesOf(rows, header)
   const { filters = [], sort } = steps
-  const manners = sort || filters.some(({ op }) => op === 'gt' || op === 'lt') ? mannersOf(rows) : []
+  const isOrdered = sort || filters.some(({ op }) => op === 'gt' || op === 'lt')
+  const manners = isOrdered ? mannersOf(rows, undefined, order) : []
   let body = header ? rows.slice(1) : rows
   for (const filter of filters) body = filtered(body, filter, manners[filter.col])
   if (sort) body = sorted(body, sort, manners[sort.col])

@@ -133,9 +133,13 @@ function areDays({ dates, headings, firsts, lasts }: Dotted): boolean | undefine
 
 /**
  * Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days.
- * `separator` is what parted the fields.
+ * `separator` is what parted the fields, `known` the order of dates that leave it open.
  */
-export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'): Manner[] {
+export function mannersOf(
+  rows: readonly (readonly string[])[],
+  separator = '\t',
+  known?: DateOrder,
+): Manner[] {
   const manners: Manner[] = []
   const evidence: number[] = []
   const decimals: Decimals[] = []
@@ -200,8 +204,8 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
   const signs = decimalsOf(evidence, separator)
   // Whoever writes decimal commas has the day in front.
-  if (!orders.size && signs.includes(',') && !signs.includes('.')) orders.add('en-GB')
-  const [usual] = orders.size === 1 ? orders : []
+  const byDecimals = signs.includes(',') && !signs.includes('.') ? 'en-GB' : undefined
+  const usual = orders.size ? (orders.size === 1 ? [...orders][0] : undefined) : (known ?? byDecimals)
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.

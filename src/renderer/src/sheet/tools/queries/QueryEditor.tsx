@@ -14,7 +14,7 @@ import {
   loadTables,
   type QueryDraft,
   queryOf,
-  type TextRows,
+  type SourceTable,
   tableRows,
   titlesOf,
 } from '../../queries'
@@ -38,12 +38,12 @@ const PLACES = [
 const LEFT_OUT = 'لم تعد هذه الأعمدة تصل من المصدر: {0}. حُذفت من الخطوات؛ راجعها قبل التحميل.'
 
 /** Its headings as the source that it read has them now. */
-function headingsOf(query: QueryDraft, tables: readonly TextRows[]): string[] | undefined {
-  const rows = tables[query.source.table ?? 0] ?? tables[0]
-  return query.header && rows ? titlesOf(tableRows(rows, query), true) : undefined
+function headingsOf(query: QueryDraft, tables: readonly SourceTable[]): string[] | undefined {
+  const table = tables[query.source.table ?? 0] ?? tables[0]
+  return query.header && table ? titlesOf(tableRows(table.rows, query), true) : undefined
 }
 
-function tableChoice(rows: TextRows, value: number) {
+function tableChoice({ rows }: SourceTable, value: number) {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
   return { value, label: `${tr('جدول')} ${value + 1} (${rows.length} × ${width})`, own: true }
 }
@@ -52,7 +52,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
   const ctl = useController()
   const [query, setQuery] = useState(draft)
   const [seen, setSeen] = useState(draft)
-  const [tables, setTables] = useState<TextRows[] | null>(null)
+  const [tables, setTables] = useState<SourceTable[] | null>(null)
   const [error, setError] = useState('')
   const [place, setPlace] = useState(draft.target ? 'here' : 'new')
   const [cell, setCell] = useState(() => {
@@ -65,7 +65,7 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
 
   useEffect(() => {
     isOpen.current = true
-    const show = (found: TextRows[]) => {
+    const show = (found: SourceTable[]) => {
       const headings = headingsOf(draft, found)
       const known = draft.headings ?? earlierHeadings(ctl.book, draft, headings ?? [])
       const follow = (query: QueryDraft) => followHeadings({ ...query, headings: known }, headings ?? [])
@@ -83,11 +83,15 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
   const { source, header, skipsTitles } = query
   const table = tables?.[source.table ?? 0] ? (source.table ?? 0) : 0
   const rows = useMemo(
-    () => tables?.[table] && tableRows(tables[table], { header, skipsTitles }),
+    () => tables?.[table] && tableRows(tables[table].rows, { header, skipsTitles }),
     [tables, table, header, skipsTitles],
   )
   const steps = useDeferredValue(query.steps)
-  const result = useMemo(() => (rows?.length ? applySteps(rows, header, steps) : null), [rows, header, steps])
+  const order = tables?.[table]?.order
+  const result = useMemo(
+    () => (rows?.length ? applySteps(rows, header, steps, order) : null),
+    [rows, header, steps, order],
+  )
   const titles = titlesOf(rows ?? [], header).map((title, c) => title || colName(c))
 
   async function load() {
