@@ -26,3 +26,15 @@ test.each<[string, string, string]>([
   write(editor, ' example.com ')
   expect(links()).toEqual([linked, 'example.com'])
 })
+
+test.each([
+  ['after other words', 'the new site www.new.com ', ['the new site', 'www.new.com']],
+  ['as the only word', 'www.new.com ', ['www.new.com']],
+])('an address typed over a link %s leads where it says', (_name, text, linked) => {
+  const editor = openEditor('<p><a href="https://old.example">our website</a></p>', [TypedLinks])
+  select(editor, 1, 12)
+  write(editor, `${text}and more`)
+  const links = [...editor.view.dom.querySelectorAll('a')]
+  expect(links.map(link => link.textContent)).toEqual(linked)
+  expect(links.at(-1)!.getAttribute('href')).toBe('http://www.new.com')
+})
