@@ -3,11 +3,12 @@
 import { cellName, inRange, rangeName } from './address'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
-import { type List, listAt } from './lists/lists'
+import { type List, listAt, listIn } from './lists/lists'
 import { recordTest } from './lists/recordTest'
 import { groupSums, isTotal } from './lists/sums'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, type StoredCell, storedIn } from './regions'
+import { seenRegion, usedEndWithSpills } from './spilled'
 import { formatOf } from './text/cellText'
 import { showsDate, showsPercent } from './text/formatCodes'
 import { isError } from './values'
@@ -57,7 +58,9 @@ class Totals {
   at(r: number, c: number): Summed {
     const { book, sheet, calc } = this
     if (!this.known || !inRange(this.known.list.records, r, c)) {
-      const list = listAt(book, sheet, calc, r, c)
+      const list = calc.isSpilled(sheet, r, c)
+        ? listIn(book, sheet, calc, seenRegion(sheet, calc, r, c))
+        : listAt(book, sheet, calc, r, c)
       this.known = { list, sums: groupSums(book, sheet, calc, list.records) }
     }
     return this.known
@@ -97,7 +100,7 @@ class Totals {
   /** What a total in this cell adds up of the column above, over cells that show nothing. */
   above({ r, c }: CellPosition): CellRange[] {
     const { sheet, calc, fn } = this
-    const used = Math.min(r - 1, sheet.usedEnd().row)
+    const used = Math.min(r - 1, usedEndWithSpills(sheet, calc).row)
     let last = used
     while (last >= 0 && (calc.value(sheet, last, c) ?? '') === '') last--
     // A formula that has failed belongs to its column, also at the end.

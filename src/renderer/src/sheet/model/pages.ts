@@ -20,8 +20,6 @@ import {
 import { usedEndWithSpills } from './spilled'
 import type { Sheet } from './workbook'
 
-type Values = Evaluator & Parameters<typeof usedEndWithSpills>[1]
-
 /** The first and the last of some rows, or columns. */
 export type Span = readonly [number, number]
 
@@ -71,7 +69,7 @@ const SEEN_LOOKS = ['fill', 'pat', 'grad', 'bt', 'bb', 'bl', 'br', 'bd', 'bu'] a
 /** Whether a stored cell has anything on paper: one that was emptied may keep its number format and its font. */
 function seenCells(
   sheet: Sheet,
-  calc: Values,
+  calc: Evaluator,
 ): (cell: CellRecord | undefined, r: number, c: number) => boolean {
   const lookAt = cellLooks(sheet, calc)
   return (cell, r, c) => {
@@ -82,7 +80,7 @@ function seenCells(
   }
 }
 
-function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col: number } {
+function farEnd(sheet: Sheet, calc: Evaluator, layout: Layout): { row: number; col: number } {
   const isSeen = seenCells(sheet, calc)
   const seen = { row: -1, col: -1 }
   cellIndex(sheet.cells).forEach((cell, r, c) => {
@@ -115,10 +113,10 @@ function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col:
   return { row, col }
 }
 
-const shownLayout = (sheet: Sheet, calc: Values) => layoutOf(sheet, filteredRows(sheet, calc))
+const shownLayout = (sheet: Sheet, calc: Evaluator) => layoutOf(sheet, filteredRows(sheet, calc))
 
 /** The print area, else everything that is seen from A1 on; null when nothing would print. */
-export function printArea(sheet: Sheet, calc: Values): CellRange | null {
+export function printArea(sheet: Sheet, calc: Evaluator): CellRange | null {
   const area = sheet.field('page')?.area
   if (area && area.bottom < MAX_ROWS - 1 && area.right < MAX_COLS - 1) return area
   const { row, col } = farEnd(sheet, calc, shownLayout(sheet, calc))
@@ -208,7 +206,7 @@ function fittingScale(runs: readonly Run[]): number {
   return low || high
 }
 
-export function pagesOf(sheet: Sheet, calc: Values): PageSplit | null {
+export function pagesOf(sheet: Sheet, calc: Evaluator): PageSplit | null {
   const area = printArea(sheet, calc)
   if (!area) return null
   const page = sheet.field('page') ?? {}

@@ -590,6 +590,29 @@ test('a formula that has failed is summed with its column, also as the last', ()
   expect(autoSum(book, sheet, calc, range('B6'))?.formula).toBe('=SUM(B2:B5)')
 })
 
+test.each<[string, Typed[][], string, string]>([
+  ['alone', [['=SEQUENCE(5)']], 'A6', '=SUM(A1:A5)'],
+  ['alone, over an empty row', [['=SEQUENCE(5)'], [], [], [], [], [], [], [null, 'x']], 'A7', '=SUM(A1:A6)'],
+  ['under its title', [['sum'], ['=SEQUENCE(5)']], 'A7', '=SUM(A2:A6)'],
+  [
+    'with its titles',
+    [
+      ['=D1:E3', null, null, 'what', 'sum'],
+      [null, null, null, 'tea', 1],
+      [null, null, null, 'oil', 2],
+    ],
+    'B4',
+    '=SUM(B2:B3)',
+  ],
+  ['marked with it', [['=SEQUENCE(3,2)']], 'A1:B4', '=SUM(A1:A3) =SUM(B1:B3)'],
+])('what a formula spills is summed whole: %s', (_name, rows, sel, expected) => {
+  const { book, sheet } = bookOf(rows)
+  const own = new Calc(book)
+  const entry = autoSum(book, sheet, own, range(sel))
+  expect(entry?.formula ?? typedIn(sheet)[3].filter(Boolean).join(' ')).toBe(expected)
+  own.close()
+})
+
 test('beside the total of one column, under an empty row, stands that of the next', () => {
   const { book, sheet } = bookOf([['net', 'tax'], [1, 2], [3, 4], [], ['=SUM(A2:A3)']])
   expect(autoSum(book, sheet, calc, range('B5'))?.formula).toBe('=SUM(B2:B4)')
