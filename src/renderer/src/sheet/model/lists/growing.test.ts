@@ -1362,6 +1362,13 @@ test('the sum of a part of a bill takes in what is added to it, before the title
   expect([typedIn(sheet)[10][2], typedIn(sheet)[11][2]]).toEqual(['=SUM(C3:C6)', '=SUM(C8:C10)'])
 })
 
+test('the sum right under the last group takes in what is inserted above it, also where others have no sum', () => {
+  const { book, sheet } = bookOf([['Month', 'Sum'], ...MONTHS, ['Last', '=SUM(B6:B7)']])
+  shiftCells(book, sheet, 'rows', 7, 1)
+  typeRow(book, sheet, 7, ['more', 7])
+  expect(typedIn(sheet)[8]).toEqual(['Last', '=SUM(B6:B8)'])
+})
+
 test('an item that is inserted above the shipping is in the sum of the goods, which leaves that out', () => {
   const goods = [
     ['pen', 1],

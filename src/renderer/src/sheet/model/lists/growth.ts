@@ -84,11 +84,13 @@ function followRecords(
     (_, i) => data.bottom + 1 + i,
   )
   const ends = [...new Set([bottom, data.bottom, ...known])]
-  const isPart = partTest(book, sheet, { ...data, top: Math.max(data.top, data.bottom + 1 - SAMPLE) })
+  const near = { ...data, top: Math.max(data.top, data.bottom + 1 - SAMPLE) }
+  const added = { first: data.bottom + 1, last: bottom + count, isInserted: true }
+  const isPart = partTest(book, sheet, near, added)
   /** A total below may begin wherever the records do that it means, as that of a group. */
   const sumsAll = ({ r, c }: CellPosition, formula: string) => {
     const read = rangesOf(book, sheet, r, c, formula).filter(({ top: first, bottom: last }) => first < last)
-    return count < 0 || !read.length || !isPart({ ...read.reduce(union), bottom: data.bottom })
+    return count < 0 || !read.length || !isPart({ ...read.reduce(union), bottom: data.bottom }, r)
   }
   let opening: boolean | undefined
   /** Sums of a ledger mostly begin below its opening balance. */

@@ -382,9 +382,8 @@ function listAbove(
     if (endsAbove(records)) return { records, headings: 1, isFiltered: true }
   }
   const isInserted = isJustInserted(sheet, first, near.left)
-  const isPart = isInserted
-    ? partTest(book, sheet, near)
-    : partTest(book, sheet, near, first, pastBegun(sheet, last + 1, 1, near))
+  const next = pastBegun(sheet, last + 1, 1, near)
+  const isPart = partTest(book, sheet, near, { first, last, next, isInserted })
   const readers = readersOf(book, sheet, { ...near, bottom: last }, ends, isPart)
   const isOfList = ({ on, r, f, ranges }: Reader) =>
     on === sheet && !CHOOSING.test(f) && ranges.some(({ top }) => top <= r)

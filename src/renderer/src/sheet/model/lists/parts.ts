@@ -10,24 +10,34 @@ import { MOST_TOTALS, rangesOf } from './sums'
 /** Rows at the top of a list that look like its records and may be none of them, as an opening balance and highest marks. */
 const MOST_OPENINGS = 2
 
+/** The new rows under some records, which may have been inserted, and the row that follows them. */
+export interface NewRows {
+  first: number
+  last: number
+  next?: number
+  isInserted?: boolean
+}
+
 /**
  * Tells of a range over these records whether it leaves out others. Then it means a part of them, and stays as it is when new ones
- * come. More than an opening may not stand right above it. Below it, a record tells of a sum above the list, which stands in row `r`.
- * A total under the list may not know yet what others have added: of that one, another total tells which reads on. `first` is the
- * new row and `next` the one below the new ones, unless these were inserted: then they are meant to be in what ends right above.
+ * come. `r` is the row of a sum on their sheet. One right under the new ones is that of the group that ends there, wherever it begins;
+ * for any other, more than an opening may not stand right above the range. Below it, a record tells of a sum above the list. A total
+ * under it may not know yet what others have added: of that one, another total tells which reads on. A row that was inserted right
+ * under what a total reads is meant to be in it.
  */
-export function partTest(book: Workbook, sheet: Sheet, records: CellRange, first?: number, next?: number) {
+export function partTest(book: Workbook, sheet: Sheet, records: CellRange, written: NewRows) {
+  const { first, last, next, isInserted } = written
   const { isRecord, isSum } = recordTest(book, sheet, records)
   return (range: CellRange, r?: number): boolean => {
     const isLeftOut = (row: number) =>
       isRecord(row) && !isSum(row) && filledIn(sheet, { ...range, top: row, bottom: row }).length > 0
     const top = range.top - 1 - MOST_OPENINGS
-    if (top >= 0 && rowsFrom(top, range.top - 1).every(isLeftOut)) return true
+    if (r !== last + 1 && top >= 0 && rowsFrom(top, range.top - 1).every(isLeftOut)) return true
     if (r === undefined) return false
     const below = rowsFrom(range.bottom + 1, records.bottom)
     if (r < range.top) return below.concat(next ?? []).some(isLeftOut)
     return below
-      .concat(first ?? [])
+      .concat(isInserted ? [] : first)
       .some(row => isSummed(book, sheet, { ...range, top: row, bottom: row }, r))
   }
 }
