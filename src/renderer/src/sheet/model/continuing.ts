@@ -118,14 +118,16 @@ export function sharedFormula(
     if (r === after) return withOtherRow(own(r), sheet.name, before, after - 1)
     return r === before ? withOtherRow(own(r), sheet.name, after, before + 1) : own(r)
   }
-  const inFirst = (read: (r: number) => string) =>
-    withFormula.map(read).filter(text => !text.includes('#REF!'))
-  const moved = inFirst(r => moveFormula(own(r), first - r, 0))
+  const inFirst = (read: (r: number) => string, among = withFormula) =>
+    among.map(read).filter(text => !text.includes('#REF!'))
+  const asMoved = (r: number) => moveFormula(own(r), first - r, 0)
+  const moved = inFirst(asMoved)
   const alike = Math.max(2, least)
   // Formulas that have nothing in common, as links to the sums of groups elsewhere, tell nothing of the next one. Of two,
   // the first may only begin differently, as that of a balance does.
   const readsOwnRow = withOtherRow(f, sheet.name, nearest, nearest + 1) !== f
   const mayDiffer = withFormula.length === 1 || (withFormula.length < MOST_ALIKE && readsOwnRow)
+  const goesOn = (r: number) => [-1, 1].some(step => withOtherRow(own(r), sheet.name, r + step, r) !== own(r))
   const shared =
     usual(moved, alike) ??
     usual(
@@ -137,7 +139,9 @@ export function sharedFormula(
       inFirst(r => withOtherRow(own(r), sheet.name, r, first)),
       alike,
     ) ??
-    (mayDiffer ? usual(moved, least) : undefined)
+    (mayDiffer
+      ? (usual(inFirst(asMoved, withFormula.filter(goesOn)), least) ?? usual(moved, least))
+      : undefined)
   const isInterrupted =
     !!shared &&
     (goesOnFromNone(sheet, records, c, withOtherRow(shared, sheet.name, first - 1, before), before) ||

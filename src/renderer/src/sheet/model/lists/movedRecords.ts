@@ -7,8 +7,8 @@ import { MOST_EMPTY, runThrough, sharedFormula } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange } from '../records'
-import { moveFormula, rewriteRefs, withOtherRow } from '../references'
-import { isFilled } from '../regions'
+import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from '../references'
+import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { WasFilled } from './filledBefore'
 import { listAt } from './lists'
@@ -38,22 +38,52 @@ export function movingRecords(
   calc: Evaluator,
   clip: Clip,
   sheet: Sheet,
+  places: readonly CellRange[],
 ): (written: CellRange, wasFilled: WasFilled) => void {
   const { range, rows } = clip
   const from = book.sheet(clip.sheetId)
   const isOpen = !from?.field('protect') && !sheet.field('protect')
   const running = from && !clip.stands && isOpen ? runningThrough(from, range, rows) : []
+  const free = new Set(
+    places.flatMap(({ top, left }) =>
+      rows.map((_, i) => top + i).filter(r => running.length && isFree(sheet, r, left)),
+    ),
+  )
+  const begun = running.flatMap(({ c }) =>
+    places.flatMap(({ top }) => beginningAt(sheet, c, top, rows) ?? []),
+  )
   return (written, wasFilled) => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
     if (!running.length || !isWhole) return
     book.transact(() => {
       for (const each of running) {
         const column = { ...written, left: each.c, right: each.c }
-        const isOver = rows.some((_, i) => wasFilled(written.top + i, column))
+        const isOver = rows.some((_, i) => wasFilled(written.top + i, column) && !free.has(written.top + i))
         if (clip.cut || !isOver) goOn(book, calc, each, from!, sheet, written, clip.cut, isOver)
       }
+      for (const { r, c, f } of begun)
+        if (free.has(r) && r === written.top) sheet.cells.set(key(r, c), { ...sheet.cell(r, c), f })
     })
   }
+}
+
+/** Whether a row of a table has no more than the formulas of its columns, as one that was inserted. */
+function isFree(sheet: Sheet, r: number, c: number): boolean {
+  const table = sheet.tableAt(r, c)
+  return !!table && filledIn(sheet, { ...table[1].range, top: r, bottom: r }).every(([, , { f }]) => f)
+}
+
+/** The formula with which a column begins in row `r`, where it goes on from as many rows as are copied. */
+function beginningAt(
+  sheet: Sheet,
+  c: number,
+  r: number,
+  copied: readonly number[],
+): { r: number; c: number; f: string } | null {
+  const last = r + copied.length - 1
+  const [f, next] = [r, last + 1].map(row => sheet.cell(row, c)?.f)
+  const isBeginning = !!f && !!next && readsOnlyRows(f, r, r)
+  return isBeginning && goesOnFrom(next, last + 1, last, { left: c, right: c }) ? { r, c, f } : null
 }
 
 /**
@@ -130,15 +160,24 @@ function passageOf(sheet: Sheet, c: number, block: CellRange, step: 1 | -1): Pas
 }
 
 /**
- * The formula of a row right beside the places that the records were cut from. What these leave empty hides there how the
- * column goes on, but they know it themselves.
+ * The formula of a row in the list that the records were cut from. What these leave empty hides there how the column goes on,
+ * but they know it themselves.
  */
-function usualBeside(passages: readonly Passage[], beside: readonly number[], r: number): string | undefined {
-  const isBeside = passages.some(({ before, after }) =>
-    beside.some(row => row === before || row === after?.r),
-  )
+function usualInList(sheet: Sheet, c: number, passages: readonly Passage[], r: number): string | undefined {
   const usual = passages.find(({ before, own }) => before !== null && Math.abs(before - own.r) === 1)?.own
-  return isBeside && usual ? moveFormula(usual.f, r - usual.r, 0) : undefined
+  if (!usual) return
+  const step = Math.sign(usual.r - r)
+  let at = r
+  while (at !== usual.r && isFilled(sheet.cell(at, c))) at += step
+  const isSameList =
+    at === usual.r || passages.some(({ before, after }) => at - step === before || at - step === after?.r)
+  return isSameList ? moveFormula(usual.f, r - usual.r, 0) : undefined
+}
+
+/** Of the list that holds the row, or of the table that takes it in. */
+function recordsAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange {
+  const above = sheet.tableAt(r, c) ? null : sheet.tableAt(r - 1, c)
+  return listAt(book, sheet, calc, above && !above[1].totals ? r - 1 : r, c).records
 }
 
 function goOn(
@@ -157,8 +196,8 @@ function goOn(
   for (const [i, { r, f }] of followers.entries()) from.cells.set(key(r, c), { ...were[i], f })
   const [above, below] = [filledFrom(to, c, top, -1), filledFrom(to, c, bottom, 1)]
   const f =
-    (from === to ? usualBeside(passages, [above, below], top) : undefined) ??
-    sharedFormula(to, listAt(book, to, calc, top, c).records, c, top, bottom)
+    (isCut && from === to ? usualInList(to, c, passages, top) : undefined) ??
+    sharedFormula(to, recordsAt(book, to, calc, top, c), c, top, bottom)
   const isDown = !!f && goesOnFrom(f, top, above, written)
   const [first, far, beside] = isDown
     ? [f, top, above]

@@ -198,6 +198,10 @@ test.each([
   ['the first one, further down', '2:2', '4:4', 'copy'],
   ['one right above itself', '4:4', '4:4', 'copy'],
   ['the second one, cut and put first', '3:3', '2:2', 'cut'],
+  ['the third one, cut and put first', '4:4', '2:2', 'cut'],
+  ['the third one of a table, cut and put first', '4:4', '2:2', 'cut'],
+  ['the first one of a table, cut and put last', '2:2', '6:6', 'cut'],
+  ['the first one of a table, copied to its end', '2:2', '6:6', 'copy'],
   ['the last one of a table, cut and put further up', '5:5', '3:3', 'cut'],
 ] as const)('a balance counts a record that is put in: %s', (name, from, to, way) => {
   const { book, sheet } = bookOf([

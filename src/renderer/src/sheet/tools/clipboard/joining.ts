@@ -28,7 +28,7 @@ export function joiningPasted(
     filledBefore(sheet, { r: place.top, c: place.left }, rowsReached(clip, place, hidden)),
   )
   const keepColumns = keepingColumns(book, clip)
-  const goOn = movingRecords(book, calc, clip, sheet)
+  const goOn = movingRecords(book, calc, clip, sheet, places)
   const from = clip.cut ? book.sheet(clip.sheetId) : null
   return (written, { areRecords, hasFormulas, isTransposed }) => {
     for (const [i, range] of written.entries()) {
