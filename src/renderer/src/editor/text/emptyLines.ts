@@ -122,7 +122,9 @@ export const EmptyLines = Extension.create({
         const look = key.getState(state)!.get(selection.from)
         if (look) return state.tr.setStoredMarks(look.marks)
         return emptyLook
-          ? state.tr.setStoredMarks(typedMarksOf(emptyLook).map(mark => Mark.fromJSON(schema, mark)))
+          ? state.tr.setStoredMarks(
+              Mark.setFrom(typedMarksOf(emptyLook).map(mark => Mark.fromJSON(schema, mark))),
+            )
           : null
       },
     }),
