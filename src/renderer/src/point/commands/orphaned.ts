@@ -34,7 +34,7 @@ import { sharedFieldOf, sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
 import { lettersBefore, putCaret } from '../text'
 import type { Controller } from './controller'
-import { offerLineWhenTyping } from './orphanedLine'
+import { offerLine } from './orphanedLine'
 
 /** Where the user is typing on his slide, with one sign for each letter and line end. */
 interface TypingPlace {
@@ -227,7 +227,7 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   const line = isGone ? null : place?.deletedLine?.(change)
   if (line) controller.edit(null)
   if (!isGone && place && !place.draft && !place.deletedLine)
-    offerLineWhenTyping(controller, slide.id, elementId, place.caret, change)
+    offerLine(controller, slide.id, elementId, place.caret, change)
   const isOfHere = (each: LostWork) => each.slideId === slide.id && each.elementId === elementId
   if (isGone || line) {
     offer(controller, before, { ...lost.find(isOfHere), slideId: slide.id, elementId }, true, line)

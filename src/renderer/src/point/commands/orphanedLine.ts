@@ -1,5 +1,5 @@
-// A line of a box or of the notes that another device deletes while this user stands in it: what he types next is meant for that. He
-// is told then, and can have it back.
+// A line of a box or of the notes that another device deletes while this user stands in it. If he has written in it, he is told at
+// once, and can have it back. Whoever only stood there is asked when he types: that is meant for it.
 
 import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
@@ -28,7 +28,7 @@ function standing(words: string, left: string, now: string, near: number): numbe
 }
 
 /** `caret` counts the letters before it, as they were before the change. Without an id the line is one of the notes. */
-export function offerLineWhenTyping(
+export function offerLine(
   controller: Controller,
   slideId: string,
   elementId: string | undefined,
@@ -52,10 +52,11 @@ export function offerLineWhenTyping(
   const putBack = (written: string, caret = written.length) => {
     const now = read()
     const back = standing(words, left, now, at)
-    const isBehind = back === null && at > 0 && left[at - 1] !== '\n'
+    const isNew = back === null && !line.isEmptied
+    const isBehind = isNew && at > 0 && left[at - 1] !== '\n'
     const start = back ?? at + Number(isBehind)
     const known = back === null ? left : now
-    const added = isBehind ? `\n${written}` : left && back === null ? `${written}\n` : written
+    const added = isBehind ? `\n${written}` : left && isNew ? `${written}\n` : written
     const next = known.slice(0, back ?? at) + added + known.slice(back === null ? at : back + words.length)
     const end = elementId ? '\n' : '' // each line of a box has one
     const slide = deck.slide(slideId)
@@ -71,11 +72,13 @@ export function offerLineWhenTyping(
   const stands = () => standing(words, left, read(), at) !== null
   const whenBack = (onBack: () => void) =>
     onBroughtBack(deck.ydoc, stands, () => setTimeout(() => stands() && onBack()))
+  const offer = () =>
+    offerOrphan(deck.ydoc, { message: MESSAGE, text: words, caret: line.caret, putBack, whenBack })
+  if (line.isOwn && offer()) return
   const onNext = (isWriting: boolean) => {
     if (!isWriting || controller.state.currentId !== slideId) return false
     const back = standing(words, left, read(), at)
-    if (back === null)
-      return offerOrphan(deck.ydoc, { message: MESSAGE, text: words, caret: line.caret, putBack, whenBack })
+    if (back === null) return offer()
     goTo(back + line.caret)
     return false
   }

@@ -583,3 +583,36 @@ test.each([
     page.remove()
   },
 )
+
+test.each([
+  ['one of its lines', 'tea\nsugar\ncoffee', 'tea\ncoffee'],
+  ['the words of a line', 'tea\nsugar\ncoffee', 'tea\n\ncoffee'],
+  ['all of them', 'sugar', ''],
+])(
+  'whoever has written in the notes has it from a card at once when another deletes %s',
+  (_name, words, left) => {
+    const { here, there, meet, orphans } = openTwo()
+    const caret = words.indexOf('sugar') + 'sugar'.length
+    there.setSlide('two', { notes: words.replace('sugar', 'su') }, TYPING, 0)
+    meet()
+    here.goTo('two')
+    const page = document.body.appendChild(document.createElement('div'))
+    const root = createRoot(page)
+    flushSync(() => root.render(createElement(NotesField, { deck: here.deck, slideId: 'two' })))
+    const field = page.querySelector('textarea')!
+    here.deck.setSlide('two', { notes: words }, TYPING, caret)
+    field.focus()
+    field.setSelectionRange(caret, caret)
+    meet()
+    there.setSlide('two', { notes: left || null }, TYPING, 0)
+    meet()
+    const [card] = orphans.get()
+    expect(card?.text).toBe('sugar')
+    card.putBack!('sugars', 6)
+    meet()
+    for (const deck of [here.deck, there])
+      expect(deck.slide('two')!.notes).toBe(words.replace('sugar', 'sugars'))
+    root.unmount()
+    page.remove()
+  },
+)
