@@ -1775,6 +1775,25 @@ test('lines beside a large first letter have their numbers too', async () => {
   })
 })
 
+test('three exact lines stand beside a large first letter', async () => {
+  const attrs = { dropCap: 'drop', lineHeight: 1.8, exactLine: '18/1.8' }
+  await openContent([{ ...paragraph(words(80, 'word')), attrs }], { fontLines: true })
+  const starts = await book.source.page.locator('.ProseMirror p').evaluate(text => {
+    const rest = document.createRange()
+    rest.selectNodeContents(text)
+    rest.setStart(document.createTreeWalker(text, NodeFilter.SHOW_TEXT).nextNode()!, 1)
+    const { left, top } = text.getBoundingClientRect()
+    const lines: number[] = []
+    for (const part of rest.getClientRects()) {
+      const line = Math.floor(((part.top + part.bottom) / 2 - top) / 24)
+      lines[line] = Math.min(lines[line] ?? Infinity, Math.round(part.left - left))
+    }
+    return lines
+  })
+  expect(starts.map(start => start > 20)).toEqual([true, true, true, ...starts.slice(3).map(() => false)])
+  expect(starts.length).toBeGreaterThan(3)
+})
+
 test('Home and End keep to the line beside a large first letter', async () => {
   await openContent([{ ...paragraph(words(80, 'word')), attrs: { dropCap: 'drop' } }])
   const { page } = book.source

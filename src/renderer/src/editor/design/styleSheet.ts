@@ -94,8 +94,8 @@ function fontLinesCss(body: string, isOlder: boolean, scope: string): string[] {
     // Letters of another font or size stand elsewhere on their line, and would make an exact one higher.
     `${scope} [style*="--line-height"] span[style*="font-"]:not(.pw-turn *, .cc *) { line-height: 0 }`,
     `${scope} [style*="--line-height"] :is(.cc, .attachment-chip) { line-height: 1 }`,
-    // Large letters grow with the lines beside them.
-    `${scope} [data-drop-cap]:not(${AMONG_ARABIC})::first-letter` +
+    // Large letters grow with the lines beside them, other than exact ones.
+    `${scope} [data-drop-cap]:not([style*="--line-height"], ${AMONG_ARABIC})::first-letter` +
       ' { font-size: calc(var(--drop-lines, 3) * var(--line-height) * 1em); line-height: 0.98 }',
     // So that pages are as long as in other programs, distances are those of the paragraphs alone.
     `${scope} table { margin-block: 0 }`,
