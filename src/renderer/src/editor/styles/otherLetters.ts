@@ -3,7 +3,7 @@
 // without it.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { type EditorState, Plugin, type Selection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { insertTyped, marksOver } from '../input/insertTyped'
 import { isFromSync } from '../positions'
@@ -228,7 +228,12 @@ export const OtherLetters = Extension.create({
             const tr = view.state.tr.setStoredMarks(own)
             // Only a caret keeps the look for what is typed next.
             const isTypedOver = from !== to
-            view.dispatch(isTypedOver ? insertTyped(tr, text, from, to).scrollIntoView() : tr)
+            if (isTypedOver) {
+              insertTyped(tr, text, from, to)
+              // A whole text would stay selected.
+              tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1)).scrollIntoView()
+            }
+            view.dispatch(tr)
             return isTypedOver
           },
           transformPasted: (slice, { state }) => {

@@ -401,6 +401,15 @@ test('words typed over those of the other letters have none of their font, from 
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
+test('a whole Arabic text is typed over in English: every letter stays', () => {
+  const editor = openEditor('<p>نص</p><p>نص</p>', [...paragraphExtensions, ...stylesExtensions])
+  const fileLooks = [{ kind: 'text', others: { side: 'ltr', fontFamily: 'Calibri' } }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  editor.commands.selectAll()
+  for (const letter of 'See') typeLetters(editor, letter)
+  expect(editor.state.doc.textContent).toBe('See')
+})
+
 test('words typed into a line of the other letters, or put in the place of some, have the font of that line', () => {
   const others = { side: 'ltr', fontFamily: 'Calibri' }
   const editor = openEditor('<p>Sale of Shares</p>', [...paragraphExtensions, ...stylesExtensions])
