@@ -26,7 +26,7 @@ import {
   type SlideData,
   textOf,
 } from '../../../model'
-import { addLayoutSlide, changeTheme, resizeSlides } from '../../../structure'
+import { addLayoutSlide, applyHeaderFooter, changeTheme, resizeSlides } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, WORDS, xfrm } from '../../../testing/pptx'
 import { changed } from '../../../testing/saving'
 import { packDeck, unpackDeck } from '../../nativeFormat'
@@ -1308,4 +1308,13 @@ test.each([
   const part = { source, spans: spansOf(source, cell), write: () => '' }
   const edits = wordsEdits(cell, { text: textOf(['12']) }, { text: textOf([typed]), isCell: true }, part)
   expect(edited(source, edits)).toContain(`<a:p>${settings}<a:r><a:t>${typed}</a:t>`)
+})
+
+test('a date, a footer and numbers that slides get can be changed and taken away once the file is opened again', async () => {
+  const settings = { date: 'fixed', dateText: '1/1', footer: 'Plan', number: true } as const
+  const { bytes } = await changed(FILE, deck => applyHeaderFooter(deck, settings))
+  const { data } = await changed(bytes, deck => applyHeaderFooter(deck, { footer: 'Budget' }))
+  const fields = data.slides.map(({ els }) => els.flatMap(el => (el.field ? plainText(el.text) : [])))
+  expect(fields).toEqual([['Budget'], ['Budget']])
+  expect(wordsOf(data).flat()).not.toContain('Plan')
 })

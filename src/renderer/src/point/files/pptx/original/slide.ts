@@ -167,9 +167,15 @@ export class SlidePatch {
   private written(el: SlideElement, id = ++this.lastId, role?: string): string {
     this.shapeIds.set(el.id, String(id))
     const name = el.name ?? `${el.kind} ${id}`
-    const placeholder = role && (el.field ?? el.ph)
+    const placeholder = role ? (el.field ?? el.ph) : this.newField(el)
     const xml = objectXml(this.scene.context, el, { id, name, placeholder: placeholder || undefined })
     return fitted(role ? xml.replace(/<p:ph\b[^>]*\/>/, role) : xml, this.file.fit)
+  }
+
+  /** A slide has one placeholder of each kind. */
+  private newField({ id, field }: SlideElement): SlideElement['field'] {
+    const first = [...this.elements.values()].find(({ el }) => el.field === field)
+    return first?.el.id === id ? field : undefined
   }
 
   private added({ record, el }: Element): string {
