@@ -28,6 +28,8 @@ import type { Shift } from './shift'
 import { lookForNumber, lookOfWritten } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
 
+type Columns = Pick<CellRange, 'left' | 'right'>
+
 /** Records on each side of a new one that tell what it gets. */
 export const SHARING = 5
 
@@ -337,9 +339,20 @@ export function runThrough(
   }
 }
 
+/** Whether all cells that a formula reads stand in these columns. */
+function readsOnlyColumns(formula: string, { left: first, right: last }: Columns): boolean {
+  let isOnly = true
+  rewriteRefs(formula, reference => {
+    const { left, right } = reference.range
+    isOnly &&= (left ?? 0) >= first && (right ?? MAX_COLS - 1) <= last
+    return reference
+  })
+  return isOnly
+}
+
 /**
- * Deletes these rows, in their order. A running balance goes on over them: the record beside them that went on from one of
- * them counts as the furthest of them did.
+ * Deletes these rows, in their order, or the cells that some columns have in them. A running balance goes on over them: the
+ * record beside them that went on from one of them counts as the furthest of them did.
  */
 export function closingUp(
   book: Workbook,
@@ -347,13 +360,14 @@ export function closingUp(
   calc: Evaluator,
   rows: readonly number[],
   remove: () => boolean,
+  { left, right }: Columns = { left: 0, right: MAX_COLS - 1 },
 ): boolean {
   const gone = new Set(rows)
   const formulas: [r: number, c: number, f: string][] = []
   /** `next` read `near`; `far` stands at the other end of the rows that go between them. */
   const goOn = (next: number, near: number, far: number, before: number) => {
     const step = next - near
-    for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left: 0, right: MAX_COLS - 1 })) {
+    for (const [, c, { f }] of storedIn(sheet, { top: next, bottom: next, left, right })) {
       const own = sheet.cell(far, c)?.f ?? beginningFormula(sheet, calc, c, far, far + step)
       if (!f || !own || withOtherRow(f, sheet.name, near, next) === f) continue
       const isUsual =
@@ -362,7 +376,7 @@ export function closingUp(
       const [kept, at] = withOtherRow(own, sheet.name, far - step, far) === own ? [own, far] : [f, next]
       const ends = [at - step, at].sort((a, b) => a - b)
       const to = step > 0 ? far - before : next - before
-      if (isUsual && readsOnlyRows(kept, ends[0], ends[1]))
+      if (isUsual && readsOnlyRows(kept, ends[0], ends[1]) && readsOnlyColumns(kept, { left, right }))
         formulas.push([to, c, moveFormula(kept, to - at, 0)])
     }
   }
@@ -388,7 +402,7 @@ export function followInserted(
   book: Workbook,
   sheet: Sheet,
   { at, count }: Pick<Shift, 'at' | 'count'>,
-  { left, right }: Pick<CellRange, 'left' | 'right'> = { left: 0, right: MAX_COLS - 1 },
+  { left, right }: Columns = { left: 0, right: MAX_COLS - 1 },
 ): void {
   for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
     const list = listOfTable(sheet, table)

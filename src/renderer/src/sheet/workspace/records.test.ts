@@ -7,7 +7,7 @@ import { createTable } from '../model/lists/tableEdits'
 import type { CellRange } from '../model/records'
 import { threadAt } from '../model/threads'
 import type { Sheet } from '../model/workbook'
-import { bookOf, put } from '../testing/books'
+import { bookOf, put, typedIn } from '../testing/books'
 import { randomFrom } from '../testing/random'
 import { screenOf } from '../testing/screen'
 import { RecordCursor } from '../tools/dataForm/records'
@@ -234,4 +234,20 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
     while (book.undo.undoStack.length > steps) cmd.undo()
     expect(bookToData(book), `${name}, undone`).toEqual(before)
   }
+})
+
+test.each(['A2:B2', 'A3:B4', 'A5:B5'])('a balance goes on where the cells %s of its list are deleted', at => {
+  const { book, sheet } = bookOf([
+    ['In', 'Balance', 'Notes'],
+    [100, '=A2', 'stays'],
+    [20, '=B2+A3'],
+    [3, '=B3+A4'],
+    [7, '=B4+A5'],
+  ])
+  const { cmd, select } = screenOf(book)
+  select(at)
+  cmd.remove('cellsUp')
+  const balances = typedIn(sheet).flatMap(([amount, balance], r) => (r && amount ? [balance] : []))
+  expect(balances).toEqual(['=A2', '=B2+A3', '=B3+A4'].slice(0, balances.length))
+  expect([balances.length, sheet.cell(1, 2)?.v]).toEqual([at === 'A3:B4' ? 2 : 3, 'stays'])
 })

@@ -302,28 +302,32 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
       return false
     }
   }
-  return book.transact(() => {
-    if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
-    const moving = sign > 0 ? onward : behind(block, onward, axis)
-    const [rows, cols] = axis === 'rows' ? [by, 0] : [0, by]
-    const aside = sign < 0 ? { gone: block } : {}
-    tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], { aside })
-    for (const { top, left } of merges) sheet.merges.delete(key(top, left))
-    for (const { top, left, bottom, right } of merges) {
-      const first = moved(top, left)
-      const last = moved(bottom, right)
-      if (!inRange(onward, ...first) || !inRange(onward, ...last)) continue
-      sheet.merges.set(key(...first), { bottom: last[0], right: last[1] })
-    }
-    rewriteFormulas(
-      book,
-      (formula, here, _at, isRule) => follow(formula, here === sheet, isRule),
-      (here, r, c) => here === sheet && inRange(onward, r, c),
-    )
-    shiftLists(sheet, block, onward, shift)
-    pushRanges(book, sheet, block, shift)
-    moveOutputs(book, sheet, sheet, range => (holds(onward, range) ? shiftRange(range, shift) : null))
-    if (axis === 'rows' && sign > 0) followInserted(book, sheet, shift, block)
-    return true
-  })
+  const go = () =>
+    book.transact(() => {
+      if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
+      const moving = sign > 0 ? onward : behind(block, onward, axis)
+      const [rows, cols] = axis === 'rows' ? [by, 0] : [0, by]
+      const aside = sign < 0 ? { gone: block } : {}
+      tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], { aside })
+      for (const { top, left } of merges) sheet.merges.delete(key(top, left))
+      for (const { top, left, bottom, right } of merges) {
+        const first = moved(top, left)
+        const last = moved(bottom, right)
+        if (!inRange(onward, ...first) || !inRange(onward, ...last)) continue
+        sheet.merges.set(key(...first), { bottom: last[0], right: last[1] })
+      }
+      rewriteFormulas(
+        book,
+        (formula, here, _at, isRule) => follow(formula, here === sheet, isRule),
+        (here, r, c) => here === sheet && inRange(onward, r, c),
+      )
+      shiftLists(sheet, block, onward, shift)
+      pushRanges(book, sheet, block, shift)
+      moveOutputs(book, sheet, sheet, range => (holds(onward, range) ? shiftRange(range, shift) : null))
+      if (axis === 'rows' && sign > 0) followInserted(book, sheet, shift, block)
+      return true
+    })
+  return axis === 'rows' && sign < 0
+    ? closingUp(book, sheet, ctl.calc, span(block.top, block.bottom), go, block)
+    : go()
 }
