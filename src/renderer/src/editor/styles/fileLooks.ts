@@ -20,6 +20,14 @@ export function looksOf(editor: Editor): readonly FileLook[] {
 export const lookOf = (editor: Editor, kind: LineKind | undefined): Partial<FileLook> =>
   looksOf(editor).find(one => one.kind === kind) ?? {}
 
+/** Notes have the fonts of the text, and a size of their own. */
+export const noteLooks = (editor: Editor): FileLook[] =>
+  looksOf(editor).flatMap(({ kind, letters, others }) => {
+    if (kind !== 'text' || letters?.fontFamily || !others?.fontFamily) return []
+    const { side, fontFamily } = others
+    return [{ kind, others: { side, fontFamily } }]
+  })
+
 /** The side of the letters that have looks of their own beside most text; undefined where none have. */
 export const otherSide = (editor: Editor): Side | undefined =>
   looksOf(editor).find(({ others }) => others)?.others?.side

@@ -9,7 +9,9 @@ import { chordsOf } from '../../../lib/chords'
 import { offerOrphan } from '../../../lib/orphans'
 import { beginsStep } from '../../../lib/typedSteps'
 import { placesOf } from '../../positions/objectPositions'
+import { setReferenceContext, sourceKeeper } from '../../references/context'
 import { noteRevisions, withNoteRevisions } from '../../schema'
+import { noteLooks, OtherLetters } from '../../styles'
 import { splitHistory } from '../../undo/steps'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
@@ -78,7 +80,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     }
     const note = new Editor({
       element,
-      extensions,
+      extensions: [...extensions, OtherLetters],
       content: doc.toJSON(),
       injectCSS: false,
       editorProps: {
@@ -91,6 +93,9 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         timer = setTimeout(save, SAVE_MS)
       },
     })
+    const settings = { fileLooks: noteLooks(main) }
+    const ydoc = sourceKeeper(main)
+    if (ydoc) setReferenceContext(note, { ydoc, layout: () => settings })
     setOpenNote(main, { editor: note, write: save })
     saved = note.state.doc
     // Now and not, as the framework would, a frame later: the first letters would go into the document.
@@ -126,7 +131,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       const end = joined.content.findDiffEnd(note.state.doc.content)
       const overlap = end ? Math.max(0, start - Math.min(end.a, end.b)) : 0
       if (end) tr.replace(start, end.b + overlap, joined.slice(start, end.a + overlap))
-      note.view.dispatch(tr.setSelection(selection.map(tr.doc, tr.mapping)))
+      tr.setSelection(selection.map(tr.doc, tr.mapping))
+      note.view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true })) // words that have their look
     }
 
     /** Another device deleted the note's mark: the words, and the keys that follow, go on in a card. */
