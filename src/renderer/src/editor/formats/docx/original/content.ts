@@ -29,7 +29,9 @@ export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | '
 
 /** Boxes stand anywhere in a file; of those in a cell it has the words, in their place. */
 function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]): string {
-  const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
+  // Breaks that were pasted into an item or a cell end no section, and no file has them.
+  const sections = doc.content?.filter(({ type }) => type === 'sectionBreak').length
+  const counts = { table: 0, tableRow: 0 }
   const boxes: string[] = []
   const plainly = (node: NodeJson, isInner = false): NodeJson => {
     const { type, content } = node
@@ -45,5 +47,5 @@ function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]
     return { type: 'paragraph' }
   }
   const text = textOf(plainly(doc))
-  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
+  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify({ ...counts, sections })
 }

@@ -1128,6 +1128,17 @@ test('a file without headings gets its first one and contents, and keeps the res
   expect(xml).toContain(CLAUSE)
 })
 
+test('a section break that was pasted into an item of a list leaves the rest of the file as it was', async () => {
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Payment'))), ({ content }) => {
+    const item = {
+      type: 'listItem',
+      content: [content[1], { type: 'sectionBreak' }, structuredClone(content[1])],
+    }
+    content[1] = { type: 'bulletList', content: [item] }
+  })
+  expect(xml).toContain(CLAUSE)
+})
+
 test('a look that was accepted is no change any more, and words typed beside one that was not are none', async () => {
   const change = '<w:rPrChange w:id="1" w:author="Layla"><w:rPr/></w:rPrChange>'
   const file = wordFile(CLAUSE, p(words('Keep it', `<w:b/>${change}`)))
