@@ -129,7 +129,8 @@ export function joinRecords(
   /** Versions of what is typed, each as long as this document is open. */
   const typed = new Map<string, unknown>()
   const nameOf = ({ client, clock }: Y.ID) => `${client} ${clock}`
-  const known = (id: Y.ID) => valueAt(doc, id) ?? typed.get(nameOf(id))
+  /** What undo is to bring back is changed in the document itself. */
+  const known = (id: Y.ID) => typed.get(nameOf(id)) ?? valueAt(doc, id)
 
   function remember(last: Y.Item | undefined): void {
     for (let item = last ?? null; item?.content instanceof Y.ContentAny; item = item.left) {
