@@ -8,6 +8,7 @@ import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { offerOrphan } from '../../../lib/orphans'
 import { beginsStep } from '../../../lib/typedSteps'
+import { TypedLinks } from '../../input/typedLinks'
 import { placesOf } from '../../positions/objectPositions'
 import { setReferenceContext, sourceKeeper } from '../../references/context'
 import { noteRevisions, withNoteRevisions } from '../../schema'
@@ -80,7 +81,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     }
     const note = new Editor({
       element,
-      extensions: [...extensions, OtherLetters],
+      extensions: [...extensions, OtherLetters, TypedLinks],
       content: doc.toJSON(),
       injectCSS: false,
       editorProps: {
