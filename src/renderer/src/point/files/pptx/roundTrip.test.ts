@@ -219,6 +219,12 @@ test.each(['Tahoma', 'Arial', 'Georgia'])('words keep the font that was chosen f
   expect(fonts).toEqual([font, font])
 })
 
+test('a second title keeps the font of titles', async () => {
+  const els = ['First', 'Second'].map(each => words(each, { ph: 'title' }))
+  const [slide] = (await again({ slides: [slideOf('a', els)], look: { fonts: 'cambria' } })).slides
+  expect(slide.els[1].font ?? firstMarks(slide.els[1].text)[0]?.attrs?.fontFamily).toBe('Cambria')
+})
+
 test('every transition comes back', async () => {
   const optionsOf = (kind: string) => infoOf(kind).opts?.map(({ id }) => id)
   const transitions: SlideTransition[] = [

@@ -32,12 +32,14 @@ export interface UsualLetters {
   font?: string // nothing for that of the theme
 }
 
-export function usualLetters(table: XmlElement, { fit, theme }: SlideScope): UsualLetters {
+export function usualLetters(table: XmlElement, { fit, theme, template }: SlideScope): UsualLetters {
   const runs = all(table, 'r').map(run => ({ look: child(run, 'rPr'), words: child(run, 't') }))
   const size = usualOf(runs.map(({ look }) => num(look, 'sz') ?? 1800)) ?? 1800
   return {
     size: Math.round((size / 10) * fit.scale) / 10,
-    font: usualOf(runs.map(({ look, words }) => fontOf([look], words ? textIn(words) : '', theme.font))),
+    font: usualOf(
+      runs.map(({ look, words }) => fontOf([look], words ? textIn(words) : '', theme.font, template)),
+    ),
   }
 }
 

@@ -159,12 +159,22 @@ function ownMark(
   return bulletText({ sign: type === 'bulletList' && shown ? shown : undefined, color, percent })
 }
 
-/** Nothing where they have the `usual` ones anyhow. A name that begins with a plus stands for one of the file's theme. */
-export function fontOf(line: Node[], text: string, usual: string): string | undefined {
+/**
+ * Nothing where they have the `usual` ones anyhow. A name that begins with a plus stands for one of the file's theme: words
+ * beside a title may have that of titles.
+ */
+export function fontOf(
+  line: Node[],
+  text: string,
+  usual: string,
+  { fonts }: SlideScope['template'],
+): string | undefined {
   const isComplex = COMPLEX_SCRIPT.test(text)
   for (const script of isComplex ? ['cs', 'latin'] : ['latin']) {
     const name = nearest(line, node => attr(child(node, script), 'typeface'))
-    if (name) return name[0] === '+' || isFontFor(usual, name, isComplex) ? undefined : name
+    const ofTitles = name?.startsWith('+mj') && attr(child(fonts, 'majorFont', script), 'typeface')
+    const named = ofTitles || name
+    if (named) return named[0] === '+' || isFontFor(usual, named, isComplex) ? undefined : named
   }
   return undefined
 }
@@ -206,7 +216,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
       CAPITALS,
       nearest(line, node => attr(node, 'cap')),
     ),
-    font: fontOf(line, text, heritage.font),
+    font: fontOf(line, text, heritage.font, scope.template),
     highlight,
     href,
     spacing: rounded(((nearest(line, node => num(node, 'spc')) ?? 0) / 100) * fit.scale) || undefined,
