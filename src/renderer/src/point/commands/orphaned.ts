@@ -21,6 +21,7 @@ import {
   lineTaken,
   lostWork,
   MASTER_ID,
+  nameAgain,
   placeLeft,
   plainText,
   rebased,
@@ -201,6 +202,7 @@ function putLineBack(
   // Where his typing was stored at the same time as the deletion, the table may have kept its height without the row.
   const height = el.h === h ? h : patch.h
   deck.updateEl(slideId, id, { ...patch, h: height, table: { ...patch.table, rows: filled } })
+  nameAgain(letters, line, name, at)
   return { ...there, [line]: at }
 }
 

@@ -282,6 +282,17 @@ test.each([
     orphans.get()[0].putBack!('Meetings')
     meet()
     expect([here.deck, there].map(table)).toEqual([expected, expected])
+    if (how !== 'stays deleted') return
+    // It is no other one to him who deleted it.
+    const steps: [Deck, string[][]][] = [
+      [there, whole],
+      [here.deck, left],
+    ]
+    for (const [deck, now] of steps) {
+      deck.undo.undo()
+      meet()
+      expect([here.deck, there].map(table)).toEqual([now, now])
+    }
   },
 )
 

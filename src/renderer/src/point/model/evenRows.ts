@@ -6,7 +6,9 @@ import { type ColumnNames, columnNames, joinedOrder, keyOf } from '../../lib/col
 import { unconfirmedOf } from '../../lib/unconfirmed'
 import { claim, type Dependent, rangesOf, type Step, type UndoManager } from '../../lib/undo'
 import { isCommon, writeCommon } from '../../lib/yjs'
+import type { CellLine } from './cellPlace'
 import { CELL_END } from './runs'
+import { linesIn } from './tableGrid'
 
 const ROW_END = '\n'
 const ENDS = new RegExp(`[${ROW_END}${CELL_END}]`)
@@ -566,6 +568,24 @@ class Tables {
     }
     return { waiting: rangesOf(waiting), back: rangesOf(back) }
   }
+}
+
+/**
+ * To be called in the change that puts a deleted row or column back, with the name that it had: whoever deleted it knows it again, and
+ * his undo brings no second one.
+ */
+export function nameAgain(text: Y.Text, line: CellLine, name: string, at: number): void {
+  const lines = linesIn(text)
+  const [rows, columns] =
+    line === 'row' ? [lines.row.with(at, name), lines.col] : [lines.row, lines.col.with(at, name)]
+  // Where the table has no names yet, letters stand for them.
+  if ([...rows, ...columns].some(each => !each.includes('/'))) return
+  const cells = standing(text).flatMap((row, r): [Y.ID, string[]][] => {
+    const ends = row.cells.map(({ end }, c): [Y.ID, string[]] => [end, [rows[r], columns[c]]])
+    if (line === 'col') return ends.slice(at, at + 1)
+    return r === at ? [[row.end, [name]], ...ends] : []
+  })
+  columnNames(text.doc!).tell({ cells })
 }
 
 const tables = new WeakMap<UndoManager, Tables>()
