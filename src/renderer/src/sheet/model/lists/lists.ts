@@ -4,7 +4,7 @@
 import { inRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, TableDef } from '../records'
-import { moveFormula } from '../references'
+import { moveFormula, withOtherRow } from '../references'
 import { type StoredCell, storedIn } from '../regions'
 import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
@@ -122,7 +122,10 @@ function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRan
   /** A record goes on from the sum of the month before, as it does from another one. */
   const goesOn = (r: number, total: number) =>
     storedIn(sheet, { ...rows, top: total - 1, bottom: total - 1 }).some(
-      ([, c, { f }]) => !!f && moveFormula(f, r - total + 1, 0) === sheet.cell(r, c)?.f,
+      ([, c, { f }]) =>
+        !!f &&
+        withOtherRow(f, sheet.name, total - 2, total - 1) !== f &&
+        moveFormula(f, r - total + 1, 0) === sheet.cell(r, c)?.f,
     )
   /** What rows below read together with a total, in its columns: a tax, a discount or a budget has nothing more than a name there. */
   const reckoned: CellRange[] = []

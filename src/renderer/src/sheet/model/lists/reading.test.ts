@@ -75,6 +75,7 @@ test.each<[string, Typed[][], string, string?]>([
   ['of months that carry their balance', [['Day', 'Item', 'Sum'], [day(1), 'Tea', 5], [day(2), 'Oil', 7], [null, 'Left', '=SUM(C2:C3)'], [day(31), 'Pen', 2], [day(32), 'Ink', 3], [null, 'Left', '=C4+SUM(C5:C6)']], 'A2:C6 1 (4) =SUM(C7:C7)'],
   ['that goes on from the balance of last month', [['Day', 'Sum', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], ['January', '=SUM(B2:B3)', '=C3'], [day(32), 4, '=C4+B5']], 'A2:C5 1 (4) =SUM(C5:C5)'],
   ['that goes on so without days', [['Item', 'Sum', 'Left'], ['Tea', 5, '=B2'], ['Oil', 7, '=C2+B3'], ['January', '=SUM(B2:B3)', '=C3'], ['Pen', 4, '=C4+B5']], 'A2:C5 1 (4) =SUM(C5:C5)'],
+  ['with a tax on its total, and a difference in every row', [['Item', 'Plan', 'Spent', 'Left'], ['Tea', 5, 4, '=B2-C2'], ['Oil', 7, 9, '=B3-C3'], ['Net', '=SUM(B2:B3)', '=SUM(C2:C3)', '=B4-C4'], ['Tax', '=B4*0.2', '=C4*0.2', '=B5-C5'], ['All', '=B4+B5', '=C4+C5', '=B6-C6']], 'A2:D3 1 =SUM(D4:D6)'],
   ['of groups, the last without a sum yet', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A2:B6 1 (4) =SUM(B5:B6)'],
   ['with a running balance', [['Day', 'In', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], [day(3), 1, '=C3+B4']], 'A2:C4 1 =SUM(C2:C4)'],
   ['with a remark late beside its running total', [['Item', 'Qty', 'So far', 'Notes'], ...[2, 3, 4, 5, 6].map(r => ['Tea', r, `=SUM(B$2:B${r})`, r === 5 ? 'late' : null]), ['Oil', 7, '=SUM(B$2:B7)']], 'A2:D7 1 =SUM(C2:C7)'],
