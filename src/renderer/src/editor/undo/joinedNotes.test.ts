@@ -59,6 +59,25 @@ test.each([
   expect(JSON.parse(joinNoteTexts(old, one, other) as string)).toEqual(JSON.parse(both))
 })
 
+test('an editor writes out more of formatted words than a file, which makes no other words of them', () => {
+  const marks = [{ type: 'link', attrs: { href: 'https://a.org' } }, { type: 'bold' }]
+  const asRead = (text: string): NodeJson => ({
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text, marks }] }],
+  })
+  const schema = documentSchema()
+  const asWritten = (text: string) => schema.nodeFromJSON(asRead(text)).toJSON() as NodeJson
+  const joined = (...notes: NodeJson[]) => {
+    const [before, changed, now] = notes.map(note => JSON.stringify(note))
+    return schema.nodeFromJSON(JSON.parse(joinNoteTexts(before, changed, now) as string)).toJSON()
+  }
+  const file = asRead('See page 5')
+  expect(joined(asWritten('also See page 5'), file, asWritten('also See new page 5'))).toEqual(
+    asWritten('See new page 5'),
+  )
+  expect(joined(file, asWritten('See 5'), asWritten('See page 5 now'))).toEqual(asWritten('See 5 now'))
+})
+
 test('what two write in a note at once stays, and each takes back his own', () => {
   const { clients, settled } = open('note', 2)
   write(clients[0], text => `mine ${text}`)

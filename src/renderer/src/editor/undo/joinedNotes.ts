@@ -2,28 +2,36 @@
 // are put together letter by letter.
 
 import { matches, sameEnds } from '../../../../common/matches'
-import type { NodeJson } from '../schema'
+import { documentSchema, type NodeJson } from '../schema'
 
 /** A letter or an object of a line, the end of a line, or a block that is no line. */
 interface Piece {
   key: string
+  /** All of a letter but itself: neighbours that share it are one text. */
+  look?: string
   node: NodeJson
   kind: 'inline' | 'end' | 'block'
 }
 
-const piece = (node: NodeJson, kind: Piece['kind']): Piece => ({
-  key: kind + JSON.stringify(node),
-  node,
-  kind,
-})
+/** The same for equal nodes, however much is written out: files say what is set alone, editors all. */
+function formOf(node: NodeJson): string {
+  try {
+    return JSON.stringify(documentSchema().nodeFromJSON(node))
+  } catch {
+    return JSON.stringify(node) // one that only a newer version knows
+  }
+}
+
+const piece = (node: NodeJson, kind: Piece['kind']): Piece => ({ key: kind + formOf(node), node, kind })
 
 const isLine = ({ type, content }: NodeJson) =>
   type === 'paragraph' && !content?.some(({ content }) => content?.length)
 
-const lettersOf = (node: NodeJson): Piece[] =>
-  node.text === undefined
-    ? [piece(node, 'inline')]
-    : [...node.text].map(text => piece({ ...node, text }, 'inline'))
+function lettersOf(node: NodeJson): Piece[] {
+  if (node.text === undefined) return [piece(node, 'inline')]
+  const look = formOf({ ...node, text: ' ' })
+  return [...node.text].map(text => ({ key: text + look, look, node: { ...node, text }, kind: 'inline' }))
+}
 
 function piecesOf(blocks: readonly NodeJson[]): Piece[] {
   return blocks.flatMap(block => {
@@ -36,18 +44,19 @@ function piecesOf(blocks: readonly NodeJson[]): Piece[] {
 function blocksOf(pieces: readonly Piece[]): NodeJson[] {
   const blocks: NodeJson[] = []
   let line: NodeJson[] = []
+  let lastLook: string | undefined
   const end = (node: NodeJson) => {
     blocks.push({ ...node, ...(line.length && { content: line }) })
     line = []
   }
-  for (const { kind, node } of pieces) {
+  for (const { kind, node, look } of pieces) {
     if (kind === 'end') end(node)
     else if (kind === 'inline') {
       const last = line.at(-1)
-      const isSame = last?.text !== undefined && node.text !== undefined
-      if (isSame && JSON.stringify({ ...last, text: '' }) === JSON.stringify({ ...node, text: '' }))
-        line[line.length - 1] = { ...last, text: last.text! + node.text }
+      if (last && look && look === lastLook)
+        line[line.length - 1] = { ...last, text: `${last.text}${node.text}` }
       else line.push(node)
+      lastLook = look
     } else {
       if (line.length) end({ type: 'paragraph' })
       blocks.push(node)
