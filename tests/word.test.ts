@@ -60,6 +60,24 @@ test('a document of another device opens ready for typing, and undo leaves what 
   await onStart()
 })
 
+test('whoever gives all paragraphs another look goes on reading where he was', async () => {
+  await addDocument(session, 'كتاب طويل', text(...Array.from({ length: 200 }, (_, i) => `السطر ${i}`)))
+  await open('كتاب طويل')
+  for (const key of ['Control+Home', 'Control+a']) await page.keyboard.press(key)
+  await button('خيارات فقرة').click()
+  await inDialog(page, 'تطبيق').click()
+  await page.locator('.modal').waitFor({ state: 'detached' })
+  await page.waitForTimeout(500) // the view would move with the next frames
+  expect(await page.locator('.workspace').evaluate(view => view.scrollTop)).toBe(0)
+  await page.keyboard.press('Control+z')
+  await leave()
+  await button('عدم الحفظ')
+    .or(page.getByText(/صباح الخير|مساء الخير/))
+    .first()
+    .click()
+  await onStart()
+})
+
 test('declining to save takes back what was written here, keeps what others wrote, and a version', async () => {
   const id = await addDocument(session, 'مشترك', text('أصل النص'))
   await open('مشترك')

@@ -3,6 +3,7 @@
 // put in elsewhere. Where the whole document is laid out otherwise, as on turned pages, and when others write above it, what was
 // seen stays in its place.
 import type { Editor } from '@tiptap/core'
+import { AllSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY, deliveryUnderWay } from '../../../../common/sync'
@@ -25,7 +26,11 @@ function overhang(start: number, end: number, low: number, high: number, margin:
 /** What was found or put in is read with the lines around it. */
 const readingMargin = ({ clientHeight }: HTMLElement) => Math.max(SCROLL_THRESHOLD, clientHeight / 3)
 
+/** Whoever marks the whole text to give it another look goes on reading where he was. */
+export const isAllSelected = ({ state }: EditorView): boolean => state.selection instanceof AllSelection
+
 function showCaret(view: EditorView, scroller: HTMLElement): void {
+  if (isAllSelected(view)) return
   const caret = view.coordsAtPos(view.state.selection.head, -1)
   if (caret.top === caret.bottom) return // not drawn
   const box = scroller.getBoundingClientRect()

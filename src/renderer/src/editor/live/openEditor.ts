@@ -16,7 +16,7 @@ import { watchThreads } from '../review/threadMerging'
 import { splitHistory } from '../undo/steps'
 import { editorExtensions } from './extensions'
 import { endWithParagraph } from './firstContent'
-import { followCaret, SCROLL_MARGIN, SCROLL_THRESHOLD } from './followCaret'
+import { followCaret, isAllSelected, SCROLL_MARGIN, SCROLL_THRESHOLD } from './followCaret'
 import { imageFiles, insertImages, isPictureByName, takeInPictures } from './images'
 
 const CURSOR_COLORS = ['#c2410c', '#0f766e', '#7c3aed', '#be185d', '#1d4ed8', '#4d7c0f']
@@ -104,7 +104,7 @@ export function openEditor(request: EditorRequest): Editor {
     editorProps: {
       scrollMargin: SCROLL_MARGIN,
       scrollThreshold: SCROLL_THRESHOLD,
-      handleScrollToSelection: view => isUnderPointer(view) || showTop(view),
+      handleScrollToSelection: view => isAllSelected(view) || isUnderPointer(view) || showTop(view),
       handleDOMEvents: {
         cut: ownStep,
         paste: ownStep,
