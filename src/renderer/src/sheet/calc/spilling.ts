@@ -42,7 +42,13 @@ function mayCall(name: string, args: readonly (Expr | null)[]): boolean {
   if (!definition) return true
   const options = 'call' in definition ? definition.options : definition[2]
   if (options?.many) return options.many === true || options.many(args, mayGiveMany)
-  if ('call' in definition) return false
+  return !!repeatedArguments(name, args)?.some(mayGiveMany)
+}
+
+/** The arguments that a function goes through value by value, with a result for each; null where its result is another. */
+export function repeatedArguments(name: string, args: readonly (Expr | null)[]): (Expr | null)[] | null {
+  const definition = lookupFunction(name)
+  if (!definition || 'call' in definition || definition[2]?.many) return null
   const signature = signatureOf(definition[0])
-  return args.some((arg, i) => isSingle(paramAt(signature, i)?.kind ?? '') && mayGiveMany(arg))
+  return args.filter((_, i) => isSingle(paramAt(signature, i)?.kind ?? ''))
 }

@@ -2,11 +2,18 @@
 
 import { fromFileFormula } from '../../calc/fileFormula'
 import { type Expr, fixedExpression, parseFormula } from '../../calc/formula'
-import { mayGiveMany } from '../../calc/spilling'
+import { mayGiveMany, repeatedArguments } from '../../calc/spilling'
 import { ERROR_CODES, isError } from '../../calc/values'
 import { FilledFormula } from '../../conditional/filledFormula'
 import { key, parseRange } from '../../model/address'
-import type { BookSheetData, CellRange, CellRecord, DataTableDef } from '../../model/records'
+import {
+  type BookSheetData,
+  type CellRange,
+  type CellRecord,
+  type DataTableDef,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../../model/records'
 import type { Intersections } from './intersections'
 import type { Attributes } from './sheetData'
 
@@ -116,7 +123,9 @@ function placeArray(
   // One error stands in every cell of the block, whatever size the values would have.
   const isFailed = ERROR_CODES.has(String(record.v))
   delete record.v
-  const isFree = isDynamic || findsItsValues(fixedExpression(formula))
+  const expr = fixedExpression(formula)
+  // Only where the text tells another size was the block somebody's choice.
+  const isFree = isDynamic || (isSpilling(expr) && !sizeGiven(expr))
   record.f = isFree ? formula : filling(formula, rows, cols, isFailed)
   for (let row = range.top; row <= range.bottom; row++) {
     for (let col = range.left; col <= range.right; col++) {
@@ -128,20 +137,27 @@ function placeArray(
   }
 }
 
-/** These give as many values as they find, and came with the formulas that fill as many cells. */
-const FINDING = new Set(['FILTER', 'UNIQUE', 'TOCOL', 'TOROW', 'TEXTSPLIT', 'GROUPBY', 'PIVOTBY'])
+/** These came with the formulas that fill as many cells as they have values. */
+const SPILLING = new Set(
+  `BYCOL BYROW CHOOSECOLS CHOOSEROWS DROP EXPAND FILTER GROUPBY HSTACK MAKEARRAY MAP PIVOTBY RANDARRAY REDUCE SCAN
+   SEQUENCE SORT SORTBY TAKE TEXTSPLIT TOCOL TOROW TRIMRANGE UNIQUE VSTACK WRAPCOLS WRAPROWS XLOOKUP XMATCH`.split(
+    /\s+/,
+  ),
+)
 
-/** Such a formula had no fixed block, whatever a program wrote that dropped the mark for it. */
-function findsItsValues(expr: Expr | null): boolean {
+/** Whether a formula is of that time: it had no fixed block, though a program may have dropped the mark for it. */
+function isSpilling(expr: Expr | null): boolean {
   if (!expr || !mayGiveMany(expr)) return false
   switch (expr.type) {
+    case 'let':
+      return true
     case 'unary':
       // A2# is all that another such formula gives.
-      return expr.op === '#' || findsItsValues(expr.arg)
+      return expr.op === '#' || isSpilling(expr.arg)
     case 'binary':
-      return findsItsValues(expr.a) || findsItsValues(expr.b)
+      return isSpilling(expr.a) || isSpilling(expr.b)
     case 'call':
-      return FINDING.has(expr.name) || expr.args.some(findsItsValues)
+      return SPILLING.has(expr.name) || expr.args.some(isSpilling)
     default:
       return false
   }
@@ -181,8 +197,12 @@ const ONE: Size = { rows: 1, cols: 1 }
 function sizeGiven(expr: Expr | null): Size | null {
   if (!expr || !mayGiveMany(expr)) return ONE
   switch (expr.type) {
-    case 'range':
-      return { rows: expr.bottom.at - expr.top.at + 1, cols: expr.right.at - expr.left.at + 1 }
+    case 'range': {
+      const rows = expr.bottom.at - expr.top.at + 1
+      const cols = expr.right.at - expr.left.at + 1
+      // Of whole columns and rows only the used part counts.
+      return rows === MAX_ROWS || cols === MAX_COLS ? null : { rows, cols }
+    }
     case 'array':
       return { rows: expr.rows.length, cols: expr.rows[0].length }
     case 'unary':
@@ -204,14 +224,18 @@ function sizeOfCall(name: string, args: readonly (Expr | null)[]): Size | null {
     case 'MMULT':
       return first && second && { rows: first.rows, cols: second.cols }
     case 'MINVERSE':
+    case 'SORT':
+    case 'SORTBY':
       return first
     case 'FREQUENCY':
       return second && { rows: second.rows * second.cols + 1, cols: 1 }
     case 'IF':
     case 'IFERROR':
       return together(args)
-    default:
-      return null
+    default: {
+      const repeated = repeatedArguments(name, args)
+      return repeated && together(repeated)
+    }
   }
 }
 

@@ -216,6 +216,24 @@ describe('formulas', () => {
     expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, null, 4, 6])
   })
 
+  test.each([
+    ['SORT(F2:F8)', 'A1:A7'],
+    ['SORTBY(E2:F8,F2:F8)', 'A1:B7'],
+    ['SORT(F:F)', 'A1:A7'],
+    ['LET(x,C5,x*2)', 'A1'],
+    ['LET(x,F2:F8,x*2)', 'A1:A7'],
+    ['SEQUENCE(5)', 'A1:A5'],
+    ['VSTACK(F2:F4,G2:G4)', 'A1:A6'],
+    ['BYROW(E2:F8,LAMBDA(row,SUM(row)))', 'A1:A7'],
+    ['XLOOKUP(C5,E2:E8,F2:H8)', 'A1:C1'],
+    ['ROUND(F2:F8*1.14,2)', 'A1:A7'],
+  ])('read %s as before after a program dropped the mark for it', async (f, ref) => {
+    const sheet = await firstSheet({
+      sheet: data(row(1, `<c r="A1"><f t="array" ref="${ref}">${f}</f><v>1</v></c>`)),
+    })
+    expect(sheet.cells!['0,0'].f).toBe(`=${f}`)
+  })
+
   test('that were filled down, that name another workbook, or that are none', async () => {
     const file = fileOf({
       sheet: data(
