@@ -1342,6 +1342,40 @@ test.each<[string, Typed[][], number]>([
   expect(sums()).toEqual(before)
 })
 
+test.each<[string, Typed[][]]>([
+  [
+    'texts',
+    [
+      ['Company', 'Al-Noor'],
+      ['Month', 'January'],
+      ['Prepared by', 'Ali'],
+    ],
+  ],
+  [
+    'numbers',
+    [
+      ['الشركة', 'النور'],
+      ['الهاتف', 770123],
+      ['رقم الحساب', 102030],
+    ],
+  ],
+])(
+  'lookups and counts on another sheet find what is added to a list right under a letterhead of %s',
+  (_, head) => {
+    const goods = ['Pen', 'Cap', 'Bag', 'Map', 'Tin'].map((name, i): Typed[] => [name, 'box', 'Ali', i + 1])
+    const { book, sheet } = bookOf([...head, ['Item', 'Unit', 'Supplier', 'Price'], ...goods])
+    const other = book.sheet(book.addSheet('Other'))!
+    const reading = (last: number) => [
+      `=VLOOKUP("Ink",Sheet1!A5:D${last},4,FALSE)`,
+      `=COUNTIF(Sheet1!B5:B${last},"box")`,
+      `=SUM(Sheet1!D5:D${last})`,
+    ]
+    put(book, other, [reading(9)])
+    typeRow(book, sheet, 9, ['Ink', 'box', 'Ali', 5])
+    expect(typedIn(other)).toEqual([reading(10)])
+  },
+)
+
 test('the sum of a part of a bill takes in what is added to it, before the title of the next part', () => {
   const { book, sheet } = bookOf([
     ['No', 'Item', 'Sum'],

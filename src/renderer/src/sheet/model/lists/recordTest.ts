@@ -48,7 +48,6 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   const kindsOf = (r: number, except?: CellRange) =>
     [...kindsIn(book, sheet, { ...records, top: r, bottom: r })].filter(([c]) => counts(c, except))
   const isFilledDown = (r: number, except?: CellRange) =>
-    !kindsOf(records.bottom).length &&
     storedIn(sheet, { ...records, top: r, bottom: r }).some(([, c, { f }]) => {
       const last = sheet.cell(records.bottom, c)?.f
       return !!f && !!last && counts(c, except) && moveFormula(last, r - records.bottom, 0) === f
@@ -58,7 +57,7 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   const isRecord = (r: number, except?: CellRange): boolean => {
     const alike = kindsOf(r, except).filter(isAlike)
     const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
-    return isTyped || isFilledDown(r, except)
+    return isTyped || (!kindsOf(records.bottom).length && isFilledDown(r, except))
   }
   /** Whether a row has something in the first column in which something was typed for all others, as counts and notes have not. */
   const beginsAlike = (r: number, except?: CellRange): boolean => {
@@ -80,6 +79,8 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   }
   return {
     isRecord,
+    /** Whether the row has an amount or a date, typed or worked out, where the records have one. Headings and letterheads have none. */
+    hasAmount: (r: number): boolean => kindsOf(r).some(isAmount) || isFilledDown(r),
     /** Whether the row has a date where the records have one. */
     isDated: (r: number): boolean => kindsOf(r).some(entry => entry[1] === 'date' && isAlike(entry)),
     isSum,
