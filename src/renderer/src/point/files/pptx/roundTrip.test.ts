@@ -212,11 +212,17 @@ test.each([true, false])('objects keep their places and looks, written right to 
   expect(outlineOf(slide.els[0].text!)).toEqual(outlineOf(list))
 })
 
-test.each(['Tahoma', 'Arial', 'Georgia'])('words keep the font that was chosen for them: %s', async font => {
-  const els = ['كلمة', 'Word'].map(each => words(each, { font }))
-  const [slide] = (await again({ slides: [slideOf('a', els)] })).slides
-  const fonts = slide.els.map(({ font, text }) => font ?? firstMarks(text)[0]?.attrs?.fontFamily)
-  expect(fonts).toEqual([font, font])
+test.each([
+  ['Tahoma', undefined],
+  ['Arial', undefined],
+  ['Georgia', undefined],
+  ['Calibri', 'office'],
+  ['Segoe UI', 'segoe'],
+])('words keep the font that was chosen for them: %s', async (font, fonts) => {
+  const els = ['كلمة', 'Word'].map(each => words(each, { font, ph: 'title' }))
+  const { slides } = await again({ slides: els.map(each => slideOf(each.id, [each])), look: { fonts } })
+  const read = slides.map(({ els: [{ font, text }] }) => font ?? firstMarks(text)[0]?.attrs?.fontFamily)
+  expect(read).toEqual([font, font])
 })
 
 test('a second title keeps the font of titles', async () => {

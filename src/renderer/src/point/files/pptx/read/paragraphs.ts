@@ -6,6 +6,7 @@ import {
   BLACK,
   bulletText,
   type Direction,
+  FONT_PAIRS,
   NUMBER_SIGN,
   PX_PER_POINT,
   THEMES,
@@ -87,7 +88,10 @@ const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
 const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
 /** Behind the first font, these name what stands in for it. */
-const OWN_FONTS = new Set(THEMES.flatMap(({ font, titleFont }) => [font, titleFont]))
+const OWN_FONTS = new Set([
+  ...THEMES.flatMap(({ font, titleFont }) => [font, titleFont]),
+  ...FONT_PAIRS.flatMap(({ title, body }) => [title, body]),
+])
 
 /** Of the fonts of a file's theme the first is for Latin letters; Arabic ones may have another. */
 export const isFontFor = (fonts: string, name: string, isComplex: boolean): boolean =>
