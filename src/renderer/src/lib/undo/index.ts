@@ -761,5 +761,8 @@ export function takeBack(
     fits: () => true,
     isSince: () => false,
   }
-  ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))
+  ydoc.transact(change => {
+    new TakingBack(change, step, past, () => true).run(mayGo)
+    forgetPlaces(change)
+  })
 }

@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { onFirstKey } from '../../lib/firstKey'
 import { offerOrphan, onBroughtBack } from '../../lib/orphans'
-import { bringParts, NOTES, plainText, takenLine } from '../model'
+import { bringParts, NOTES, placeOfLine, plainText, takenLine } from '../model'
 import { putCaret } from '../text'
 import type { Controller } from './controller'
 
@@ -50,17 +50,16 @@ export function offerLine(
     else if (typing) putCaret(typing, place)
   }
   const putBack = (written: string, caret = written.length) => {
-    const now = read()
-    const back = standing(words, left, now, at)
-    const isNew = back === null && !line.isEmptied
-    const isBehind = isNew && at > 0 && left[at - 1] !== '\n'
-    const start = back ?? at + Number(isBehind)
-    const known = back === null ? left : now
-    const added = isBehind ? `\n${written}` : left && isNew ? `${written}\n` : written
-    const next = known.slice(0, back ?? at) + added + known.slice(back === null ? at : back + words.length)
-    const end = elementId ? '\n' : '' // each line of a box has one
+    const back = standing(words, left, read(), at)
+    const place = back === null ? placeOfLine(deck.letters(slideId, elementId), line, !elementId) : null
+    const known = read() + (elementId ? '\n' : '') // each line of a box has an end
+    const from = back ?? place!.at
+    const [above, below] = [place?.isJoined, place?.runsOn].map(isNeeded => (isNeeded ? '\n' : ''))
+    const behind = known.slice(from + (place ? 0 : words.length))
+    const change = { known, written: known.slice(0, from) + above + written + below + behind }
+    const start = from + above.length
     const slide = deck.slide(slideId)
-    const parts = [{ id: elementId ?? NOTES, words: { known: known + end, written: next + end } }]
+    const parts = [{ id: elementId ?? NOTES, words: change, gone: place?.gone }]
     if (slide) deck.transact(() => bringParts(deck, slide, parts))
     controller.reveal(slideId, elementId)
     if (elementId) {

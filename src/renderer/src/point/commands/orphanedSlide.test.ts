@@ -55,6 +55,38 @@ function writeInCell(here: Controller, row: number, col: number) {
   here.set({ tableCell: { el: 'table', row, col } })
 }
 
+/** The keyboard goes into the notes of the slide "two", or into its box. */
+function writeIn(here: Controller, isNotes: boolean, caret: number) {
+  const page = document.body.appendChild(document.createElement('div'))
+  if (isNotes) {
+    const root = createRoot(page)
+    flushSync(() => root.render(createElement(NotesField, { deck: here.deck, slideId: 'two' })))
+    const field = page.querySelector('textarea')!
+    field.focus()
+    field.setSelectionRange(caret, caret)
+    return {
+      stop: () => {
+        root.unmount()
+        page.remove()
+      },
+    }
+  }
+  here.edit('box')
+  const content = here.deck.element('two', 'box')!.text
+  const typing = new Editor({ element: page, extensions: textExtensions(), content })
+  here.setTyping(typing)
+  const end = followLetters(typing, here.deck, 'two', 'box')
+  typing.view.dom.focus()
+  putCaret(typing, caret)
+  return {
+    typing,
+    stop: () => {
+      end()
+      page.remove()
+    },
+  }
+}
+
 test.each(['stays deleted', 'is undone by the other'])(
   'a slide deleted under the keyboard comes back with all that was typed; the deletion %s',
   how => {
@@ -548,29 +580,8 @@ test.each([
     meet()
     there.undo.stopCapturing()
     here.goTo('two')
-    const page = document.body.appendChild(document.createElement('div'))
     const caret = lines.join('\n').indexOf('sugar') + 'sugar'.length
-    let stop: () => void
-    let typing: Editor | undefined
-    if (isNotes) {
-      const root = createRoot(page)
-      flushSync(() => root.render(createElement(NotesField, { deck: here.deck, slideId: 'two' })))
-      stop = () => root.unmount()
-      const field = page.querySelector('textarea')!
-      field.focus()
-      field.setSelectionRange(caret, caret)
-    } else {
-      here.edit('box')
-      typing = new Editor({
-        element: page,
-        extensions: textExtensions(),
-        content: here.deck.element('two', 'box')!.text,
-      })
-      here.setTyping(typing)
-      stop = followLetters(typing, here.deck, 'two', 'box')
-      typing.view.dom.focus()
-      putCaret(typing, caret)
-    }
+    const { typing, stop } = writeIn(here, isNotes, caret)
     write(there, ['tea', 'coffee'])
     meet()
     expect([orphans.get(), read(here.deck)]).toEqual([[], 'tea\ncoffee'])
@@ -591,7 +602,6 @@ test.each([
     meet()
     for (const deck of [here.deck, there]) expect(read(deck)).toBe(words)
     stop()
-    page.remove()
   },
 )
 
@@ -625,5 +635,49 @@ test.each([
       expect(deck.slide('two')!.notes).toBe(words.replace('sugar', 'sugars'))
     root.unmount()
     page.remove()
+  },
+)
+
+test.each(['the notes', 'the box'])(
+  'a line of %s that one puts back is no second one to him who deleted it, whatever else went with it',
+  where => {
+    const isNotes = where === 'the notes'
+    const read = (deck: Deck) =>
+      isNotes ? deck.slide('two')!.notes : plainText(deck.element('two', 'box')?.text)
+    const write = (deck: Deck, text: string, caret: number) =>
+      isNotes
+        ? deck.setSlide('two', { notes: text }, TYPING, caret)
+        : deck.updateEl('two', 'box', { text: textOf(text.split('\n')) }, TYPING, caret)
+    const text = 'ab\ncd\n\nef'
+    for (const end of [2, 5, 9])
+      for (let from = 0; from <= end - 2; from++)
+        for (let to = end; to <= text.length; to++) {
+          const { here, there, meet, orphans } = openTwo()
+          write(here.deck, text.slice(0, end - 1) + text.slice(end), 0)
+          write(here.deck, text, end)
+          meet()
+          here.goTo('two')
+          const { stop } = writeIn(here, isNotes, end)
+          write(there, text.slice(0, from) + text.slice(to), from)
+          meet()
+          meet()
+          const [card] = orphans.get()
+          card.putBack!(`${card.text}x`, 3)
+          meet()
+          const back = read(there)
+          const whole = `${text.slice(0, end)}x${text.slice(end)}`
+          const found = [back!.split('\n').includes(`${card.text}x`)]
+          for (const [way, wanted] of [
+            ['undo', whole],
+            ['redo', back],
+            ['undo', whole],
+          ] as const) {
+            there.undo[way]()
+            meet()
+            found.push([here.deck, there].every(deck => read(deck) === wanted))
+          }
+          expect([from, to, found]).toEqual([from, to, [true, true, true, true]])
+          stop()
+        }
   },
 )

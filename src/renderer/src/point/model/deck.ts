@@ -16,6 +16,7 @@ import { type Backings, backingsOf } from './fileDesign'
 import { joinDeckRecords } from './joinedRecords'
 import {
   bodyOf,
+  bringLine,
   dropLetters,
   NOTES,
   notesLetters,
@@ -52,6 +53,7 @@ import {
   type StageGuides,
 } from './records'
 import { leftPlaces, outdated, REMOVED } from './removedSlides'
+import { type LostLine, placeBehindLine, returnedLines, returnsIn, standingAgain } from './returnedLines'
 import { withSections } from './sections'
 import { lettersIn, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { movedArtwork, moveSince, type StageMove, sizedDesign } from './slideSize'
@@ -150,7 +152,7 @@ export class Deck {
     this.order = ydoc.getArray('slideOrder')
     this.slides = ydoc.getMap('slides')
     this.props = ydoc.getMap('deck')
-    this.undo = new UndoManager([this.order, this.slides, this.props], {
+    this.undo = new UndoManager([this.order, this.slides, this.props, returnedLines(ydoc)], {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
       before: () => this.writeTyped(),
@@ -165,11 +167,12 @@ export class Deck {
         Y.mergeDeleteSets([
           leftPlaces(this.slides, this.order, step.deletions),
           outlivedLetters(this.slides, step),
+          standingAgain(this.ydoc),
           ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
         ]),
       dependent: (deletions, isRest) => dependentCells(this.undo, deletions, isRest),
-      placeIn: (_text, letter) => placeOfLetter(this.undo, letter),
-      partsOf: cellsIn,
+      placeIn: (_text, letter) => placeOfLetter(this.undo, letter) ?? placeBehindLine(this.undo, letter),
+      partsOf: text => cellsIn(text) ?? (returnsIn(text) ? /(?!)/ : undefined),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
@@ -750,6 +753,16 @@ export class Deck {
   letters(slideId: string, id = NOTES): Y.Text | null {
     if (id === NOTES) return notesLetters(this.#map(slideId))
     return lettersIn(this.#keeper(slideId, id), id)
+  }
+
+  /** A line that others have deleted comes back with what `write` makes of it. */
+  bringLine(slideId: string, id: string, gone: LostLine | undefined, write: () => void): void {
+    const letters = this.letters(slideId, id)
+    this.transact(() => {
+      if (!letters || !gone?.letters.length) return write()
+      bringLine(letters, gone, write)
+      this.#writeSoon(slideId, id)
+    })
   }
 
   removeEls(slideId: string, ids: readonly string[]): void {

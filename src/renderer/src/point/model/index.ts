@@ -43,7 +43,7 @@ export {
 } from './slideSize'
 export * from './stage'
 export { linesIn } from './tableGrid'
-export { takenLine } from './takenLine'
+export { placeOfLine, takenLine } from './takenLine'
 export * from './themes'
 export { EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'
 export { type LostWork, lostWork } from './unseenWork'

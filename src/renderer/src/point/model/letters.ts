@@ -17,6 +17,7 @@ import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
 import { applyHandingOn, applyMoving } from './movedLetters'
 import { type KeptLines, type RichText, type SlideTable, type TextMark, textKind } from './records'
+import { type LostLine, returnLine } from './returnedLines'
 import { emptyText } from './richText'
 import { APART, type Attributes, CELL_END, cutRuns, type Run } from './runs'
 import { inPlace, noteGrid, withGrid } from './tableGrid'
@@ -79,6 +80,13 @@ export function runsOf(text: RichText): Run[] {
   addBlocks(text.content ?? [], [])
   return runs
 }
+
+/** A deleted line comes back where it stood, and `write` brings the text to what it is to be. */
+export const bringLine = (letters: Y.Text, gone: LostLine, write: () => void): void =>
+  returnLine(letters.doc!, gone, () => {
+    bodies.delete(letters)
+    write()
+  })
 
 export const withBreaks = (letters: string) => letters.replaceAll(BREAK, '\n')
 

@@ -461,6 +461,10 @@ function joinAgain(text: Y.Text, isMeant: (index: number) => boolean): void {
   for (const { index } of apartIn(text)) if (isMeant(index)) text.delete(index, 1)
 }
 
+/** Takes away the line that was made at a place for him who was writing: the old one comes back there. */
+export const leaveRoom = (text: Y.Text, place: number): void =>
+  text.doc!.transact(() => joinAgain(text, index => index === place), FOLLOWS)
+
 function joinEmpty(text: Y.Text): void {
   const words = text.toString()
   joinAgain(text, index => !index || words[index - 1] === '\n')

@@ -1,6 +1,6 @@
 // What one person has written in a text, done to that text as others have left it.
 
-import type { Deck } from './deck'
+import { type Deck, TYPING } from './deck'
 import { difference, NOTES, rowsFrom, runsOf, tableLetters, withBreaks } from './letters'
 import type { RichText, SlideData } from './records'
 import { retyped } from './retyped'
@@ -50,19 +50,22 @@ export const withWritten = (
 
 /** Brings what was written on a slide to the one that stands under its name by now. `before` is the slide with it. */
 export function bringParts(deck: Deck, { id: slideId, els }: SlideData, parts: readonly LostPart[]): void {
-  for (const { id, words } of parts) {
+  for (const { id, words, gone } of parts) {
     const el = deck.element(slideId, id)
+    // Letters that come back stay those, also where words have become others.
+    const origin = gone ? TYPING : undefined
     const own = els.find(each => each.id === id)
     if (id === NOTES && words) {
       const notes = rebased(words.known, words.written, deck.slide(slideId)?.notes ?? '')
-      deck.setSlide(slideId, { notes })
+      deck.bringLine(slideId, id, gone, () => deck.setSlide(slideId, { notes }, origin))
     } else if (!el && own) deck.addEl(slideId, own, own.z)
     else if (el?.table && words) {
       const rows = rowsFrom(rebased(words.known, words.written, tableLetters(el.table.rows)))
       deck.updateEl(slideId, id, { table: { ...el.table, rows } })
     } else if (el && words) {
       const written = shownIn(words.written)
-      deck.updateEl(slideId, id, { text: withWritten(el.text, { ...words, written }) })
+      const text = withWritten(el.text, { ...words, written })
+      deck.bringLine(slideId, id, gone, () => deck.updateEl(slideId, id, { text }, origin))
     }
   }
 }

@@ -1,9 +1,10 @@
 // The line of a box or of the notes in which somebody stands, when another device deletes it.
 
 import * as Y from 'yjs'
+import { keep, rangesOf } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { withBreaks } from './letters'
-import { typedAs } from './movedLetters'
+import { leaveRoom, typedAs } from './movedLetters'
 
 export interface TakenLine {
   words: string
@@ -13,33 +14,36 @@ export interface TakenLine {
   at: number
   /** Its user has written in it. */
   isOwn: boolean
-  /** An empty one stands in its place: its end is left, or this device has made one for him who was writing. */
-  isEmptied: boolean
+  /** Those of its words. They are kept, as are the ends of lines on both sides of them: of these, the ones that were deleted too. */
+  letters: readonly Y.ID[]
+  before?: Y.ID
+  behind?: Y.ID
+  /** What ends an empty line above it, and one below it. */
+  above?: Y.ID
+  below?: Y.ID
 }
 
 /** Ask in `afterTransaction`. `caret` is as it was before the change. Null where a part of the line still stands. */
-export function takenLine(
-  letters: Y.Text,
-  { deleteSet, beforeState, doc }: Y.Transaction,
-  caret: number,
-): TakenLine | null {
+export function takenLine(letters: Y.Text, change: Y.Transaction, caret: number): TakenLine | null {
+  const { deleteSet, beforeState, doc } = change
   let text = ''
+  const ids: Y.ID[] = []
   const isGone: boolean[] = []
   const isOwn: boolean[] = []
-  /** Where something has come, from this device and from others. */
-  const room: number[] = []
+  /** Where something has come from others. */
   const anew: number[] = []
   for (let item = letters._start; item; item = item.right) {
     const { content, deleted, id } = item
     // Letters that all devices plant alike are no news.
     const isNew = !isCommon(id.client) && id.clock >= (beforeState.get(id.client) ?? 0)
-    if (isNew && !deleted && content.isCountable())
-      (id.client === doc.clientID ? room : anew).push(text.length)
+    if (isNew && !deleted && content.isCountable() && id.client !== doc.clientID) anew.push(text.length)
     if (!(content instanceof Y.ContentString) || isNew || (deleted && !Y.isDeleted(deleteSet, id))) continue
     text += content.str
     for (let i = 0; i < item.length; i++) {
+      const letter = Y.createID(id.client, id.clock + i)
+      ids.push(letter)
       isGone.push(deleted)
-      isOwn.push(typedAs(doc, Y.createID(id.client, id.clock + i)).client === doc.clientID)
+      isOwn.push(typedAs(doc, letter).client === doc.clientID)
     }
   }
   text = withBreaks(text)
@@ -51,13 +55,78 @@ export function takenLine(
   const isIn = (place: number) => place >= start && place <= end
   // Whoever stands in a line that others write anew goes on in that.
   if (!isGone.slice(start, end).every(Boolean) || (isEmptied && (!wasWritten || anew.some(isIn)))) return null
-  const hasRoom = room.some(place => isIn(place) || place === end + 1)
   const at = isGone.slice(0, start).filter(gone => !gone).length
+  const ranges = rangesOf(ids.slice(Math.max(0, start - 1), end + 1).map(id => ({ id, length: 1 })))
+  Y.iterateDeletedStructs(change, ranges, item => {
+    if (item instanceof Y.Item && item.deleted) keep(item)
+  })
+  const endAt = (place: number, isMeant: boolean) =>
+    text[place] === '\n' && isGone[place] === isMeant ? ids[place] : undefined
   return {
     words: text.slice(start, end),
     caret: caret - start,
     at,
     isOwn: wasWritten,
-    isEmptied: isEmptied || hasRoom,
+    letters: ids.slice(start, end),
+    before: endAt(start - 1, true),
+    behind: endAt(end, true),
+    above: endAt(start - 2, false),
+    below: endAt(end + 1, false),
+  }
+}
+
+interface Letter {
+  id: Y.ID
+  letter: string
+}
+
+/** `place`: how many of them stand before one that may be deleted. */
+function standingIn(text: Y.Text | null, sought?: Y.ID): { standing: Letter[]; place: number | null } {
+  const standing: Letter[] = []
+  let place: number | null = null
+  for (let item = text?._start ?? null; item; item = item.right) {
+    const { id, length, content, deleted, countable } = item
+    const isSought =
+      sought?.client === id.client && sought.clock >= id.clock && sought.clock < id.clock + length
+    if (isSought) place = standing.length
+    for (let i = 0; !deleted && countable && i < length; i++)
+      standing.push({
+        id: Y.createID(id.client, id.clock + i),
+        letter: content instanceof Y.ContentString ? withBreaks(content.str[i]) : '',
+      })
+  }
+  return { standing, place }
+}
+
+/**
+ * Where the line belongs by now, with the letters that bring it back: also an end of a line where it would run into another one. `isPlain`:
+ * the last line has no end, as in notes.
+ */
+export function placeOfLine(
+  text: Y.Text | null,
+  { letters, before, behind, above, below, at }: TakenLine,
+  isPlain: boolean,
+) {
+  const first = before ?? letters[0] ?? behind
+  const room = standingIn(text, first).place
+  if (text && room !== null) leaveRoom(text, room)
+  const { standing, place: found } = standingIn(text, first)
+  const isKnown = found !== null
+  const place = found ?? Math.min(at, standing.length)
+  const isApart = (beside: Letter | undefined, other?: Y.ID) =>
+    beside?.letter === '\n' && !(other && Y.compareIDs(beside.id, other))
+  const isBoxEnd = place === standing.length && !isPlain
+  const [isJoined, runsOn] = [
+    (before || !isKnown) && place > 0 && !isApart(standing[place - 1], above),
+    (behind || !isKnown) && (isBoxEnd || (place < standing.length && !isApart(standing[place], below))),
+  ]
+  const ends = [isJoined ? before : undefined, runsOn ? behind : undefined]
+  return {
+    at: place,
+    isJoined: !!isJoined,
+    runsOn: !!runsOn,
+    gone: isKnown
+      ? { letters: [ends[0], ...letters, ends[1]].filter(id => !!id), isOpen: !runsOn }
+      : undefined,
   }
 }

@@ -11,6 +11,7 @@ import { DELETIONS, deletionOf } from './lastDeleted'
 import { lettersOf, NOTES } from './letters'
 import { typedAs } from './movedLetters'
 import { REMOVED } from './removedSlides'
+import type { LostLine } from './returnedLines'
 import type { SlideMap } from './slideReader'
 import { cutElementOf, elementMap, slideOfElement } from './whereabouts'
 
@@ -36,6 +37,8 @@ export interface LostPart {
   id: string
   /** Its letters as they stood, and as he who deleted them knew them. */
   words?: { known: string; written: string }
+  /** A line that others have deleted, and that comes back with it. */
+  gone?: LostLine
 }
 
 const isTable = (stored: unknown) => isRecord(stored) && stored.kind === 'table'
