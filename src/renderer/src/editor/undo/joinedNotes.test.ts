@@ -54,6 +54,13 @@ test.each([
   ['two lines', 'one', 'one|two', 'zero|one', 'zero|one|two'],
   ['a word of what the other deletes', 'one two three', 'one three', 'one two and three', 'one and three'],
   ['what one of them has joined already', 'b', 'a b c', 'a b c d', 'a b c d'],
+  [
+    'what one of them has joined already, where nothing else is left',
+    'one two',
+    'one two three',
+    ' three',
+    ' three',
+  ],
 ])('joins %s', (_name, before, changed, now, joined) => {
   const [old, one, other, both] = [before, changed, now, joined].map(text => note(...text.split('|')))
   expect(JSON.parse(joinNoteTexts(old, one, other) as string)).toEqual(JSON.parse(both))

@@ -123,10 +123,12 @@ function addedTo(length: number, after: readonly Piece[], places: ReadonlyMap<nu
   return added
 }
 
-/** What two have written in one place. Where most of it is the same, one of them has joined these texts already: that stands once. */
-function bothOf(now: readonly Piece[], changed: readonly Piece[]): Piece[] {
+/**
+ * What two have written in one place, if most of it is the same: then one of them has joined these texts already, and it stands once.
+ */
+function sameOf(now: readonly Piece[], changed: readonly Piece[]): Piece[] | null {
   const places = placesIn(now, changed)
-  if (places.size * 2 < Math.min(now.length, changed.length)) return [...now, ...changed]
+  if (places.size * 2 < Math.min(now.length, changed.length)) return null
   let from = 0
   const both = now.flatMap((each, i) => {
     const place = places.get(i)
@@ -147,11 +149,17 @@ export function joinLines(
   const [old, one, other] = [before, changed, now].map(piecesOf)
   const [ones, others] = [one, other].map(after => placesIn(old, after))
   const [own, theirs] = [addedTo(old.length, one, ones), addedTo(old.length, other, others)]
-  const joined = Array.from({ length: old.length + 1 }, (_, i) => [
-    ...bothOf(theirs[i], own[i]),
-    ...(ones.has(i) && others.has(i) ? old.slice(i, i + 1) : []),
-  ])
-  return blocksOf(joined.flat())
+  const joined: Piece[] = []
+  for (let from = 0, to = 0; to <= old.length; to++) {
+    const isLeft = ones.has(to) && others.has(to)
+    if (!isLeft && to < old.length) continue
+    // Where nothing is left of what stood between them, these are one place.
+    const [now, changed] = [theirs, own].map(added => added.slice(from, to + 1))
+    const apart = () => now.flatMap((each, i) => sameOf(each, changed[i]) ?? [...each, ...changed[i]])
+    joined.push(...(sameOf(now.flat(), changed.flat()) ?? apart()), ...old.slice(to, to + 1))
+    from = to + 1
+  }
+  return blocksOf(joined)
 }
 
 const EMPTY: NodeJson = { type: 'doc', content: [{ type: 'paragraph' }] }
