@@ -1376,6 +1376,23 @@ test.each<[string, Typed[][]]>([
   },
 )
 
+test.each<[string, Typed[]]>([
+  ['amounts', [5]],
+  ['texts alone', []],
+])('a new record of %s is found by a lookup that has the headings and by counts below them', (_, price) => {
+  const goods = ['Pen', 'Cap', 'Bag'].map((name): Typed[] => [name, 'box', ...price])
+  const { book, sheet } = bookOf([['Item', 'Unit', ...price.map(() => 'Price')], ...goods])
+  const other = book.sheet(book.addSheet('Other'))!
+  const reading = (last: number) => [
+    `=VLOOKUP("Ink",Sheet1!A1:B${last},2,FALSE)`,
+    `=COUNTIF(Sheet1!B2:B${last},"box")`,
+    `=COUNTA(Sheet1!A2:A${last})`,
+  ]
+  put(book, other, [reading(4)])
+  typeRow(book, sheet, 4, ['Ink', 'box', ...price])
+  expect(typedIn(other)).toEqual([reading(5)])
+})
+
 test('the sum of a part of a bill takes in what is added to it, before the title of the next part', () => {
   const { book, sheet } = bookOf([
     ['No', 'Item', 'Sum'],

@@ -307,7 +307,7 @@ function joinRecords(
   isAlike = true,
 ): void {
   const { isRecord } = recordTest(book, sheet, near)
-  const list = listAbove(book, sheet, near, first, last, isAlike)
+  const list = listAbove(book, sheet, calc, near, first, last, isAlike)
   if (list) {
     addRecords(book, sheet, calc, list, last, first)
     return
@@ -362,6 +362,7 @@ export function joinRecord(
 function listAbove(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   near: CellRange,
   first: number,
   last: number,
@@ -395,10 +396,17 @@ function listAbove(
   const read = own.length ? own : others
   if (!read.length) return null
   const bottom = Math.max(...read.map(range => range.bottom))
-  const top = Math.min(...read.filter(range => range.bottom === bottom).map(range => range.top))
+  const tops = read.filter(range => range.bottom === bottom).map(range => range.top)
+  const top = Math.min(...tops)
   // What reads whole records also tells their columns: the last ones may leave some of them empty.
   const { left, right } = whole.reduce(union, near)
-  return { records: { left, right, top, bottom }, headings: top > 0 ? 1 : 0, isFiltered: false }
+  const records = { left, right, top, bottom }
+  // Where one formula reads the headings, too, others begin below them.
+  const isHeading =
+    headingsIn(sheet, calc, records)?.last === top ||
+    (tops.includes(top + 1) && !recordTest(book, sheet, near).hasAmount(top))
+  if (isHeading) records.top++
+  return { records, headings: records.top > 0 ? 1 : 0, isFiltered: false }
 }
 
 /** A formula, with what it reads of the sheet that is asked about. */
