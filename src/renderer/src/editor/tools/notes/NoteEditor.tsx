@@ -1,19 +1,22 @@
 // The editor of a footnote or endnote, laid over its row on the page. What is typed goes into the note's reference mark.
 
 import { Editor, type EditorEvents } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import { useLayoutEffect, useRef } from 'react'
+import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
+import { onFirstKey } from '../../../lib/firstKey'
 import { offerOrphan } from '../../../lib/orphans'
 import { beginsStep } from '../../../lib/typedSteps'
 import { TypedLinks } from '../../input/typedLinks'
-import { placesOf } from '../../positions/objectPositions'
 import { setReferenceContext, sourceKeeper } from '../../references/context'
 import { noteRevisions, withNoteRevisions } from '../../schema'
 import { noteLooks, OtherLetters } from '../../styles'
 import { splitHistory } from '../../undo/steps'
+import { clearsNote, DELETED, lettersOf, offerNote, referenceOf } from './clearedNote'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
 import './notes.css'
@@ -32,11 +35,6 @@ const HISTORY: Record<string, 'undo' | 'redo'> = {
   'Ctrl+Y': 'redo',
   'Ctrl+Shift+Z': 'redo',
 }
-
-const referenceOf = (editor: Editor, id: string) =>
-  editor.isDestroyed
-    ? undefined
-    : placesOf(editor.state.doc, 'noteRef').find(({ node }) => node.attrs.id === id)
 
 const BESIDE_MARK = { width: 420, gap: 8 } // page px
 
@@ -72,6 +70,11 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     let scrolled = false // to its row on the page
     let saved = doc // what `stored` holds, as this editor has it
     let timer: ReturnType<typeof setTimeout> | undefined
+    /** This user has written in it since it was opened. */
+    let isOwn = false
+    /** Another device has just taken away all that it knew of the text. */
+    let isCleared = false
+    let endAsking: () => void = () => undefined
     const stepFrom = (_view: unknown, event: Event) => {
       if (beginsStep(event)) {
         save()
@@ -89,7 +92,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         handleDOMEvents: { keydown: stepFrom, mousedown: stepFrom },
         attributes: { class: 'note-text', dir: 'auto', spellcheck: 'false', 'aria-label': tr('نص الحاشية') },
       },
-      onUpdate: () => {
+      onUpdate: ({ transaction }) => {
+        isOwn ||= !transaction.getMeta(ySyncPluginKey)
         clearTimeout(timer)
         timer = setTimeout(save, SAVE_MS)
       },
@@ -120,10 +124,14 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     function takeOver(): void {
       if (note.isDestroyed) return
       const now: string | undefined = referenceOf(main, id)?.node.attrs.content
+      const wasCleared = isCleared
+      isCleared = false
       if (now === undefined || now === stored) return
       const there = parseNote(note.schema, now)
       if (!there) return
-      const joined = joinNotes(saved, note.state.doc, there)
+      const isGone = wasCleared && !there.textContent.includes(saved.textContent.trim())
+      if (isGone) offerCleared(there)
+      const joined = isGone ? there : joinNotes(saved, note.state.doc, there)
       stored = now
       saved = there
       const { tr, selection } = note.state
@@ -136,15 +144,28 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       note.view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true })) // words that have their look
     }
 
+    const caretNow = () =>
+      note.view.hasFocus() ? lettersOf(note.state.doc, note.state.selection.head).length : undefined
+
+    /** Another device cleared the text. Whoever only stood there is asked when he types on. */
+    function offerCleared(left: PmNode): void {
+      const { doc } = note.state
+      const caret = caretNow()
+      const offer = () => !!shared && offerNote(main, shared, id, { before: doc, left, caret })
+      endAsking()
+      if (isOwn) offer()
+      else
+        endAsking = onFirstKey(
+          target => element.contains(target),
+          isWriting => isWriting && note.state.doc.eq(left) && offer(),
+        )
+    }
+
     /** Another device deleted the note's mark: the words, and the keys that follow, go on in a card. */
     function offerWords(): void {
       if (note.isDestroyed || main.isDestroyed || referenceOf(main, id)) return
-      const { doc, selection } = note.state
-      const text = doc.textBetween(0, doc.content.size, '\n')
-      const caret = note.view.hasFocus() ? doc.textBetween(0, selection.head, '\n').length : undefined
-      const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
-      const ydoc = ySyncPluginKey.getState(main.state)?.doc
-      if (ydoc) offerOrphan(ydoc, { message, text, caret })
+      if (shared)
+        offerOrphan(shared, { message: DELETED, text: lettersOf(note.state.doc), caret: caretNow() })
       close.current()
     }
 
@@ -212,7 +233,13 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       frame = requestAnimationFrame(place)
     }
 
+    const shared: Y.Doc | undefined = ySyncPluginKey.getState(main.state)?.doc
+    const onChange = (change: Y.Transaction) => {
+      isCleared ||= clearsNote(change, id)
+    }
+
     place()
+    shared?.on('afterTransaction', onChange)
     const clock = setInterval(place, LOOK_MS)
     main.on('transaction', onTransaction)
     main.on('focus', onFocus)
@@ -220,6 +247,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     document.addEventListener('mousedown', onPress, true)
     return () => {
       save()
+      endAsking()
+      shared?.off('afterTransaction', onChange)
       clearInterval(clock)
       cancelAnimationFrame(frame)
       main.off('transaction', onTransaction)

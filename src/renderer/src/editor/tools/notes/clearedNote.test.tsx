@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+// Two people have one footnote open, and one of them clears it.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../../lib/orphans'
+import { placesOf } from '../../positions/objectPositions'
+import { NOTE_EVENT } from '../../references'
+import { documentSchema, type NodeJson } from '../../schema'
+import { type Client, merge, openClient } from '../../testing/clients'
+import { type } from '../../testing/edits'
+import { NoteEditor } from './NoteEditor'
+import { lettersEditor, writeOpenNote } from './openNote'
+
+const note = (text: string) =>
+  JSON.stringify({
+    type: 'doc',
+    content: [{ type: 'paragraph', ...(text && { content: [{ type: 'text', text }] }) }],
+  })
+const markIn = ({ editor }: Client) => placesOf(editor.state.doc, 'noteRef')[0]
+const textOf = (client: Client): string =>
+  (JSON.parse(markIn(client).node.attrs.content).content as NodeJson[])
+    .map(({ content = [] }) => content.map(({ text }) => text).join(''))
+    .join('|')
+
+function openTwo() {
+  const mark = { type: 'noteRef', attrs: { id: 'n', kind: 'footnote', content: note('See Smith') } }
+  const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'text' }, mark] }]
+  const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content } as never, 'default')
+  const [here, there] = ['here', 'there'].map(name => openClient(name, Y.encodeStateAsUpdate(doc)))
+  const { dom } = here.editor.view
+  Object.assign(here.editor.storage, { pagination: { paused: false } })
+  document.body.append(dom)
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  const open = (id: string) =>
+    flushSync(() => root.render(<NoteEditor editor={here.editor} id={id} onClose={() => undefined} />))
+  dom.addEventListener(NOTE_EVENT, event => open((event as CustomEvent<string>).detail))
+  open('n')
+  const orphans = orphansOf(here.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  onTestFinished(() => {
+    stop()
+    flushSync(() => root.unmount())
+    for (const { close } of [here, there]) close()
+    dom.remove()
+  })
+  const meet = async () => {
+    for (let i = 0; i < 2; i++) {
+      merge([there, here])
+      await new Promise(resolve => setTimeout(resolve))
+    }
+    return [here, there].map(textOf)
+  }
+  const clear = () => {
+    const { editor } = there
+    editor.view.dispatch(editor.state.tr.setNodeAttribute(markIn(there).pos, 'content', note('')))
+  }
+  return { here, there, meet, clear, orphans }
+}
+
+test.each(['had seen', 'had not seen'])(
+  'whoever is writing in a note has his words from a card when another clears it, who %s them, and they stand once',
+  async how => {
+    const { here, there, meet, clear, orphans } = openTwo()
+    for (const letter of ' 1999') type(lettersEditor(here.editor), letter)
+    writeOpenNote(here.editor)
+    if (how === 'had seen') await meet()
+    clear()
+    await meet()
+    const [card] = orphans.get()
+    expect([card?.text, card?.caret]).toEqual(['See Smith 1999', 14])
+    card.putBack!('See Smith 1999, p. 5', 20)
+    const whole = Array(2).fill('See Smith 1999, p. 5')
+    expect(await meet()).toEqual(whole)
+    expect(lettersEditor(here.editor).state.selection.head).toBe(21)
+    there.editor.commands.undo()
+    expect(await meet()).toEqual(whole)
+  },
+)
+
+test('whoever only stands in a note that another clears is asked when he types, and has it once if that is undone', async () => {
+  const { here, there, meet, clear, orphans } = openTwo()
+  await meet()
+  clear()
+  expect([await meet(), orphans.get()]).toEqual([['', ''], []])
+  const { dom } = lettersEditor(here.editor).view
+  dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }))
+  const [card] = orphans.get()
+  expect(card?.text).toBe('See Smith')
+  const onBack = vi.fn()
+  const end = card.whenBack!(onBack)
+  there.editor.commands.undo()
+  await meet()
+  await vi.waitFor(() => expect(onBack).toHaveBeenCalled())
+  end()
+  card.putBack!('See Smithx', 10)
+  expect(await meet()).toEqual(['See Smithx', 'See Smithx'])
+})

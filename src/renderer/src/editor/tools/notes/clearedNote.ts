@@ -1,0 +1,123 @@
+// A note whose text another device clears while this user is in it: his words go on in a card, and come back into the note at a press.
+
+import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Transform } from '@tiptap/pm/transform'
+import * as Y from 'yjs'
+import { sameEnds } from '../../../../../common/matches'
+import { offerOrphan } from '../../../lib/orphans'
+import { placesOf } from '../../positions/objectPositions'
+import { openNoteEvent } from '../../references'
+import { noteRevisions, withNoteRevisions } from '../../schema'
+import { splitHistory } from '../../undo/steps'
+import { joinNotes, parseNote, writeNote } from './noteText'
+import { lettersEditor } from './openNote'
+
+export const DELETED = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+
+export const referenceOf = (editor: Editor, id: string) =>
+  editor.isDestroyed
+    ? undefined
+    : placesOf(editor.state.doc, 'noteRef').find(({ node }) => node.attrs.id === id)
+
+export const lettersOf = (doc: PmNode, to = doc.content.size): string => doc.textBetween(0, to, '\n')
+
+const hasWords = (content: unknown): boolean => /"text":"[^"]*[^"\s]/.test(String(content))
+
+/**
+ * Whether a change of others has taken away all that they knew of a note's text. What they had not heard of is left, without what it belongs
+ * to. To be asked in `afterTransaction`.
+ */
+export function clearsNote({ changed, local, beforeState, doc }: Y.Transaction, note: string): boolean {
+  if (local) return false
+  const isNew = ({ client, clock }: Y.ID, at: number) =>
+    client !== doc.clientID && clock + at >= (beforeState.get(client) ?? 0)
+  for (const [type, keys] of changed) {
+    const element = type as unknown
+    if (!(element instanceof Y.XmlElement) || !keys.has('content') || element.getAttribute('id') !== note)
+      continue
+    // Behind it there may be what devices have made of that and of what this user wrote at the same time.
+    for (let item = element._map.get('content') ?? null; item; item = item.left) {
+      const { id, content } = item
+      if (content instanceof Y.ContentAny && content.arr.some((text, i) => isNew(id, i) && !hasWords(text)))
+        return true
+    }
+  }
+  return false
+}
+
+function placeIn(doc: PmNode, letters: number): number {
+  for (let place = 1; place < doc.content.size; place++)
+    if (doc.resolve(place).parent.inlineContent && lettersOf(doc, place).length === letters) return place
+  return doc.content.size
+}
+
+/** The note with its words as they were typed on in the card. */
+function withWords(doc: PmNode, words: string): PmNode {
+  const known = lettersOf(doc)
+  const { head, tail } = sameEnds(known, words)
+  let place = placeIn(doc, head)
+  const marks = doc.resolve(place).marks()
+  const change = new Transform(doc).delete(place, placeIn(doc, known.length - tail))
+  for (const [i, part] of words
+    .slice(head, words.length - tail)
+    .split('\n')
+    .entries()) {
+    if (i) {
+      change.split(place)
+      place += 2
+    }
+    if (part) change.insert(place, doc.type.schema.text(part, marks))
+    place += part.length
+  }
+  return change.doc
+}
+
+interface Cleared {
+  /** The note with all that he has written in it. */
+  before: PmNode
+  left: PmNode
+  /** Missing when the keyboard is elsewhere. */
+  caret?: number
+}
+
+/** False where nobody can be asked. */
+export function offerNote(main: Editor, ydoc: Y.Doc, id: string, { before, left, caret }: Cleared): boolean {
+  const text = lettersOf(before)
+  const { schema } = before.type
+  const read = () => {
+    const reference = referenceOf(main, id)
+    const there = reference && parseNote(schema, reference.node.attrs.content)
+    return there ? { ...reference, there } : null
+  }
+  const isBack = () => !!read()?.there.textContent.includes(before.textContent)
+  const putBack = (words: string, caret?: number) => {
+    const found = read()
+    let isWritten = false
+    if (found) {
+      const { pos, node, there } = found
+      const known = isBack() ? before : left
+      const written = writeNote(joinNotes(known, withWords(before, words), there))
+      const content = withNoteRevisions(written, noteRevisions(node.attrs.content))
+      splitHistory(main)
+      main.view.dispatch(main.state.tr.setNodeAttribute(pos, 'content', content))
+      splitHistory(main)
+      isWritten = referenceOf(main, id)?.node.attrs.content === content
+    }
+    // The note may be gone by now, or its document be protected.
+    if (words.trim() && !isWritten) {
+      offerOrphan(ydoc, { message: DELETED, text: words, caret })
+      return
+    }
+    if (caret === undefined) return
+    openNoteEvent(main.view.dom, id)
+    const note = lettersEditor(main)
+    if (note !== main) note.commands.setTextSelection(placeIn(note.state.doc, caret))
+  }
+  const whenBack = (onBack: () => void) => {
+    const look = () => setTimeout(() => isBack() && onBack())
+    main.on('transaction', look)
+    return () => void main.off('transaction', look)
+  }
+  return offerOrphan(ydoc, { message: DELETED, text, caret, putBack, isQuiet: true, whenBack })
+}
