@@ -681,3 +681,26 @@ test.each(['the notes', 'the box'])(
         }
   },
 )
+
+test('what an undo brings back around a line that stands again has its looks and its list', () => {
+  const { here, there, meet, orphans } = openTwo()
+  const item = { type: 'text', text: 'second', marks: [{ type: 'bold' }] }
+  const list = [{ type: 'listItem', content: [{ type: 'paragraph', content: [item] }] }]
+  const text = {
+    type: 'doc',
+    content: [...textOf(['first']).content!, { type: 'bulletList', content: list }],
+  }
+  here.deck.updateEl('two', 'box', { text }, TYPING, 5)
+  meet()
+  here.goTo('two')
+  const { stop } = writeIn(here, false, 5)
+  const whole = there.element('two', 'box')!.text
+  there.updateEl('two', 'box', { text: textOf(['']) }, TYPING, 0)
+  meet()
+  orphans.get()[0].putBack!('first')
+  meet()
+  there.undo.undo()
+  meet()
+  for (const deck of [here.deck, there]) expect(deck.element('two', 'box')!.text).toEqual(whole)
+  stop()
+})

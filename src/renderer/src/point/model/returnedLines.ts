@@ -43,12 +43,15 @@ export function placeBehindLine({ doc }: Y.UndoManager, next: Y.Item): Y.ID | nu
     return !!isOpen && Y.compareIDs(last!.lastId, Y.createID(client, clock + length - 1))
   }
   if (!last || !recordsIn(doc).some(isBefore)) return undefined
+  let hasMore = false
   for (let item = next.right; item; item = item.right) {
     const { id, content, deleted } = item
-    const end = !deleted && content instanceof Y.ContentString ? content.str.indexOf('\n') : -1
-    if (end >= 0) return Y.createID(id.client, id.clock + end)
+    if (deleted || !(content instanceof Y.ContentString)) continue
+    const end = content.str.indexOf('\n')
+    hasMore ||= end !== 0
+    if (end >= 0) return hasMore ? Y.createID(id.client, id.clock + end) : undefined
   }
-  return null
+  return hasMore ? null : undefined
 }
 
 /** Brings a line back. `write` brings the text to what it is to be then. */
