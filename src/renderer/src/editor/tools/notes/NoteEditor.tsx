@@ -149,9 +149,9 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
 
     /** Another device cleared the text. Whoever only stood there is asked when he types on. */
     function offerCleared(left: PmNode): void {
-      const { doc } = note.state
-      const caret = caretNow()
-      const offer = () => !!shared && offerNote(main, shared, id, { before: doc, left, caret })
+      const { doc, selection } = note.state
+      const cleared = { before: doc, left, writingAt: selection.head, caret: caretNow() }
+      const offer = () => !!shared && offerNote(main, shared, id, cleared)
       endAsking()
       if (isOwn) offer()
       else

@@ -14,19 +14,21 @@ import { type } from '../../testing/edits'
 import { NoteEditor } from './NoteEditor'
 import { lettersEditor, writeOpenNote } from './openNote'
 
-const note = (text: string) =>
-  JSON.stringify({
-    type: 'doc',
-    content: [{ type: 'paragraph', ...(text && { content: [{ type: 'text', text }] }) }],
-  })
+/** A star is a citation. */
+const note = (text: string) => {
+  const content = (text.match(/\*|[^*]+/g) ?? []).map(part =>
+    part === '*' ? { type: 'citation', attrs: { tag: 'Smith' } } : { type: 'text', text: part },
+  )
+  return JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', ...(text && { content }) }] })
+}
 const markIn = ({ editor }: Client) => placesOf(editor.state.doc, 'noteRef')[0]
 const textOf = (client: Client): string =>
   (JSON.parse(markIn(client).node.attrs.content).content as NodeJson[])
-    .map(({ content = [] }) => content.map(({ text }) => text).join(''))
+    .map(({ content = [] }) => content.map(({ text = '*' }) => text).join(''))
     .join('|')
 
-function openTwo() {
-  const mark = { type: 'noteRef', attrs: { id: 'n', kind: 'footnote', content: note('See Smith') } }
+function openTwo(text = 'See Smith') {
+  const mark = { type: 'noteRef', attrs: { id: 'n', kind: 'footnote', content: note(text) } }
   const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'text' }, mark] }]
   const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content } as never, 'default')
   const [here, there] = ['here', 'there'].map(name => openClient(name, Y.encodeStateAsUpdate(doc)))
@@ -53,9 +55,9 @@ function openTwo() {
     }
     return [here, there].map(textOf)
   }
-  const clear = () => {
+  const clear = (left = '') => {
     const { editor } = there
-    editor.view.dispatch(editor.state.tr.setNodeAttribute(markIn(there).pos, 'content', note('')))
+    editor.view.dispatch(editor.state.tr.setNodeAttribute(markIn(there).pos, 'content', note(left)))
   }
   return { here, there, meet, clear, orphans }
 }
@@ -97,4 +99,27 @@ test('whoever only stands in a note that another clears is asked when he types, 
   end()
   card.putBack!('See Smithx', 10)
   expect(await meet()).toEqual(['See Smithx', 'See Smithx'])
+})
+
+test('a note of which a citation is left is not cleared', async () => {
+  const { here, meet, clear, orphans } = openTwo('See *')
+  type(lettersEditor(here.editor), ', p. 5')
+  writeOpenNote(here.editor)
+  clear('*')
+  expect([await meet(), orphans.get()]).toEqual([['*, p. 5', '*, p. 5'], []])
+})
+
+test.each([
+  ['typed on behind a citation', 'See *', 6, 'See , p. 5', 'See *, p. 5'],
+  ['typed on before a citation', 'See Smi*', 8, 'See Smith', 'See Smith*'],
+  ['written anew behind a citation', 'See *Smith', 11, 'See Jones', 'See *Jones'],
+])('words %s in the card stand there in the note', async (_how, before, caret, words, after) => {
+  const { here, meet, clear, orphans } = openTwo(before)
+  const letters = lettersEditor(here.editor)
+  letters.commands.setTextSelection(caret)
+  clear()
+  await meet()
+  letters.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }))
+  orphans.get()[0].putBack!(words)
+  expect(await meet()).toEqual([after, after])
 })

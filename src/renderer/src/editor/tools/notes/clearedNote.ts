@@ -8,7 +8,7 @@ import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
 import { placesOf } from '../../positions/objectPositions'
 import { openNoteEvent } from '../../references'
-import { noteRevisions, withNoteRevisions } from '../../schema'
+import { documentSchema, noteRevisions, withNoteRevisions } from '../../schema'
 import { splitHistory } from '../../undo/steps'
 import { joinNotes, parseNote, writeNote } from './noteText'
 import { lettersEditor } from './openNote'
@@ -22,7 +22,14 @@ export const referenceOf = (editor: Editor, id: string) =>
 
 export const lettersOf = (doc: PmNode, to = doc.content.size): string => doc.textBetween(0, to, '\n')
 
-const hasWords = (content: unknown): boolean => /"text":"[^"]*[^"\s]/.test(String(content))
+/** Words, or what stands among them as a citation does. */
+function hasWords(content: unknown): boolean {
+  let isFound = false
+  parseNote(documentSchema(), String(content))?.descendants(({ isInline, text, type }) => {
+    isFound ||= text === undefined ? isInline && type.name !== 'hardBreak' : /\S/.test(text)
+  })
+  return isFound
+}
 
 /**
  * Whether a change of others has taken away all that they knew of a note's text. What they had not heard of is left, without what it belongs
@@ -46,19 +53,25 @@ export function clearsNote({ changed, local, beforeState, doc }: Y.Transaction, 
   return false
 }
 
-function placeIn(doc: PmNode, letters: number): number {
+/** The places behind so many letters: before and behind a citation there are as many. */
+function placesIn(doc: PmNode, letters: number): number[] {
+  const places: number[] = []
   for (let place = 1; place < doc.content.size; place++)
-    if (doc.resolve(place).parent.inlineContent && lettersOf(doc, place).length === letters) return place
-  return doc.content.size
+    if (doc.resolve(place).parent.inlineContent && lettersOf(doc, place).length === letters)
+      places.push(place)
+  return places.length ? places : [doc.content.size]
 }
 
-/** The note with its words as they were typed on in the card. */
-function withWords(doc: PmNode, words: string): PmNode {
+/** The note with its words as they were typed on in the card, from where he was writing. */
+function withWords(doc: PmNode, words: string, writingAt: number): PmNode {
   const known = lettersOf(doc)
   const { head, tail } = sameEnds(known, words)
-  let place = placeIn(doc, head)
+  const starts = placesIn(doc, head)
+  const isOnlyMore = head + tail === known.length
+  let place = isOnlyMore && starts.includes(writingAt) ? writingAt : starts.at(-1)!
+  const change = new Transform(doc)
+  if (!isOnlyMore) change.delete(place, placesIn(doc, known.length - tail)[0])
   const marks = doc.resolve(place).marks()
-  const change = new Transform(doc).delete(place, placeIn(doc, known.length - tail))
   for (const [i, part] of words
     .slice(head, words.length - tail)
     .split('\n')
@@ -77,12 +90,18 @@ interface Cleared {
   /** The note with all that he has written in it. */
   before: PmNode
   left: PmNode
+  writingAt: number
   /** Missing when the keyboard is elsewhere. */
   caret?: number
 }
 
 /** False where nobody can be asked. */
-export function offerNote(main: Editor, ydoc: Y.Doc, id: string, { before, left, caret }: Cleared): boolean {
+export function offerNote(
+  main: Editor,
+  ydoc: Y.Doc,
+  id: string,
+  { before, left, writingAt, caret }: Cleared,
+): boolean {
   const text = lettersOf(before)
   const { schema } = before.type
   const read = () => {
@@ -97,7 +116,7 @@ export function offerNote(main: Editor, ydoc: Y.Doc, id: string, { before, left,
     if (found) {
       const { pos, node, there } = found
       const known = isBack() ? before : left
-      const written = writeNote(joinNotes(known, withWords(before, words), there))
+      const written = writeNote(joinNotes(known, withWords(before, words, writingAt), there))
       const content = withNoteRevisions(written, noteRevisions(node.attrs.content))
       splitHistory(main)
       main.view.dispatch(main.state.tr.setNodeAttribute(pos, 'content', content))
@@ -112,7 +131,7 @@ export function offerNote(main: Editor, ydoc: Y.Doc, id: string, { before, left,
     if (caret === undefined) return
     openNoteEvent(main.view.dom, id)
     const note = lettersEditor(main)
-    if (note !== main) note.commands.setTextSelection(placeIn(note.state.doc, caret))
+    if (note !== main) note.commands.setTextSelection(placesIn(note.state.doc, caret)[0])
   }
   const whenBack = (onBack: () => void) => {
     const look = () => setTimeout(() => isBack() && onBack())
