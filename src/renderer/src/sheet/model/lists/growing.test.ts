@@ -1393,6 +1393,16 @@ test.each<[string, Typed[]]>([
   expect(typedIn(other)).toEqual([reading(5)])
 })
 
+test('the count of the last class in a list of texts stays when the first pupil of the next one comes', () => {
+  const pupils = ['A', 'A', 'A', 'A', 'B', 'B', 'B'].map((name, i): Typed[] => [`Pupil ${i}`, name, 'absent'])
+  const { book, sheet } = bookOf([['Name', 'Class', 'Status'], ...pupils])
+  const other = book.sheet(book.addSheet('Other'))!
+  const counts = ['=COUNTIF(Sheet1!C6:C8,"absent")']
+  put(book, other, [counts])
+  typeRow(book, sheet, 8, ['Pupil 7', 'C', 'absent'])
+  expect(typedIn(other)).toEqual([counts])
+})
+
 test('the sum of a part of a bill takes in what is added to it, before the title of the next part', () => {
   const { book, sheet } = bookOf([
     ['No', 'Item', 'Sum'],

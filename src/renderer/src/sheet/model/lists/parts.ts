@@ -22,18 +22,19 @@ export interface NewRows {
  * Tells of a range over these records whether it leaves out others. Then it means a part of them, and stays as it is when new ones
  * come. `r` is the row of a sum on their sheet. One right under the new ones is that of the group that ends there, wherever it begins;
  * for any other, more than an opening may not stand right above the range. Headings and a letterhead may: amounts tell these from
- * records. Below it, a record tells of a sum above the list. A total under it may not know yet what others have added: of that one,
- * another total tells which reads on. A row that was inserted right under what a total reads is meant to be in it.
+ * records, unless all are texts. Below it, a record tells of a sum above the list. A total under it may not know yet what others have
+ * added: of that one, another total tells which reads on. A row that was inserted right under what a total reads is meant to be in it.
  */
 export function partTest(book: Workbook, sheet: Sheet, records: CellRange, written: NewRows) {
   const { first, last, next, isInserted } = written
-  const { isRecord, hasAmount, isSum } = recordTest(book, sheet, records)
+  const { isRecord, hasAmount, areTexts, isSum } = recordTest(book, sheet, records)
   return (range: CellRange, r?: number): boolean => {
     const isLeftOut = (row: number) =>
       isRecord(row) && !isSum(row) && filledIn(sheet, { ...range, top: row, bottom: row }).length > 0
     const top = range.top - 1 - MOST_OPENINGS
     const beginsAmongRecords = () =>
-      rowsFrom(top, range.top).every(hasAmount) && rowsFrom(top, range.top - 1).every(isLeftOut)
+      (areTexts() || rowsFrom(top, range.top).every(hasAmount)) &&
+      rowsFrom(top, range.top - 1).every(isLeftOut)
     if (r !== last + 1 && top >= 0 && beginsAmongRecords()) return true
     if (r === undefined) return false
     const below = rowsFrom(range.bottom + 1, records.bottom)
