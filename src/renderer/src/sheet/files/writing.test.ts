@@ -91,6 +91,14 @@ describe('XLSX', () => {
     expect([sheet.cells!['1,2'].f, sheet.cells!['2,2'], lost]).toEqual([f, undefined, []])
   })
 
+  test('an old array formula kept within its block, which it fills by itself, is written as it was', async () => {
+    const { sheet, part } = await throughXlsx({
+      sheets: [listWith('=TAKE(IF(SEQUENCE(2),ROUND(A2:A3*1.5,0)),2,1)')],
+    })
+    expect(part('worksheets/sheet1')).toContain('<c r="C2"><f t="array" ref="C2:C3">ROUND(A2:A3*1.5,0)</f>')
+    expect(sheet.cells!['1,2'].f).toBe('=ROUND(A2:A3*1.5,0)')
+  })
+
   test.each(['=SUM(', '=A2.Price', '=TABLE(,A2)', '=SUM(Second[Price])'])(
     '%s is written as its value',
     async f => {

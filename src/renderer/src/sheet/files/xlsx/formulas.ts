@@ -169,21 +169,27 @@ function filling(formula: string, rows: number, cols: number, isFailed: boolean)
   const isSingle = !mayGiveMany(expr)
   if (rows * cols === 1) return isSingle ? formula : `=INDEX(${formula.slice(1)},1,1)`
   const size = isFailed ? null : sizeGiven(expr)
-  if (size && size.rows === rows && size.cols === cols) return formula
-  const block = cols === 1 ? `SEQUENCE(${rows})` : `SEQUENCE(${rows},${cols})`
-  const filled = `IF(${block},${formula.slice(1)})`
-  return isSingle ? `=${filled}` : `=TAKE(${filled},${rows},${cols})`
+  return size && size.rows === rows && size.cols === cols ? formula : withinBlock(formula, rows, cols)
 }
 
-/** The old array formula that `filling` makes this one of, which older programs know too; null for any other. */
-export function unfilled(formula: string, block: CellRange, isFailed: boolean): string | null {
+function withinBlock(formula: string, rows: number, cols: number): string {
+  const block = cols === 1 ? `SEQUENCE(${rows})` : `SEQUENCE(${rows},${cols})`
+  const filled = `IF(${block},${formula.slice(1)})`
+  return mayGiveMany(fixedExpression(formula)) ? `=TAKE(${filled},${rows},${cols})` : `=${filled}`
+}
+
+/**
+ * The old array formula that stands in this one within its block, which older programs know too; null for any other. Documents
+ * may also keep some within theirs that `filling` leaves as they are.
+ */
+export function unfilled(formula: string, block: CellRange): string | null {
   const found = /^=IF\(SEQUENCE\([\d,]+\),(.*)\)$|^=TAKE\(IF\(SEQUENCE\([\d,]+\),(.*)\),\d+,\d+\)$/s.exec(
     formula,
   )
   if (!found) return null
   const inner = `=${found[1] ?? found[2]}`
   const { rows, cols } = sizeOf(block)
-  return !isError(parseFormula(inner)) && filling(inner, rows, cols, isFailed) === formula ? inner : null
+  return !isError(parseFormula(inner)) && withinBlock(inner, rows, cols) === formula ? inner : null
 }
 
 interface Size {

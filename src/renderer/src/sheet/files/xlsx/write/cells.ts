@@ -102,7 +102,7 @@ export function cellXml(
   const { value, f, s, spill, formulaXml } = cell
   const name = cellName(r, c)
   const head = s ? `<c r="${name}" s="${context.styles.cell(s)}"` : `<c r="${name}"`
-  const old = f && spill && unfilled(f, spill, typeof value === 'object' && value !== null)
+  const old = f && spill && unfilled(f, spill)
   const formula = f && context.formulas.ofCell(old ? { ...cell, f: old } : cell, r, c, tables)
   if (formula) {
     const { text, isArray } = formula
