@@ -324,16 +324,22 @@ test('a file from outside opens beside work that its own file lacks', async () =
   await rows(page).filter({ hasText: 'عمل' }).locator('.file-row-open').dblclick()
   await page.locator('.doc-content').getByText('ثانيًا').first().waitFor()
   await type(page, 'word', 'ثالثًا')
-  writeFileSync(path, zipSync(unzipSync(readFileSync(path))))
+  const state = page.locator('.save-state')
+  await until(async () => (await state.innerText()).includes('لا في الملف'), 'the state')
+  // Packed within the same two seconds, it would have the same bytes but for the date.
+  writeFileSync(path, zipSync(unzipSync(readFileSync(path)), { mtime: '2020-02-02' }))
   const next = page.context().waitForEvent('page')
   await program.startAgain([path])
   const changed = await next
   await changed.locator('.doc-content').getByText('ثانيًا').first().waitFor()
   expect(await page.locator('.doc-content').first().innerText()).toContain('ثالثًا')
+  // Until the file leads to the new document, leaving this one asks whether to write over it.
+  await until(async () => !(await state.innerText()).includes('لا في الملف'), 'the file to be taken')
   await changed.close()
   await button(page, APPS.word.back).click()
   await inDialog(page, 'حفظ').click()
   await page.locator('.start').waitFor()
+  expect(holds(path, 'ثالثًا')).toBe(false)
 })
 
 test('a file that is still being written when another document opens lacks nothing, and a second press makes no second one', async () => {
