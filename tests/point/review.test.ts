@@ -7,7 +7,7 @@ import { Deck, plainText, type SlideData, textOf } from '../../src/renderer/src/
 import { el, slideOf } from '../../src/renderer/src/point/testing/decks'
 import { type Program, startProgram } from '../program'
 import { device, sessionOf } from '../wordDocuments'
-import { addDeck, command, deckOf, leaveDeck, onStage, openDeck } from './decks'
+import { addDeck, command, deckOf, leaveDeck, openDeck, openTextAt } from './decks'
 
 const TRANSLATION = '<b>كبير</b>\nسطر'
 const PATIENT = { timeout: 20_000 }
@@ -89,8 +89,7 @@ test('F7 corrects Arabic and English words in boxes and notes', async () => {
 
 test('a synonym takes the place of the word at the caret, and a translation goes in as plain text', async () => {
   await open(slide('a', 'very big'))
-  await page.mouse.dblclick(...(await onStage(page, 600, 220)))
-  await page.locator('.box-editor .ProseMirror-focused').waitFor()
+  await openTextAt(page, 600, 220)
   await page.keyboard.press('Shift+F7')
   await button('إدراج large').click()
   await expectTexts('very large')
