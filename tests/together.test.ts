@@ -563,7 +563,7 @@ test('who types in a box, a table or a row of a slide while another deletes it g
     const isRow = before === 'North'
     const words = ' rooms and halls for hire'
     await here.mouse.click(...(await onStage(here, x, y)), { clickCount: isRow ? 2 : 1 })
-    await openTextAt(there, x, y)
+    await there.mouse.dblclick(...(await onStage(there, x, y)))
     await there.keyboard.press('End')
     const typing = there.keyboard.type(words, { delay: 80 })
     await here.waitForTimeout(700)
@@ -583,7 +583,7 @@ test('a slide that one deletes and the other has written on without connection i
   const [here, there] = await openTalk()
   await away(there, async () => {
     await there.keyboard.press('PageDown')
-    await openTextAt(there, 200, 130)
+    await there.mouse.dblclick(...(await onStage(there, 200, 130)))
     await there.keyboard.press('End')
     await there.keyboard.type(' with much more')
     await there.keyboard.press('Escape')
@@ -603,7 +603,7 @@ test('a slide that one deletes and the other has written on without connection i
     'الرجوع إلى العروض التقديمية',
     async () => {
       await there.locator('.slide-list').getByRole('option').nth(2).click()
-      await openTextAt(there, 200, 130)
+      await there.mouse.dblclick(...(await onStage(there, 200, 130)))
       await there.keyboard.press('End')
       await there.keyboard.type(' and the rest')
       await there.keyboard.press('Escape')
@@ -701,7 +701,7 @@ test.each([
     const words = ` ${isAway ? 'far' : 'near'} the gate`
     let written = ''
     const write = async () => {
-      await openTextAt(there, 700, 375)
+      await there.mouse.dblclick(...(await onStage(there, 700, 375)))
       await there.keyboard.press('End')
       await there.keyboard.type(words)
       // The key went to the end of a line: in a cell of several the words may stand between others.
@@ -804,7 +804,7 @@ test('a box or a line in it that one cuts and pastes elsewhere keeps what the ot
   for (const page of [here, there]) {
     await options(page).nth(to).click()
     const { x, y, h } = (await boxOf(page, to))!
-    await openTextAt(page, x + 60, y + Math.min(20, h / 2))
+    await page.mouse.dblclick(...(await onStage(page, x + 60, y + Math.min(20, h / 2))))
     if (page !== here) continue
     await page.keyboard.press('Control+a')
     await page.keyboard.type(words.join('\n'))

@@ -42,7 +42,7 @@ export async function onStage(page: Page, x: number, y: number): Promise<[number
   return [box.x + x * scale, box.y + y * scale]
 }
 
-/** Opens the text at a place of the slide, and waits until it takes keys. */
+/** Opens the text box at a place of the slide, and waits until it takes keys. */
 export async function openTextAt(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.dblclick(...(await onStage(page, x, y)))
   await page.locator('.ProseMirror-focused').waitFor()
