@@ -24,6 +24,7 @@ import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
 import {
   beginClause,
   isClause,
+  joinClauses,
   kindOfLevel,
   leaveNumbers,
   lookOf,
@@ -290,6 +291,34 @@ function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
   return true
 }
 
+const nameOf = (list: string | { name: string }): string => (typeof list === 'string' ? list : list.name)
+
+/** Numbers or bullets of the lines' own, or none where they have such. */
+const makeList =
+  (...[list, ...rest]: Parameters<typeof frameworkCommands.toggleList>) =>
+  (props: CommandProps): boolean => {
+    const { tr, dispatch, commands, chain } = props
+    const name = nameOf(list)
+    if (dispatch) clausesForList(props)
+    if (areFurtherLines(tr))
+      return areItems(tr, name) ? !dispatch || numberLines(props) : commands.wrapInList(name)
+    if (areItems(tr, name)) return commands.leaveItems()
+    const [line, ...others] = selectedParagraphs(tr.selection)
+    if (dispatch && line && !others.length && becomeItemAbove(tr, line.pos, name)) return true
+    const ranges = listRanges(tr.selection)
+    if (!ranges) {
+      const done = frameworkCommands.toggleList(list, ...rest)(props)
+      if (done && dispatch) followAbove(tr, name)
+      return done
+    }
+    if (ranges.every(isList(name))) return commands.leaveItems()
+    return listEach(tr, ranges, name, () =>
+      chain()
+        .command(onHighlighted(makeList(list, ...rest)))
+        .run(),
+    )
+  }
+
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
 function standApart(tr: Transaction, before: PmNode, list: ListName, listStyle: string | null): void {
   for (const pos of [...listsAround(tr, list, false)].toSorted((a, b) => b - a)) {
@@ -555,32 +584,15 @@ export const ParagraphFormat = Extension.create({
         if (done && props.dispatch && !isAtStart) noteBegun(props.tr)
         return done
       },
-      toggleList: (list, ...rest) =>
+      toggleList: (...list) =>
         onHighlighted(props => {
-          const name = typeof list === 'string' ? list : list.name
-          if (name === 'orderedList' && areClauses(props.tr)) return !props.dispatch || leaveClauses(props)
-          if (props.dispatch) clausesForList(props)
-          if (areFurtherLines(props.tr))
-            return areItems(props.tr, name)
-              ? !props.dispatch || numberLines(props)
-              : props.commands.wrapInList(name)
-          if (areItems(props.tr, name)) return props.commands.leaveItems()
-          const [line, ...others] = selectedParagraphs(props.tr.selection)
-          if (props.dispatch && line && !others.length && becomeItemAbove(props.tr, line.pos, name))
-            return true
-          const ranges = listRanges(props.tr.selection)
-          if (!ranges) {
-            const done = frameworkCommands.toggleList(list, ...rest)(props)
-            if (done && props.dispatch) followAbove(props.tr, name)
-            return done
+          const { tr, editor, dispatch } = props
+          const name = nameOf(list[0])
+          if (name === 'orderedList') {
+            if (areClauses(tr)) return !dispatch || leaveClauses(props)
+            if (dispatch && joinClauses(editor, tr, selectedParagraphs(tr.selection))) return true
           }
-          if (ranges.every(isList(name))) return props.commands.leaveItems()
-          return listEach(props.tr, ranges, name, () =>
-            props
-              .chain()
-              .toggleList(list, ...rest)
-              .run(),
-          )
+          return makeList(...list)(props)
         }),
       setBlockAttr:
         (attributes, styleAlign) =>
@@ -604,7 +616,7 @@ export const ParagraphFormat = Extension.create({
           const steps = chain().command(clausesForList)
           const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
           const wereItems = listsOfItems(tr).size > 0
-          if (!isThere) steps.toggleList(list, 'listItem')
+          if (!isThere) steps.command(onHighlighted(makeList(list, 'listItem')))
           return steps
             .command(({ tr }) => {
               if (!wereItems) standApart(tr, doc, list, listStyle)

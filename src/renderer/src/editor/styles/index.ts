@@ -9,7 +9,14 @@ import { QuotedCells } from './quotedCells'
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor, takeLetters } from './apply'
 export { captionLook, kindOfLevel, lookOf, noteLooks, turnedInto } from './fileLooks'
 export * from './model'
-export { beginClause, changeNumberLevels, hasNumberLevel, isClause, leaveNumbers } from './numberLevels'
+export {
+  beginClause,
+  changeNumberLevels,
+  hasNumberLevel,
+  isClause,
+  joinClauses,
+  leaveNumbers,
+} from './numberLevels'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 export { OtherLetters } from './otherLetters'
 export { leaveLooks, leaveStyles, QUICK_STYLES } from './quickStyles'

@@ -66,6 +66,45 @@ export function leaveNumbers(tr: Transaction, { pos, node }: PlacedParagraph): v
   if (text) tr.setStoredMarks(lettersOfLine(text))
 }
 
+/** The clause whose list a line joins that gets a number: right above the selected ones or among them, or else right below. */
+function clauseBeside(
+  lines: readonly PlacedParagraph[],
+  doc: PmNode,
+): { clause: PmNode; isBelow: boolean } | null {
+  const [$first, $last] = [lines[0], lines.at(-1)!].map(({ pos }) => doc.resolve(pos))
+  if ($first.parent !== $last.parent) return null
+  const { children } = $first.parent
+  const [from, to] = [$first.index(), $last.index()]
+  const clause = children.slice(Math.max(0, from - 1), to + 1).find(isClause)
+  const below = children[to + 1]
+  return clause
+    ? { clause, isBelow: false }
+    : below && isClause(below)
+      ? { clause: below, isBelow: true }
+      : null
+}
+
+/**
+ * Text that gets numbers beside clauses counts with them: on the level of the one above it, or else on that under which the one
+ * below stands. False where none is beside.
+ */
+export function joinClauses(editor: Editor, tr: Transaction, lines: readonly PlacedParagraph[]): boolean {
+  const { doc } = tr
+  const isOne = lines.length === 1
+  const joining = lines.filter(({ node }) => node.type.name === 'paragraph' && !isClause(node))
+  const texts = joining.filter(({ node }) => isOne || node.content.size)
+  const beside = texts.length ? clauseBeside(lines, doc) : null
+  if (!beside) return false
+  const { clause, isBelow } = beside
+  const list = listOfLine(clause.attrs)
+  const { level } = numberParts(clause.attrs.numbered)
+  const onLevel = (at: number) => modelOf(editor, doc, texts[0].pos, list, at)
+  const above = isBelow && level ? onLevel(level - 1) : undefined
+  const model = above && !above.heading ? above : onLevel(level)!
+  for (const line of texts) moveTo(editor, tr, line, model)
+  return true
+}
+
 /** One level deeper or up; from the topmost, clauses lose their numbers. False where none of the lines can move. */
 export function changeNumberLevels(
   editor: Editor,

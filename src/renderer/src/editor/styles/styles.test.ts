@@ -314,6 +314,37 @@ test('clauses of a Word file change their levels by the keys of items, and headi
   ])
 })
 
+test.each([
+  ['off and on again', ['b', 'b'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
+  ['on the last line', ['end'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, (b) end'],
+  ['off and on above others', ['c', 'c'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
+  ['off and on at the top', ['One', 'One'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
+  ['on between two, with these', ['b-c'], '1. One, 1.1 a, 1.2 b, 1.3 text, 1.4 c, (a) d, end'],
+])('lines that get numbers beside clauses count with them: %s', (_name, presses, expected) => {
+  const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)']
+  const clause = (text: string, level: number) => paragraph(text, { numbered: levels[level] })
+  const [above, below] = [
+    [clause('One', 0), clause('a', 1), clause('b', 1)],
+    [clause('c', 1), clause('d', 2)],
+  ]
+  const content = [...above, paragraph('text'), ...below, paragraph('end')]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ numberLevels: levels.map(numbered => ({ numbered })) }),
+  })
+  for (const lines of presses) {
+    const [from, to = from] = lines.split('-').map(text => placeOf(editor, text))
+    editor.commands.setTextSelection(to > from ? { from, to: to + 1 } : from)
+    editor.commands.toggleOrderedList()
+  }
+  const numbers = new LineNumbers()
+  const shown = editor.state.doc.children.map(({ attrs, textContent }) =>
+    `${attrs.numbered ? numbers.next(attrs) : ''} ${textContent}`.trim(),
+  )
+  expect(shown.join(', ')).toBe(expected)
+})
+
 test('the text under a heading begins with a clause where the Word file says so', () => {
   const clause = { numbered: '1|decimal,decimal|%1.%2', indent: 48, textIndent: -48 }
   const heading = { numbered: '0|decimal|%1.', level: 1 }
