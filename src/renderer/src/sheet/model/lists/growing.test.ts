@@ -463,6 +463,34 @@ test.each([
   ])
 })
 
+test('each of several new months, put in one after the other, is in the sums of all rows', () => {
+  const { book, sheet } = bookOf([
+    ['cost', 'Jan', 'Feb', 'all'],
+    ['rent', 5, 5, '=SUM(B2:C2)'],
+    ['travel', 2, 3, '=SUM(B3:C3)'],
+    ['all', '=SUM(B2:B3)', '=SUM(C2:C3)', '=SUM(D2:D3)'],
+  ])
+  // One month has no travel.
+  for (const [c, column] of [
+    [3, ['Mar', 5]],
+    [4, ['Apr', 5, 4]],
+  ] as const) {
+    shiftCells(book, sheet, 'cols', c, 1)
+    for (const [r, v] of column.entries()) {
+      put(book, sheet, [[v]], r, c)
+      joinLists(book, sheet, CALC, { top: r, left: c, bottom: r, right: c })
+    }
+    const sums = 'DEF'[c - 2]
+    const last = 'DE'[c - 3]
+    expect(typedIn(sheet).map(row => row[c + 1])).toEqual([
+      'all',
+      `=SUM(B2:${last}2)`,
+      `=SUM(B3:${last}3)`,
+      `=SUM(${sums}2:${sums}3)`,
+    ])
+  }
+})
+
 test('days that are put in at the end of a month are counted, coloured and checked like those before them', () => {
   const counts = (r: number) => [`=COUNTIF($B${r}:$D${r},E$2)`, `=COUNTIF($B${r}:$D${r},F$2)`]
   const { book, sheet } = bookOf([

@@ -69,8 +69,9 @@ function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewC
     const isAmount = typeof last?.v === 'number' || !!last?.f
     return isAmount && continuesHeadings(sheet, r, left) ? { left, right, next, isInserted: false } : null
   }
+  // Those that are filled were counted when they were.
   let first = left
-  while (first > 1 && isInserted(first - 1)) first--
+  while (first > 1 && !isFilled(sheet.cell(r, first - 1)) && isInserted(first - 1)) first--
   let end = first
   while (end < next && continuesHeadings(sheet, r, end, [first - 1, first - 2])) end++
   return end > right ? { left: first, right: end - 1, next, isInserted: true } : null
@@ -87,7 +88,7 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
     const columns = newColumnsAt(sheet, r, written)
     if (!columns) continue
     const { left, right, next, isInserted } = columns
-    let isSummed = false
+    const summed: number[] = []
     for (let c = next; sheet.cell(r, c)?.f; c++) {
       const cell = sheet.cell(r, c)!
       let readsRow = false
@@ -104,22 +105,41 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
         return { ...reference, range: { ...range, right } }
       })
       const f = readsRow ? widened : cell.f
-      if (f === cell.f) continue
-      sheet.cells.set(key(r, c), { ...cell, f })
-      isSummed = true
+      if (!f || f === cell.f) continue
+      for (const [row, own] of filledAlike(sheet, r, c)) {
+        sheet.cells.set(key(row, c), { ...own, f: moveFormula(f, row - r, 0) })
+        summed.push(row)
+      }
     }
-    if (!isSummed) continue
+    if (!summed.length) continue
     if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotal(sheet, r, c)
-    widenRules(book, sheet, r, left - 1, right)
+    widenRules(book, sheet, summed, left - 1, right)
   }
 }
 
-/** Rules of a row's cells that ended in one column go on to another. */
-function widenRules(book: Workbook, sheet: Sheet, r: number, from: number, to: number): void {
+/** How far up and down a formula is looked for that was filled into its column. */
+const MOST_ALIKE = 2000
+
+/** The cells of a column, from one up and down, that have its formula: a row without an amount this month may have one in the next. */
+function filledAlike(sheet: Sheet, r: number, c: number): [r: number, cell: CellRecord][] {
+  const first = sheet.cell(r, c)!
+  const found: [number, CellRecord][] = [[r, first]]
+  for (const step of [-1, 1]) {
+    for (let row = r + step; row >= 0 && Math.abs(row - r) <= MOST_ALIKE; row += step) {
+      const cell = sheet.cell(row, c)
+      if (!cell?.f || cell.f !== moveFormula(first.f!, row - r, 0)) break
+      found.push([row, cell])
+    }
+  }
+  return found
+}
+
+/** Rules for cells of some rows that ended in one column go on to another. */
+function widenRules(book: Workbook, sheet: Sheet, rows: readonly number[], from: number, to: number): void {
   const widened = <R extends { range: CellRange }>(rules: readonly R[] = []) =>
     rules.map(rule => {
       const { top, left, bottom, right } = rule.range
-      const goesOn = right === from && left < right && top <= r && bottom >= r
+      const goesOn = right === from && left < right && rows.some(r => r >= top && r <= bottom)
       return goesOn ? { ...rule, range: { ...rule.range, right: to } } : rule
     })
   const { cond, validations } = sheet.info()
