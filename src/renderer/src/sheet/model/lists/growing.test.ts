@@ -1404,32 +1404,64 @@ test.each<[string, Typed[][]]>([
   },
 )
 
-test.each<[string, Typed[]]>([
-  ['amounts', [5]],
-  ['texts alone', []],
-])('a new record of %s is found by a lookup that has the headings and by counts below them', (_, price) => {
-  const goods = ['Pen', 'Cap', 'Bag'].map((name): Typed[] => [name, 'box', ...price])
-  const { book, sheet } = bookOf([['Item', 'Unit', ...price.map(() => 'Price')], ...goods])
-  const other = book.sheet(book.addSheet('Other'))!
-  const reading = (last: number) => [
-    `=VLOOKUP("Ink",Sheet1!A1:B${last},2,FALSE)`,
-    `=COUNTIF(Sheet1!B2:B${last},"box")`,
-    `=COUNTA(Sheet1!A2:A${last})`,
-  ]
-  put(book, other, [reading(4)])
-  typeRow(book, sheet, 4, ['Ink', 'box', ...price])
-  expect(typedIn(other)).toEqual([reading(5)])
+test('contacts that are added right under a letterhead are found where the headings are bold, or the numbers digits', () => {
+  const names = ['Omar', 'Mona', 'Sami', 'Yara', 'Huda']
+  const foundFor = (phone: Typed, digits: string) => {
+    const { book, sheet } = bookOf([
+      ['Company', 'Al-Noor'],
+      ['City', 'Baghdad'],
+      ['Name', phone],
+      ...names.map((name, i): Typed[] => [name, `${digits}${i}`]),
+    ])
+    const other = book.sheet(book.addSheet('Other'))!
+    put(book, other, [['=VLOOKUP("Ali",Sheet1!A4:B8,2,FALSE)']])
+    typeRow(book, sheet, 8, ['Ali', `${digits}9`])
+    return CALC.value(other, 0, 0)
+  }
+  expect(foundFor('Phone', '0770')).toBe('07709')
+  expect(foundFor({ v: 'Room', s: { b: true } }, 'B')).toBe('B9')
 })
 
-test('the count of the last class in a list of texts stays when the first pupil of the next one comes', () => {
-  const pupils = ['A', 'A', 'A', 'A', 'B', 'B', 'B'].map((name, i): Typed[] => [`Pupil ${i}`, name, 'absent'])
-  const { book, sheet } = bookOf([['Name', 'Class', 'Status'], ...pupils])
-  const other = book.sheet(book.addSheet('Other'))!
-  const counts = ['=COUNTIF(Sheet1!C6:C8,"absent")']
-  put(book, other, [counts])
-  typeRow(book, sheet, 8, ['Pupil 7', 'C', 'absent'])
-  expect(typedIn(other)).toEqual([counts])
-})
+test.each<[string, Typed[][], Typed[]]>([
+  ['amounts', [['Item', 'Unit', 'Price']], [5]],
+  ['texts alone', [['Item', 'Unit']], []],
+  ['amounts under a title', [['Stock of January'], ['Item', 'Unit', 'Price']], [5]],
+  ['texts under a title', [['Stock of January'], ['Item', 'Unit']], []],
+])(
+  'a new record of %s is found by a lookup that has the headings and by counts below them',
+  (_, head, price) => {
+    const goods = ['Pen', 'Cap', 'Bag'].map((name): Typed[] => [name, 'box', ...price])
+    const { book, sheet } = bookOf([...head, ...goods])
+    const other = book.sheet(book.addSheet('Other'))!
+    const first = head.length + 1
+    const reading = (last: number) => [
+      `=VLOOKUP("Ink",Sheet1!A1:B${last},2,FALSE)`,
+      `=COUNTIF(Sheet1!B${first}:B${last},"box")`,
+      `=COUNTA(Sheet1!A${first}:A${last})`,
+    ]
+    put(book, other, [reading(first + 2)])
+    typeRow(book, sheet, first + 2, ['Ink', 'box', ...price])
+    expect(typedIn(other)).toEqual([reading(first + 3)])
+  },
+)
+
+test.each<[string, Typed[]]>([
+  ['marks', [12, 15, 9, 18, 12, 11, 17]],
+  ['marks, of which some are missing', [12, null, 9, null, 12, 11, 17]],
+  ['marks and a pupil who was absent', [12, 15, 9, 'غائب', 12, 11, 17]],
+  ['texts alone', Array(7).fill('absent')],
+])(
+  'the counts of the classes in a list of %s stay when the first pupil of the next one comes',
+  (_, marks) => {
+    const pupils = marks.map((mark, i): Typed[] => [`Pupil ${i}`, i < 4 ? 'A' : 'B', mark])
+    const { book, sheet } = bookOf([['Name', 'Class', 'Mark'], ...pupils])
+    const other = book.sheet(book.addSheet('Other'))!
+    const counts = ['=COUNTIF(Sheet1!C2:C5,">=10")', '=COUNTIF(Sheet1!C6:C8,">=10")']
+    put(book, other, [counts])
+    typeRow(book, sheet, 8, ['Pupil 7', 'C', marks[0]])
+    expect(typedIn(other)).toEqual([counts])
+  },
+)
 
 test('the sum of a part of a bill takes in what is added to it, before the title of the next part', () => {
   const { book, sheet } = bookOf([

@@ -72,7 +72,7 @@ function followRecords(
   count: number,
   isMeant?: (on: Sheet, r: number, c: number) => boolean,
 ): void {
-  const { top, left, bottom, right } = list
+  const { left, bottom, right } = list
   if (!count || data.bottom + count < data.top) return
   const isFree = (first: number, last: number, on = sheet) =>
     !filledIn(on, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
@@ -86,7 +86,7 @@ function followRecords(
   const ends = [...new Set([bottom, data.bottom, ...known])]
   const near = { ...data, top: Math.max(data.top, data.bottom + 1 - SAMPLE) }
   const added = { first: data.bottom + 1, last: bottom + count, isInserted: true }
-  const isPart = partTest(book, sheet, near, added)
+  const isPart = partTest(book, sheet, near, () => data.top, added)
   /** A total below may begin wherever the records do that it means, as that of a group. */
   const sumsAll = ({ r, c }: CellPosition, formula: string) => {
     const read = rangesOf(book, sheet, r, c, formula).filter(({ top: first, bottom: last }) => first < last)
@@ -117,8 +117,7 @@ function followRecords(
       const isInRun = run.includes(sheet) && run.every(each => each === sheet || isFree(first, last, each))
       const isWhole =
         (on === sheet || isInRun) &&
-        (range.top === top ||
-          range.top === data.top ||
+        (Number(range.top) <= data.top ||
           (isBelow(here, at) && sumsAll(at!, formula)) ||
           isBelowOpening(range.top)) &&
         typeof range.bottom === 'number' &&

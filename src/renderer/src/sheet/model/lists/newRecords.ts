@@ -384,7 +384,19 @@ function listAbove(
   }
   const isInserted = isJustInserted(sheet, first, near.left)
   const next = pastBegun(sheet, last + 1, 1, near)
-  const isPart = partTest(book, sheet, near, { first, last, next, isInserted })
+  let list: List | undefined
+  const listNear = () => {
+    const [[r, c] = [near.bottom, near.left]] = filledIn(sheet, rowOf(near, near.bottom))
+    list ??= listAt(book, sheet, calc, r, c)
+    return list
+  }
+  /** Where the records begin that the row `r` belongs to. Under a letterhead, only the headings right above it may tell. */
+  const firstOver = (r: number): number => {
+    const { records, headings } = listNear()
+    const isUnderOwn = () => headingsIn(sheet, calc, { ...records, top: r - 1 })?.last === r - 1
+    return !headings && r > records.top && isUnderOwn() ? r : records.top
+  }
+  const isPart = partTest(book, sheet, near, firstOver, { first, last, next, isInserted })
   const readers = readersOf(book, sheet, { ...near, bottom: last }, ends, isPart)
   const isOfList = ({ on, r, f, ranges }: Reader) =>
     on === sheet && !CHOOSING.test(f) && ranges.some(({ top }) => top <= r)
@@ -397,16 +409,12 @@ function listAbove(
   if (!read.length) return null
   const bottom = Math.max(...read.map(range => range.bottom))
   const tops = read.filter(range => range.bottom === bottom).map(range => range.top)
-  const top = Math.min(...tops)
+  let top = Math.max(listNear().records.top, Math.min(...tops))
+  // Headings of texts look like a record: then what begins right below them tells.
+  if (!listNear().headings && tops.includes(top + 1)) top++
   // What reads whole records also tells their columns: the last ones may leave some of them empty.
   const { left, right } = whole.reduce(union, near)
-  const records = { left, right, top, bottom }
-  // Where one formula reads the headings, too, others begin below them.
-  const isHeading =
-    headingsIn(sheet, calc, records)?.last === top ||
-    (tops.includes(top + 1) && !recordTest(book, sheet, near).hasAmount(top))
-  if (isHeading) records.top++
-  return { records, headings: records.top > 0 ? 1 : 0, isFiltered: false }
+  return { records: { left, right, top, bottom }, headings: top > 0 ? 1 : 0, isFiltered: false }
 }
 
 /** A formula, with what it reads of the sheet that is asked about. */

@@ -20,24 +20,34 @@ export interface NewRows {
 
 /**
  * Tells of a range over these records whether it leaves out others. Then it means a part of them, and stays as it is when new ones
- * come. `r` is the row of a sum on their sheet. One right under the new ones is that of the group that ends there, wherever it begins;
- * for any other, more than an opening may not stand right above the range. Headings and a letterhead may: amounts tell these from
- * records, unless all are texts. Below it, a record tells of a sum above the list. A total under it may not know yet what others have
- * added: of that one, another total tells which reads on. A row that was inserted right under what a total reads is meant to be in it.
+ * come. `firstOver` tells where the records begin that a row belongs to. `r` is the row of a sum on their sheet. One right under the new
+ * ones is that of the group that ends there, wherever it begins; for any other, no more records than an opening may stand right above the
+ * range, and none below it. Only a total under the list may not know yet what others have added: of that one, another total tells which
+ * reads on. A row that was inserted right under what a total reads is meant to be in it.
  */
-export function partTest(book: Workbook, sheet: Sheet, records: CellRange, written: NewRows) {
+export function partTest(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  firstOver: (r: number) => number,
+  written: NewRows,
+) {
   const { first, last, next, isInserted } = written
-  const { isRecord, hasAmount, areTexts, isSum } = recordTest(book, sheet, records)
+  const { isRecord, isSum } = recordTest(book, sheet, records)
   return (range: CellRange, r?: number): boolean => {
-    const isLeftOut = (row: number) =>
-      isRecord(row) && !isSum(row) && filledIn(sheet, { ...range, top: row, bottom: row }).length > 0
+    const isOther = (row: number) => isRecord(row) && !isSum(row)
+    const isFilled = (row: number) => filledIn(sheet, { ...range, top: row, bottom: row }).length > 0
+    const isLeftOut = (row: number) => isOther(row) && isFilled(row)
     const top = range.top - 1 - MOST_OPENINGS
-    const beginsAmongRecords = () =>
-      (areTexts() || rowsFrom(top, range.top).every(hasAmount)) &&
-      rowsFrom(top, range.top - 1).every(isLeftOut)
-    if (r !== last + 1 && top >= 0 && beginsAmongRecords()) return true
-    if (r === undefined) return false
+    const isAmongRecords = () => {
+      const above = rowsFrom(top, range.top - 1)
+      // Right above what a sum reads, a number and a name without an amount may be the title of its group.
+      const telling = r === undefined ? above : [range.top - 1]
+      return above.every(isOther) && telling.some(isFilled) && top >= firstOver(range.top)
+    }
+    if (r !== last + 1 && top >= 0 && isAmongRecords()) return true
     const below = rowsFrom(range.bottom + 1, records.bottom)
+    if (r === undefined) return below.some(isLeftOut)
     if (r < range.top) return below.concat(next ?? []).some(isLeftOut)
     return below
       .concat(isInserted ? [] : first)

@@ -79,11 +79,6 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   }
   return {
     isRecord,
-    /** Whether the row has an amount or a date, typed or worked out, where the records have one. Headings and letterheads have none. */
-    hasAmount: (r: number): boolean => kindsOf(r).some(isAmount) || isFilledDown(r),
-    /** Whether the records have neither amounts nor dates, typed or worked out. */
-    areTexts: (): boolean =>
-      [...usual.values()].every(kind => kind === 'string') && !isFilledDown(records.bottom),
     /** Whether the row has a date where the records have one. */
     isDated: (r: number): boolean => kindsOf(r).some(entry => entry[1] === 'date' && isAlike(entry)),
     isSum,
