@@ -6,7 +6,7 @@ import { emptySource } from '../../../references/model/sources'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { NodeJson } from '../../../schema/json'
 import { mapImages, sentAddress } from '../../pictures'
-import { PICTURE, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
+import { PICTURE, PLAN, p, replace, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx, readWithSources } from '../read'
 import { savedDocx } from '.'
 import { isSameReading, openFirstReading, todaysReading } from './firstReading'
@@ -99,6 +99,32 @@ test.each<[string, Reader, boolean]>([
   )
   expect(xml).toContain('June')
   for (const block of [FRAMED, SHIFTED, CAPITALS, BREAK]) expect(xml).toContain(block)
+})
+
+test.each<[string, (items: NodeJson[], content: NodeJson[]) => unknown, string]>([
+  ['one more', items => items.splice(1, 0, structuredClone(items[0])), 'a1 a1 b1 c1'],
+  ['one less', items => items.splice(1, 1), 'a1 c1'],
+  ['the last one as text', (items, content) => content.splice(1, 0, ...items.pop()!.content!), 'a1 b1 c0'],
+])('clauses that stood in a list keep their numbers in the file: %s', async (_name, change, expected) => {
+  const level = '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="§%1 –/"/></w:lvl>'
+  const lists = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
+  const clause = (text: string) =>
+    p(words(text), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
+  const file = withPart(wordFile(...['a', 'b', 'c'].map(clause), p(words('end'))), 'numbering', lists)
+  const inList: Reader = node => {
+    if (node.type !== 'doc') return [node]
+    const items = node.content!.slice(0, 3).map(({ attrs, ...line }) => ({
+      type: 'listItem',
+      content: [{ ...line, attrs: { ...attrs, numbered: null, numberList: null } }],
+    }))
+    return [{ ...node, content: [{ type: 'orderedList', content: items }, ...node.content!.slice(3)] }]
+  }
+  const xml = await saved(file, inList, content => change(content[0].content!, content))
+  const lines = [...xml.matchAll(/<w:p>.*?<\/w:p>/g)].map(([line]) => [
+    line.replace(/<[^>]*>/g, ''),
+    /<w:numId w:val="(\d+)"/.exec(line)?.[1] ?? '',
+  ])
+  expect(lines.map(line => line.join('')).join(' ')).toBe(`${expected} end`)
 })
 
 test('what the user changes beside what was not read is changed alone', async () => {

@@ -4,6 +4,7 @@ import { matches } from '../../../../../../common/matches'
 import { type Comparable, pairing } from '../../../../../../common/pairing'
 import { KEPT_IN } from '../../../schema'
 import type { MarkJson, NodeJson } from '../../../schema/json'
+import { NUMBER_ATTRIBUTES } from '../../../schema/lineNumbers'
 import { noteRevisions, withNoteRevisions } from '../../../schema/noteRevisions'
 import { textOf } from '../../cssTerms'
 import { noteContent } from '../../pictures'
@@ -29,7 +30,9 @@ export class ThreeWay {
       const own = toNow.get(place)
       if (own === undefined) continue
       const lines = [now[own].node, was[place].node, file[read].node] as const
-      const node = this.node(lines)
+      const hasLeft = now[own].around !== was[place].around && lines[2].attrs?.numbered
+      // An item that has left its list since does not get the number that its line has as a clause.
+      const node = this.node(hasLeft ? [lines[0], lines[1], withNumberOf(lines[2], lines[1])] : lines)
       settled.set(lines[0], node).set(lines[2], node)
       // The lists around it, from outside, as far as they are the same.
       const around = holders.map((all, i) => all.get(lines[i])!) as unknown as Three<NodeJson[]>
@@ -185,6 +188,13 @@ const comparable = ({ node, key }: Pick<Line, 'node' | 'key'>): Comparable => ({
   text: textOf(node),
 })
 
+const OF_NUMBER = [...NUMBER_ATTRIBUTES, 'indent', 'textIndent']
+
+const withNumberOf = (node: NodeJson, other: NodeJson | undefined): NodeJson => {
+  const own = OF_NUMBER.map(name => [name, other?.attrs?.[name] ?? null])
+  return { ...node, attrs: { ...node.attrs, ...Object.fromEntries(own) } }
+}
+
 /** The lists and quotations around each line, from outside. */
 function holdersIn(nodes: readonly NodeJson[]): Map<NodeJson, NodeJson[]> {
   const found = new Map<NodeJson, NodeJson[]>()
@@ -226,6 +236,9 @@ function placesToday({ now, was, file, toNow, toFile }: Readings) {
       then.every(({ around }, i) => toNow.get(from + i) === at + i && is[i].around === around) &&
       now[at - 1]?.top !== is[0].top &&
       now[at + is.length]?.top !== is.at(-1)!.top
+    const clauses = isWhole ? null : clausesOf({ now, was, file, toNow, toFile }, { from, to, start, end })
+    for (const [top, nodes] of clauses ?? []) instead.set(top, nodes)
+    if (clauses) for (const line of read) replaced.add(line)
     if (!isWhole || haveSamePlaces(then, read)) continue
     const [own, others] = [is, read].map(lines => [...new Set(lines.map(({ top }) => top))])
     for (const top of own) instead.set(top, top === own[0] ? others : [])
@@ -249,8 +262,53 @@ function placesToday({ now, was, file, toNow, toFile }: Readings) {
   return { instead, behind, first }
 }
 
+/**
+ * Lists whose items today's reader numbers one by one, and to which items were added since or of which some are gone: each list of
+ * today with its lines as clauses. Null for others.
+ */
+function clausesOf(
+  { now, was, file, toNow, toFile }: Readings,
+  { from, to, start, end }: Stretch,
+): Map<NodeJson, NodeJson[]> | null {
+  const isClause = ({ node, around }: Line) => !around && node.type === 'paragraph' && node.attrs?.numbered
+  if (!was.slice(from, to).every(({ around }) => around) || !file.slice(start, end).every(isClause))
+    return null
+  const tops = new Map<NodeJson, NodeJson[]>()
+  const unmoved = new Map<Line, NodeJson>()
+  const models = new Map<string, NodeJson>()
+  for (let i = from; i < to; i++) {
+    const { around } = was[i]
+    const node = file[toFile.get(i) ?? -1]?.node
+    const line = now[toNow.get(i) ?? -1]
+    if (node) models.set(around, node)
+    if (line) tops.set(line.top, [])
+    if (node && line?.around === around) unmoved.set(line, node)
+  }
+  for (const line of now) {
+    const clauses = tops.get(line.top)
+    if (!clauses) continue
+    const { node, around } = line
+    const model = models.get(around)
+    if (around && (!model || node.type !== 'paragraph')) return null
+    const clause = model ? withNumberOf(node, model) : node
+    clauses.push(unmoved.get(line) ?? { ...clause, attrs: { ...clause.attrs, numberFrom: null } })
+  }
+  return tops
+}
+
+interface Stretch {
+  from: number
+  to: number
+  start: number
+  end: number
+}
+
 /** Lines of both readings that make the same whole blocks. */
-function stretches(was: readonly Line[], file: readonly Line[], pairs: ReadonlyMap<number, number>) {
+function stretches(
+  was: readonly Line[],
+  file: readonly Line[],
+  pairs: ReadonlyMap<number, number>,
+): Stretch[] {
   const isStart = (lines: readonly Line[], at: number) => lines[at - 1]?.top !== lines[at]?.top
   const cuts = [...pairs]
     .sort(([a], [b]) => a - b)

@@ -1,10 +1,11 @@
-// Which lists of a Word file can't stand as lists here, since other text comes between their clauses, or references show their
-// numbers: their paragraphs are numbered one by one, as headings are, and count by the name of their list.
+// Which lists of a Word file can't stand as lists here, since other text comes between their clauses, references show their
+// numbers, or lists here have no such ones: their paragraphs are numbered one by one, as headings are, and count by the name of
+// their list.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { PARAGRAPH_STYLES } from '../names'
 import { allNamed, child, numberOf, valueIn } from './elements'
 import type { Headings } from './headings'
-import { levelOfStyle, type NumberingLevels, type NumberLevel } from './numbering'
+import { levelOfStyle, type NumberingLevels, type NumberLevel, needsOwnNumbers } from './numbering'
 import type { StyleTable } from './styles'
 
 const CONTINUES = PARAGRAPH_STYLES.listContinue.name.toLowerCase()
@@ -101,7 +102,7 @@ class Scan {
       this.around = []
       return
     }
-    if (isNumber && this.isReferred(element)) this.apart.add(definition)
+    if (isNumber && (this.isReferred(element) || needsOwnNumbers(list, level))) this.apart.add(definition)
     const key = isNumber ? definition : numId
     if (isNumber && level > 0 && !this.around.includes(key) && repeatsLevels(levels))
       this.apart.add(definition)

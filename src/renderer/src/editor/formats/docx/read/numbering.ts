@@ -321,6 +321,13 @@ function bareFrom(list: Numbered | undefined, level: number): number | null {
   return null
 }
 
+/** Whether a list here would show other numbers than that level, which lines that are numbered one by one can show. */
+export function needsOwnNumbers(list: Numbered, level: number): boolean {
+  const at = list.levels.get(level)
+  const canShow = at && /%\d/.test(at.text) && !/["\\;]/.test(at.text)
+  return !!canShow && !isShown(list, at, level, formatsOf(list, level))
+}
+
 /** Whether lists here show their numbers as that level does. */
 function isShown(
   list: Numbered | undefined,

@@ -675,7 +675,6 @@ test.each([
   ['المادة %1:', 'المادة decimal:', []],
   ['Article %1', 'Article decimal', []],
   ['%1"', 'decimal', [LIMITS.numberForms]],
-  ['Part “%1”', 'decimal', [LIMITS.labelWords]],
 ])('a list numbered %s', async (label, listStyle, expected) => {
   const { content, warnings } = await read(item('a'), {
     'numbering.xml': `<w:numbering>${numbering.replace('w:val="•"', `w:val="${label.replace('"', '&quot;')}"`)}</w:numbering>`,
@@ -685,20 +684,39 @@ test.each([
 })
 
 test.each([
-  ['1. and 1.1', ['%1.', '%1.%2', '%1.%2.%3'], 1, []],
-  ['1 and 1.1', ['%1', '%1.%2', '%1.%2.%3'], 0, []],
-  ['1. and 1.1.', ['%1.', '%1.%2.', '%1.%2.%3'], 2, []],
-  ['1', ['%1', '%2.', '%3.'], 0, []],
-  ['1. and 1-1', ['%1.', '%1-%2', '%1-%2-%3'], undefined, [LIMITS.numberForms]],
-  ['1 and 1.1.', ['%1', '%1.%2.', '%1.%2.%3.'], 0, [LIMITS.numberForms]],
-])('numbers such as %s end as they do in their file', async (_name, texts, bareFrom, expected) => {
+  ['1. and 1.1', ['%1.', '%1.%2', '%1.%2.%3'], 1],
+  ['1 and 1.1', ['%1', '%1.%2', '%1.%2.%3'], 0],
+  ['1. and 1.1.', ['%1.', '%1.%2.', '%1.%2.%3'], 2],
+  ['1', ['%1', '%2.', '%3.'], 0],
+])('numbers such as %s end as they do in their file', async (_name, texts, bareFrom) => {
   const levels = texts.map((text, i) => `<w:lvl w:ilvl="${i}"><w:lvlText w:val="${text}"/></w:lvl>`)
   const { content, warnings } = await read(item('a') + item('b', 1, 1) + item('c', 1, 2), {
     'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
   })
-  expect([content.content[0].attrs?.bareFrom, warnings]).toEqual([bareFrom, expected])
+  expect([content.content[0].attrs?.bareFrom, warnings]).toEqual([bareFrom, []])
   const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
-  if (!expected.length) expect((await readDocx(file)).content).toEqual(content)
+  expect((await readDocx(file)).content).toEqual(content)
+})
+
+test.each([
+  ['decimal', ['%1.', '%1-%2', '(%3)'], '1. 1-1 1-2 (1) 2.'],
+  ['decimal', ['%1', '%1.%2.', '%1.%2.%3.'], '1 1.1. 1.2. 1.2.1. 2'],
+  ['hindiNumbers', ['%1.', '%1.%2', '%1.%2.%3'], '١. ١.١ ١.٢ ١.٢.١ ٢.'],
+  ['decimalZero', ['Part “%1”', '%2.', '%3.'], 'Part “01” 01. 02. 01. Part “02”'],
+])('numbers that lists here do not have stand before their lines: %s %j', async (format, texts, expected) => {
+  const levels = texts.map(
+    (text, i) => `<w:lvl w:ilvl="${i}"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  )
+  const items = [0, 1, 1, 2, 0].map(level => item('a', 1, level)).join('')
+  const { content, warnings } = await read(items, {
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  })
+  const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  for (const doc of [content, (await readDocx(file)).content]) {
+    const numbers = new LineNumbers()
+    expect(doc.content.map(({ attrs = {} }) => numbers.next(attrs)).join(' ')).toBe(expected)
+  }
+  expect(warnings).toEqual([])
 })
 
 test.each([
@@ -888,7 +906,7 @@ test.each([
   expect(colors.map(color => color && String(color).toLowerCase())).toEqual(expected)
 })
 
-test('levels that count as 1.1 under Article I, and numbers such as 01', async () => {
+test('levels that count as 1.1 under Article I', async () => {
   const level = (at: number, format: string, shown: string, more = '') =>
     `<w:lvl w:ilvl="${at}"><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${shown}"/></w:lvl>`
   const articles = level(0, 'upperRoman', 'Article %1')
@@ -906,9 +924,6 @@ test('levels that count as 1.1 under Article I, and numbers such as 01', async (
     '0|upperRoman|Article %1',
     '1|decimal,decimalZero|Section %1.%2',
   ])
-  const zero = `<w:numbering><w:abstractNum w:abstractNumId="0">${level(0, 'decimalZero', '%1.')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
-  const { content, warnings } = await read(item('a'), { 'numbering.xml': zero })
-  expect([content.content[0].attrs?.listStyle ?? null, warnings]).toEqual([null, [LIMITS.numberForms]])
 })
 
 test("what a form's author has locked is so here", async () => {
