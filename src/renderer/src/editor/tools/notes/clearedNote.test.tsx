@@ -82,6 +82,22 @@ test.each(['had seen', 'had not seen'])(
   },
 )
 
+test('whoever has his words back in a note that is still open goes on where he was writing', async () => {
+  const { here, there, meet, clear, orphans } = openTwo()
+  const caretAfter = async (words: string, caret: number) => {
+    orphans.get()[0].putBack!(words, caret)
+    await meet()
+    return lettersEditor(here.editor).state.selection.head - 1
+  }
+  type(lettersEditor(here.editor), '!')
+  clear()
+  await meet()
+  expect(await caretAfter('See my Smith!', 6)).toBe(6)
+  there.editor.commands.undo()
+  await meet()
+  expect(await caretAfter('See my old Smith!', 10)).toBe(10)
+})
+
 test('whoever only stands in a note that another clears is asked when he types, and has it once if that is undone', async () => {
   const { here, there, meet, clear, orphans } = openTwo()
   await meet()

@@ -130,8 +130,11 @@ export function offerNote(
     }
     if (caret === undefined) return
     openNoteEvent(main.view.dom, id)
-    const note = lettersEditor(main)
-    if (note !== main) note.commands.setTextSelection(placesIn(note.state.doc, caret)[0])
+    // A note that was open all the time shows its words only then.
+    queueMicrotask(() => {
+      const note = lettersEditor(main)
+      if (note !== main) note.commands.setTextSelection(placesIn(note.state.doc, caret)[0])
+    })
   }
   const whenBack = (onBack: () => void) => {
     const look = () => setTimeout(() => isBack() && onBack())
