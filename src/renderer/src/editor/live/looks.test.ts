@@ -388,6 +388,20 @@ test('a line that is pasted over itself without its looks has them again after t
   client.close()
 })
 
+test('a line that was centred before it became a heading of its own look is that heading again after both redos', () => {
+  const ydoc = prosemirrorJSONToYDoc(documentSchema(), START, 'default')
+  const { editor, undoManager, close } = openClient('A', Y.encodeStateAsUpdate(ydoc))
+  const { heading } = editor.schema.nodes
+  select(editor, FROM)
+  editor.commands.setTextAlign('center')
+  endStep(undoManager)
+  editor.view.dispatch(editor.state.tr.setNodeMarkup(0, heading, { level: 1 }))
+  const made = editor.getJSON()
+  for (const step of ['undo', 'undo', 'redo', 'redo'] as const) editor.commands[step]()
+  expect(editor.getJSON()).toEqual(made)
+  close()
+})
+
 /**
  * "sold" is struck out, with a comment, and "auctioned" stands in its place. Answers the looks once both have acted, with each of them
  * or nobody without connection, and one has undone it where that is asked.

@@ -72,10 +72,10 @@ function lastAnswer<T extends unknown[], R>(ask: (...asked: T) => R): (...asked:
   }
 }
 
-/** What was set of a line since the step had written it. */
-function setSince(line: Y.Item, { insertions }: Step, { attrs }: PmNode): Attrs {
+/** What was set of a line since the step had written it, other than by the steps before. */
+function setSince(line: Y.Item, written: Step['insertions'], { attrs }: PmNode): Attrs {
   const { type } = line.content as Y.ContentType
-  const names = [...type._map].flatMap(([name, item]) => (Y.isDeleted(insertions, item.lastId) ? [] : [name]))
+  const names = [...type._map].flatMap(([name, item]) => (Y.isDeleted(written, item.lastId) ? [] : [name]))
   return Object.fromEntries(names.filter(name => name !== 'trackBlock').map(name => [name, attrs[name]]))
 }
 
@@ -133,6 +133,8 @@ export function looksAfter(
     for (let id: Y.ID | undefined = letter; id; id = lineage.sourceOf(id)) if (isStruck(id)) return true
     return false
   }
+  // A redo finds those before it done again.
+  const written = Y.mergeDeleteSets([...manager.undoStack, step].map(({ insertions }) => insertions))
   let isKept = false
   for (const letter of letters) {
     const old = letter.before >= 0 ? letter : former.get(letter.id)
@@ -151,7 +153,7 @@ export function looksAfter(
     const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
     if (!old || !node) continue
     if (letter.char === LINE && old !== letter) {
-      const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, step, node)
+      const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, written, node)
       if (Object.keys(attrs).length) lines.set(keyOf(letter.id), attrs)
     }
     if (!node.isText) continue
