@@ -50,6 +50,12 @@ export function offerLine(
     else if (typing) putCaret(typing, place)
   }
   const putBack = (written: string, caret = written.length) => {
+    const slide = deck.slide(slideId)
+    // The box or the slide may be gone by now.
+    if (!slide || (elementId && !deck.element(slideId, elementId))) {
+      if (written.trim()) offerOrphan(deck.ydoc, { message: MESSAGE, text: written, caret })
+      return
+    }
     const back = standing(words, left, read(), at)
     const place = back === null ? placeOfLine(deck.letters(slideId, elementId), line, !elementId) : null
     const known = read() + (elementId ? '\n' : '') // each line of a box has an end
@@ -58,9 +64,8 @@ export function offerLine(
     const behind = known.slice(from + (place ? 0 : words.length))
     const change = { known, written: known.slice(0, from) + above + written + below + behind }
     const start = from + above.length
-    const slide = deck.slide(slideId)
     const parts = [{ id: elementId ?? NOTES, words: change, gone: place?.gone }]
-    if (slide) deck.transact(() => bringParts(deck, slide, parts))
+    deck.transact(() => bringParts(deck, slide, parts))
     controller.reveal(slideId, elementId)
     if (elementId) {
       flushSync(() => controller.edit(elementId))

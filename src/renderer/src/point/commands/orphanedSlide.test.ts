@@ -682,6 +682,24 @@ test.each(['the notes', 'the box'])(
   },
 )
 
+test.each(['box', 'slide'])('a line that is put back when its %s has gone, too, can be copied', what => {
+  const { here, there, meet, orphans } = openTwo()
+  here.deck.updateEl('two', 'box', { text: textOf(['tea', 'sugar']) }, TYPING, 9)
+  meet()
+  here.goTo('two')
+  const { stop } = writeIn(here, false, 9)
+  there.updateEl('two', 'box', { text: textOf(['tea']) }, TYPING, 3)
+  meet()
+  const [{ putBack }] = orphans.get()
+  if (what === 'box') there.removeEls('two', ['box'])
+  else there.remove(['two'])
+  meet()
+  putBack!('sugar, brown', 5)
+  const card = orphans.get().at(-1)
+  expect([card?.text, card?.caret, card?.putBack]).toEqual(['sugar, brown', 5, undefined])
+  stop()
+})
+
 test('what an undo brings back around a line that stands again has its looks and its list', () => {
   const { here, there, meet, orphans } = openTwo()
   const item = { type: 'text', text: 'second', marks: [{ type: 'bold' }] }
