@@ -58,6 +58,38 @@ test.each([
   expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
 })
 
+test('items are numbered for references as the page shows them', () => {
+  const item = (name: string, ...more: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [paragraph(bookmark(name), 'x'), ...more],
+  })
+  const list = (attrs: object, ...content: NodeJson[]): NodeJson => ({ type: 'orderedList', attrs, content })
+  const cell = { type: 'tableCell', content: [list({}, item('cell'))] }
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
+  const editor = openEditor([
+    list({ start: 3 }, item('c', list({}, item('ca'), item('cb', list({}, item('cbi'))))), item('d', table)),
+    list({ listStyle: 'multilevel', bareFrom: 1 }, item('1', list({}, item('11'), item('12')))),
+    list(
+      { listStyle: 'multilevel', indent: 32, start: 4, under: '2' },
+      item('24', paragraph(bookmark('more'), 'x')),
+    ),
+    list(
+      { listStyle: 'arabic' },
+      item('ar', { type: 'bulletList', content: [item('bullet', list({}, item('in')))] }),
+    ),
+    list(
+      { listStyle: 'Article decimal:' },
+      item('article', list({ listStyle: '(lowerLetter)' }, item('(a)'))),
+    ),
+  ])
+  const shown = (names: string) => names.split(' ').map(name => referenceText(editor, name, 'fullNumber', 0))
+  expect(shown('c ca cb cbi d cell')).toEqual(['3', '3.a', '3.b', '3.b.i', '4', '1'])
+  expect(shown('1 11 12 24 more')).toEqual(['1', '1.1', '1.2', '2.4', 'خطأ! المرجع غير موجود'])
+  expect(shown('ar bullet in')).toEqual(['١', 'خطأ! المرجع غير موجود', '١.١'])
+  expect(shown('article (a)')).toEqual(['Article 1:', 'Article 1:(a)'])
+  expect(referenceText(editor, 'cb', 'number', 0)).toBe('b')
+})
+
 test('a reference says above or below in the language of its line, on screen and in files', () => {
   const reference = crossRef('b', 'position')
   const content = [

@@ -2,11 +2,18 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
+import { isItem } from '../../lib/listItems'
 import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
-import { isNumberShown, REFERRED_NUMBERS, type ReferredNumber, ReferredNumbers } from '../schema/lineNumbers'
+import {
+  isNumberShown,
+  ListItem,
+  REFERRED_NUMBERS,
+  type ReferredNumber,
+  ReferredNumbers,
+} from '../schema/lineNumbers'
 import { HOME_SIDE, isParagraph, ownSide, type Side, textOf } from '../schema/sides'
 import { noteLabels, printedTextAt } from './context'
 import { ownWord } from './model/ownWords'
@@ -28,15 +35,29 @@ function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> 
 
 const lineNumbers = new WeakMap<PmNode, ReadonlyMap<number, ReferredNumber>>()
 
-/** By the places of the lines. A text has many references, and one walk for all of them. */
-function lineNumbersIn(doc: PmNode): ReadonlyMap<number, ReferredNumber> {
+/** Of clauses, numbered headings and items, by the places of their lines. A text has many references, and one walk for all of them. */
+export function lineNumbersIn(doc: PmNode): ReadonlyMap<number, ReferredNumber> {
   const known = lineNumbers.get(doc)
   if (known) return known
   const found = new Map<number, ReferredNumber>()
   const numbers = new ReferredNumbers()
-  doc.descendants(({ attrs, isTextblock }, pos) => {
-    if (attrs.numbered) found.set(pos, numbers.next(attrs))
-    return !isTextblock
+  const around: { item?: ListItem; end: number }[] = []
+  doc.descendants((node, pos, parent, index) => {
+    const { attrs, type, isTextblock } = node
+    while (around.length && around.at(-1)!.end <= pos) around.pop()
+    const item = around.at(-1)?.item
+    if (isTextblock) {
+      const isFirst = !index && isItem(parent!)
+      const number = attrs.numbered ? numbers.next(attrs) : isFirst ? item?.referred : undefined
+      if (number) found.set(pos, number)
+      return false
+    }
+    const end = pos + node.nodeSize
+    if (isItem(node)) {
+      const list = { type: parent!.type.name, attrs: parent!.attrs }
+      around.push({ item: new ListItem(list, index, item), end })
+    } else if (type.spec.isolating) around.push({ end })
+    return true
   })
   lineNumbers.set(doc, found)
   return found

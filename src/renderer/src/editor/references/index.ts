@@ -5,7 +5,7 @@ import { LiveCitation, LiveNoteRef, LiveSeqField } from './nodes'
 import { PastedReferences } from './pasted'
 
 export * from './context'
-export { referenceText, withFieldValues } from './crossRefs'
+export { lineNumbersIn, referenceText, withFieldValues } from './crossRefs'
 export {
   addSources,
   followSources,

@@ -1,5 +1,6 @@
-// The numbers of headings and of paragraphs outside lists. Each line belongs to a counted list by its name and level, wherever
-// it stands: whatever lies between two of them, the second goes on from the first.
+// The numbers of lines. A heading or a paragraph outside lists belongs to a counted list by its name and level, wherever it stands:
+// whatever lies between two of them, the second goes on from the first. An item counts in the list that it stands in.
+import { formOfLevel, fullStyle, type ListLike, shownStyle } from './numberForm'
 import { numberText } from './numberText'
 
 type Attrs = Record<string, any>
@@ -91,10 +92,72 @@ export class ReferredNumbers {
     const parts = text.includes('%1') ? [own] : [...(above.findLast(Boolean) ?? []), own]
     above[level] = parts
     this.above.set(list, above)
-    // Programs leave out the full stop that a number ends with.
-    const last = (count: number) => parts.slice(-count).join('').replace(/\.+$/, '')
-    const dottedNumber = last(parts.length)
-    const fullNumber = dottedNumber.replace(/\.+(?=\()/g, '')
-    return { number: last(1), fullNumber, dottedNumber, number2: last(2), number3: last(3) }
+    return referred(parts)
+  }
+}
+
+/** `parts` are its own number and those above which it does not repeat. */
+function referred(parts: readonly string[]): ReferredNumber {
+  // Programs leave out the full stop that a number ends with.
+  const last = (count: number) => parts.slice(-count).join('').replace(/\.+$/, '')
+  const dottedNumber = last(parts.length)
+  const fullNumber = dottedNumber.replace(/\.+(?=\()/g, '')
+  return { number: last(1), fullNumber, dottedNumber, number2: last(2), number3: last(3) }
+}
+
+/** An item of a list, whose first line has its number; `index` counts from 0, and `above` is the item around the list. */
+export class ListItem {
+  private readonly number: number
+  private readonly parts: readonly string[]
+  /** With those of the levels above, as 1.1 shows them. */
+  private readonly path: readonly number[] | undefined
+
+  constructor(
+    private readonly list: ListLike,
+    index: number,
+    private readonly above?: ListItem,
+  ) {
+    const { type, attrs = {} } = list
+    this.number = (Number(attrs.start) || 1) + index
+    this.parts = above?.parts ?? []
+    this.path = above?.path
+    if (type !== 'orderedList') return
+    const style = attrs.listStyle ?? shownStyle(type, above?.lists ?? [])
+    if (style === 'multilevel') {
+      const under = String(attrs.under ?? '')
+        .split('.')
+        .filter(Boolean)
+        .map(Number)
+      this.path = [...(above ? (above.path ?? above.ownNumber) : under), this.number]
+      this.parts = [this.path.join('.') + this.stop]
+      return
+    }
+    this.path &&= [...this.path, this.number]
+    const { format, before, after } = formOfLevel(
+      fullStyle({ type, attrs: { ...attrs, listStyle: style } }),
+      0,
+    )
+    this.parts = [...this.parts, (before + numberText(format, this.number) + after).trim()]
+  }
+
+  /** None where it has a bullet. */
+  get referred(): ReferredNumber | undefined {
+    return this.list.type === 'orderedList' ? referred(this.parts) : undefined
+  }
+
+  private get lists(): ListLike[] {
+    return [...(this.above?.lists ?? []), this.list]
+  }
+
+  private get ownNumber(): number[] {
+    return this.list.type === 'orderedList' ? [this.number] : []
+  }
+
+  /** From some level on, lists may have none behind their numbers. */
+  private get stop(): string {
+    const lists = this.lists.reverse()
+    const level = lists.findIndex(({ attrs }) => attrs?.listStyle)
+    const { bareFrom } = lists[level]?.attrs ?? {}
+    return typeof bareFrom === 'number' && level >= bareFrom ? '' : '.'
   }
 }

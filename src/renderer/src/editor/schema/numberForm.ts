@@ -1,4 +1,4 @@
-// Forms of list numbers that are no style of this program's own, as files bring them.
+// Forms of list numbers: the styles of this program's own, and others as files bring them.
 
 /**
  * Each is a list style by its own name: "lowerLetter)" is a) b) c), "(decimal)" is (1) (2), "arabicAbjad-" is أ- ب- ج-, and
@@ -23,7 +23,7 @@ export function numberForm(style: unknown): NumberForm | null {
 
 export const BY_DEPTH = { numbers: ['decimal', 'alpha', 'roman'], bullets: ['disc', 'circle', 'square'] }
 
-interface ListLike {
+export interface ListLike {
   type: string
   attrs?: Record<string, any>
 }
@@ -43,4 +43,43 @@ export function shownStyle(type: string, around: readonly ListLike[]): string {
   if (!isNumbered) return BY_DEPTH.bullets[Math.min(2, depth)]
   const fromAbove = ['multilevel', 'arabic'].find(style => styles.includes(style))
   return fromAbove ?? (styles.includes('alpha') ? 'roman' : BY_DEPTH.numbers[Math.min(2, depth)])
+}
+
+/** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
+export const NUMBERS: Record<string, readonly string[]> = {
+  decimal: ['decimal', 'lowerLetter', 'lowerRoman'],
+  alpha: ['lowerLetter', 'lowerRoman', 'lowerRoman'],
+  roman: ['lowerRoman', 'lowerLetter'],
+  arabic: ['hindiNumbers'],
+  multilevel: ['decimal'],
+}
+
+/** The deepest level that lists here may have their first number without a stop on. */
+export const LAST_BARE = 2
+
+/**
+ * The style of a list together with the level, counted from the list at `depth`, from which on its numbers have no stop:
+ * "multilevel/1" is 1. and 1.1, "decimal/0" is 1 2 3.
+ */
+export function fullStyle({ attrs = {} }: ListLike, depth = 0): string | null {
+  const { listStyle, bareFrom } = attrs
+  const isBare = (listStyle === 'multilevel' || listStyle === 'decimal') && bareFrom <= LAST_BARE
+  return isBare && typeof bareFrom === 'number' ? `${listStyle}/${depth + bareFrom}` : (listStyle ?? null)
+}
+
+/** Its name as in `NUMBERS`, and what stands behind the numbers of a level. */
+export function styleParts(style: unknown): { name: string; stopAt: (level: number) => string } {
+  const [, name = String(style ?? ''), from] = /^(multilevel|decimal)\/(\d)$/.exec(String(style)) ?? []
+  const isBare = (level: number) =>
+    from !== undefined && (name === 'multilevel' ? level >= Number(from) : level === Number(from))
+  return { name, stopAt: level => (isBare(level) ? '' : '.') }
+}
+
+/** What a list's level shows around its number: of a list in a list with that style, counted from 0. */
+export function formOfLevel(style: unknown, level: number): NumberForm {
+  const form = numberForm(style)
+  if (form && !level) return form
+  const { name, stopAt } = styleParts(style)
+  const formats = !form && Object.hasOwn(NUMBERS, name) ? NUMBERS[name] : NUMBERS.decimal
+  return { format: formats[level % formats.length], before: '', after: stopAt(level) }
 }

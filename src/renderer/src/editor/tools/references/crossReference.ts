@@ -9,10 +9,9 @@ import { edit, insert } from '../../actions/edit'
 import { COVER_MARK } from '../../cover'
 import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
-import { collectNotes, DEFAULT_NOTES, isStruckWhole } from '../../references'
+import { collectNotes, DEFAULT_NOTES, isStruckWhole, lineNumbersIn } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
-import { ReferredNumbers } from '../../schema/lineNumbers'
 
 interface Target {
   kind: 'heading' | 'clause' | 'caption' | 'bookmark' | 'note'
@@ -38,17 +37,17 @@ const SHOWS = [
 function targetsOf(doc: PmNode): Target[] {
   const targets: Target[] = []
   const counts = new Map<string, number>()
-  const numbers = new ReferredNumbers()
+  const numbers = lineNumbersIn(doc)
   doc.descendants((node, pos) => {
     if (!node.isTextblock) return true
     const { caption, numbered } = node.attrs
-    const number = numbered && numbers.next(node.attrs).fullNumber
+    const number = numbers.get(pos)?.fullNumber
     if (isStruckWhole(node)) return false
     const text = liveText(node).trim()
     if (node.type.name === 'heading') {
       if (text)
         targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text), isNumbered: !!number })
-    } else if (number && text && !caption) {
+    } else if (numbered && text && !caption) {
       targets.push({
         kind: 'clause',
         pos,
@@ -71,7 +70,7 @@ function targetsOf(doc: PmNode): Target[] {
         pos,
         name,
         label: trWith('إشارة: {0}', name),
-        isNumbered: !!doc.resolve(pos).parent.attrs.numbered,
+        isNumbered: numbers.has(doc.resolve(pos).before()),
       })
   for (const { kind, pos, label, struckBy } of collectNotes(doc, DEFAULT_NOTES, () => 1)) {
     if (struckBy !== undefined) continue

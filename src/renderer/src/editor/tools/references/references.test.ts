@@ -128,6 +128,22 @@ test('a cross-reference to a numbered clause shows its number, also once others 
   expect(shown()).toBe('2.1(a)')
 })
 
+test('a cross-reference to a bookmark in a list shows the number of its item', async () => {
+  const mark = { type: 'bookmark', attrs: { name: 'Fee' } }
+  const item = (...content: NodeJson[]) => ({ type: 'listItem', content })
+  const inner = { type: 'orderedList', content: [item(paragraph('cash')), item(paragraph(mark, 'card'))] }
+  const list = { type: 'orderedList', content: [item(paragraph('Price'), inner)] }
+  const { editor, formDuring, attrsOf } = open(list, paragraph('see'))
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  await insertCrossReference(
+    editor,
+    formDuring(() => undefined, { target: '0', show: 'fullNumber' }),
+  )
+  expect(attrsOf('crossRef').map(({ target, show }) => referenceText(editor, target, show, 0))).toEqual([
+    '1.b',
+  ])
+})
+
 test('a cross-reference names each caption once', async () => {
   const caption = (...content: (string | NodeJson)[]): NodeJson => ({
     ...paragraph(...content),

@@ -3,6 +3,7 @@ import { type OwnWord, ownWord } from '../../../references/model/ownWords'
 import type { NodeJson } from '../../../schema/json'
 import {
   isNumberShown,
+  ListItem,
   REFERRED_NUMBERS,
   type ReferredNumber,
   ReferredNumbers,
@@ -28,14 +29,20 @@ export function settleReferences(doc: NodeJson): void {
   const references: { reference: NodeJson; line: NodeJson }[] = []
   const counted = new ReferredNumbers()
   const numbers = new Map<NodeJson, ReferredNumber>()
-  const visit = (node: NodeJson) => {
-    if (node.attrs?.numbered) numbers.set(node, counted.next(node.attrs))
+  const visit = (node: NodeJson, item?: ListItem) => {
     node.content?.forEach((child, i) => {
+      const number = child.attrs?.numbered
+        ? counted.next(child.attrs)
+        : node.type === 'listItem' && !i
+          ? item?.referred
+          : undefined
+      if (number) numbers.set(child, number)
       if (child.type === 'bookmark') {
         places.set(child.attrs?.name, { block: node, next: node.content![i + 1] })
       }
       if (child.type === 'crossRef') references.push({ reference: child, line: node })
-      visit(child)
+      const isApart = /^(table|textBox)$/.test(child.type)
+      visit(child, /Item$/.test(child.type) ? new ListItem(node, i, item) : isApart ? undefined : item)
     })
   }
   visit(doc)

@@ -646,6 +646,16 @@ test('a text that was moved while changes are tracked has its bookmarks at its n
   expect(withoutStruckTwins(doc(p(struck, 'a')))).toEqual(doc(p(struck, 'a')))
 })
 
+test('references to the number of an item stay such', async () => {
+  const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+  const inner = node('orderedList', {}, item(p('a')), item(p(node('bookmark', { name: 'mine' }), 'b')))
+  const list = node('orderedList', {}, item(p('one'), inner))
+  const reference = node('crossRef', { target: 'mine', show: 'fullNumber', cached: '1.b' })
+  const doc = { type: 'doc', content: [list, p(reference)] } as DocumentJson
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(content.content[1].content).toMatchObject([{ type: 'crossRef', attrs: { show: 'fullNumber' } }])
+})
+
 test("references to a user's bookmark stay such; the text there is the whole paragraph, wherever the bookmark stands", async () => {
   const [reference, page] = [
     ['text', 'One two'],
