@@ -123,9 +123,7 @@ function placeArray(
   // One error stands in every cell of the block, whatever size the values would have.
   const isFailed = ERROR_CODES.has(String(record.v))
   delete record.v
-  const expr = fixedExpression(formula)
-  // Only where the text tells another size was the block somebody's choice.
-  const isFree = isDynamic || (isSpilling(expr) && !sizeGiven(expr))
+  const isFree = isDynamic || isSpilling(fixedExpression(formula))
   record.f = isFree ? formula : filling(formula, rows, cols, isFailed)
   for (let row = range.top; row <= range.bottom; row++) {
     for (let col = range.left; col <= range.right; col++) {
@@ -230,8 +228,6 @@ function sizeOfCall(name: string, args: readonly (Expr | null)[]): Size | null {
     case 'MMULT':
       return first && second && { rows: first.rows, cols: second.cols }
     case 'MINVERSE':
-    case 'SORT':
-    case 'SORTBY':
       return first
     case 'FREQUENCY':
       return second && { rows: second.rows * second.cols + 1, cols: 1 }

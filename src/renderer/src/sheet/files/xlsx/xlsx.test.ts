@@ -199,7 +199,7 @@ describe('formulas', () => {
     expect(results).toEqual([6, 4, '#N/A', 2, null, 3])
   })
 
-  test('that find their values go on growing after a program dropped the mark for it', async () => {
+  test('that give as many values as they find go on doing so after a program dropped the mark for it', async () => {
     const [found, sorted] = ['_xlfn._xlws.SORT(_xlfn.UNIQUE(A1:A9))', '_xlfn._xlws.SORT(A1:A9)']
     const sheet = data(
       row(
@@ -213,11 +213,13 @@ describe('formulas', () => {
       row(3, '<c r="A3"><v>2</v></c>'),
     )
     const cells = ['B1', 'B2', 'B3', 'C1', 'C2', 'C3', 'D2', 'D3']
-    expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, null, 4, 6])
+    expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, 3, 4, 6])
   })
 
   test.each([
     ['SORT(F2:F8)', 'A1:A7'],
+    ['SORT(F2:F9)', 'A1:A7'], // a row was inserted there
+    ['SORT(F2:F8)', 'A1'], // it had no room
     ['SORTBY(E2:F8,F2:F8)', 'A1:B7'],
     ['SORT(F:F)', 'A1:A7'],
     ['LET(x,C5,x*2)', 'A1'],
