@@ -1,8 +1,12 @@
 // What shapes are called in a presentation file.
 
+import type { DateFormat } from '../../model'
+
 /** Begins the names of the Slide Master's shapes, which stand on every slide that shows the master. */
 export const MASTER_NAME = 'Slidmere Master'
 export const PROGRAM_NAME = 'Slidmere'
+/** Ends the name of a date there that stays as it is. */
+export const FIXED_DATE = 'dated'
 export const THEME_NAME = 'Slidmere'
 export const BAND_NAME = 'Band' // the theme's stripe along the top
 /** With its place behind it, the name of an object that has none. */
@@ -32,6 +36,15 @@ export const PPTX_SHAPES: Readonly<Record<string, string>> = {
   hexagon: 'hexagon',
   line: 'line',
   callout: 'wedgeRectCallout',
+}
+
+/** From an automatic date's format to the field that other programs keep up to date. */
+export const DATE_FIELDS: Readonly<Record<DateFormat, string>> = {
+  short: 'datetime1',
+  medium: 'datetime5',
+  long: 'datetime3',
+  full: 'datetime2',
+  time: 'datetime8',
 }
 
 /** From a numbered list's type to the scheme of automatic numbering. */

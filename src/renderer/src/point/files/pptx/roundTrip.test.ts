@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../office'
 import {
+  DATE_CHOICES,
   type DeckData,
   firstMarks,
   plainText,
@@ -46,7 +47,7 @@ test('order, notes, sections, hidden slides, master, links, label and show setti
   } as const
   const deck = await again({
     slides: [
-      slideOf('a', [words('أولى', { text: linked }), words('التالي', { action: { kind: 'next' } })], {
+      slideOf('a', [words('أولى', { text: linked })], {
         notes: 'سطر\nوآخر',
         section: 'مقدمة',
       }),
@@ -92,15 +93,12 @@ test('order, notes, sections, hidden slides, master, links, label and show setti
     { type: 'link', attrs: { href: SLIDE_LINK + c.id } },
     { type: 'strike' },
   ])
-  expect([a.els[1].action, b.els[0].action]).toEqual([
-    { kind: 'slide', slide: b.id },
-    { kind: 'url', url: 'https://example.org/?a=1&b=2' },
-  ])
+  expect(b.els[0].action).toEqual({ kind: 'url', url: 'https://example.org/?a=1&b=2' })
   expect(c).toMatchObject({ bg: '#102030', els: [{ ph: 'title' }, { field: 'slidenum' }] })
   expect(plainText(c.els[1].text)).toBe('Page ‹#›')
   expect(deck).toMatchObject({
     look: { size: '4:3' },
-    master: [{ src: PICTURE }, { field: 'slidenum' }, { field: 'date', fmt: 'medium' }],
+    master: [{ src: PICTURE }, { field: 'slidenum' }, { field: 'date', text: textOf(['اليوم']) }],
     customShows: [{ slides: [a.id, c.id] }, { name: 'معكوس', slides: [c.id, a.id] }],
     sensitivity: { label: 'secret', mark: true },
   })
@@ -125,6 +123,28 @@ test('titles, bodies, dates and footers keep their roles', async () => {
     ],
   })
   expect(slides[0].els).toMatchObject(roles.map((role, i) => ({ ...role, text: textOf([`${i}`]) })))
+})
+
+test('buttons lead on from wherever they stand, and automatic dates stay automatic', async () => {
+  const kinds = ['next', 'prev', 'first', 'last', 'end'] as const
+  const date = (fmt?: (typeof DATE_CHOICES)[number]) =>
+    el(fmt ?? 'fixed', { field: 'date', fmt, text: textOf(['3 May 2026']) })
+  const { slides, master } = await again({
+    slides: [
+      slideOf(
+        'a',
+        kinds.map(kind => words(kind, { action: { kind } })),
+      ),
+      ...DATE_CHOICES.map(fmt => slideOf(fmt, [date(fmt)])),
+      slideOf('fixed', [date()]),
+    ],
+    master: [date('full'), date(), words('footer', { field: 'footer' })],
+  })
+  expect(slides[0].els.map(({ action }) => action)).toEqual(kinds.map(kind => ({ kind })))
+  const dates = (els: readonly SlideElement[] = []) =>
+    els.map(({ field, fmt, text }) => fmt ?? `${field} ${plainText(text)}`)
+  expect(slides.slice(1).flatMap(({ els }) => dates(els))).toEqual([...DATE_CHOICES, 'date 3 May 2026'])
+  expect(dates(master)).toEqual(['full', 'date 3 May 2026', 'footer footer'])
 })
 
 const outlineOf = ({ type, content = [] }: RichText): unknown =>

@@ -84,7 +84,7 @@ export function objectEdits(
       edits.push([])
     }
     const isChart = object.local === 'graphicFrame' && !!child(object, 'graphic', 'graphicData', 'chart')
-    if (isChart && take(Object.keys(EFFECTS))) {
+    if (isChart && take([...Object.keys(EFFECTS), 'line', 'lineW'])) {
       paintChart(object, scene.parts, shapeLookOf(scene, changed))
       edits.push([])
     }

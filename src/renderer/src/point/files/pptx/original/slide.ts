@@ -10,6 +10,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { plainText, type SlideData, type SlideElement } from '../../../model'
+import { OBJECT_NAMES } from '../names'
 import { narrationSeconds, narrationsOf } from '../read/clips'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
@@ -166,7 +167,7 @@ export class SlidePatch {
   /** `role` is the place in its layout that it had. */
   private written(el: SlideElement, id = ++this.lastId, role?: string): string {
     this.shapeIds.set(el.id, String(id))
-    const name = el.name ?? `${el.kind} ${id}`
+    const name = el.name ?? `${OBJECT_NAMES[el.kind]} ${id - 1}`
     const placeholder = role ? (el.field ?? el.ph) : this.newField(el)
     const xml = objectXml(this.scene.context, el, { id, name, placeholder: placeholder || undefined })
     return fitted(role ? xml.replace(/<p:ph\b[^>]*\/>/, role) : xml, this.file.fit)

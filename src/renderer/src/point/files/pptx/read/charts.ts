@@ -16,7 +16,7 @@ import { opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look } from './fills'
 import type { Frame } from './frames'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
-import { effectsIn, ownOf } from './objectProps'
+import { effectsIn, outlineOf, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { type Part, relatedPart } from './source'
 
@@ -164,10 +164,10 @@ export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   if (!isAlike) source.losses.add('chartKinds')
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })
-  const effects = effectsIn(child(root, 'spPr'), scope)
   return {
     ...{ kind: 'image', src: renderDrawing(spec).src, drawing, carried },
-    ...effects,
+    ...outlineOf([root], scope),
+    ...effectsIn(child(root, 'spPr'), scope),
   } satisfies Partial<SlideElement>
 }
 

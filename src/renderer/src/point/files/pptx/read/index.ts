@@ -218,7 +218,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const properties = source.bytes(PROPERTIES)
   const deck = cleanDeck({
     theme,
-    dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
+    dir: flag(presentation.root, 'rtl') ? 'rtl' : isMade ? 'ltr' : undefined,
     ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design, isMade),
     ...readShows(source, presentation, idByRelationship),
     look: {

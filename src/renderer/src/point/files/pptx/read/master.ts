@@ -1,14 +1,17 @@
 // The deck's own Slide Master, which a file holds as named shapes on every slide that shows it.
 
 import { type DeckData, newId, type SlideData, type SlideElement } from '../../../model'
-import { BAND_NAME, MASTER_NAME } from '../names'
+import { BAND_NAME, FIXED_DATE, MASTER_NAME } from '../names'
 
 const isOfMaster = ({ name }: SlideElement) => !!name?.startsWith(MASTER_NAME)
 
 function masterElement({ name = '', ...el }: SlideElement): SlideElement {
   const own = { ...el, id: newId() }
-  if (name.endsWith(' slidenum')) return { ...own, field: 'slidenum', text: undefined }
-  return name.endsWith(' date') ? { ...own, field: 'date', fmt: 'medium', text: undefined } : own
+  const role = name.split(' ').at(-1)
+  if (role === 'slidenum') return { ...own, field: role, text: undefined }
+  if (role === 'date') return { ...own, field: role, fmt: own.fmt ?? 'medium', text: undefined }
+  if (role === 'footer') return { ...own, field: role }
+  return role === FIXED_DATE ? { ...own, field: 'date' } : own
 }
 
 /** The theme draws its stripe itself. */

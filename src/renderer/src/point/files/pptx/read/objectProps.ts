@@ -22,7 +22,7 @@ export const ownOf = (object: Node): Node => first(nonVisual(object), OWN_OBJECT
  */
 function ownName(identity: Node): string | undefined {
   const name = attr(identity, 'name')
-  const [, word, number] = /^(.*\S) ?(\d+)$/.exec(name ?? '') ?? []
+  const [, word, number] = /^(.*?\S) ?(\d+)$/.exec(name ?? '') ?? []
   const isGiven = DEFAULT_NAMES.includes(word) || Number(number) === (num(identity, 'id') ?? 0) - 1
   return isGiven && word !== MASTER_NAME ? undefined : name
 }

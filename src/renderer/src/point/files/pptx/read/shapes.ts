@@ -2,6 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import {
+  type DateFormat,
   type DeckTheme,
   type FieldKind,
   inkOn,
@@ -70,6 +71,11 @@ const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a
 const SLACK = 0.2
 const FITS = ['normAutofit', 'spAutoFit', 'noAutofit']
 const ON_PICTURE: Ground = { rough: false, bare: false }
+/** By the numbers of the fields. */
+const DATES: readonly DateFormat[] = [
+  ...(['short', 'short', 'full', 'long', 'long'] as const),
+  ...(['medium', 'medium', 'medium', 'time', 'time'] as const),
+]
 const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle', b: 'bottom' }
 
 function knownShape(preset: string): string | undefined {
@@ -249,12 +255,18 @@ function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideEleme
   ]
 }
 
-/** A deck may number its slides in any box, as in that of the date. */
-function isNumberAlone(body: Node): boolean {
-  const [number, ...others] = children(body, 'p')
+/** The field that a box shows and nothing else. A deck may number its slides in any box, as in that of the date. */
+function fieldAlone(body: Node): string | undefined {
+  const [field, ...others] = children(body, 'p')
     .flatMap(contentOf)
     .filter(node => wordsIn(node).trim())
-  return !others.length && attr(number, 'type') === 'slidenum'
+  return others.length ? undefined : attr(field, 'type')
+}
+
+/** None for the time of day alone. */
+function dateFormatOf(field = ''): DateFormat | undefined {
+  const [, number] = /^datetime(\d*)/.exec(field) ?? []
+  return number === undefined ? undefined : DATES[Number(number)]
 }
 
 /** What has its colours from the theme has them from the next one too. */
@@ -303,7 +315,9 @@ export function readShape(
   if (!isShape && !ph && !child(object, 'txBody', 'p') && !fill?.color && !outline?.line) return []
 
   const role = placed ?? (isShape && !free ? SHAPE : TEXT_BOX)
-  const field = !role.ph && isNumberAlone(child(object, 'txBody')) ? 'slidenum' : role.field
+  const alone = role.ph ? undefined : fieldAlone(child(object, 'txBody'))
+  const fmt = dateFormatOf(alone)
+  const field = alone === 'slidenum' ? alone : fmt ? 'date' : role.field
   const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {
     ...scope,
     isNumbering: field === 'slidenum',
@@ -315,6 +329,7 @@ export function readShape(
     ...frame,
     ph: role.ph,
     field,
+    fmt,
     shape: free ? FREE : isShape && preset ? shapeOf(preset, guides) : undefined,
     ...free,
     guides: isShape ? guides : undefined,
@@ -326,7 +341,8 @@ export function readShape(
     ...props,
   }
   const shown = plainText(el.text).trim()
-  if (field === 'slidenum' && (shown === NUMBER_SIGN || !shown.includes(NUMBER_SIGN))) el.text = undefined
+  if (fmt || (field === 'slidenum' && (shown === NUMBER_SIGN || !shown.includes(NUMBER_SIGN))))
+    el.text = undefined
   followTheme(el, scope.theme)
   // A diagram's shape may be turned and its words turned back.
   const upright = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined

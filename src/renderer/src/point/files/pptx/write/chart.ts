@@ -14,6 +14,7 @@ import { fitted } from './fitted'
 import { DRAWING, OFFICE_TYPE } from './namespaces'
 import { CHART, effectsXml, graphicFrame } from './objects'
 import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
+import { outlineXml } from './shapes'
 
 interface ChartLook {
   colors: readonly string[]
@@ -223,7 +224,7 @@ function chartSpace(
   look: ChartLook,
   workbookId: string,
   size: number,
-  effects: string,
+  painted: string,
 ): string {
   const { title, type, series } = chart
   const { ground, plotGround, legendAt = 'bottom' } = chart.look ?? {}
@@ -239,7 +240,7 @@ function chartSpace(
   const children = [
     settings({ roundedCorners: 0 }),
     tag('c:chart', {}, drawn.join('')),
-    shapeProperties(groundXml(ground) + NO_LINE + effects),
+    shapeProperties(groundXml(ground) + painted),
     tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: size }, lettersXml(look))))),
     tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
   ]
@@ -262,7 +263,8 @@ export function chartXml(
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const { bg } = slideGround(deck.slides[slide.number - 1], backingsOf(deck))
   const look = lookOf(theme, chart.look?.ground ?? bg)
-  const space = chartSpace(chart, look, workbookId, letterSize(chart, el.w), effectsXml(el, theme))
+  const painted = outlineXml(el, theme) + effectsXml(el, theme)
+  const space = chartSpace(chart, look, workbookId, letterSize(chart, el.w), painted)
   const xml = fitted(space, fit)
   writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
   const own = chart.look ? { ...identity.own, look: JSON.stringify(chart.look) } : identity.own

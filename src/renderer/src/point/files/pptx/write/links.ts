@@ -9,6 +9,15 @@ const OWN_COLOR =
   '<a:extLst><a:ext uri="{A12FA001-AC4F-418D-AE19-62706E023703}"><ahyp:hlinkClr ' +
   'xmlns:ahyp="http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor" val="tx"/></a:ext></a:extLst>'
 
+/** They lead on from whichever slide they stand on, wherever that is moved. */
+const JUMPS: Record<Exclude<ElementAction['kind'], 'slide' | 'url'>, string> = {
+  next: 'nextslide',
+  prev: 'previousslide',
+  first: 'firstslide',
+  last: 'lastslide',
+  end: 'endshow',
+}
+
 function toSlide(slide: SlideContext, number = 0, content = ''): string {
   if (number < 1 || number > slide.file.deck.slides.length) return ''
   // LibreOffice knows a slide by the name of its part alone.
@@ -28,16 +37,10 @@ export function textLink(slide: SlideContext, href = ''): string {
 }
 
 export function linkOf(slide: SlideContext, { kind, target = '', action }: SlideElement): string {
-  const { slideNumbers, deck } = slide.file
+  const { slideNumbers } = slide.file
   if (kind === 'zoom') return toSlide(slide, slideNumbers.get(target))
   if (!action) return ''
   if (action.kind === 'url') return action.url?.trim() ? toAddress(slide, action.url) : ''
-  const numbers: Partial<Record<ElementAction['kind'], number>> = {
-    next: slide.number + 1,
-    prev: slide.number - 1,
-    first: 1,
-    last: deck.slides.length,
-    slide: slideNumbers.get(action.slide ?? ''),
-  }
-  return toSlide(slide, numbers[action.kind])
+  if (action.kind === 'slide') return toSlide(slide, slideNumbers.get(action.slide ?? ''))
+  return `<a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=${JUMPS[action.kind]}"/>`
 }

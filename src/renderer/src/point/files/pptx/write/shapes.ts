@@ -30,7 +30,7 @@ import {
   transform,
 } from './paint'
 import { layoutHolder, placeholderXml } from './placeholders'
-import { paragraphsXml, slideNumberXml } from './text'
+import { dateXml, paragraphsXml, slideNumberXml } from './text'
 
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 const INSET = points(6)
@@ -89,7 +89,7 @@ export function fillXml(el: SlideElement, { file: { theme }, colorNames }: Slide
   return el.fill ? solidFill(el.fill, WHITE) : NO_FILL
 }
 
-function outlineXml(el: SlideElement, theme: DeckTheme): string {
+export function outlineXml(el: SlideElement, theme: DeckTheme): string {
   if (isLine(el)) return outline(el.line ?? theme.text, el.lineW ?? 3)
   if (el.line) return outline(el.line, el.lineW ?? 2)
   if (theme.effect !== 'outline' || !takesEffects(el) || el.fill === 'none') return NO_LINE
@@ -105,6 +105,11 @@ function bodyXml(
   const look = { wrap: 'square', ...insets, ...columns, anchor: ANCHORS[valign] }
   const body = tag('a:bodyPr', look, '<a:noAutofit/>')
   return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
+}
+
+function wordsXml(slide: SlideContext, el: SlideElement): string {
+  if (el.field === 'slidenum') return slideNumberXml(slide, el)
+  return el.field === 'date' && el.fmt ? dateXml(slide, el, el.fmt) : paragraphsXml(slide, el)
 }
 
 /** Nothing for a box that shows nothing. An empty placeholder waits for its words. */
@@ -138,7 +143,7 @@ export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identi
     outlineXml(el, theme),
     effectsXml(el, theme),
   ]
-  const body = hasWords || el.ph ? bodyXml(el, (isNumber ? slideNumberXml : paragraphsXml)(slide, el)) : ''
+  const body = hasWords || el.ph ? bodyXml(el, wordsXml(slide, el)) : ''
   return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${look.join('')}</p:spPr>${body}</p:sp>`
 }
 

@@ -9,7 +9,7 @@ import {
   STAGE_H,
 } from '../../../model'
 import { directionOf } from '../../../text/direction'
-import { BAND_NAME, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
+import { BAND_NAME, FIXED_DATE, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
 import { areaFor } from '../slideSize'
 import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
@@ -97,8 +97,10 @@ export const objectXml = (slide: SlideContext, el: SlideElement, identity: Ident
   WRITERS[el.kind](slide, el, identity)
 
 /** What an object of the deck's own master is called. */
-export const masterObject = ({ field }: SlideElement, index: number): string =>
-  `${MASTER_NAME} ${index + 1}${field === 'slidenum' || field === 'date' ? ` ${field}` : ''}`
+export function masterObject({ field, fmt }: SlideElement, index: number): string {
+  const role = field === 'date' && !fmt ? FIXED_DATE : field
+  return [MASTER_NAME, index + 1, ...(role ? [role] : [])].join(' ')
+}
 
 /** The object that holds a slide's narration. */
 export function speakerXml(slide: SlideContext, { src, dur }: SlideNarration, id: number): string {

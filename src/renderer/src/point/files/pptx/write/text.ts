@@ -3,6 +3,7 @@
 import { escapeXml, tag } from '../../../../office'
 import {
   bulletOf,
+  type DateFormat,
   type Direction,
   inkOn,
   isEmptyText,
@@ -17,7 +18,7 @@ import {
 } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { isArabic, usualLanguage } from '../../../text/language'
-import { NUMBERINGS } from '../names'
+import { DATE_FIELDS, NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
 import { textLink } from './links'
@@ -40,6 +41,7 @@ interface Paragraph {
 }
 
 const FIELD_ID = '{5C1E4E52-6A3B-4F43-9E2B-7B1F0A2D3C4E}'
+const DATE_ID = '{8B0D7C16-2F4E-4A55-B1C3-6E9A40D27F18}'
 const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r', justify: 'just' }
 const DEEPEST_LEVEL = 8
 const LIST_INDENT = 1.2 // of the type size, as the two below
@@ -240,6 +242,12 @@ export function paragraphsXml(slide: SlideContext, el: SlideElement, text: RichT
     })
     .join('')
 }
+
+/** An automatic date, with the words of today. */
+export const dateXml = (slide: SlideContext, el: SlideElement, format: DateFormat): string =>
+  paragraphsXml(slide, el).replace(/<a:r>(.*?)<\/a:r>/s, (_all, words: string) =>
+    tag('a:fld', { id: DATE_ID, type: DATE_FIELDS[format] }, words),
+  )
 
 const NUMBERED = new RegExp(`<a:r>((?:(?!<a:t>).)*)<a:t>([^<]*)${NUMBER_SIGN}([^<]*)</a:t></a:r>`, 'g')
 

@@ -118,12 +118,11 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
 })
 
 test('links that lead out of the deck are not written, nor are empty boxes', () => {
-  const button = (kind: 'prev' | 'next') => el(kind, { kind: 'shape', action: { kind } })
-  const els = [button('prev'), button('next'), el('empty')]
-  const { archive, slide } = pack([slideOf('1', els), slideOf('2', els)])
+  const button = (to: string) => el(to, { kind: 'shape', action: { kind: 'slide', slide: to } })
+  const els = [button('gone'), button('2'), el('empty')]
+  const { archive, slide } = pack([slideOf('1', els), slideOf('2')])
   expect(archive.text('ppt/slides/_rels/slide1.xml.rels')).toContain('Target="slide2.xml"') // or LibreOffice loses it
   expect(found(slide(1), /name="([^"]+)"><a:hlinkClick/g)).toEqual(['Shape 2'])
-  expect(found(slide(2), /name="([^"]+)"><a:hlinkClick/g)).toEqual(['Shape 1'])
   expect(slide(1)).not.toContain('TextBox')
 })
 
