@@ -3,7 +3,7 @@
 // means its own. Whatever is done to paragraphs, or shown of them, asks here.
 import { type Command, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { Plugin, Selection, type SelectionRange, TextSelection } from '@tiptap/pm/state'
 import type { Mappable } from '@tiptap/pm/transform'
 
 /** Means every paragraph that it touches, also an empty one at its end. */
@@ -52,6 +52,10 @@ export function highlighted(selection: Selection): Selection {
   return $last.pos < $first.pos ? new WholeParagraphs($from) : new WholeParagraphs($first, $last)
 }
 
+/** Its parts in the order of the text: of selected cells, the one with the head comes first. */
+export const highlightedRanges = (selection: Selection): SelectionRange[] =>
+  highlighted(selection).ranges.toSorted((a, b) => a.$from.pos - b.$from.pos)
+
 export interface PlacedParagraph {
   node: PmNode
   pos: number
@@ -60,7 +64,7 @@ export interface PlacedParagraph {
 /** Paragraphs and headings, in the order of the text. */
 export function selectedParagraphs(selection: Selection): PlacedParagraph[] {
   const found = new Map<number, PmNode>()
-  for (const { $from, $to } of highlighted(selection).ranges)
+  for (const { $from, $to } of highlightedRanges(selection))
     $from.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
       if (node.type.name === 'paragraph' || node.type.name === 'heading') found.set(pos, node)
     })

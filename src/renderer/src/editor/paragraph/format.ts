@@ -32,7 +32,7 @@ import {
   withoutNumber,
   withoutRoom,
 } from '../styles'
-import { countDown } from './columnNumbers'
+import { countDown, listsOfColumn } from './columnNumbers'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
@@ -241,13 +241,7 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
     tr.setSelection(wholeParagraphs(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
     toggle()
   }
-  const since = mapping.slice(earlier)
-  if (list === 'orderedList' && selection instanceof CellSelection)
-    countDown(
-      tr,
-      ranges.map(({ $from }) => since.map($from.pos, -1)),
-    )
-  tr.setSelection(selection.getBookmark().map(since).resolve(tr.doc))
+  tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
   return true
 }
 
@@ -592,7 +586,9 @@ export const ParagraphFormat = Extension.create({
             if (areClauses(tr)) return !dispatch || leaveClauses(props)
             if (dispatch && joinClauses(editor, tr, selectedParagraphs(tr.selection))) return true
           }
-          return makeList(...list)(props)
+          const isDone = makeList(...list)(props)
+          if (isDone && dispatch && name === 'orderedList') countDown(tr, true)
+          return isDone
         }),
       setBlockAttr:
         (attributes, styleAlign) =>
@@ -620,12 +616,15 @@ export const ParagraphFormat = Extension.create({
           return steps
             .command(({ tr }) => {
               if (!wereItems) standApart(tr, doc, list, listStyle)
-              for (const pos of listsAround(tr, list, allLevels)) {
+              const lists = [...listsAround(tr, list, allLevels)]
+              for (const pos of wereItems ? lists.flatMap(pos => listsOfColumn(tr.doc, pos)) : lists) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
                 if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)
                   tr.setNodeAttribute(pos, 'bareFrom', NEVER_BARE)
                 if (allLevels) numberTogether(tr, pos, list)
               }
+              if (list === 'orderedList' && (!wereItems || selection instanceof CellSelection))
+                countDown(tr, false)
               return true
             })
             .run()

@@ -6,7 +6,7 @@ import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
 import { isItem, isList, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
-import { highlighted, selectedParagraphs } from '../../lib/selectedParagraphs'
+import { highlighted, highlightedRanges, selectedParagraphs } from '../../lib/selectedParagraphs'
 import { leaveToItemAbove } from '../input/listSeams'
 import { isUndo, mappingOf } from '../positions'
 import { BY_DEPTH, LIST_STEP, levelApart } from '../schema/numberForm'
@@ -38,7 +38,7 @@ interface Items {
 /** Those whose own line is selected: a further one has no level. */
 function selectedItems(doc: PmNode, selection: Selection): Items[] {
   const found: Items[] = []
-  for (const { $from, $to } of highlighted(selection).ranges) {
+  for (const { $from, $to } of highlightedRanges(selection)) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos, list, index) => {
       if (!isItem(node)) return !node.isTextblock
       const isSelected = pos + 1 < $to.pos && pos + 1 + node.firstChild!.nodeSize > $from.pos

@@ -758,6 +758,23 @@ test('numbers given to a column of cells go on from row to row, and from the row
   expect(column()).toEqual(['No.', '1a', '2b', 'c', 'd'])
   number('c', 'd')
   expect(column()).toEqual(['No.', '1a', '2b', '3c', '4d'])
+  number('a', 'd')
+  expect(column()).toEqual(['No.', 'a', 'b', 'c', 'd'])
+  const toggle = (text: string) =>
+    editor.chain().setTextSelection(placeOf(editor, text)).toggleOrderedList().run()
+  for (const text of ['a', 'b', 'd']) toggle(text)
+  expect(column()).toEqual(['No.', '1a', '1b', 'c', '1d']) // each may have steps of its own
+  number('b', 'a')
+  number('b', 'a')
+  toggle('c')
+  expect(column()).toEqual(['No.', '1a', '2b', '3c', '1d'])
+  toggle('b')
+  toggle('b')
+  expect(column()).toEqual(['No.', '1a', '2b', '3c', '1d'])
+  editor.commands.setListStyle('orderedList', 'arabic')
+  const styles = () =>
+    editor.state.doc.firstChild!.children.map(row => row.firstChild!.firstChild!.attrs.listStyle)
+  expect(styles()).toEqual([undefined, 'arabic', 'arabic', 'arabic', null])
 })
 
 const itemOf = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })
