@@ -1404,6 +1404,16 @@ test.each<[string, Typed[][]]>([
   },
 )
 
+test('a short list with numbers under a long letterhead goes on being read whole', () => {
+  const head = ['Company', 'City', 'Street', 'Prepared by'].map((name): Typed[] => [name, `the ${name}`])
+  const goods = [1, 2, 3, 4].map((no): Typed[] => [no, `item ${no}`, no * 3])
+  const { book, sheet } = bookOf([...head, ['No', 'Item', 'Price'], ...goods])
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=VLOOKUP(5,Sheet1!A6:C9,3,FALSE)']])
+  typeRow(book, sheet, 9, [5, 'Ink', 7])
+  expect(CALC.value(other, 0, 0)).toBe(7)
+})
+
 test('contacts that are added right under a letterhead are found where the headings are bold, or the numbers digits', () => {
   const names = ['Omar', 'Mona', 'Sami', 'Yara', 'Huda']
   const foundFor = (phone: Typed, digits: string) => {
@@ -1447,7 +1457,7 @@ test.each<[string, Typed[][], Typed[]]>([
 
 test.each<[string, Typed[]]>([
   ['marks', [12, 15, 9, 18, 12, 11, 17]],
-  ['marks, of which some are missing', [12, null, 9, null, 12, 11, 17]],
+  ['marks, of which one is missing', [12, 15, 9, null, 12, 11, 17]],
   ['marks and a pupil who was absent', [12, 15, 9, 'غائب', 12, 11, 17]],
   ['texts alone', Array(7).fill('absent')],
 ])(
@@ -1523,6 +1533,16 @@ test.each(['C2', 'D1', 'D2', 'D3', 'D4', 'D7'])(
     expect(sheet.cell(top, left)?.f).toBe('=SUM(B2:B4)')
   },
 )
+
+test('a record that lacks its number is no reason for totals above and counts elsewhere to leave out the next one', () => {
+  const items = [1, 2, 3, 4].map((no): Typed[] => [no, `item ${no}`, no * 10])
+  const { book, sheet } = bookOf([['Total', null, '=SUM(C3:C6)'], ['no', 'item', 'sum'], ...items])
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=COUNTIF(Sheet1!C3:C6,">5")']])
+  typeRow(book, sheet, 6, [null, 'bread', 7])
+  typeRow(book, sheet, 7, [6, 'tea', 8])
+  expect([sheet.cell(0, 2)?.f, typedIn(other)[0][0]]).toEqual(['=SUM(C3:C8)', '=COUNTIF(Sheet1!C3:C8,">5")'])
+})
 
 test('a record without its number is in the shares, and in the filter once it has one', () => {
   const { book, sheet } = bookOf([

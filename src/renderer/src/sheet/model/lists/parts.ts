@@ -33,8 +33,16 @@ export function partTest(
   written: NewRows,
 ) {
   const { first, last, next, isInserted } = written
-  const { isRecord, isSum } = recordTest(book, sheet, records)
+  const tests = new Map<number, ReturnType<typeof recordTest>>()
+  /** Whatever is like the records from the row `r` on. Above these there may be a letterhead. */
+  const testFrom = (r: number) => {
+    const top = Math.min(records.bottom, Math.max(records.top, r))
+    const test = tests.get(top) ?? recordTest(book, sheet, { ...records, top })
+    tests.set(top, test)
+    return test
+  }
   return (range: CellRange, r?: number): boolean => {
+    const { isRecord, beginsAlike, isSum } = testFrom(range.top)
     const isOther = (row: number) => isRecord(row) && !isSum(row)
     const isFilled = (row: number) => filledIn(sheet, { ...range, top: row, bottom: row }).length > 0
     const isLeftOut = (row: number) => isOther(row) && isFilled(row)
@@ -42,13 +50,16 @@ export function partTest(
     const isAmongRecords = () => {
       const above = rowsFrom(top, range.top - 1)
       // Right above what a sum reads, a number and a name without an amount may be the title of its group.
-      const telling = r === undefined ? above : [range.top - 1]
-      return above.every(isOther) && telling.some(isFilled) && top >= firstOver(range.top)
+      const isTitled = r !== undefined && !isFilled(range.top - 1)
+      const areFilled = above.filter(isFilled).length > above.length / 2
+      return above.every(isOther) && areFilled && !isTitled && top >= firstOver(range.top)
     }
     if (r !== last + 1 && top >= 0 && isAmongRecords()) return true
     const below = rowsFrom(range.bottom + 1, records.bottom)
-    if (r === undefined) return below.some(isLeftOut)
-    if (r < range.top) return below.concat(next ?? []).some(isLeftOut)
+    // What lacks its first cell has joined nothing yet but the totals under it.
+    const isKnown = (row: number) => isLeftOut(row) && beginsAlike(row)
+    if (r === undefined) return below.some(isKnown)
+    if (r < range.top) return below.concat(next ?? []).some(isKnown)
     return below
       .concat(isInserted ? [] : first)
       .some(row => isSummed(book, sheet, { ...range, top: row, bottom: row }, r))
