@@ -9,6 +9,8 @@ function fieldsIn(node: NodeJson, type: string): NodeJson[] {
   return node.type === type ? [node] : (node.content ?? []).flatMap(child => fieldsIn(child, type))
 }
 
+const isStruck = (node: NodeJson) => marksOf(node).some(({ type }) => type === 'deletion')
+
 const cited = (doc: NodeJson) =>
   [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => [attrs?.tag, attrs?.others].join()))].join('\n')
 
@@ -19,7 +21,7 @@ function notesIn(doc: NodeJson): Map<string, string> {
   const gather = ({ content = [] }: NodeJson): void => {
     for (const [i, node] of content.entries()) {
       if (node.type !== 'noteRef') gather(node)
-      else if (!marksOf(node).some(({ type }) => type === 'deletion')) {
+      else if (!isStruck(node)) {
         const kind = String(node.attrs?.kind)
         const count = (counts.get(kind) ?? 0) + 1
         counts.set(kind, count)
@@ -47,7 +49,7 @@ function keysOf(doc: NodeJson): Map<NodeJson, string> {
   for (const node of fieldsIn(doc, 'seqField')) {
     const kind = `${node.attrs?.label} ${node.attrs?.format}`
     const count = (counts.get(kind) ?? 0) + 1
-    counts.set(kind, count)
+    if (!isStruck(node)) counts.set(kind, count)
     keys.set(node, `${kind} ${count}`)
   }
   const notes = notesIn(doc)

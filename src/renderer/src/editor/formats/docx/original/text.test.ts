@@ -1001,6 +1001,14 @@ test('numbers of sources and captions that have moved on are written, and others
   })
   const shown = xml.replace(/<w:instrText.*?<\/w:instrText>/g, '').replace(/<[^>]*>/g, '')
   expect(shown.trim()).toBe('Palms [1]Figure 1Palms [2]Figure 2')
+
+  const struck = await changed(wordFile(lines[1], p(words('Figure ') + number(2))), ({ content }) => {
+    for (const node of content[0].content!)
+      node.marks = [{ type: 'deletion', attrs: { author: 'A', date: '2026-01-01T00:00:00Z' } }]
+    content[1].content![1].attrs!.cached = '1'
+  })
+  expect(struck.xml).toContain(number(1))
+  expect(struck.xml).not.toContain(number(2))
 })
 
 test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {
