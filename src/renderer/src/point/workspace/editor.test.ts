@@ -95,6 +95,15 @@ test('one element is aligned to the slide, several to each other', () => {
   expect(el('a')?.x).toBe(1180)
 })
 
+test('what is turned is mirrored as it is seen, a slanted line too', () => {
+  editor.deck.updateEl('one', 'a', { shape: 'line', rot: 30 })
+  editor.select(['a'])
+  editor.cmd.flip('h')
+  expect(el('a')).toMatchObject({ flipH: true, rot: 330 })
+  editor.cmd.flip('h')
+  expect([el('a')?.flipH, el('a')?.rot]).toEqual([undefined, 30])
+})
+
 test('every command on several elements is one step of undo', () => {
   const { cmd, deck } = editor
   const commands = [

@@ -47,7 +47,11 @@ export const shapeCommands = (controller: Controller): ShapeCommands => ({
     controller.updateSelected(({ rot = 0 }) => ({ rot: wholeDegrees(rot + degrees) || undefined })),
   flip(axis) {
     const field = axis === 'h' ? 'flipH' : 'flipV'
-    controller.updateSelected(el => ({ [field]: !el[field] || undefined }))
+    // As in a mirror, so one that is turned leans to the other side.
+    controller.updateSelected(el => ({
+      [field]: !el[field] || undefined,
+      rot: wholeDegrees(-(el.rot ?? 0)) || undefined,
+    }))
   },
   alignEls(how) {
     const places = aligned(controller.selection, how, controller.stage)
