@@ -158,15 +158,14 @@ test('each section keeps the headers that the original has in its file', () => {
     layout: {},
     carried: { parts: new Uint8Array(), anchors: prefix },
   })
-  const { content, carried } = comparedDocument(
-    'compare',
-    side('own', 'Preface', 'Chapter'),
-    side('other', 'Thanks', 'Preface', 'Chapter'),
-    'سامي',
-  )
-  const names = content.content.flatMap(({ type, attrs }) => (type === 'sectionBreak' ? [attrs?.setup] : []))
-  expect(names).toEqual([null, 'own-0', 'own-1'])
-  expect(carried?.anchors).toBe('own')
+  const own = side('own', 'Preface', 'Chapter')
+  const namesWith = (...lines: string[]) =>
+    comparedDocument('compare', own, side('other', ...lines), 'سامي').content.content.flatMap(
+      ({ type, attrs }) => (type === 'sectionBreak' ? [attrs?.setup] : []),
+    )
+  expect(namesWith('Thanks', 'Preface', 'Chapter')).toEqual([null, 'own-0', 'own-1'])
+  expect(namesWith('Foreword', 'Chapter')).toEqual(['own-0', 'own-1'])
+  expect(comparedDocument('compare', own, side('other'), 'سامي').carried?.anchors).toBe('own')
 })
 
 test('numbered lines count by the list that the original has them in, and a new list by one of its own', () => {

@@ -1,5 +1,6 @@
 // The new document that comparing two others makes.
 
+import { pairing } from '../../../../../common/pairing'
 import type { Carried } from '../../../office'
 import type { DocLayout } from '../../pageLayout'
 import { type CitationSource, makeTag, withTags, worksOf } from '../../references'
@@ -92,17 +93,16 @@ function withWholeSections(original: DocumentJson, text: DocumentJson): Document
   return { ...text, content }
 }
 
-/** Each section that the original has too, by the words in front of its end, keeps the name by which its headers are known. */
+/** Each section that the original has too, whatever was changed at its end, keeps the name by which its headers and page numbers are known. */
 function withSectionsOf(original: DocumentJson, text: DocumentJson): DocumentJson {
-  const names = new Map(
-    original.content.flatMap((node, i) =>
-      isSectionBreak(node) ? [[wordsBefore(original, i), node.attrs?.setup] as const] : [],
-    ),
-  )
-  const content = text.content.map((node, i) =>
-    isSectionBreak(node)
-      ? { ...node, attrs: { ...node.attrs, setup: names.get(wordsBefore(text, i)) ?? null } }
-      : node,
+  const endsIn = (side: DocumentJson) =>
+    side.content.flatMap((node, i) => (isSectionBreak(node) ? [{ node, words: wordsBefore(side, i) }] : []))
+  const comparable = ({ words }: { words: string }) => ({ key: words, form: '', text: words })
+  const [ends, own] = [endsIn(text), endsIn(original)]
+  const pairs = pairing(ends.map(comparable), own.map(comparable))
+  const names = new Map(ends.map(({ node }, i) => [node, own[pairs.get(i) ?? -1]?.node.attrs?.setup ?? null]))
+  const content = text.content.map(node =>
+    isSectionBreak(node) ? { ...node, attrs: { ...node.attrs, setup: names.get(node) } } : node,
   )
   return { ...text, content }
 }
