@@ -9,7 +9,7 @@ import {
 } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { contentText } from './content'
-import { boxOf, openDocument, pagesOf } from './document'
+import { boxOf, openDocument, pagesOf, writeDocument } from './document'
 import { labelsOf } from './labels'
 import { moveOrder } from './moving'
 import { decodeStream, toLatin1 } from './objects'
@@ -110,6 +110,14 @@ test('a deleted page leaves nothing: no text, bookmark, link or name', async () 
   expect(all).not.toMatch(/Bob/)
   expect(all).not.toContain('to Ada') // the link that led to it
   await expect(deletePages(bytes, [0, 1])).rejects.toThrow('last_page')
+})
+
+test('a file counts the objects that it has, and none that went with a page', async () => {
+  const doc = await openDocument(await ABC())
+  const { largestObjectNumber } = doc.context
+  for (let i = 0; i < 9; i++) doc.context.register(PDFString.of('of no use'))
+  const { context } = await openDocument(await writeDocument(doc))
+  expect(context.largestObjectNumber).toBeLessThan(largestObjectNumber + 9)
 })
 
 test('pages in a new order keep their own boxes', async () => {

@@ -17,5 +17,10 @@ export function dropUnusedObjects(context: PDFContext): void {
     if (object instanceof PDFDict) for (const value of object.values()) waiting.push(value)
     else if (object instanceof PDFArray) for (const value of object.asArray()) waiting.push(value)
   }
-  for (const [ref] of context.enumerateIndirectObjects()) if (!reached.has(ref)) context.delete(ref)
+  let last = 0
+  for (const [ref] of context.enumerateIndirectObjects()) {
+    if (reached.has(ref)) last = Math.max(last, ref.objectNumber)
+    else context.delete(ref)
+  }
+  context.largestObjectNumber = last // or the file would count objects that it has not
 }
