@@ -822,12 +822,13 @@ test('what was deleted in a note stays away', async () => {
   expect(short(JSON.parse(content.content[0].content![0].attrs!.content))).toBe('doc(paragraph(kept))')
 })
 
-test('the paper is that of most of the text, and the other one is named', async () => {
+test('the paper is that of most of the running text, and the other one is named', async () => {
   const paper = (w: number, h: number) => `<w:sectPr><w:pgSz w:w="${w}" w:h="${h}"/></w:sectPr>`
-  const { layout, warnings } = await read(
-    p(r('a b c'), paper(11906, 16838)) + p(r('appendix')) + paper(16838, 11906),
-  )
-  expect([layout.orientation, warnings]).toEqual(['portrait', [LIMITS.otherPaper]])
+  const table = `<w:tbl><w:tr><w:tc>${p(r('1 2 3 4 5 6 7 8'))}</w:tc></w:tr></w:tbl>`
+  for (const annex of [p(r('appendix')), p(r('Measurements')) + table]) {
+    const { layout, warnings } = await read(p(r('a b c'), paper(11906, 16838)) + annex + paper(16838, 11906))
+    expect([layout.orientation, warnings]).toEqual(['portrait', [LIMITS.otherPaper]])
+  }
 })
 
 test.each([
