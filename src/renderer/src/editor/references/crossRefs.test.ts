@@ -35,6 +35,8 @@ const DOCUMENT = [
   numbered('2|decimal,decimal,lowerLetter|(%3)', bookmark('clause'), 'x'),
   numbered('3|decimal,decimal,lowerLetter,lowerRoman|(%4)', bookmark('sub'), 'x'),
   caption(bookmark('_RefEmptied')),
+  paragraph(bookmark('_RefBlank'), ' '),
+  paragraph(bookmark('_RefPhoto'), bookmark('photo'), ' '),
 ]
 
 test.each([
@@ -54,6 +56,8 @@ test.each([
   ['bare', 'number', 'خطأ! المرجع غير موجود'],
   ['gone', 'text', 'خطأ! المرجع غير موجود'],
   ['_RefEmptied', 'labelNumber', 'خطأ! المرجع غير موجود'],
+  ['_RefBlank', 'text', 'خطأ! المرجع غير موجود'],
+  ['_RefPhoto', 'text', 'photo'],
 ])('a reference to %s shows its %s', (target, show, text) => {
   expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
 })

@@ -6,6 +6,7 @@ import { isItem } from '../../lib/listItems'
 import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
+import type { Place } from '../positions/objectPositions'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
 import {
   isNumberShown,
@@ -32,6 +33,12 @@ function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> 
   const place = findBookmark(doc, name)
   return place?.parent.children.every(isHiddenBookmark) ? undefined : place
 }
+
+/** What a user has called a place without words, as a picture. Files have a hidden bookmark around that, too. */
+const nameOf = ({ node, parent }: Place): string | undefined =>
+  [node, ...parent.children].find(
+    ({ type, attrs }) => type.name === 'bookmark' && !attrs.name.startsWith('_'),
+  )?.attrs.name
 
 const lineNumbers = new WeakMap<PmNode, ReadonlyMap<number, ReferredNumber>>()
 
@@ -83,7 +90,8 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
         .tail.replace(/^\s*:\s*/, '')
         .trim()
     case 'text': {
-      if (!block.attrs.caption) return liveText(block).trim() || block.textContent.trim() || target
+      if (!block.attrs.caption)
+        return liveText(block).trim() || block.textContent.trim() || nameOf(place) || tr(MISSING)
       const { head, tail } = captionParts(doc, pos)
       return (head + tail).trim() || tr(MISSING)
     }
