@@ -262,7 +262,8 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const { attrs = {}, content = [] } = node
   const { before = '', after = '', look = {} } = extra
   const runLook = { ...scope.look, ...digitLook(node, scope), ...look }
-  const cap = dropCapParts(node, scope, runLook)
+  // What stands before the text, as the box of a task, would come behind its first letter.
+  const cap = before ? null : dropCapParts(node, scope, runLook)
   const pieces: Piece[] = content.map(child => ({ node: child }))
   if (cap) {
     const first = pieces.find(({ node }) => node.type !== 'bookmark')!
@@ -431,6 +432,7 @@ function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: stri
   if (!attrs.dropCap || first?.type !== 'text' || !first.text) return null
   const lines = Number(attrs.dropLines) || 3
   const letter = largeLetter(first.text)
+  if (!letter.trim()) return null
   const rtl = isRtl(node)
   const isMargin = attrs.dropCap === 'margin'
   const place = rtl ? 'w:xAlign="right" w:yAlign="top"' : 'w:x="0" w:y="0"'

@@ -67,7 +67,8 @@ const FIRST_CONTROL = 100_000
 const CONTROL_PICTURE_WIDTH = 160 // px
 const GRAY = value('808080')
 /** These stay inside a link; every other node ends it. */
-const LINKED = new Set(['text', 'image', 'hardBreak'])
+const isLinked = (type: string) =>
+  ['text', 'image', 'hardBreak'].includes(type) || isWordField(type) || isMergeNode(type)
 
 /** Atoms that came through sync have their marks in an attribute alone. */
 export function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
@@ -119,7 +120,7 @@ class InlineWriter {
     const opening = (isFirst && comments?.opening(node)) || ''
     if (opening) this.atParagraph(opening)
 
-    const href = LINKED.has(node.type)
+    const href = isLinked(node.type)
       ? String(marks.find(({ type }) => type === 'link')?.attrs?.href ?? '')
       : ''
     if (this.link && this.link.href !== href) this.closeLink()

@@ -697,6 +697,29 @@ test('a large first letter is that of the page, with the quotation marks before 
   expect((await readDocx(file)).content.content.map(textOf)).toEqual(words)
 })
 
+test('a task and a line that begins with a tab are read back as they were, though a large letter was asked for', async () => {
+  const large = (words: string) => node('paragraph', { dropCap: 'drop', dropLines: 3 }, text(words))
+  const tasks = node('taskList', {}, node('taskItem', { checked: false }, large('مدرسة')))
+  const doc = { type: 'doc', content: [tasks, large('\tone')] } as DocumentJson
+  const { content } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(content.content.map(({ type }) => type)).toEqual(['taskList', 'paragraph'])
+  expect(content.content.map(textOf)).toEqual(['مدرسة', '\tone'])
+})
+
+test('a link over words and fields is one link, and is read back as such', async () => {
+  const link = mark('link', { href: 'https://a.b' })
+  const field = { ...node('docField', { kind: 'title', format: '', cached: 'Title' }), marks: [link] }
+  const doc = { type: 'doc', content: [p(text('see ', link), field, text(' here', link))] } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(
+    openArchive(file)
+      .text('word/document.xml')!
+      .match(/<w:hyperlink /g),
+  ).toHaveLength(1)
+  const [line] = (await readDocx(file)).content.content
+  expect(line.content!.map(({ marks }) => marks?.[0]?.attrs?.href)).toEqual(new Array(3).fill('https://a.b'))
+})
+
 test('pages numbered in Arabic digits are so again when the file is opened', async () => {
   const numbers = async (pageNumberFormat: DocLayout['pageNumberFormat']) => {
     const layout = { ...DEFAULT_LAYOUT, pageNumbers: true, pageNumberFormat }
