@@ -178,6 +178,26 @@ test('each section has its own again, and so has the file after it', async () =>
   expect(openArchive(second).names.length).toBe(archive.names.length)
 })
 
+test('pages that lie on their side go on doing so on paper of another size, until all are turned', async () => {
+  const opened = await readDocx(report())
+  const papersWith = async (changes: Partial<DocLayout>) => {
+    const layout = { ...DEFAULT_LAYOUT, ...opened.layout, ...changes }
+    const { content: doc, carried } = opened
+    const patched = await savedDocx({ ...opened, doc, carried, layout, title: 'T', toc: [] })
+    return [save(opened, changes), patched.bytes].map(file =>
+      [
+        ...openArchive(file)
+          .text('word/document.xml')!
+          .matchAll(/<w:pgSz w:w="(\d+)" w:h="(\d+)"/g),
+      ]
+        .map(([, w, h]) => `${Math.round(Number(w) / 56.7)}×${Math.round(Number(h) / 56.7)}`)
+        .join(' '),
+    )
+  }
+  expect(await papersWith({ size: 'A5' })).toEqual(Array(2).fill('148×210 148×210 210×148'))
+  expect(await papersWith({ orientation: 'landscape' })).toEqual(Array(2).fill('297×210 297×210 297×210'))
+})
+
 test('headers of first pages alone are named where a file cannot keep them, until the user sets others', async () => {
   const lostFrom = async (file: Uint8Array, changes: Partial<DocLayout> = {}) => {
     const { content: doc, layout, carried } = await readDocx(file)

@@ -8,6 +8,7 @@ import { type BandChanges, bandChanges, bandSettingsOf, hasChanges } from './ban
 import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
 import { OBJECT, sameBands } from './bandWords'
+import type { PaperSettings } from './paper'
 import { textsOfLines, withPartWords } from './partWords'
 import type { DocLayout } from './settings'
 
@@ -87,6 +88,14 @@ export function bandsWhenOpened({ was }: CarriedPages): Partial<DocLayout> {
       .map((field, i) => [field, values[i]])
   })
   return Object.fromEntries(settings)
+}
+
+/** The document's paper when it was opened. */
+export function paperWhenOpened({ was }: CarriedPages): PaperSettings {
+  const values: unknown[] = JSON.parse(was.pgSz)
+  return Object.fromEntries(
+    SETUP_FIELDS.pgSz.map((field, i) => [field, values[i]]),
+  ) as unknown as PaperSettings
 }
 
 /** `words` are those around the numbers in the settings that these are compared with. */

@@ -1,6 +1,6 @@
 // The paper and the margins that a section of an opened Word file has by itself.
 import { attribute, type XmlElement } from '../../../office'
-import { pageDimensions } from './paper'
+import { type PaperSettings, pageDimensions } from './paper'
 import type { DocLayout } from './settings'
 
 /** Where it has none, the document's own hold. */
@@ -28,4 +28,25 @@ export function ownText(
   const above = pgMar ? all(pgMar, ['top', 'bottom']) : (marginTop + marginBottom) * 15
   const [width, height] = [paper.w - beside, paper.h - above]
   return width > 0 && height > 0 ? { width, height } : undefined
+}
+
+/**
+ * Pages that lie on their side among others, as for a wide table, go on doing so on paper of another size. Undefined where
+ * the document's own paper holds for the section.
+ */
+export function turnedPaper(
+  pgSz: XmlElement | undefined,
+  was: PaperSettings,
+  now: PaperSettings,
+): XmlElement | undefined {
+  const [width, height] = ['w', 'h'].map(side => Number(attribute(pgSz, side)))
+  const orientation = width > height ? 'landscape' : 'portrait'
+  if (!pgSz || now.orientation !== was.orientation || orientation === now.orientation) return undefined
+  const { w, h } = pageDimensions({ ...now, orientation })
+  const size = {
+    'w:w': String(Math.round(w * 15)),
+    'w:h': String(Math.round(h * 15)),
+    'w:orient': orientation,
+  }
+  return { ...pgSz, attributes: { ...pgSz.attributes, ...size } }
 }

@@ -2,7 +2,7 @@
 import type { XmlElement } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { settingsNow } from '../../../pageLayout/model/carried'
-import type { OwnPage } from '../../../pageLayout/model/ownPage'
+import { type OwnPage, turnedPaper } from '../../../pageLayout/model/ownPage'
 import type { NodeJson } from '../../../schema/json'
 import { roomInBox } from '../../pictures'
 import { columnWidths, tableGrid } from '../../plain'
@@ -44,15 +44,13 @@ export class LineRooms {
       ...file.reading.sections.map(section => section.properties),
       child(file.body, 'sectPr'),
     ]
-    const lineIn = (section: Section, at: number, layout: DocLayout, names: typeof OWN_PAGE) =>
-      lineRoom(section, pageOf(properties[at], names), layout) / 15
-    this.ofFile = sectionsOf(file.content.content, this.was).map((section, i) =>
-      lineIn(section, i, this.was, OWN_PAGE),
+    this.ofFile = sectionsOf(file.content.content, this.was).map(
+      (section, i) => lineRoom(section, pageOf(properties[i], OWN_PAGE), this.was) / 15,
     )
     const sections = sectionsOf(doc.content, layout)
     this.sections = sections.map((section, i) => {
       const at = Math.min(placeInFile(sections.slice(i)), this.ofFile.length - 1)
-      return { was: this.ofFile[at], is: lineIn(section, at, layout, this.kept) }
+      return { was: this.ofFile[at], is: lineRoom(section, this.pageNow(properties[at]), layout) / 15 }
     })
   }
 
@@ -60,9 +58,16 @@ export class LineRooms {
   between(section: XmlElement | undefined): LineRoom {
     const [was, is] = [
       textRoom(pageOf(section, OWN_PAGE), this.was),
-      textRoom(pageOf(section, this.kept), this.is),
+      textRoom(this.pageNow(section), this.is),
     ]
     return { was: was / 15, is: is / 15 }
+  }
+
+  private pageNow(section: XmlElement | undefined): OwnPage {
+    return {
+      pgSz: turnedPaper(child(section, 'pgSz'), this.was, this.is),
+      ...pageOf(section, this.kept),
+    }
   }
 
   /** The blocks whose lines are asked for from now on. */

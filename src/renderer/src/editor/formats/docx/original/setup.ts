@@ -11,6 +11,7 @@ import {
 import { cleanDesign } from '../../../design'
 import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
+import { turnedPaper } from '../../../pageLayout/model/ownPage'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
 import { type Section, sectionsOf } from '../../sections'
@@ -251,7 +252,10 @@ export class SetupPatch {
   private ownElements(section: XmlElement, now: Section, names: readonly string[]): Record<string, string> {
     const isSame = JSON.stringify(cleanColumns(readColumns(section))) === JSON.stringify(now.columns)
     const isOtherKind = now.kind !== undefined && breakKind(section) !== now.kind
-    const all = ownElements(now, this.context.input.layout)
+    const { layout } = this.context.input
+    const all = ownElements(now, layout)
+    const paper = turnedPaper(child(section, 'pgSz'), this.was, layout)
+    if (paper) all.pgSz = elementXml(paper)
     const changed = [...names, ...(isSame ? [] : ['cols']), ...(isOtherKind ? ['type'] : [])]
     return Object.fromEntries(changed.map(name => [name, all[name]]))
   }

@@ -14,6 +14,7 @@ import {
 } from '../../../../office'
 import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayout/model'
 import {
+  type CarriedPages,
   type CarriedSection,
   changedFirst,
   cleanCarriedPages,
@@ -21,11 +22,12 @@ import {
   type HeldBands,
   heldBands,
   isUntouched,
+  paperWhenOpened,
   SETUP_FIELDS,
   type SectionBands,
   sectionNames,
 } from '../../../pageLayout/model/carried'
-import { type OwnPage, ownText } from '../../../pageLayout/model/ownPage'
+import { type OwnPage, ownText, turnedPaper } from '../../../pageLayout/model/ownPage'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { type Section, textWidth } from '../../sections'
@@ -66,13 +68,15 @@ export function carriedSections(
   )
   const hasBands = heldBands(pages, layout, 'header') || heldBands(pages, layout, 'footer')
   return names.map((name, i) => {
-    const section = pages.sections[name]
-    if (!section) return undefined
+    if (!pages.sections[name]) return undefined
     const isSecondHalf = goesOn(names, i)
     const elements: Record<string, string> = {}
     for (const element of Object.keys(SETUP_FIELDS)) {
       if (isUntouched(pages, layout, element)) elements[element] = ''
     }
+    const turned = 'pgSz' in elements ? null : onTurnedPaper(pages, name, layout)
+    if (turned) elements.pgSz = ''
+    const section = turned ?? pages.sections[name]
     for (const element of section.setup) {
       const { local } = element
       if (!Object.hasOwn(SETUP_FIELDS, local) || local in elements)
@@ -81,6 +85,14 @@ export function carriedSections(
     const hasFirst = (i === 0 ? changedFirst(pages, layout) : null) ?? (section.hasFirst && !isSecondHalf)
     return { section, setup: { elements, ...(hasBands && { hasFirst }) } }
   })
+}
+
+/** Null where the document's new paper holds for the section. */
+function onTurnedPaper(pages: CarriedPages, name: string, layout: DocLayout): CarriedSection | null {
+  const section = pages.sections[name]
+  const given = section.setup.find(({ local }) => local === 'pgSz')
+  const paper = turnedPaper(given, paperWhenOpened(pages), layout)
+  return paper ? { ...section, setup: section.setup.map(one => (one === given ? paper : one)) } : null
 }
 
 /** An element of its setup that a section still has from the file. */
