@@ -225,11 +225,22 @@ function insideBorder({ content, openStart, openEnd }: Slice): Slice | null {
   return insideBorder(own) ?? (isBox(node) || isCell(node) ? own : null)
 }
 
+/** Words of one line, without the lists and quotes around it; null for several lines. */
+function wordsOfLine({ content, openStart, openEnd }: Slice): Slice | null {
+  const [node, ...others] = content.content
+  if (!node || others.length || !openStart || !openEnd) return null
+  return node.isTextblock
+    ? new Slice(content, openStart, openEnd)
+    : wordsOfLine(new Slice(node.content, openStart - 1, openEnd - 1))
+}
+
 /**
  * Copied words as they stand by themselves. A table among them is whole: words are not pasted into its last cell, nor taken
  * from its first. The start of an item that follows them makes no item of what follows where they are pasted.
  */
 export function copiedWords(slice: Slice): Slice {
+  const words = wordsOfLine(slice)
+  if (words) return words
   const { content, openStart, openEnd } = withoutEmptyLevels(insideBorder(slice) ?? slice)
   const depthOf = (open: number, edge: (fragment: Fragment) => PmNode | null) => {
     let node = edge(content)

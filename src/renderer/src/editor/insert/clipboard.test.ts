@@ -6,6 +6,7 @@ import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { setReferenceContext } from '../references'
 import { resolveAll } from '../review'
 import type { NodeJson } from '../schema'
+import { LineNumbers } from '../schema/lineNumbers'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
 import { cut } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
@@ -316,6 +317,51 @@ test.each([
     node => `${node.type.name} ${node.textBetween(0, node.content.size, ' ')}`,
   )
   expect(lines.join('|')).toContain(expected)
+})
+
+test.each([
+  ['some words of an item', 'on', 'on', 'text', '1one 2two 3 /1.1/ clause /1.2/ other ontext'],
+  ['a line above an item', 'other', 'text', 'two', '1one 2other 3two 4 /1.1/ clause /1.2/ other text'],
+  [
+    'clauses above an item',
+    'clause',
+    'text',
+    'two',
+    '1one 2clause 3other 4two 5 /1.1/ clause /1.2/ other text',
+  ],
+  ['clauses into an empty item', 'clause', 'r', '', '1one 2two 3clause 4other /1.1/ clause /1.2/ other text'],
+  ['items above a clause', 'one', 'two', 'other', '1one 2two 3 /1.1/ clause /1.2/ one /1.3/ other text'],
+  [
+    'clauses into an empty line',
+    'clause',
+    'text',
+    '|',
+    '1one 2two 3 /1.1/ clause /1.2/ other /1.3/ clause /1.4/ other text',
+  ],
+])('pasted lines are numbered as those around them: %s', (_name, first, last, place, expected) => {
+  const editor = openEditor()
+  const item = (text: string) => `<li><p>${text}</p></li>`
+  const clause = (text: string) => `<p data-numbered="1|decimal,decimal|%1.%2">${text}</p>`
+  const empty = place === '|' ? '<p></p>' : ''
+  editor.commands.setContent(
+    `<ol>${item('one')}${item('two')}${item('')}</ol>${clause('clause')}${clause('other')}${empty}<p>text</p>`,
+  )
+  const send = (type: string, clipboardData: DataTransfer) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+  const data = new DataTransfer()
+  const end = placeOf(editor, last) + (last.length < 3 ? last.length : 0)
+  editor.commands.setTextSelection({ from: placeOf(editor, first), to: end })
+  send('copy', data)
+  const places = { '': placeOf(editor, 'two') + 7, '|': placeOf(editor, 'text') - 2 }
+  editor.commands.setTextSelection(places[place as ''] ?? placeOf(editor, place))
+  send('paste', data)
+  const numbers = new LineNumbers()
+  const shown = editor.state.doc.children.flatMap(node =>
+    node.type.name === 'orderedList'
+      ? node.children.map(({ textContent }, i) => `${i + 1}${textContent}`)
+      : `${node.attrs.numbered ? `/${numbers.next(node.attrs)}/ ` : ''}${node.textContent}`,
+  )
+  expect(shown.filter(Boolean).join(' ')).toBe(expected)
 })
 
 test('headings of another document look as the styles of the one that they come into set theirs', () => {

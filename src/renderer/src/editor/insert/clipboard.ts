@@ -205,7 +205,9 @@ function linesIn(slice: Slice): Fragment | null {
 /** They go above the line at whose start the caret stands: that one stays as it was. */
 function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
-  const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
+  const { parent } = $from
+  const isAtStart =
+    empty && parent.isTextblock && !$from.parentOffset && (parent.content.size > 0 || isWhole(slice))
   const several = slice.content.childCount > 1 ? linesIn(slice) : null
   const lines = isAtStart ? (listIn(slice) ?? several ?? openListIn(slice)) : null
   if (!lines || $from.parent.type.spec.code) return false

@@ -4,6 +4,7 @@ import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
 import { OtherLetters } from './otherLetters'
 import { PastedLines } from './pastedLines'
+import { PastedNumbers } from './pastedNumbers'
 import { QuotedCells } from './quotedCells'
 
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor, takeLetters } from './apply'
@@ -27,5 +28,6 @@ export const stylesExtensions: Extensions = [
   NumberKeys,
   OtherLetters,
   PastedLines,
+  PastedNumbers,
   QuotedCells,
 ]

@@ -54,6 +54,17 @@ function modelOf(editor: Editor, doc: PmNode, place: number, list: string, level
   return { heading, number: { ...number, numberFrom: null }, line }
 }
 
+/** What makes a line a clause like the one at `place`, so many levels below it; like that one itself where its list has none there. */
+export function clauseOnLevel(editor: Editor, place: number, below: number): Attrs {
+  const { doc } = editor.state
+  const { attrs } = doc.nodeAt(place)!
+  const level = numberParts(attrs.numbered).level + below
+  const model = below ? modelOf(editor, doc, place, listOfLine(attrs), level) : undefined
+  if (model && !model.heading) return model.number
+  const names = [...NUMBER_ATTRIBUTES, 'indent', 'textIndent']
+  return { ...Object.fromEntries(names.map(name => [name, attrs[name]])), numberFrom: null }
+}
+
 const isPlain = ({ type, attrs, content }: PmNode) =>
   type.name === 'paragraph' && content.size > 0 && !attrs.numbered && attrs.textAlign !== 'center'
 

@@ -1,0 +1,79 @@
+// Lines pasted among numbered ones are numbered with these, whichever way their numbers are kept: what comes into a list is an item,
+// and items that come among clauses are clauses.
+import { type Editor, Extension } from '@tiptap/core'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import { isItem } from '../../lib/listItems'
+import { clauseOnLevel, isClause } from './numberLevels'
+import { withoutNumber } from './numbers'
+
+const isText = ({ type }: PmNode) => type.name === 'paragraph'
+const isNumbered = ({ type }: PmNode) => type.name === 'orderedList'
+
+/** Several lines as items beside that of the caret. */
+function asItems({ content, openStart, openEnd }: Slice, $at: ResolvedPos): Slice {
+  const items = content.content.map(line => {
+    const indent = isClause(line) && { indent: null }
+    return $at
+      .node(-1)
+      .type.create(
+        null,
+        line.type.create({ ...line.attrs, ...withoutNumber(line.attrs), ...indent }, line.content),
+      )
+  })
+  const list = $at.node(-2).copy(Fragment.from(items))
+  return new Slice(Fragment.from(list), openStart && openStart + 2, openEnd && openEnd + 2)
+}
+
+/** The lines of lists as clauses like the one of the caret, and those under others on the levels below it. */
+function asClauses(editor: Editor, { content, openStart, openEnd }: Slice, $at: ResolvedPos): Slice {
+  const lines: PmNode[] = []
+  const add = (nodes: readonly PmNode[], level: number) => {
+    for (const node of nodes) {
+      if (isNumbered(node)) for (const { children } of node.children) add(children, level + 1)
+      else lines.push(level < 0 ? node : asClause(node, level))
+    }
+  }
+  const asClause = (line: PmNode, level: number) => {
+    const number = clauseOnLevel(editor, $at.before(), level)
+    return line.type.create({ ...line.attrs, ...number }, line.content, line.marks)
+  }
+  add(content.content, -1)
+  return new Slice(Fragment.from(lines), openStart && 1, openEnd && 1)
+}
+
+/** Lists of texts alone, with others in them or beside them. */
+const areNumbered = (nodes: readonly PmNode[]): boolean =>
+  nodes.every(
+    node =>
+      isText(node) || (isNumbered(node) && node.children.every(({ children }) => areNumbered(children))),
+  )
+
+export const PastedNumbers = Extension.create({
+  name: 'pastedNumbers',
+  addProseMirrorPlugins() {
+    const { editor } = this
+    return [
+      new Plugin({
+        props: {
+          transformPasted(slice, view) {
+            const { $from, $to } = view.state.selection
+            const children = slice.content.content
+            if (view.dragging || !$from.parent.isTextblock || !$from.sameParent($to)) return slice
+            const inItem = $from.depth > 2 && isItem($from.node(-1)) && !$from.index(-1)
+            if (inItem && children.length > 1 && children.every(isText)) return asItems(slice, $from)
+            if (isClause($from.parent) && children.some(isNumbered) && areNumbered(children))
+              return asClauses(editor, slice, $from)
+            const { type, content } = $from.parent
+            const isEmpty = type.name === 'paragraph' && !content.size && !inItem && !isClause($from.parent)
+            // The empty line would stay as a deleted one.
+            const isTracked = editor.storage.trackChanges?.enabled
+            if (isEmpty && !isTracked && slice.openStart === 1 && children.length > 1 && isText(children[0]))
+              return new Slice(slice.content, 0, slice.openEnd)
+            return slice
+          },
+        },
+      }),
+    ]
+  },
+})
