@@ -463,7 +463,8 @@ test('what is struck out counts nowhere, and shows the number that it would have
       attrs: { caption: 'Figure' },
     },
   ]
-  const editor = openEditor([...part('one'), ...part('two', struck), ...part('three')])
+  const emptied: NodeJson = { type: 'paragraph', attrs: { caption: 'Figure' } }
+  const editor = openEditor([...part('one'), ...part('two', struck), emptied, ...part('three')])
   const ydoc = new Y.Doc()
   for (const tag of ['one', 'two', 'three']) writeSource(ydoc, { ...emptySource(), tag, title: tag })
   setReferenceContext(editor, { ydoc, layout: () => ({ citationStyle: 'ieee' }) })

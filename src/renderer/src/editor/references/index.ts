@@ -25,7 +25,7 @@ export { withFreshIds } from './model/freshIds'
 export * from './model/notes'
 export * from './model/ris'
 export * from './model/sources'
-export { isStruckWhole } from './model/tableRows'
+export { isLeftEmpty } from './model/tableRows'
 export {
   AUTHORITY_CATEGORIES,
   DEFAULT_LABELS,

@@ -37,7 +37,7 @@ function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): N
   const { doc, pageOf } = input
   const rows: NodeJson[] = []
   doc.descendants((node, pos) => {
-    if (!node.isBlock || node.attrs.caption !== spec.label || isStruckWhole(node)) return
+    if (!node.isBlock || node.attrs.caption !== spec.label || isLeftEmpty(node)) return
     const text = captionText(input, node, pos)
     rows.push(
       spec.showPages
@@ -48,9 +48,9 @@ function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): N
   return rows.length ? rows : [row(gen, [plain(tr('لا توجد تسميات توضيحية بهذا الاسم.'))])]
 }
 
-/** It may keep the hidden bookmark that cross-references hold on to. */
-export const isStruckWhole = ({ children }: PmNode): boolean =>
-  children.some(isDeleted) && children.every(child => isDeleted(child) || isHiddenBookmark(child))
+/** Struck out whole, or emptied: it may keep the hidden bookmark that cross-references hold on to. */
+export const isLeftEmpty = ({ children }: PmNode): boolean =>
+  children.every(child => isDeleted(child) || isHiddenBookmark(child))
 
 function captionText({ doc, style, sources, cited }: TableInput, caption: PmNode, pos: number): string {
   let text = ''

@@ -9,7 +9,7 @@ import { edit, insert } from '../../actions/edit'
 import { COVER_MARK } from '../../cover'
 import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
-import { collectNotes, DEFAULT_NOTES, isStruckWhole, lineNumbersIn } from '../../references'
+import { collectNotes, DEFAULT_NOTES, isLeftEmpty, lineNumbersIn } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
 
@@ -42,7 +42,7 @@ function targetsOf(doc: PmNode): Target[] {
     if (!node.isTextblock) return true
     const { caption, numbered } = node.attrs
     const number = numbers.get(pos)?.fullNumber
-    if (isStruckWhole(node)) return false
+    if (isLeftEmpty(node)) return false
     const text = liveText(node).trim()
     if (node.type.name === 'heading') {
       if (text)
