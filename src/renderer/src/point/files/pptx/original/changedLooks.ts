@@ -1,6 +1,7 @@
 // Changed looks of words and shapes, written into what the file says of them: all else there stays.
 import { elementsIn, escapeXml, parseXml, spansOf } from '../../../../office'
 import type { TextMark } from '../../../model'
+import { flag, num } from '../read/nodes'
 import { fontXml, NO_FILL, schemeFill, solidFill, themeFontXml } from '../write/paint'
 
 const FILLS = ['noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill', 'grpFill']
@@ -94,6 +95,18 @@ export function lettersOf(marks: readonly TextMark[] = [], scale = 1): Letters |
     if (attrs.fontFamily) letters.font = attrs.fontFamily
   }
   return letters
+}
+
+/** What letters say of their own in a file, where that is written as it is here. */
+export function lettersTold(look: string): Letters {
+  const own = look ? parseXml(look) : undefined
+  const told: Letters = {}
+  const [bold, italic] = [flag(own, 'b'), flag(own, 'i')]
+  const size = num(own, 'sz')
+  if (bold !== undefined) told.bold = bold || undefined
+  if (italic) told.italic = italic
+  if (size) told.size = size / 100
+  return told
 }
 
 const colorFill = (color: string) => (/^(tx|bg|accent)\d$/.test(color) ? schemeFill(color) : solidFill(color))

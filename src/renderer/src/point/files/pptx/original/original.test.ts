@@ -1232,6 +1232,17 @@ test('letters that the file has shrunk to their box are as large there as they w
   expect([isOriginal, sizes]).toEqual([true, ['6000', '4000']])
 })
 
+test('what is written in an empty line looks in the file as it did here, whatever was to stand there', async () => {
+  const words = body(run('One', '<a:rPr sz="2400"/>'), '<a:endParaRPr kern="9" b="1" sz="4000"/>')
+  const file = withParts({ 'ppt/second.xml': slideXml(named(3, shape(FRAME, words))) })
+  const { archive } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    deck.updateEl(id, els[0].id, { text: textOf([{ text: 'One', size: 24 }, 'Two']) })
+  })
+  const [, look] = /(<a:rPr[^>]*>)<a:t>Two/.exec(archive.text('ppt/second.xml')!)!
+  expect(look).toMatch(/kern="9".* b="0".* sz="2400"/)
+})
+
 test('words in the colour of the theme have that of the next one, here and in the file', async () => {
   const red = run('Red ', `<a:rPr>${solid('C00000')}</a:rPr>`)
   const own = run('own', `<a:rPr>${solid(resolveTheme().text.slice(1))}</a:rPr>`)

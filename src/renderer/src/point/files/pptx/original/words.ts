@@ -16,7 +16,7 @@ import { bulletOf, type Direction, plainText, type RichText, roomOf } from '../.
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { attr, child, children, flag } from '../read/nodes'
 import { colorXml } from '../write/paint'
-import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
+import { type Letters, lettersOf, lettersTold, restyled, withLook } from './changedLooks'
 import { Unpatchable } from './unpatchable'
 
 interface Paragraph {
@@ -358,8 +358,9 @@ function runXml({ run, was, text, look }: Letter, part: WordsPart, blank?: Blank
   if (run?.local === 'br') return xmlOf(run)
   if (!run && blank && look.letters) {
     const own = xmlOf(blank.element).replaceAll(/(<\/?\w*:?)endParaRPr\b/g, '$1rPr')
-    const isSame = keyOf(blank.letters) === keyOf(look.letters)
-    return runWith(isSame ? own : restyled(own || '<a:rPr/>', blank.letters, look.letters))
+    const letters = { ...blank.letters, ...lettersTold(own) }
+    const isSame = keyOf(letters) === keyOf(look.letters)
+    return runWith(isSame ? own : restyled(own || '<a:rPr/>', letters, look.letters))
   }
   const isSame = was?.key === look.key
   if (!run || !(isSame || (was?.letters && look.letters))) {
