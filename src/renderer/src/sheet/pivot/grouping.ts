@@ -1,6 +1,7 @@
 // Grouping: the records of a source, gathered under their row and column keys and measured.
 
 import type { CellValue, PivotDef, PivotValueField } from '../model/records'
+import { textKey } from '../model/text/sameText'
 import { formulaParts } from './calculated'
 import type { Field, LabelNumber, SourceReader } from './source'
 import { type Figure, finite, PivotAccumulator, result } from './summaries'
@@ -42,8 +43,9 @@ function passingRecords(reader: SourceReader, { filters = {} }: PivotDef): numbe
   for (const [col, allowed] of Object.entries(filters)) {
     if (!allowed.length || Number(col) >= reader.source.headers.length) continue
     const { labels, codes } = reader.field(Number(col))
-    const texts = new Set(allowed)
-    records = records.filter(i => texts.has(labels[codes[i]]))
+    const texts = new Set(allowed.map(textKey))
+    const passes = labels.map(label => texts.has(textKey(label)))
+    records = records.filter(i => passes[codes[i]])
   }
   return records
 }

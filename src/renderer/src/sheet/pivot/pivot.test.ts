@@ -109,6 +109,7 @@ const [JAN, FEB, OCT] = [serialOf(2026, 0, 20), serialOf(2025, 1, 3), serialOf(2
 // biome-ignore format: a table
 test.each<[string, Typed[], PivotGroup | undefined, string]>([
   ['blanks, numbers, texts', ['b', 10, null, '9', 'a'], undefined, '(فارغ) 9 10 a b'],
+  ['a word in other letters', ['Food', 'قـلم', 'food', 'قلم'], undefined, 'Food قـلم'],
   ['dates, as dates', [OCT, FEB], undefined, `${FEB} ${OCT}`],
   ['months', [OCT, JAN, JAN + 1], { by: 'month' }, 'يناير أكتوبر'],
   ['months of years', [OCT, FEB, JAN, JAN + 365], { by: 'month' }, 'فبراير 2025 يناير 2026 أكتوبر 2026 يناير 2027'],

@@ -9,6 +9,7 @@ import { isFilled } from '../model/regions'
 import { constantText, formatOf } from '../model/text/cellText'
 import { amountsFormat } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
+import { textKey } from '../model/text/sameText'
 import type { Sheet, Workbook } from '../model/workbook'
 import { formulaParts } from './calculated'
 import { groupLabel, type Item, itemOrder, needsLong } from './labels'
@@ -132,13 +133,14 @@ export class SourceReader {
   #readField(col: number, group: PivotGroup | undefined): Field {
     const { sheet, range } = this.source
     const items: Item[] = []
+    // Food and food are one item, as they are to SUMIF: the first of them names it.
     const byLabel = new Map<string, number>()
     const isLong = !!group && needsLong(this.values(col), group)
     const numbers: (LabelNumber | undefined)[] = []
     const itemOf = (value: CellValue, format: string | undefined) => {
       const text = formattedText(value, format)
       const label = group ? groupLabel(value, group, text, isLong, this.words.months) : text
-      return cached(byLabel, label, () => {
+      return cached(byLabel, textKey(label), () => {
         numbers.push(typeof value === 'number' && !group ? { value, fmt: format || undefined } : undefined)
         return items.push({ label, value }) - 1
       })

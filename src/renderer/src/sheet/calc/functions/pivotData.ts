@@ -5,6 +5,7 @@ import { inRange, parseRange, splitReference } from '../../model/address'
 import type { CellRange, CellValue, PivotDef } from '../../model/records'
 import { constantText, formatOf } from '../../model/text/cellText'
 import { formattedText } from '../../model/text/formats'
+import { textKey } from '../../model/text/sameText'
 import type { Sheet } from '../../model/workbook'
 import type { Call } from '../call'
 import { ERR, Ref, readText, toText } from '../values'
@@ -17,7 +18,7 @@ interface Output {
   first: number
   /** How many columns each column label has. */
   span: number
-  /** In lower case, like all texts here. */
+  /** As `textKey` has it, like all texts here. */
   textAt(r: number, c: number): string
   /** The header of a field; empty when it is not known. */
   nameOf(field: number): string
@@ -33,13 +34,13 @@ const BLANKS = ['(فارغ)', '(blanks)']
 /** Items whose field name is not known are tried in every order. */
 const MOST_UNNAMED = 4
 
-const lower = (value: CellValue | undefined) => toText(value).toLowerCase()
+const plain = (value: CellValue | undefined) => textKey(toText(value))
 
 function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange): Output {
   const cells = engine.cellsOf(sheet)
   // Labels that are numbers are asked for as they are shown, too.
   const textAt = (r: number, c: number) =>
-    formattedText(engine.valueAt(cells, r, c), formatOf(sheet, sheet.cell(r, c))).toLowerCase()
+    textKey(formattedText(engine.valueAt(cells, r, c), formatOf(sheet, sheet.cell(r, c))))
   const isCompact = def.layout === 'compact' && def.rows.length > 1
   const parts = splitReference(def.source)
   const from = parts.sheet === null ? sheet : engine.book.sheetByName(parts.sheet)
@@ -47,7 +48,7 @@ function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange)
   const nameOf = (field: number) => {
     const level = isCompact ? -1 : def.rows.indexOf(field)
     if (level >= 0) return textAt(out.top, out.left + level).trim()
-    return from && source ? lower(constantText(from.cell(source.top, source.left + field))).trim() : ''
+    return from && source ? plain(constantText(from.cell(source.top, source.left + field))).trim() : ''
   }
   const first = out.left + (isCompact ? 1 : Math.max(1, def.rows.length))
   return { def, out, isCompact, first, span: Math.max(1, def.values.length), textAt, nameOf }
@@ -55,7 +56,7 @@ function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange)
 
 /** Which of the value fields the text names: by its whole title, by its header, or by a part of its title. */
 function valueIndex({ def, out, first, span, textAt, nameOf }: Output, wanted: string): number {
-  const headers = def.values.map(({ col, calc }) => (calc === undefined ? nameOf(col) : lower(calc)))
+  const headers = def.values.map(({ col, calc }) => (calc === undefined ? nameOf(col) : plain(calc)))
   // The title of a single value field stands nowhere when there are column labels.
   if (def.cols.length && span === 1) {
     const [header] = headers
@@ -73,9 +74,9 @@ function valueIndex({ def, out, first, span, textAt, nameOf }: Output, wanted: s
 /** Whether a label is that of the items. A date or an amount may be asked for by its number. */
 function isLabel(label: string, items: readonly CellValue[]): boolean {
   const parts = items.length > 1 ? label.split(' / ') : [label]
-  if (parts.length !== items.length) return label === items.map(lower).join(' / ')
+  if (parts.length !== items.length) return label === items.map(plain).join(' / ')
   return items.every((item, i) => {
-    const text = lower(item)
+    const text = plain(item)
     if (parts[i] === text || (!text && BLANKS.includes(parts[i]))) return true
     if (!parts[i]) return BLANKS.includes(text)
     return typeof item === 'number' && readText(parts[i])?.value === item
@@ -148,7 +149,7 @@ function cellOf(output: Output, pairs: readonly Pair[], index: number): [number,
 }
 
 export function pivotData(call: Call): CellValue {
-  const wanted = lower(call.single(0)).trim()
+  const wanted = plain(call.single(0)).trim()
   const place = call.evaluated(1)
   if (!(place instanceof Ref)) return ERR.ref
   const { sheet, range } = place
@@ -161,7 +162,7 @@ export function pivotData(call: Call): CellValue {
   const output = outputOf(call, sheet, def, def.out)
   const pairs: Pair[] = []
   for (let i = 3; i < call.args.length; i += 2) {
-    const name = lower(call.single(i - 1)).trim()
+    const name = plain(call.single(i - 1)).trim()
     const isFree = (field: number) => !pairs.some(pair => pair.field === field)
     const field = [...def.rows, ...def.cols].find(
       field => name && output.nameOf(field) === name && isFree(field),
