@@ -23,6 +23,7 @@ import { KeptMarks } from './atomMarks'
 import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
 import { SharedLines } from './lines'
+import { PastedLists } from './pastedLists'
 import { FirstCaret, SoundCaret } from './steadyCaret'
 import { WrittenElsewhere } from './writtenElsewhere'
 
@@ -43,6 +44,7 @@ const FEATURES: Extensions = [
   ...paragraphExtensions,
   ...stylesExtensions,
   ...referencesExtensions,
+  PastedLists,
 ]
 
 /** What only an open document needs. */

@@ -1,0 +1,106 @@
+// Clauses pasted from another document count with those here where these have the same levels, as in two contracts. Others bring
+// their list along, with its levels, under a name that is free.
+import { type Editor, Extension } from '@tiptap/core'
+import type { Attrs } from '@tiptap/pm/model'
+import { writeLayout } from '../pageLayout/model'
+import { layoutOf, sourceKeeper } from '../references/context'
+import type { NodeJson } from '../schema/json'
+import { listOfLine, NUMBER_ATTRIBUTES, numberParts } from '../schema/lineNumbers'
+import { cleanNumberLevels, type NumberLevel } from '../styles/model'
+import { SETTINGS_ORIGIN } from '../undo/history'
+
+const OF_LEVEL = [...NUMBER_ATTRIBUTES.filter(name => name !== 'numberFrom'), 'indent', 'textIndent']
+const depthOf = ({ numbered }: Attrs) => numberParts(numbered).level
+
+const levelsOf = (editor: Editor): NumberLevel[] => cleanNumberLevels(layoutOf(editor)?.numberLevels) ?? []
+
+/** What clauses of a list have here in place of what they had; null where the lists have nothing in common. */
+function sameLevels(own: readonly NumberLevel[], here: readonly NumberLevel[], used: ReadonlySet<number>) {
+  const pairs = own
+    .filter(level => used.has(depthOf(level)))
+    .map(level => [level, here.find(one => depthOf(one) === depthOf(level))] as const)
+  const isSame = pairs.every(([level, other]) => other && (other.heading ?? 0) === (level.heading ?? 0))
+  return isSame && pairs.length ? new Map(pairs.map(([level, other]) => [depthOf(level), other!])) : null
+}
+
+const isClause = ({ type, attrs }: NodeJson) => type === 'paragraph' && attrs?.numbered
+
+function clausesIn(nodes: readonly NodeJson[]): NodeJson[] {
+  return nodes.flatMap(node => (isClause(node) ? [node] : clausesIn(node.content ?? [])))
+}
+
+/** The content as it stands here, and the levels that the document lacks. */
+export function fittedLists(
+  content: readonly NodeJson[],
+  levels: readonly NumberLevel[],
+  here: readonly NumberLevel[],
+): { content: NodeJson[]; added: NumberLevel[] } {
+  const added: NumberLevel[] = []
+  const change = new Map<string, (attrs: Attrs) => Attrs>()
+  const clauses = clausesIn(content)
+  for (const name of new Set(levels.map(listOfLine))) {
+    const [own, known] = [levels, here].map(all => all.filter(level => listOfLine(level) === name))
+    if (own.every(level => known.some(({ numbered }) => numbered === level.numbered))) continue
+    const used = new Set(
+      clauses.flatMap(({ attrs = {} }) => (listOfLine(attrs) === name ? depthOf(attrs) : [])),
+    )
+    const same = name ? null : sameLevels(own, known, used)
+    if (same) {
+      change.set(name, attrs => {
+        const level: Attrs = same.get(depthOf(attrs)) ?? attrs
+        return { ...attrs, ...Object.fromEntries(OF_LEVEL.map(key => [key, level[key] ?? null])) }
+      })
+      continue
+    }
+    let free = name
+    for (let i = 1; known.length && here.some(level => listOfLine(level) === free); i++)
+      free = `${name || 'list'}_${i}`
+    const numberList = free || undefined
+    // Text under the headings here begins as before.
+    added.push(...own.map(({ under: _under, ...level }) => ({ ...level, numberList })))
+    if (free !== name) change.set(name, attrs => ({ ...attrs, numberList }))
+  }
+  const fitted = (node: NodeJson): NodeJson => ({
+    ...node,
+    ...(isClause(node) && { attrs: change.get(listOfLine(node.attrs!))?.(node.attrs!) ?? node.attrs }),
+    ...(node.content && { content: node.content.map(fitted) }),
+  })
+  return { content: change.size ? content.map(fitted) : [...content], added }
+}
+
+export const PastedLists = Extension.create({
+  name: 'pastedLists',
+  priority: 80, // after the looks of lines, which travel with the content too
+  onBeforeCreate() {
+    const { editor } = this
+    const clipboard = editor.storage.documentClipboard
+    if (!clipboard) return
+    const { write, read } = clipboard
+    clipboard.write = slice => {
+      const json = write(slice)
+      const lists = new Set(
+        clausesIn(JSON.parse(json).content ?? []).map(({ attrs = {} }) => listOfLine(attrs)),
+      )
+      const levels = levelsOf(editor).filter(level => lists.has(listOfLine(level)))
+      return levels.length ? JSON.stringify({ ...JSON.parse(json), levels }) : json
+    }
+    clipboard.read = text => {
+      const given = read(text)
+      if (!given.json.includes('"levels":')) return given
+      try {
+        const { levels, content, ...slice } = JSON.parse(given.json)
+        const fitted = fittedLists(content, cleanNumberLevels(levels) ?? [], levelsOf(editor))
+        const json = JSON.stringify({ ...slice, content: fitted.content })
+        const ydoc = sourceKeeper(editor)
+        if (!ydoc || !fitted.added.length) return { ...given, json }
+        const onPasted = () => {
+          given.onPasted?.()
+          writeLayout(ydoc, { numberLevels: [...levelsOf(editor), ...fitted.added] }, SETTINGS_ORIGIN)
+        }
+        return { json, onPasted }
+      } catch {
+        return given // not from here: whoever reads the content says so
+      }
+    }
+  },
+})
