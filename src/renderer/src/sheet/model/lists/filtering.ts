@@ -341,7 +341,7 @@ export function conditionTest(
   { op, v }: FilterCondition,
   dates?: DateOrder,
 ): (value: CellValue, shown: () => string) => boolean {
-  const text = v.trim().toLowerCase()
+  const text = textKey(v.trim())
   const order = ORDERS[op]
   const test = TEXT_TESTS[op]?.(text)
   // Where no shown text can decide, "50%" and dates are read as a cell reads them.
@@ -349,11 +349,11 @@ export function conditionTest(
   const number = dateSerial(text) ?? plainNumber(text) ?? (typeof typed === 'number' ? typed : null)
   return (value, shown) => {
     if (order && number !== null && typeof value === 'number') return order(compareNear(value, number))
-    if (test) return test(shown().toLowerCase())
+    if (test) return test(textKey(shown()))
     if (!order) return true
     // As in COUNTIF, texts are neither more nor less than a number.
     if (typeof value !== 'string' || number !== null) return false
-    const own = shown().toLowerCase()
+    const own = textKey(shown())
     return order(own < text ? -1 : own > text ? 1 : 0)
   }
 }

@@ -684,6 +684,7 @@ describe('conditions', () => {
     ['AxxB', 'eq', 'a*b', true],
     ['Abc', 'begins', 'ab', true],
     ['abc', 'contains', '*', false],
+    ['دفتـر ٢', 'contains', 'دفتر 2', true],
     [10, 'gt', '5', true],
     ['10', 'gt', '5', false],
     [0.6, 'gt', '50%', true],
