@@ -1,5 +1,6 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
 import {
+  type Command,
   type CommandProps,
   type Editor,
   Extension,
@@ -275,7 +276,7 @@ function leaveClauses({ tr }: CommandProps): true {
   return true
 }
 
-/** The number or bullet of a list comes in the place of a clause's own, and its indent too. */
+/** The number or bullet of a list comes in the place of a clause's own. */
 function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
   for (const { pos, node } of selectedParagraphs(tr.selection)) {
     if (!isClause(node)) continue
@@ -285,12 +286,29 @@ function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
   return true
 }
 
+/** New items stand where their list has them: an indent of their own would part them from their mark. */
+const withoutIndents =
+  (make: Command): Command =>
+  props => {
+    const { tr, dispatch } = props
+    const { length } = tr.mapping.maps
+    const lines = selectedParagraphs(tr.selection).filter(
+      ({ pos, node }) => node.attrs.indent && !isAnyItem(tr.doc.resolve(pos).parent),
+    )
+    if (!make(props)) return false
+    for (const { pos } of dispatch ? lines : []) {
+      const $line = tr.doc.resolve(tr.mapping.slice(length).map(pos + 1))
+      if ($line.parent.attrs.indent && isAnyItem($line.node(-1)))
+        tr.setNodeAttribute($line.before(), 'indent', null)
+    }
+    return true
+  }
+
 const nameOf = (list: string | { name: string }): string => (typeof list === 'string' ? list : list.name)
 
 /** Numbers or bullets of the lines' own, or none where they have such. */
-const makeList =
-  (...[list, ...rest]: Parameters<typeof frameworkCommands.toggleList>) =>
-  (props: CommandProps): boolean => {
+const makeList = (...[list, ...rest]: Parameters<typeof frameworkCommands.toggleList>): Command =>
+  withoutIndents(props => {
     const { tr, dispatch, commands, chain } = props
     const name = nameOf(list)
     if (dispatch) clausesForList(props)
@@ -311,7 +329,7 @@ const makeList =
         .command(onHighlighted(makeList(list, ...rest)))
         .run(),
     )
-  }
+  })
 
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
 function standApart(tr: Transaction, before: PmNode, list: ListName, listStyle: string | null): void {

@@ -10,7 +10,7 @@ import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
 import { contentsSide } from '../schema/sides'
 import { merge, openClient, openEditor } from '../testing/clients'
-import { press, select } from '../testing/edits'
+import { press, select, type } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
 import { collectHeadings, followItems, letteredSide, turnTable, withDirections } from '.'
 
@@ -569,6 +569,29 @@ test('indents stay between nothing and five inches', () => {
   expect(attrsOf(editor).map(attrs => attrs.indent)).toEqual([480, 480])
   for (let i = 0; i < 12; i++) press(editor, 'Tab', { shiftKey: true })
   expect(attrsOf(editor).map(attrs => attrs.indent)).toEqual([null, null])
+})
+
+test('indented lines that become items stand beside their marks', () => {
+  const lines = [p('one', { indent: 48 }), p('two', { indent: 96 })]
+  const editor = open(...lines, p('-', { indent: 48 }), heading(1, 'end'))
+  const indents = () => attrsOf(editor).map(({ indent }) => indent)
+  const makers = [
+    () => editor.commands.toggleBulletList(),
+    () => editor.commands.setListStyle('orderedList', 'roman'),
+  ]
+  for (const make of makers) {
+    select(editor, 1, 8)
+    make()
+    expect(indents()).toEqual([null, null, 48, null])
+    editor.commands.setContent({
+      type: 'doc',
+      content: [...lines, p('-', { indent: 48 }), heading(1, 'end')],
+    })
+  }
+  select(editor, 12)
+  type(editor, ' ')
+  expect(indents()).toEqual([48, 96, null, null])
+  expect(editor.state.doc.child(2).type.name).toBe('bulletList')
 })
 
 test('Tab goes on from a chosen picture, which stays', () => {

@@ -1,7 +1,7 @@
 // What typing makes from signs: marks, such as *this*, and lists from "1. ". Marks never take a character from what is pasted
 // or calculated.
 import { type AnyExtension, type ExtendedRegExpMatchArray, InputRule, type Mark } from '@tiptap/core'
-import type { EditorState } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 
 type Exception = (match: ExtendedRegExpMatchArray, state: EditorState, from: number) => boolean
 
@@ -23,6 +23,12 @@ const EXCEPTIONS: Record<string, Exception> = {
   bulletList: goesOnByHand(/^\s*[-+*]\s/),
 }
 
+/** An indent of its own would part the words of a new item from its sign. */
+function standAtMark(tr: Transaction): void {
+  const { $from } = tr.selection
+  if ($from.parent.attrs.indent) tr.setNodeAttribute($from.before(), 'indent', null)
+}
+
 /** The same extension with rules that leave these exceptions as they were typed; a mark has none for pasting. */
 export function withCarefulRules(extension: AnyExtension): AnyExtension {
   const isMark = extension.type === 'mark'
@@ -36,8 +42,12 @@ export function withCarefulRules(extension: AnyExtension): AnyExtension {
           new InputRule({
             find,
             undoable,
-            handler: props =>
-              isException(props.match, props.state, props.range.from) ? null : handler(props),
+            handler: props => {
+              if (isException(props.match, props.state, props.range.from)) return null
+              const made = handler(props)
+              if (!isMark && made !== null) standAtMark(props.state.tr)
+              return made
+            },
           }),
       )
     },
