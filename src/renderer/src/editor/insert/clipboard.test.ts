@@ -79,6 +79,25 @@ test('other programs get the numbers of fields, and the borders and widths of ce
   expect(html.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
 })
 
+test('other programs get the numbers of clauses, which this one counts itself', () => {
+  const clause = (text: string) => ({ ...paragraph(text), attrs: { numbered: '0|decimal|§%1' } })
+  const editor = openEditor([clause('one'), clause('two'), clause('three'), paragraph('end')])
+  const texts = (from: string, to: string) => {
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 2 })
+    const html = copied(editor)
+    return [...html.querySelectorAll('p')].map(({ textContent }) => textContent)
+  }
+  expect(texts('two', 'end')).toEqual(['§2 two', '§3 three', 'en'])
+  expect(texts('wo', 'three')).toEqual(['wo', '§3 th'])
+  expect(texts('three', 'three')).toEqual(['th'])
+  const data = new DataTransfer()
+  editor.commands.setTextSelection({ from: placeOf(editor, 'one'), to: placeOf(editor, 'end') })
+  data.setData('text/html', copied(editor).body.innerHTML)
+  editor.commands.setTextSelection(placeOf(editor, 'end'))
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
+  expect(editor.state.doc.textContent).toBe('onetwothreeonetwothreeend')
+})
+
 test('other programs get nothing of what is struck out', () => {
   const editor = openEditor()
   const struck = { type: 'deletion', attrs: { author: 'A' } }

@@ -3,7 +3,8 @@
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { borderCss, type CellBorders, isDeleted } from '../schema'
-import { writeStyle } from '../webMarkup'
+import { LineNumbers } from '../schema/lineNumbers'
+import { LINE_NUMBER, writeStyle } from '../webMarkup'
 
 /** By their class: nodes whose text the screen works out. In markup they are empty. */
 const SHOWN: Record<string, string> = {
@@ -22,11 +23,33 @@ export function writeForOthers(view: EditorView, copied: HTMLElement): void {
     if (shown.length !== empty.length) continue
     for (const [i, element] of empty.entries()) write(element, shown[i])
   }
+  writeNumbers(view, copied)
   for (const table of copied.querySelectorAll('table')) {
     const width = Number.parseInt(table.style.width, 10)
     if (width > 0) table.setAttribute('width', String(width))
   }
   for (const cell of copied.querySelectorAll<HTMLElement>('td, th')) writeCell(cell)
+}
+
+/** Of headings and clauses: other programs count items alone. The first line may have been copied from its middle on. */
+function writeNumbers({ state: { doc, selection } }: EditorView, copied: HTMLElement): void {
+  const lines = [...copied.querySelectorAll<HTMLElement>('[data-numbered]')]
+  if (!lines.length || selection.$from.sameParent(selection.$to)) return
+  const numbers = new LineNumbers()
+  const shown: string[] = []
+  doc.nodesBetween(0, selection.to, ({ attrs, isTextblock, nodeSize }, pos) => {
+    const number = attrs.numbered && numbers.next(attrs)
+    if (number && pos + nodeSize > selection.from) shown.push(selection.from > pos + 1 ? '' : number)
+    return !isTextblock
+  })
+  if (shown.length !== lines.length) return
+  lines.forEach((line, i) => {
+    if (!shown[i]) return
+    const number = document.createElement('span')
+    number.className = LINE_NUMBER
+    number.textContent = `${shown[i]} `
+    line.prepend(number)
+  })
 }
 
 /** Those that are words of their sentence. The number of a note would be read as one of them. */

@@ -74,9 +74,13 @@ export function plainMarkup(page: Document): void {
   spread(body, {})
 }
 
+/** The class of a number that stands before its line for other programs. */
+export const LINE_NUMBER = 'line-number'
+const NUMBER = new RegExp(`<span class="${LINE_NUMBER}">[^<]*</span>`, 'g')
+
 /** What this program wrote says all by itself. */
 function plainPasted(html: string): string {
-  if (html.includes('data-pm-slice')) return html
+  if (html.includes('data-pm-slice')) return html.replace(NUMBER, '')
   const page = new DOMParser().parseFromString(html, 'text/html')
   plainMarkup(page)
   return page.body.innerHTML
