@@ -86,13 +86,22 @@ class Top {
     const next = valuesIn(this.rows[i + 1])
     const ascend = (line: readonly unknown[]) =>
       line.every((v, at) => at === 0 || Number(v) > Number(line[at - 1]))
-    if (cols.length < 2 || !ascend(values)) return false
     const areYears = values.every(isYear) && !this.under(i).every(row => valuesIn(row).every(isYear))
+    // One year may be an amount like those below.
+    if (cols.length < 2) return areYears && this.standsOut(i)
+    if (!ascend(values)) return false
     const countsOn = (line: readonly unknown[]) => line.every((v, at) => v === Number(line[0]) + at)
     const isCount = cols.length >= WEEK && cols[0] !== this.cols[0] && countsOn(values) && !countsOn(next)
     // Classes, as 0, 30 and 60 days late, beside a name of other amounts.
     const areClasses = this.namesAmounts(i) && !this.under(i).every(row => ascend(valuesIn(row)))
     return areOther || areYears || isCount || areClasses
+  }
+
+  /** Whether the row is bold, and the next one is not. */
+  private standsOut(i: number): boolean {
+    const isBold = (r: number) => (c: number) => !!this.sheet.cell(r, c)?.s?.b
+    const [r, next] = this.rows.slice(i)
+    return this.filled(r).every(isBold(r)) && !this.filled(next).some(isBold(next))
   }
 
   /** Whether a text of the row stands over amounts, as "Total" does. */

@@ -9,7 +9,7 @@ import { joinLists } from './newRecords'
 import { groupSums } from './sums'
 
 const range = (name: string) => parseRange(name)!
-const bold = (v: string): Typed => ({ v, s: { b: true } })
+const bold = (v: string | number): Typed => ({ v, s: { b: true } })
 const day = (v: number): Typed => ({ v: 46_000 + v, s: { fmt: 'd/m/yyyy' } })
 const rate = (v: number): Typed => ({ v, s: { fmt: '0%' } })
 const MARKS = [
@@ -82,6 +82,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['with a remark late beside the mean of all', [['Name', 'Mark', 'Mean', 'Notes'], ...[2, 3, 4, 5, 6].map(r => ['Ali', r, '=AVERAGE(B$2:B$7)', r === 5 ? 'late' : null]), ['Mona', 7, '=AVERAGE(B$2:B$7)']], 'A2:D7 1 =SUM(C2:C7)'],
   ['with a total under its balances and no remarks yet', [['Item', 'Qty', 'So far', 'Notes'], ...[2, 3, 4, 5].map(r => ['Tea', r, `=SUM(B$2:B${r})`]), ['All', null, '=SUM(B2:B5)']], 'A2:D5 1 =SUM(C6:C6)'],
   ['under years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A2:C3 1 =SUM(C2:C3)'],
+  ['under one year in bold', [[bold('Item'), bold(2025)], TEA, OIL], 'A2:B3 1 =SUM(B2:B3)'],
+  ['that begins with an amount like a year', [['Tea', 2025], OIL], 'A1:B2 0 =SUM(B1:B2)'],
   ['under years alone', [[2024, 2025], [500, 600], [700, 300]], 'A2:B3 1 =SUM(B2:B3)'],
   ['under days late', [['Who', 'Total', 0, 30, 60], ['Ali', 9, 5, 4, 0], ['Mona', 6, 1, 2, 3]], 'A2:E3 1 =SUM(E2:E3)'],
   ['of amounts that begin without a name', [['Ali', 4, 5, 9], ['Mona', 1, 2, 3]], 'A1:D2 0 =SUM(D1:D2)'],
