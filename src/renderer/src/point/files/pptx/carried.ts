@@ -32,6 +32,8 @@ export interface CarriedLayout {
   part: string
   /** The type and the number of each of its body placeholders. */
   bodies: string[]
+  /** What its theme calls its colours, where that is not the one of the first slide. */
+  colors?: Record<string, string>
 }
 
 export interface CarriedMaster {
@@ -76,7 +78,10 @@ const cleanAnchors = recordWith<CarriedDeck>(
   {
     objects: byName(recordWith<CarriedObject>(object, { kind: NEEDED, part: NEEDED })),
     layouts: byName(
-      recordWith<CarriedLayout>({ part: text, bodies: listOf(text) }, { part: NEEDED, bodies: [] }),
+      recordWith<CarriedLayout>(
+        { part: text, bodies: listOf(text), colors: byName(text) },
+        { part: NEEDED, bodies: [] },
+      ),
     ),
     masters: listOf(
       recordWith<CarriedMaster>({ part: text, id: within(0, 2 ** 32 - 1) }, { part: NEEDED, id: NEEDED }),

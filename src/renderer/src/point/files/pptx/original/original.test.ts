@@ -894,6 +894,23 @@ test.skipIf(!existsSync(SHARED))(
   },
 )
 
+test.skipIf(!existsSync(SHARED))(
+  'a new shape has the colour that it was shown in, also on a slide with another theme',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/themes.pptx')))
+    const { archive, data } = await changed(file, deck => {
+      for (const { id } of deck.all())
+        deck.addEl(id, { kind: 'shape', shape: 'star', x: 9, y: 9, w: 90, h: 90 })
+    })
+    const fills = data.slides.map((_slide, i) => {
+      const xml = archive.text(`ppt/slides/slide${i + 1}.xml`)!
+      return /prst="star5".*?<a:solidFill>.*?val="(\w+)"/s.exec(xml)?.[1]
+    })
+    const accent = data.look!.own!.accents[0].slice(1).toUpperCase()
+    expect(new Set(fills)).toEqual(new Set(['accent1', accent]))
+  },
+)
+
 test.skipIf(!existsSync(SHARED))('a shape of a diagram is painted, and the diagram stays one', async () => {
   const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/smartart-simple.pptx')))
   const old = openArchive(file)

@@ -4,6 +4,7 @@ import {
   type Carried,
   gatherParts,
   gatherWhole,
+  isSameRecord,
   linksCut,
   noParts,
   PACKAGE_ROOT,
@@ -11,7 +12,7 @@ import {
   readRelationships,
 } from '../../../../office'
 import type { DeckData } from '../../../model'
-import type { CarriedDeck, CarriedObject } from '../carried'
+import type { CarriedDeck, CarriedLayout, CarriedObject } from '../carried'
 import { child, children, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
@@ -50,14 +51,16 @@ export class Carrying {
   }
 
   /** Gives the name by which slides have it. Its master comes along with all of its layouts. */
-  keepLayout(part: string, bodies: string[]): string {
+  keepLayout(part: string, layout: Pick<CarriedLayout, 'bodies' | 'colors'>): string {
     const name = `${this.#prefix}-l${Object.keys(this.#deck.layouts).length}`
-    this.#deck.layouts[name] = { part: nameBefore(part), bodies }
+    this.#deck.layouts[name] = { part: nameBefore(part), ...layout }
     return name
   }
 
   keepMasters({ root, related }: Part, design: Pick<CarriedDeck, 'size' | 'colors' | 'fonts'>): void {
     Object.assign(this.#deck, design)
+    for (const layout of Object.values(this.#deck.layouts))
+      if (isSameRecord(layout.colors ?? {}, design.colors)) delete layout.colors
     for (const entry of children(child(root, 'sldMasterIdLst'), 'sldMasterId')) {
       const part = related.get(prefixed(entry, 'id') ?? '')?.target
       if (!part || this.isMade(part)) continue

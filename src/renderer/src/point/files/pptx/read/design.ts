@@ -222,7 +222,10 @@ export class Designs {
     const known = this.#layouts.get(layout.name)
     if (known) this.#uses.set(known, (this.#uses.get(known) ?? 1) + 1)
     if (known || this.#layouts.size >= MOST_LAYOUTS) return known
-    const id = this.carrying.keepLayout(layout.name, holdersOf(layout.root))
+    const id = this.carrying.keepLayout(layout.name, {
+      bodies: holdersOf(layout.root),
+      colors: colorNames(template),
+    })
     const hidesMaster = flag(layout.root, 'showMasterSp') === false || undefined
     const read: FileLayout = {
       ...{ id, master: this.#masterOf(template).id, layout: layoutIdOf(template), hidesMaster },

@@ -86,7 +86,9 @@ export function contextOf(
   return {
     ...{ file, number, relate, layout, fileLayout: data.fileLayout },
     // In the file that came, all parts have its own theme.
-    colorNames: ((layout || file.slideParts) && file.carried?.deck.colors) || themeColorNames(file.theme),
+    colorNames:
+      layout?.colors ??
+      (((layout || file.slideParts) && file.carried?.deck.colors) || themeColorNames(file.theme)),
     hasThemeFonts: !layout || file.hasTheme || followsFonts(file),
   }
 }
