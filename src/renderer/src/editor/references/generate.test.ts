@@ -122,6 +122,13 @@ test('a comment on a row of a list stays with its words when the list is made an
   editor.view.dispatch(editor.state.tr.insertText('Long ', second))
   updateTables(editor, ['figures'])
   expect(commented()).toEqual(['Long River'])
+  const last = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize + 1
+  editor.commands.insertContentAt(last, {
+    type: 'image',
+    attrs: { src: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' },
+  })
+  updateTables(editor, ['figures'])
+  expect(commented()).toEqual(['Long River'])
 })
 
 test('a table out of a file follows it with its own look: its words once the document has others, its numbers always', () => {

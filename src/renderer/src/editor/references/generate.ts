@@ -189,7 +189,7 @@ function withCommentsOf(
       if (comments.length) texts.push([offset, offset + child.nodeSize, comments])
     })
     if (!texts.length || !rows.length) return
-    const same = rows.findIndex(({ textContent }) => textContent === row.textContent)
+    const same = rows.findIndex(other => textIn(other) === textIn(row))
     const like = rows.findIndex(other => wordsOf(other) === wordsOf(row))
     const at = [same, like, Math.min(i, rows.length - 1)].find(at => at >= 0)!
     for (const [from, to, comments] of texts)
