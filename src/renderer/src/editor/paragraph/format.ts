@@ -276,6 +276,19 @@ function leaveClauses({ tr }: CommandProps): true {
   return true
 }
 
+/** Whether the selected bullets stand right beside a clause, as one that was made of it does. */
+function areBulletsBesideClause(tr: Transaction): boolean {
+  const [pos, ...others] = wholeListsOf(tr)
+  if (pos === undefined || others.length || !areItems(tr, 'bulletList')) return false
+  const { nodeBefore, nodeAfter: list } = tr.doc.resolve(pos)
+  const end = pos + list!.nodeSize
+  const { nodeAfter } = tr.doc.resolve(end)
+  const lines = selectedParagraphs(tr.selection)
+  const isFirst = lines[0].pos === pos + 2
+  const isLast = lines.at(-1)!.pos + lines.at(-1)!.node.nodeSize === end - 2
+  return (isFirst && !!nodeBefore && isClause(nodeBefore)) || (isLast && !!nodeAfter && isClause(nodeAfter))
+}
+
 /** The number or bullet of a list comes in the place of a clause's own. */
 function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
   for (const { pos, node } of selectedParagraphs(tr.selection)) {
@@ -602,6 +615,7 @@ export const ParagraphFormat = Extension.create({
           const name = nameOf(list[0])
           if (name === 'orderedList') {
             if (areClauses(tr)) return !dispatch || leaveClauses(props)
+            if (dispatch && areBulletsBesideClause(tr)) props.commands.leaveItems()
             if (dispatch && joinClauses(editor, tr, selectedParagraphs(tr.selection))) return true
           }
           const isDone = makeList(...list)(props)
@@ -626,7 +640,10 @@ export const ParagraphFormat = Extension.create({
           return true
         },
       setListStyle: (list, listStyle, allLevels = false) =>
-        onHighlighted(({ tr: { doc, selection }, tr, state, chain }) => {
+        onHighlighted(({ tr: { doc, selection }, tr, state, chain, editor }) => {
+          // Clauses that have these numbers already stay in their list.
+          const isOfClauses = list === 'orderedList' && (!allLevels || listStyle === 'multilevel')
+          if (isOfClauses && joinClauses(editor, tr, selectedParagraphs(selection), listStyle)) return true
           const steps = chain().command(clausesForList)
           const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
           const wereItems = listsOfItems(tr).size > 0

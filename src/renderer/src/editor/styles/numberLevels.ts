@@ -6,6 +6,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import type { PlacedParagraph } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
 import { countsOn, listOfLine, NUMBER_ATTRIBUTES, NUMBER_LEVELS, numberParts } from '../schema/lineNumbers'
+import { formOfLevel } from '../schema/numberForm'
 import { NOT_SPLIT } from '../schema/paragraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { cleanNumberLevels } from './model'
@@ -95,17 +96,36 @@ function clauseBeside(
       : null
 }
 
+/** Whether a clause has the numbers that a list style gives; "multilevel" is that of a list whose numbers repeat those above. */
+function showsStyle(editor: Editor, doc: PmNode, { attrs }: PmNode, style: string | null): boolean {
+  const { level, formats, text } = numberParts(attrs.numbered)
+  if (style === 'multilevel') {
+    const repeats = (one: Attrs) =>
+      listOfLine(one) === listOfLine(attrs) && /%\d.*%\d/.test(numberParts(one.numbered).text)
+    const levels = cleanNumberLevels(layoutOf(editor)?.numberLevels) ?? []
+    return levels.some(repeats) || !!nearestLine(doc, -1, line => hasNumberLevel(line) && repeats(line.attrs))
+  }
+  const { format, before, after } = formOfLevel(style, 0)
+  return formats[level] === format && text.trim() === `${before}%${level + 1}${after}`
+}
+
 /**
  * Text that gets numbers beside clauses counts with them: on the level of the one above it, or else on that under which the one
- * below stands. False where none is beside.
+ * below stands. False where none is beside, or where these have other numbers than a chosen style.
  */
-export function joinClauses(editor: Editor, tr: Transaction, lines: readonly PlacedParagraph[]): boolean {
+export function joinClauses(
+  editor: Editor,
+  tr: Transaction,
+  lines: readonly PlacedParagraph[],
+  style?: string | null,
+): boolean {
   const { doc } = tr
   const isOne = lines.length === 1
   const joining = lines.filter(({ node }) => node.type.name === 'paragraph' && !isClause(node))
   const texts = joining.filter(({ node }) => isOne || node.content.size)
-  const beside = texts.length ? clauseBeside(lines, doc) : null
-  if (!beside) return false
+  const beside = lines.length ? clauseBeside(lines, doc) : null
+  if (!beside || (style !== undefined && !showsStyle(editor, doc, beside.clause, style))) return false
+  if (!texts.length) return style !== undefined && !joining.length
   const { clause, isBelow } = beside
   const list = listOfLine(clause.attrs)
   const { level } = numberParts(clause.attrs.numbered)

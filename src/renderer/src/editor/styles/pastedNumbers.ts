@@ -13,13 +13,8 @@ const isNumbered = ({ type }: PmNode) => type.name === 'orderedList'
 /** Several lines as items beside that of the caret. */
 function asItems({ content, openStart, openEnd }: Slice, $at: ResolvedPos): Slice {
   const items = content.content.map(line => {
-    const indent = isClause(line) && { indent: null }
-    return $at
-      .node(-1)
-      .type.create(
-        null,
-        line.type.create({ ...line.attrs, ...withoutNumber(line.attrs), ...indent }, line.content),
-      )
+    const attrs = { ...line.attrs, ...withoutNumber(line.attrs), indent: null }
+    return $at.node(-1).type.create(null, line.type.create(attrs, line.content))
   })
   const list = $at.node(-2).copy(Fragment.from(items))
   return new Slice(Fragment.from(list), openStart && openStart + 2, openEnd && openEnd + 2)

@@ -319,6 +319,12 @@ test.each([
   ['on the last line', ['end'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, (b) end'],
   ['off and on above others', ['c', 'c'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
   ['off and on at the top', ['One', 'One'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
+  ['bullets, then numbers', ['b bullet', 'b'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
+  [
+    'as 1.1, which they have',
+    ['b multilevel', 'end multilevel'],
+    '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, (b) end',
+  ],
   ['on between two, with these', ['b-c'], '1. One, 1.1 a, 1.2 b, 1.3 text, 1.4 c, (a) d, end'],
 ])('lines that get numbers beside clauses count with them: %s', (_name, presses, expected) => {
   const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)']
@@ -333,10 +339,13 @@ test.each([
     ydoc: new Y.Doc(),
     layout: () => ({ numberLevels: levels.map(numbered => ({ numbered })) }),
   })
-  for (const lines of presses) {
+  for (const press of presses) {
+    const [lines, style] = press.split(' ')
     const [from, to = from] = lines.split('-').map(text => placeOf(editor, text))
     editor.commands.setTextSelection(to > from ? { from, to: to + 1 } : from)
-    editor.commands.toggleOrderedList()
+    if (style === 'bullet') editor.commands.toggleBulletList()
+    else if (style) editor.commands.setListStyle('orderedList', style, true)
+    else editor.commands.toggleOrderedList()
   }
   const numbers = new LineNumbers()
   const shown = editor.state.doc.children.map(({ attrs, textContent }) =>
