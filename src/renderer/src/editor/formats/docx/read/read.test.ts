@@ -523,17 +523,18 @@ test('a row may have other lines than its table, and a table in a cell has no mo
   expect(width).toBeGreaterThan(150)
 })
 
-test('a table that is wider than the text is drawn together, and keeps its numbers whole', async () => {
+test('a table that is wider than its cell is drawn together and keeps its numbers whole, and one in the text is left to the page', async () => {
   const widths = [900, 9000, 600, 6000]
   const lines = r('26.00') + `<w:r><w:br/><w:t>26.00</w:t><w:tab/></w:r>${r('26.00')}`.repeat(6)
   const cells = widths.map(width => `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${p(lines)}</w:tc>`)
   const grid = widths.map(width => `<w:gridCol w:w="${width}"/>`).join('')
-  const { content } = await read(
-    `<w:tbl><w:tblGrid>${grid}</w:tblGrid><w:tr>${cells.join('')}</w:tr></w:tbl>`,
-  )
-  const [first, second, third, last] = content.content[0].content![0].content!.map(
-    ({ attrs }) => attrs!.colwidth[0],
-  )
+  const table = `<w:tbl><w:tblGrid>${grid}</w:tblGrid><w:tr>${cells.join('')}</w:tr></w:tbl>`
+  const outer = `<w:tbl><w:tblGrid><w:gridCol w:w="9360"/></w:tblGrid><w:tr><w:tc>${table}${p('')}</w:tc></w:tr></w:tbl>`
+  const widthsIn = ({ content = [] }: NodeJson) => content[0].content!.map(({ attrs }) => attrs!.colwidth[0])
+  const { content } = await read(table + p('') + outer)
+  const [own, , around] = content.content
+  expect(widthsIn(own)).toEqual([60, 600, 40, 400])
+  const [first, second, third, last] = widthsIn(around.content![0].content![0].content![0])
   expect([first, third]).toEqual([55, 40])
   expect(second / last).toBeCloseTo(1.5, 1)
 })

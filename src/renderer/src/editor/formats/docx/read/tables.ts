@@ -64,7 +64,9 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const fileRows = rtl && reading.dialect.fillsOpenEnds ? withOpenEnd(ownRows) : ownRows
   const grid = withoutHairlines(withoutOpenSides(fileRows, gridWidths(table)))
   const { rows } = grid
-  const widths = sum(grid.widths) > room ? fittedColumns(grid.widths, leastWidths(grid), room) : grid.widths
+  // The page itself draws a table together as far as its words allow, but not one in a cell.
+  const isTooWide = cellWidth !== null && sum(grid.widths) > room
+  const widths = isTooWide ? fittedColumns(grid.widths, leastWidths(grid), room) : grid.widths
   mergeDown(rows)
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
