@@ -265,6 +265,14 @@ describe('delimited texts', () => {
     expect(text(finish(writeUnicodeText(book, calc, sheet.id)), 'utf-16le')).toBe(tabs)
   })
 
+  test('of a single column keep its texts whole', () => {
+    const notes = ['Note', 'bought; paid', 'late; open', 'Nile St, Cairo', 'a\tb']
+    const { book, sheet } = bookOf(notes.map(note => [note]))
+    const written = [writeCsv, writeTsv].map(write => finish(write(book, new Calc(book), sheet.id)))
+    for (const bytes of written)
+      expect(Object.values(cellsIn(readCsv(bytes))!).map(({ v }) => v)).toEqual(notes)
+  })
+
   test('long ones are read or refused, never waited for', () => {
     const before = process.cpuUsage()
     const rows = Array.from({ length: 300_000 }, (_, r) => `${r},مدينة ${r},${r / 4}`)

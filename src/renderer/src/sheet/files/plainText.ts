@@ -91,7 +91,8 @@ export function* delimited(book: Workbook, calc: Calc, sheetId: string, separato
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
-  const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
+  // A single column has no separator: a reader would take one from its texts.
+  const needsQuotes = new RegExp(`["\\r\\n${cols > 1 ? separator : ',;\\t'}]`)
   const manner = book.prop('textFile')
   const misread = yield* part(misreadColumns(calc, sheet, manner), 0, 0.5)
   const lines: string[] = []
