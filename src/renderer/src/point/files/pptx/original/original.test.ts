@@ -1260,6 +1260,19 @@ test('what is written in an empty line looks in the file as it did here, whateve
   expect(look).toMatch(/kern="9".* b="0".* sz="2400"/)
 })
 
+test.each([
+  ['<a:latin typeface="Verdana"/>', 'كلمة', '<a:latin typeface="Verdana"/><a:cs typeface="Verdana"/>'],
+  ['<a:cs typeface="Amiri"/>', 'word', '<a:latin typeface="Amiri"/><a:cs typeface="Amiri"/>'],
+  ['<a:latin typeface="Verdana"/><a:cs typeface="Amiri"/>', 'كلمة', ''],
+  ['<a:latin typeface="+mn-lt"/>', 'كلمة', ''],
+])('words in another script than those in %s have their font', async (font, typed, expected) => {
+  const before = /latin/.test(font) ? 'One' : 'واحد'
+  const words = body(run(before, `<a:rPr>${font}</a:rPr>`))
+  const file = withParts({ 'ppt/second.xml': slideXml(named(3, shape(FRAME, words))) })
+  const { archive } = await changed(file, deck => type(deck, before, `${before} ${typed}`))
+  expect(archive.text('ppt/second.xml')).toContain(`<a:rPr>${expected || font}</a:rPr>`)
+})
+
 test('words in the colour of the theme have that of the next one, here and in the file', async () => {
   const red = run('Red ', `<a:rPr>${solid('C00000')}</a:rPr>`)
   const own = run('own', `<a:rPr>${solid(resolveTheme().text.slice(1))}</a:rPr>`)

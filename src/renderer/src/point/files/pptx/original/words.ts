@@ -9,6 +9,7 @@ import {
   parseXml,
   type Span,
   spansOf,
+  tag,
   textIn,
   type XmlElement,
 } from '../../../../office'
@@ -345,6 +346,21 @@ function joined(before: readonly Letter[], after: readonly Letter[]): Letter[] {
   return pieces
 }
 
+const SCRIPTS = [
+  { face: 'latin', letters: /\p{Script=Latin}/u },
+  { face: 'cs', letters: /[\p{Script=Arabic}\p{Script=Hebrew}]/u },
+]
+
+/** A file names a font for each script. Letters in another one than the run had are shown in the font that it had. */
+function inBothScripts(look: string, text: string, before: string): string {
+  const missing = SCRIPTS.find(({ letters }) => letters.test(text) && !letters.test(before))
+  const own = missing && look ? parseXml(look) : undefined
+  const other = SCRIPTS.find(script => script !== missing)!
+  const font = attr(child(own, other.face), 'typeface')
+  if (!missing || !font || font[0] === '+' || child(own, missing.face)) return look
+  return withLook(look, { children: { [missing.face]: tag(`a:${missing.face}`, { typeface: font }) } })
+}
+
 /** An empty paragraph says how words in it look. */
 interface Blank {
   element?: XmlElement
@@ -371,7 +387,8 @@ function runXml({ run, was, text, look }: Letter, part: WordsPart, blank?: Blank
   const words = child(run, 't')
   if (isSame && words && textIn(words) === text) return xmlOf(run)
   const own = child(run, 'rPr')
-  const letters = isSame ? xmlOf(own) : restyled(xmlOf(own) || '<a:rPr/>', was!.letters!, look.letters!)
+  const styled = isSame ? xmlOf(own) : restyled(xmlOf(own) || '<a:rPr/>', was!.letters!, look.letters!)
+  const letters = inBothScripts(styled, text, words ? textIn(words) : '')
   if (run.local === 'fld' || !words) return runWith(letters)
   const place = own ? spans.get(own)! : { start: spans.get(run)!.from, end: spans.get(run)!.from }
   const { from, to } = spans.get(words)!
