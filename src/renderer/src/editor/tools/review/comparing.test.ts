@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { asReturned } from '../../formats/returned'
 import { PICTURE } from '../../formats/testing/everything'
-import { DEFAULT_LAYOUT } from '../../pageLayout/model'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
 import { collectRevisions } from '../../review/revisions'
 import { documentSchema, type NodeJson } from '../../schema'
+import { LineNumbers } from '../../schema/lineNumbers'
 import { comparedDocument, type Side, withPicturesOf } from './comparing'
 
 const citing = (title: string): Side => ({
@@ -259,3 +260,51 @@ test('a text in two scripts has the same letters, whichever of them its design i
   const { content } = comparedDocument('compare', side('Carlito'), side('Amiri'), 'سامي')
   expect(collectRevisions(documentSchema().nodeFromJSON(content))).toEqual([])
 })
+
+test.each([
+  [false, 'price +loose+ size'],
+  [true, 'price -loose- size'],
+])(
+  'a free line between clauses makes no other text of a list that is read without it: %j',
+  (isGone, expected) => {
+    const line = (text: string, attrs = {}) => ({
+      type: 'paragraph',
+      attrs,
+      content: [{ type: 'text', text }],
+    })
+    const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
+    const clause = (text: string, level: number) =>
+      line(text, { numbered: levels[level], indent: 48, textIndent: -48 })
+    const item = (...content: NodeJson[]) => ({ type: 'listItem', content })
+    const list = (...content: NodeJson[]) => ({
+      type: 'orderedList',
+      attrs: { listStyle: 'multilevel' },
+      content,
+    })
+    const side = (numberLevels: DocLayout['numberLevels'], ...content: NodeJson[]): Side => ({
+      name: '',
+      content: { type: 'doc', content },
+      layout: { numberLevels },
+    })
+    const sides = [
+      side(undefined, list(item(line('deal'), list(item(line('price')), item(line('size')))))),
+      side(
+        levels.map(numbered => ({ numbered })),
+        clause('deal', 0),
+        clause('price', 1),
+        line('loose'),
+        clause('size', 1),
+      ),
+    ]
+    const [first, second] = isGone ? sides.toReversed() : sides
+    const { content } = comparedDocument('compare', first, second, 'ليلى')
+    const told = ({ content: [word] = [] }: NodeJson) => {
+      const sign = { insertion: '+', deletion: '-' }[word.marks?.[0]?.type ?? ''] ?? ''
+      return sign + word.text + sign
+    }
+    expect(content.content.map(told).join(' ')).toBe(`deal ${expected}`)
+    const numbers = new LineNumbers()
+    const numbered = content.content.filter(({ attrs }) => attrs?.numbered)
+    expect(numbered.map(({ attrs }) => numbers.next(attrs!))).toEqual(['1.', '1.1', '1.2'])
+  },
+)

@@ -8,7 +8,7 @@ import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
 import { type DocumentJson, type NodeJson, withComments } from '../../schema'
-import { withListsOf } from './comparedLists'
+import { withClausesOf, withListsOf } from './comparedLists'
 import { inOwnLetters, wordsOf } from './comparedLooks'
 
 const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
@@ -117,8 +117,9 @@ export function comparedDocument(
   other: Side,
   author: string,
 ): Omit<Side, 'name'> {
-  const original = withOwnTags(first, other.layout.importedSources ?? [])
-  const { revised, comments } = joinedComments(original, other)
+  const tagged = withOwnTags(first, other.layout.importedSources ?? [])
+  const original = { ...tagged, content: withClausesOf(other, tagged) }
+  const { revised, comments } = joinedComments(original, { ...other, content: withClausesOf(first, other) })
   const lettered = { ...revised, content: inOwnLetters(revised, original) }
   const { content: listed, numberLevels } = withListsOf(original, lettered)
   const text = [withBreaksOf, withWholeSections, withSectionsOf].reduce(

@@ -144,7 +144,8 @@ export class BlockPatch {
   /** Who tells the place of a line in its list: the block itself, or another where that was changed. */
   private placed(block: Block, now: Line, blocks: readonly Block[], at: number): Block | undefined {
     const [was] = block.lines
-    if (was.around === now.around || was.node.type !== now.node.type) return block
+    const isClause = !now.around && now.node.attrs?.numbered // tells its place itself
+    if (was.around === now.around || was.node.type !== now.node.type || isClause) return block
     return isParagraph(block) ? this.added.modelOf(now, nearest(blocks, at)) : undefined
   }
 

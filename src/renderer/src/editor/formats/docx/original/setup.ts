@@ -79,6 +79,7 @@ const ELSEWHERE: readonly string[] = [
     'spaceAtTops',
     'cellLines',
     'fileLooks',
+    'numberLevels',
   ],
   ...DESIGN_FIELDS,
 ]

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema'
+import { LineNumbers } from '../../../schema/lineNumbers'
 import { asPrompt } from '../../../schema/prompts'
 import { textOf } from '../../cssTerms'
 import {
@@ -86,6 +87,44 @@ test('a numbered list of which every item is typed over in another script stays 
     expect(xml).toMatch(
       new RegExp(`<w:pStyle w:val="Steps"/><w:bidi/></w:pPr><w:r>(<w:rPr/>)?<w:t[^>]*>${text}`),
     )
+})
+
+test('items that become clauses are numbered in the file too', async () => {
+  const level = '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl>'
+  const lists = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
+  const item = (text: string) => p(words(text), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
+  const file = withPart(wordFile(CLAUSE, item('a'), item('b')), 'numbering', lists)
+  const { bytes } = await changed(file, ({ content }) => {
+    const [{ content: items = [] }] = content.splice(1, 1)
+    const number = { numbered: '0|decimal|§%1' }
+    content.push(
+      ...items.map(({ content: [line] = [] }) => ({ ...line, attrs: { ...line.attrs, ...number } })),
+    )
+  })
+  const numbers = new LineNumbers()
+  const lines = (await readDocx(bytes)).content.content.filter(({ attrs }) => attrs?.numbered)
+  expect(lines.map(line => `${numbers.next(line.attrs!)} ${textOf(line)}`)).toEqual(['§1 a', '§2 b'])
+})
+
+test('clauses that come with levels of their own leave the rest of the file as it was', async () => {
+  const numberLevels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2'].map(numbered => ({
+    numbered,
+    numberList: 'other',
+  }))
+  const clauses = numberLevels.map((attrs, i) => ({
+    type: 'paragraph',
+    attrs,
+    content: [{ type: 'text', text: `new ${i}` }],
+  }))
+  const { bytes, xml } = await changed(
+    wordFile(CLAUSE, CONTROL, TABLE),
+    ({ content }) => content.splice(1, 0, ...clauses),
+    { numberLevels },
+  )
+  for (const block of [CLAUSE, CONTROL, TABLE]) expect(xml).toContain(block)
+  const numbers = new LineNumbers()
+  const lines = (await readDocx(bytes)).content.content.filter(({ attrs }) => attrs?.numbered)
+  expect(lines.map(line => `${numbers.next(line.attrs!)} ${textOf(line)}`)).toEqual(['1. new 0', '1.1 new 1'])
 })
 
 test('what nobody touched goes back letter for letter, however it was written', async () => {
