@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // Bold words, comments, sizes and the like stay with their letters, whatever somebody else does to the line.
+import type { Transaction } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
@@ -388,17 +389,35 @@ test('a line that is pasted over itself without its looks has them again after t
   client.close()
 })
 
-test('a line that was centred before it became a heading of its own look is that heading again after both redos', () => {
-  const ydoc = prosemirrorJSONToYDoc(documentSchema(), START, 'default')
+test('undo and redo of steps that each make another line of one lead through the looks that it had', () => {
+  const ydoc = prosemirrorJSONToYDoc(
+    documentSchema(),
+    { type: 'doc', content: [{ type: 'paragraph' }] },
+    'default',
+  )
   const { editor, undoManager, close } = openClient('A', Y.encodeStateAsUpdate(ydoc))
-  const { heading } = editor.schema.nodes
-  select(editor, FROM)
-  editor.commands.setTextAlign('center')
-  endStep(undoManager)
-  editor.view.dispatch(editor.state.tr.setNodeMarkup(0, heading, { level: 1 }))
-  const made = editor.getJSON()
-  for (const step of ['undo', 'undo', 'redo', 'redo'] as const) editor.commands[step]()
-  expect(editor.getJSON()).toEqual(made)
+  const { heading, paragraph, tableOfContents } = editor.schema.nodes
+  const steps: ((tr: Transaction) => Transaction)[] = [
+    tr => tr.setNodeAttribute(0, 'textAlign', 'center'),
+    tr => tr.setNodeMarkup(0, heading, { level: 1 }),
+    tr => tr.setNodeMarkup(0, paragraph, { namedStyle: 'own' }),
+    tr => tr.replaceWith(0, 2, [tableOfContents.create(), paragraph.create({ namedStyle: 'own' })]),
+  ]
+  const states = [editor.getJSON()]
+  for (const step of steps) {
+    endStep(undoManager)
+    editor.view.dispatch(step(editor.state.tr))
+    states.push(editor.getJSON())
+  }
+  const back = states.slice(0, -1).reverse()
+  for (const [command, past] of [
+    ['undo', back],
+    ['redo', states.slice(1)],
+  ] as const)
+    for (const state of past) {
+      editor.commands[command]()
+      expect(editor.getJSON()).toEqual(state)
+    }
   close()
 })
 

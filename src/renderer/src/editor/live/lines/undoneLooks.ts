@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { rangesOf, type Step, type UndoManager } from '../../../lib/undo'
+import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, lineageOf, RANKS } from '../../undo/copies'
 import { decisionsBy, isHalf, noteUndone, sameChangeTest } from '../../undo/decisions'
 import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
@@ -73,9 +73,9 @@ function lastAnswer<T extends unknown[], R>(ask: (...asked: T) => R): (...asked:
 }
 
 /** What was set of a line since the step had written it, other than by the steps before. */
-function setSince(line: Y.Item, written: Step['insertions'], { attrs }: PmNode): Attrs {
+function setSince(line: Y.Item, isWritten: (id: Y.ID) => boolean, { attrs }: PmNode): Attrs {
   const { type } = line.content as Y.ContentType
-  const names = [...type._map].flatMap(([name, item]) => (Y.isDeleted(written, item.lastId) ? [] : [name]))
+  const names = [...type._map].flatMap(([name, item]) => (isWritten(item.lastId) ? [] : [name]))
   return Object.fromEntries(names.filter(name => name !== 'trackBlock').map(name => [name, attrs[name]]))
 }
 
@@ -135,6 +135,11 @@ export function looksAfter(
   }
   // A redo finds those before it done again.
   const written = Y.mergeDeleteSets([...manager.undoStack, step].map(({ insertions }) => insertions))
+  const isWritten = (id: Y.ID): boolean => {
+    if (Y.isDeleted(written, id)) return true
+    const original = manager instanceof UndoManager && manager.originalOf(id)
+    return !!original && isWritten(original)
+  }
   let isKept = false
   for (const letter of letters) {
     const old = letter.before >= 0 ? letter : former.get(letter.id)
@@ -153,7 +158,7 @@ export function looksAfter(
     const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
     if (!old || !node) continue
     if (letter.char === LINE && old !== letter) {
-      const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, written, node)
+      const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, isWritten, node)
       if (Object.keys(attrs).length) lines.set(keyOf(letter.id), attrs)
     }
     if (!node.isText) continue
