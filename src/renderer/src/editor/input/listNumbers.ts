@@ -144,19 +144,22 @@ function goingOn(
       ends.delete(list)
       continue
     }
-    let before = same ? same.before : list
-    while (isCell(parent) && before?.before && !ends.has(before)) before = before.before
+    const first = isCell(parent) ? firstInColumn(list) : null
+    const before = first ?? (same ? same.before : list)
     const end = before && ends.get(before)
-    const first = before && !end && isCell(parent) ? firstOf(before.node) : firstOf(node)
-    const start = end && end.run === run ? end.next : first
+    const start = end && end.run === run ? end.next : firstOf(first && !end ? first.node : node)
     if (start !== firstOf(node)) starts.set(pos, start)
     const next = { run, next: start + node.childCount }
     // Items that went elsewhere, as down a level, are not where the rest of their list ends.
-    if (same || (ends.get(list)?.run ?? run) === run) ends.set(list, next)
-    if (isCell(parent)) above.set(run, next)
+    if (first || same || (ends.get(list)?.run ?? run) === run) ends.set(first ?? list, next)
+    if (first) above.set(run, next)
   }
   return starts
 }
+
+/** Whatever becomes of the rows, the cells that counted on from one another do so from above. */
+const firstInColumn = (list: List): List =>
+  list.before && isCell(list.before.parent) ? firstInColumn(list.before) : list
 
 const isIn = (parent: PmNode | null) => parent?.type.name === 'listItem'
 

@@ -778,7 +778,7 @@ test('a selection that began beside a table takes it row by row', () => {
   expect(editor.state.selection.$head.parent.textContent).toBe('below')
 })
 
-test('a new row in a numbered column has the next number, and those below count on', () => {
+test('a new row in a numbered column has the next number, and those below count on, also once sorted', () => {
   const item = (text: string, start: number) => {
     const items = [{ type: 'listItem', content: [paragraph(text)] }]
     return cell([{ type: 'orderedList', attrs: { start }, content: items }])
@@ -800,4 +800,6 @@ test('a new row in a numbered column has the next number, and those below count 
   editor.commands.setTextSelection(placeOf(editor, 'a'))
   table.deleteRows(editor)
   expect(numbers()).toBe('1 2b 3c 4')
+  table.sortTable(editor, [{ col: 0, desc: true }], true)
+  expect(numbers()).toBe('1c 2b 3 4')
 })
