@@ -19,6 +19,7 @@ import {
   writeSource,
 } from '.'
 import { withMadeTables } from './model/following'
+import { withNumbersOfText } from './model/renumbered'
 
 afterEach(closeEditors)
 
@@ -158,6 +159,26 @@ test('a table out of a file follows it with its own look: its words once the doc
 
   const numbered = open(row('Lake', '9'), row('River', '9'))
   expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
+})
+
+test('a list of sources out of a file has the numbers that its text has by now, each with its work', () => {
+  const cited = (tag: string, cached: string): NodeJson => ({ type: 'citation', attrs: { tag, cached } })
+  const entry = (...text: (string | NodeJson)[]): NodeJson => ({
+    ...paragraph(...text),
+    attrs: { gen: JSON.stringify(bibliography()) },
+  })
+  const list = [entry('Sources'), entry('[1] Gone'), entry('[٢] ', 'Ali 2001'), entry('[3] Brix, 11 p.')]
+  const listed = (citationStyle: string, ...text: NodeJson[]) =>
+    withNumbersOfText({ type: 'doc', content: [paragraph(...text), ...list] }, citationStyle)
+      .content.slice(1)
+      .map(({ content = [] }) => content.map(({ text }) => text).join(''))
+  const moved = [cited('Brix', '[3]'), cited('Ali', '(2)')]
+  expect(listed('ieee', ...moved)).toEqual(['Sources', '[1] Brix, 11 p.', '[٢] Ali 2001', '[3] Gone'])
+  const asItCame = ['Sources', '[1] Gone', '[٢] Ali 2001', '[3] Brix, 11 p.']
+  expect(listed('apa', ...moved)).toEqual(asItCame)
+  expect(listed('ieee', cited('Gone', '[1]'), ...moved.toReversed())).toEqual(asItCame)
+  // Which number the list has for a work cannot be told.
+  expect(listed('ieee', ...moved, cited('Gone', '[1, 2]'))).toEqual(asItCame)
 })
 
 test('sources of a list out of a file run by their letters, or as somebody has set them', () => {

@@ -1,18 +1,17 @@
 // What citations and the numbers of captions and notes show in the changed file, for programs that don't work them out.
 // Words that say what they did stay as the file spells them; a number that has moved on is written anew.
+import { latinDigits } from '../../../../../../common/digits'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { marksOf } from '../write/inline'
-
-const NUMBER = /^[^\p{L}\p{Nd}]*\p{Nd}{1,3}[^\p{L}\p{Nd}]*$/u
 
 function fieldsIn(node: NodeJson, type: string): NodeJson[] {
   return node.type === type ? [node] : (node.content ?? []).flatMap(child => fieldsIn(child, type))
 }
 
-const isStruck = (node: NodeJson) => marksOf(node).some(({ type }) => type === 'deletion')
+/** Of a citation that shows nothing else. */
+const numbersIn = (shown: string) => (/\p{L}/u.test(shown) ? null : latinDigits(shown).match(/\d+/g)?.join())
 
-const cited = (doc: NodeJson) =>
-  [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => [attrs?.tag, attrs?.others].join()))].join('\n')
+const isStruck = (node: NodeJson) => marksOf(node).some(({ type }) => type === 'deletion')
 
 /** Of each note that has a bookmark, by its name. */
 function notesIn(doc: NodeJson): Map<string, string> {
@@ -34,16 +33,13 @@ function notesIn(doc: NodeJson): Map<string, string> {
   return notes
 }
 
-/**
- * Sources are numbered in the order of the text: a citation stands for its source, a caption's number and a note's for
- * their places.
- */
+/** A citation stands for its source and the number that this has, a caption's number and a note's for their places. */
 function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const keys = new Map<NodeJson, string>()
   for (const node of fieldsIn(doc, 'citation')) {
     const { cached, tag, pages, noAuthor, noYear, others, lead } = node.attrs ?? {}
     const said = [tag, pages, noAuthor, noYear, others, lead].map(value => value || null)
-    keys.set(node, JSON.stringify([NUMBER.test(String(cached)), ...said]))
+    keys.set(node, JSON.stringify([numbersIn(String(cached)), ...said]))
   }
   const counts = new Map<string, number>()
   for (const node of fieldsIn(doc, 'seqField')) {
@@ -65,12 +61,10 @@ export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson, isResty
   const now = keysOf(doc)
   if (!now.size) return doc
   const words = new Map([...keysOf(opened)].map(([{ attrs }, key]) => [key, attrs?.cached]))
-  const isInOrder = cited(doc) === cited(opened)
   const visit = <T extends NodeJson>(node: T): T => {
     const { type, attrs, content } = node
     const key = now.get(node)
-    const isOther = isRestyled || (!isInOrder && NUMBER.test(String(attrs?.cached)))
-    const shown = key !== undefined && !(type === 'citation' && isOther) ? words.get(key) : undefined
+    const shown = key !== undefined && !(type === 'citation' && isRestyled) ? words.get(key) : undefined
     if (shown) return { ...node, attrs: { ...attrs, cached: shown } }
     return content ? { ...node, content: content.map(visit) } : node
   }

@@ -26,6 +26,7 @@ import {
 import { OWN_THEME } from '../../../../themes/themePart'
 import { DEFAULT_LAYOUT, type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/model'
 import { withMadeTables } from '../../../references/model/following'
+import { withNumbersOfText } from '../../../references/model/renumbered'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import {
@@ -108,7 +109,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
   const carried = asRead ? { parts: writeArchive([]), anchors: null, ...pages, original, asRead } : pages
   return {
-    content: doc,
+    content: withNumbersOfText(doc, layout.citationStyle),
     layout,
     ...warningsOf(reading, Boolean(pages)),
     isSigned: [...readRelationships(file.archive, PACKAGE_ROOT).values()].some(
