@@ -203,8 +203,8 @@ function readCell(cell: HTMLElement): ClipCell {
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),
   }
+  for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(exact === undefined ? ' ' : '\n')
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
-  for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }
 }
 

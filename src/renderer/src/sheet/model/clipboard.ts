@@ -165,7 +165,7 @@ export function* copySteps(
         exactValue(value, text, format) +
         formulaBehind(row.at(-1), sheet, r, c, isTorn, filling) +
         lookBehind(row.at(-1), ownLooks)
-      html += `<td${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text)}</td>`
+      html += `<td${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text).replaceAll('\n', '<br>')}</td>`
     }
     cells.push(row)
     values.push(shown)
@@ -204,12 +204,16 @@ export function* copySteps(
   }
 }
 
+/** Lines and blanks that a web page would run together. */
+const BLANKS = /^\s|\s$|\s\s|[^\S ]/
+
 /**
- * Tells another workbook what the shown text leaves open: that a text stays one, as telephone numbers with their zeros, and
- * the number behind a format.
+ * Tells another workbook what the shown text leaves open: that a text stays one, as telephone numbers with their zeros, or
+ * that it has lines, and the number behind a format.
  */
 function exactValue(value: CellValue, text: string, format: string): string {
-  if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
+  if (typeof value === 'string')
+    return value === text && (MAY_BE_MORE.test(text) || BLANKS.test(text)) ? ' data-gridmont=""' : ''
   if (typeof value !== 'number' || text === String(value)) return ''
   const shown = format === 'General' ? '' : ` data-format="${quotedAttribute(format)}"`
   return ` data-gridmont-number="${value}"${shown}${text && typedNumber(value, text, format)}`

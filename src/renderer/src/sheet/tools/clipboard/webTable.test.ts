@@ -23,6 +23,7 @@ test.each<[CellRecord, CellRecord['v']]>([
   [{ v: '=x' }, '=x'],
   [{ v: '"12" <b>' }, '"12" <b>'],
   [{ v: 'two\nlines 2' }, 'two\nlines 2'],
+  [{ v: 'Nile Street\n  Cairo' }, 'Nile Street\n  Cairo'],
   [{ v: 6_221_031_490_123 }, 6_221_031_490_123],
   [{ v: 11.4975, s: { fmt: '0.00' } }, 11.4975],
   [{ v: 46_023, s: { fmt: 'yyyy' } }, 46_023],
