@@ -130,13 +130,17 @@ export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
   const above: { cell: HTMLTableCellElement; end: number }[] = []
   return [...table.querySelectorAll<HTMLTableRowElement>(':scope > tr, :scope > * > tr')].map((row, r) => {
     const cells: HTMLTableCellElement[] = []
-    for (const cell of row.cells) {
+    const goOn = () => {
       while (above[cells.length]?.end > r) cells.push(above[cells.length].cell)
+    }
+    for (const cell of row.cells) {
+      goOn()
       for (let i = 0; i < cell.colSpan; i++) {
         above[cells.length] = { cell, end: r + cell.rowSpan }
         cells.push(cell)
       }
     }
+    goOn()
     return cells
   })
 }

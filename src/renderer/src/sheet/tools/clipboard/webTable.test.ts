@@ -12,6 +12,11 @@ test.each([
   ['blanks and breaks', '<table><tr><th> a\n b <td>c<br>d</table>', 'a b\tc d'],
   ['a cell over columns', '<table><tr><td colspan=2>a<td>b<tr><td>c<td>d<td>e</table>', 'a\t\tb\nc\td\te'],
   ['a cell over rows', '<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d</table>', 'a\tb\n\tc\nd'],
+  [
+    'cells that end over rows at the side',
+    '<table><tr><td>a<td rowspan=3>b<td rowspan=2>c<tr><td>d<tr><td>e<td>f</table>',
+    'a\tb\tc\nd\t\t\ne\t\tf',
+  ],
   ['a quote that opens no field', '<table><tr><td>"a<td>b</table>', '"""a"\tb'],
   ['an apostrophe that is a letter', "<table><tr><td>'Abbas<td>'007</table>", "''Abbas\t'007"],
 ])('htmlTableToText: %s', (_name, html, text) => {
