@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { DocumentJson, NodeJson } from '../../schema/json'
+import { LineNumbers } from '../../schema/lineNumbers'
 import { testRule } from './conditions'
 import { copyContents, joinCopies } from './copies'
 import { copyStarts, mergeAsking, mergeNow } from './engine'
@@ -205,6 +206,19 @@ test('joined copies have notes and bookmarks of their own', () => {
     '#b_2',
   ])
   expect(note.attrs?.id).not.toBe('n')
+})
+
+test('clauses begin anew in each merged letter, and count on in a directory', () => {
+  const forms = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
+  const clause = (level: number) => ({ type: 'paragraph', attrs: { numbered: forms[level] } })
+  const doc: DocumentJson = { type: 'doc', content: [clause(0), clause(1), clause(0)] }
+  const numbersOf = (type: 'letters' | 'directory') => {
+    const numbers = new LineNumbers()
+    const lines = joinCopies(mergeNow(doc, people(2)), type).content.filter(({ attrs }) => attrs?.numbered)
+    return lines.map(({ attrs }) => numbers.next(attrs!)).join(' ')
+  }
+  expect(numbersOf('letters')).toBe('1. 1.1 2. 1. 1.1 2.')
+  expect(numbersOf('directory')).toBe('1. 1.1 2. 3. 3.1 4.')
 })
 
 test('each merged letter is a section of its own where first pages have a letterhead', () => {
