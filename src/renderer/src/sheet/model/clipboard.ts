@@ -589,7 +589,8 @@ export function pasteColours(
 ): void {
   if (!source.sheet || !actionAllowed(sheet, 'formatCells')) return
   const { rows, range } = clip
-  pasteCond(book, source.sheet, { rows, left: range.left, width: source.width }, sheet, target)
+  const copied = { rows, left: range.left, width: source.width }
+  pasteCond(book, source.sheet.field('cond'), copied, sheet, target)
 }
 
 /** Each copy of the clip gets its merged areas; those of a cut go from where they were. */

@@ -73,16 +73,17 @@ export function pastedParts(
   return { parts, isWhole }
 }
 
+/** Gives the cells of `target` the rules of those that were copied. */
 export function pasteCond(
   book: Workbook,
-  from: Sheet,
+  copiedRules: readonly CondRule[] | undefined,
   copied: CopiedCells,
   sheet: Sheet,
   target: CellRange,
 ): void {
   const before = sheet.field('cond') ?? []
   let rules = [...before]
-  for (const rule of from.field('cond') ?? []) {
+  for (const rule of copiedRules ?? []) {
     const { parts, isWhole } = pastedParts(rule.range, copied, target)
     for (const part of parts) rules = withRule(rules, rule, part, isWhole)
   }

@@ -234,6 +234,37 @@ test('the fill handle repeats merged areas whole', () => {
   ])
 })
 
+test.each<[string, string, (cmd: SheetCommands, select: (text: string) => void) => void, string]>([
+  [
+    'filled down',
+    'A3:C3',
+    (cmd, select) => [select('C3:C5'), cmd.fill('down')],
+    'A3:C3 =A3<$B$1, C4:C5 =C4<$B$1',
+  ],
+  ['filled on', 'A3:C3', cmd => cmd.fillRange(range('C3'), range('C3:F3')), 'A3:F3 =A3<$B$1'],
+  [
+    'filled back',
+    'A4:C4',
+    cmd => cmd.fillRange(range('A4:A5'), range('A1:A5')),
+    'A4:C4 =A4<$B$1, A2 =A2<$B$1',
+  ],
+  [
+    'painted',
+    'A3:C3',
+    (cmd, select) => [select('C3'), cmd.togglePainter(), select('E5:F5'), cmd.applyPainter()],
+    'A3:C3 =A3<$B$1, E5:F5 =E5<$B$1',
+  ],
+])('conditional formats go along with cells that are %s', (_name, on, act, left) => {
+  const { book, sheet, cmd, select } = open([[1], [2], [3, 4, 5], [6, 7, 8], [9]])
+  const rule = { id: 'few', kind: 'formula', a: `=A${range(on).top + 1}<$B$1`, range: range(on) } as const
+  book.setSheet(sheet.id, { cond: [rule] })
+  const said = () => (sheet.field('cond') ?? []).map(({ range, a }) => `${rangeName(range)} ${a}`).join(', ')
+  act(cmd, select)
+  expect(said()).toBe(left)
+  cmd.undo()
+  expect(said()).toBe(`${on} ${rule.a}`)
+})
+
 test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {
   const { ctl, cmd, select } = screenOf(bookOf([['Code', 'Name', 'Stock']]).book)
   select('A2')

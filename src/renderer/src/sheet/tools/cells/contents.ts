@@ -19,6 +19,7 @@ import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
 import { eachPart } from '../../model/slices'
+import { copyColours } from '../formatting/colours'
 
 export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): unknown {
   const { book, sheet } = ctl
@@ -129,6 +130,8 @@ function fillEach(ctl: SheetController, fills: readonly Fill[]): unknown {
       for (const [i, { source, target }] of clipped.entries()) {
         book.setAllowedCells(plans[i])
         repeatMerges(ctl, source, target)
+        const added = filledPart(source, target)
+        if (added) copyColours(ctl, sheet.field('cond'), source, added)
       }
     })
     for (const [i, target] of targets.entries()) goOn[i](target)
@@ -151,6 +154,20 @@ function repeatMerges(ctl: SheetController, from: CellRange, to: CellRange): voi
     to,
     areas.filter(area => holds(to, area)),
   )
+}
+
+/** What a fill adds to its source. Several cells that are filled backwards add the copies that are whole. */
+function filledPart(from: CellRange, to: CellRange): CellRange | null {
+  const back = (start: number, end: number, first: number) => {
+    const length = end - start + 1
+    return start - length * Math.floor((start - first) / length)
+  }
+  if (to.bottom > from.bottom) return { ...to, top: from.bottom + 1 }
+  if (to.right > from.right) return { ...to, left: from.right + 1 }
+  const top = back(from.top, from.bottom, to.top)
+  if (top < from.top) return { ...to, top, bottom: from.top - 1 }
+  const left = back(from.left, from.right, to.left)
+  return left < from.left ? { ...to, left, right: from.left - 1 } : null
 }
 
 export function toggleCheck({ book, sheet }: SheetController, r: number, c: number): void {

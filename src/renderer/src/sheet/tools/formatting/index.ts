@@ -86,7 +86,7 @@ function mergeRange(ctl: SheetController, kind: MergeKind, range: CellRange): vo
 }
 
 export const FORMATTING = commandGroup<FormatCommands>({
-  painter: { read: ctl => !!painter.get(ctl).styles },
+  painter: { read: ctl => !!painter.get(ctl).taken },
   setStyle: { needs: 'cells', run: setStyle },
   merge: { needs: 'formatCells', commits: true, size: selectedSize, run: merge },
   togglePainter: { needs: 'cells', run: togglePainter },
@@ -108,7 +108,7 @@ export const FORMAT_KEYS: readonly KeyBinding[] = [
     ignores: ['Ctrl', 'Alt', 'Shift'],
     run: ctl => {
       void endCopy(ctl)
-      painter.set(ctl, { styles: null })
+      painter.set(ctl, { taken: null })
     },
   },
 ]

@@ -11,33 +11,45 @@ import {
   toolState,
 } from '../../commands'
 import { formatLines } from '../../model/lineFormats'
-import type { CellRange, CellStyle } from '../../model/records'
+import type { CellRange, CellStyle, CondRule } from '../../model/records'
 import { writtenPart } from '../../model/regions'
+import { copyColours } from './colours'
 
 /** By rows. */
 type Looks = (CellStyle | undefined)[][]
 
-export const painter = toolState<{ styles: Looks | null }>(() => ({ styles: null }))
+interface Taken {
+  styles: Looks
+  from: CellRange
+  /** The conditional formats of its sheet. */
+  rules?: readonly CondRule[]
+}
+
+export const painter = toolState<{ taken: Taken | null }>(() => ({ taken: null }))
 
 export function togglePainter(ctl: SheetController): void {
-  if (painter.get(ctl).styles) {
-    painter.set(ctl, { styles: null })
+  if (painter.get(ctl).taken) {
+    painter.set(ctl, { taken: null })
     return
   }
   if (!isOnOneArea(ctl)) return
-  const { top, left, bottom, right } = writtenPart(ctl.sheet, ctl.sel.range)
+  const from = writtenPart(ctl.sheet, ctl.sel.range)
+  const { top, left, bottom, right } = from
   const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.typedCell(r, c)?.s))
-  painter.set(ctl, { styles })
+  painter.set(ctl, { taken: { styles, from, rules: ctl.sheet.field('cond') } })
 }
 
 export function applyPainter(ctl: SheetController): void {
-  const { styles } = painter.get(ctl)
-  if (!styles) return
-  painter.set(ctl, { styles: null })
+  const { taken } = painter.get(ctl)
+  if (!taken) return
+  painter.set(ctl, { taken: null })
   const { refusals } = ctl.protection
   ctl.book.needRoom(selectedSize(ctl))
   ctl.book.transact(() => {
-    for (const range of rangesOf(ctl.sel)) paint(ctl, range, styles)
+    for (const range of rangesOf(ctl.sel)) {
+      paint(ctl, range, taken.styles)
+      copyColours(ctl, taken.rules, taken.from, range)
+    }
   })
   if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
 }
