@@ -197,6 +197,23 @@ export function numberBehind(cell: HTMLElement): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
+const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, blockquote, dt, dd'
+
+const endsLine = (text: string) => text.slice(text.trimEnd().length).includes('\n')
+const beginsLine = (text: string) => text.slice(0, text.length - text.trimStart().length).includes('\n')
+
+/** Puts a sign between lines and paragraphs, whose texts would be read as one: 12 above 34 as 1234. */
+export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
+  for (const lineBreak of within.querySelectorAll('br')) lineBreak.replaceWith(sign)
+  for (const block of within.querySelectorAll(BLOCKS)) {
+    const { previousSibling: before, nextSibling: after } = block
+    if (before && !endsLine(before.textContent ?? '')) block.before(sign)
+    // A block that follows puts it before itself.
+    const isText = after && !(after instanceof Element && after.matches(BLOCKS))
+    if (isText && !beginsLine(after.textContent ?? '')) block.after(sign)
+  }
+}
+
 function readCell(cell: HTMLElement): ClipCell {
   const { gridmont: exact, gridmontDay: day, gridmontNumber: ownNumber } = cell.dataset
   const align = SIDES.find(side => side === cell.style.textAlign)
@@ -207,7 +224,7 @@ function readCell(cell: HTMLElement): ClipCell {
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),
   }
-  for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(exact === undefined ? ' ' : '\n')
+  if (cell.firstElementChild) partLines(cell, exact === undefined ? ' ' : '\n')
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }
 }

@@ -1,6 +1,6 @@
 // Web pages: every visible sheet written as a table, and every table of a page read as a sheet. Both need the page.
 
-import { numberBehind } from '../../lib/clipboard'
+import { numberBehind, partLines } from '../../lib/clipboard'
 import { declaredEncoding, decodeText, escapeXml } from '../../office'
 import type { Calc } from '../calc'
 import { backgroundCss, borderCss, cssAlign, plainVa, textCssText } from '../cellLook'
@@ -168,8 +168,7 @@ export function readHtmlTables(bytes: Uint8Array): BookData {
   const tables = page.querySelectorAll('table')
   if (!tables.length) throw new FileError('no tables')
   for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
-  // Else 12 above 34 would be read as 1234.
-  for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  partLines(page, '\n')
   const book = new BookReader()
   for (const table of tables) readTable(table, book)
   return book.finish()

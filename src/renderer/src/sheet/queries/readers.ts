@@ -4,6 +4,7 @@ import { format, isDateFormat } from 'numfmt'
 import { isRecord } from '../../../../common/cleaning'
 import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import { tr, trWith } from '../../i18n/words'
+import { partLines } from '../../lib/clipboard'
 import { unkey } from '../model/address'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
 import { type DateOrder, secondsCode } from '../model/text/typedDates'
@@ -84,7 +85,7 @@ const spanOf = (cell: Element, name: string) => Math.max(1, Math.floor(Number(ce
 export function readHtmlTables(html: string): SourceTable[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
   for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
-  for (const lineBreak of page.querySelectorAll('br')) lineBreak.replaceWith(' ')
+  partLines(page, ' ')
   return [...page.querySelectorAll('table')]
     .map(tableRows)
     .filter(rows => rows.length > 1 && rows.some(row => row.length > 1))

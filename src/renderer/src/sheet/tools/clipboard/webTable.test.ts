@@ -10,6 +10,11 @@ import { htmlTableToText, withLooks } from './webTable'
 test.each([
   ['no table', '<p>a</p>', null],
   ['blanks and breaks', '<table><tr><th> a\n b <td>c<br>d</table>', 'a b\tc d'],
+  [
+    'paragraphs',
+    '<table><tr><td><p>12</p><p>34</p><td>a<div>b</div>c<td><b>5</b>6</table>',
+    '12 34\ta b c\t56',
+  ],
   ['a cell over columns', '<table><tr><td colspan=2>a<td>b<tr><td>c<td>d<td>e</table>', 'a\t\tb\nc\td\te'],
   ['a cell over rows', '<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d</table>', 'a\tb\n\tc\nd'],
   [
