@@ -4,7 +4,7 @@ import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { resolveAll } from '../review'
 import { commentPlaces } from '../review/threads'
-import type { NodeJson } from '../schema'
+import type { DocumentJson, NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
 import {
   emptySource,
@@ -159,6 +159,25 @@ test('a table out of a file follows it with its own look: its words once the doc
 
   const numbered = open(row('Lake', '9'), row('River', '9'))
   expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
+})
+
+test('a list of sources out of a file follows its text, also with a work that nothing cites', () => {
+  const sources = ['one', 'two', 'three'].map(tag => ({ ...emptySource(), tag, title: `The ${tag}` }))
+  const gen = JSON.stringify(bibliography())
+  const rows = ['[1] The two', '[2] The one'].map(text => ({ ...paragraph(text), attrs: { gen } }))
+  const text: NodeJson = { type: 'doc', content: [paragraph('First ', cite('two')), ...rows] }
+  const settings = { importedSources: sources, citationStyle: 'ieee' }
+  const editor = openEditor(withMadeTables(text as DocumentJson, settings).content)
+  const ydoc = new Y.Doc()
+  for (const source of sources) writeSource(ydoc, source)
+  setReferenceContext(editor, { ydoc, layout: () => ({ citationStyle: 'ieee' }) })
+  const titles = () =>
+    editor.state.doc.children.slice(1).map(({ textContent }) => textContent.match(/^\[\d\] The \w+/)?.[0])
+  expect([followTables(editor), titles()]).toEqual([0, ['[1] The two', '[2] The one']])
+  editor.commands.insertContentAt(1, cite('three'))
+  expect(titles()).toEqual(['[1] The three', '[2] The two', '[3] The one'])
+  editor.commands.insertContentAt(1, cite('one'))
+  expect(titles()).toEqual(['[1] The one', '[2] The three', '[3] The two'])
 })
 
 test('a list of sources out of a file has the numbers that its text has by now, each with its work', () => {

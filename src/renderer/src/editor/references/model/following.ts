@@ -42,6 +42,22 @@ function asShown(spec: GeneratedTableSpec, rows: readonly NodeJson[]): Generated
   return hasTab ? spec : { ...spec, rightAlign: false }
 }
 
+/** Other programs list all sources of a document, or still those of a paragraph that was deleted. */
+function withUncited(
+  spec: GeneratedTableSpec,
+  rows: readonly NodeJson[],
+  { sources, cited }: Pick<TableInput, 'sources' | 'cited'>,
+): GeneratedTableSpec {
+  if (spec.kind !== 'bibliography') return spec
+  const entries = rows.map(wordsOf)
+  const placeOf = ({ title }: CitationSource) =>
+    title ? entries.findIndex(entry => entry.includes(title)) : -1
+  const uncited = sources.filter(source => !cited.includes(source.tag) && placeOf(source) >= 0)
+  if (!uncited.length) return spec
+  const inOrder = uncited.sort((a, b) => placeOf(a) - placeOf(b))
+  return { ...spec, uncited: inOrder.map(({ tag }) => tag).join(' ') }
+}
+
 /**
  * A document out of a file, whose tables follow it from here on: but for those that their owner has locked, and those that
  * list more than can be found here, such as captions in drawings. These would lose it.
@@ -70,7 +86,7 @@ export function withMadeTables(
     if (!given) return block
     if (!made.has(given.id)) {
       const shown = listed(given.id)
-      const spec = asShown(given, shown)
+      const spec = withUncited(asShown(given, shown), shown, input)
       const rows = rowsOf(input, spec)
       const sign = rows.length < shown.length ? '' : signOf(rows.join('\n'))
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))

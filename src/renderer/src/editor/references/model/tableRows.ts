@@ -71,8 +71,9 @@ function captionText({ doc, style, sources, cited }: TableInput, caption: PmNode
 }
 
 function bibliographyRows(input: TableInput, spec: SpecOf<'bibliography'>, gen: string): NodeJson[] {
-  const { style, sources, cited } = input
-  const entries = orderSources(style, sources, cited).map((source, i) =>
+  const { style, sources } = input
+  const listed = [...new Set([...input.cited, ...(spec.uncited?.split(' ') ?? [])])]
+  const entries = orderSources(style, sources, listed).map((source, i) =>
     row(gen, bibliographyEntry(style, source, i + 1), { spaceAfter: 8 }),
   )
   const empty = tr('لا توجد مصادر مستشهد بها في هذا المستند.')

@@ -31,6 +31,8 @@ interface AuthoritiesSpec {
 interface BibliographySpec {
   kind: 'bibliography'
   title: string
+  /** The tags of works that it lists though nothing cites them, with blanks between. */
+  uncited?: string
 }
 interface ManualTocSpec {
   kind: 'manualToc'
@@ -96,7 +98,8 @@ function cleanSpec(given: any): GeneratedTableSpec | null {
     return [key, fits ? given[key] : standard]
   })
   const made = typeof given.made === 'string' && { made: given.made }
-  return { id: given.id, ...made, kind: given.kind, ...Object.fromEntries(fields) }
+  const uncited = typeof given.uncited === 'string' && { uncited: given.uncited }
+  return { id: given.id, ...made, kind: given.kind, ...Object.fromEntries(fields), ...uncited }
 }
 
 export type Run = { text: string; bold?: boolean; italic?: boolean }
