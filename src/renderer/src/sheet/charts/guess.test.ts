@@ -34,6 +34,7 @@ test.each<[string, Typed[][], string, string?]>([
   ['two columns chosen apart', [['Month', 'Note', 'Total'], ['Mar', 'x', 5], ['Apr', 'y', 7]], 'line | Mar Apr | Total: 5 7', 'A1:A3,C1:C3'],
   ['8,760 rows', [['Hour', 'Load'], ...HOURS], 'column | 1 8760 8760 | Load: 0 8760 17'],
   ['one row under its months', [['', 'Apr', 'May', 'Jun'], ['Visitors', 5, 7, 9]], 'line | Apr May Jun | Visitors: 5 7 9'],
+  ['days over their numbers, without a name', [[day(46000), day(46001), day(46002)], [5, 7, 9]], 'line | 9/12/2025 10/12/2025 11/12/2025 | سلسلة 1: 5 7 9'],
   ['one row alone', [['Visitors', 5, 7, 9]], 'column | 1 2 3 | Visitors: 5 7 9'],
   ['an Arabic list with a total', [['الفرع', 'المبيعات'], ['عدن', 5], ['تعز', 7], ['الإجمالي', 12]], 'column | عدن تعز | المبيعات: 5 7'],
   ['years down the side in Arabic', [['السنة', 'الدخل', 'المصروف'], [2023, 5, 3], [2024, 7, 4], [2025, 9, 5]], 'line | 2023 2024 2025 | الدخل: 5 7 9 | المصروف: 3 4 5'],

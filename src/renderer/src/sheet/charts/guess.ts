@@ -175,7 +175,7 @@ function labelColumns(
   rows: readonly number[],
   kinds: ReadonlyMap<number, Kind>,
   headingOf: (c: number) => string,
-  hasHeadings: boolean,
+  isNamed: (c: number) => boolean,
 ): { labels: number[]; areMeasured?: boolean } {
   const cols = [...kinds.keys()]
   const numeric = cols.filter(
@@ -193,7 +193,8 @@ function labelColumns(
   }
   if (labels.length || cols.length < 2) return { labels }
   const [first] = cols
-  const isUnnamed = hasHeadings && !headingOf(first)
+  const hasHeadings = cols.some(isNamed)
+  const isUnnamed = hasHeadings && !isNamed(first)
   if (isUnnamed || numbersRecords(headingOf(first), table.numbers(rows, first))) return { labels: [first] }
   const values = table.numbers(rows, first)
   if (!hasHeadings || rows.length < 2 || !(isRising(values) || isFallingEvenly(values))) return { labels: [] }
@@ -305,7 +306,7 @@ function guess(table: Table): Guess {
   const kinds = new Map(cols.map(c => [c, table.kindOf(sample, c, headingOf(c))]))
   const { times, naming } = clocks(table, sample, kinds, headingOf)
   if (naming !== undefined) kinds.set(naming, 'date')
-  const { labels, areMeasured } = labelColumns(table, sample, kinds, headingOf, headings.length > 0)
+  const { labels, areMeasured } = labelColumns(table, sample, kinds, headingOf, isNamed)
 
   const measures = cols.filter(c => {
     const kind = kinds.get(c)
