@@ -41,6 +41,20 @@ test('a new bibliography is one field around all its entries, and so it is with 
   expect(last.xml).toContain(TABLE)
 })
 
+test('an index in two columns keeps its lines, the last of which ends its section, when another line is changed', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = `${mark('begin')}<w:r><w:instrText> INDEX \\c "2" </w:instrText></w:r>${mark('separate')}`
+  const section = (columns: number) =>
+    `<w:sectPr><w:type w:val="continuous"/><w:cols w:num="${columns}" w:space="708"/></w:sectPr>`
+  const index = [p(code + words('Palms, 1')), p(words('Salt, 2') + mark('end'), section(2))]
+  const file = wordFile(p(words('Text'), section(1)), ...index, CLAUSE)
+  const { xml } = await changed(file, ({ content }) => {
+    content[0] = { ...content[0], content: [{ type: 'text', text: 'Texts' }] }
+  })
+  expect(xml).toContain('Texts')
+  expect(xml).toContain(index.join(''))
+})
+
 test.each(['the lines', 'their style'])(
   'lists lead to the end of their lines also between other margins, with the stop in %s',
   async place => {

@@ -21,7 +21,13 @@ function tableOf({ node }: Line): string | undefined {
 export function isOtherTable(was: readonly Line[], now: readonly Line[], all: readonly Line[]): boolean {
   const table = now.map(tableOf).find(id => id)
   if (!table && !was.some(tableOf)) return false
-  return !haveSameKeys(was, table ? all.filter(line => tableOf(line) === table) : now)
+  // The last row of an index in columns also ends their section.
+  return !(table
+    ? haveSameKeys(
+        was.filter(tableOf),
+        all.filter(line => tableOf(line) === table),
+      )
+    : haveSameKeys(was, now))
 }
 
 /** Its first line, for new rows to be like. */
