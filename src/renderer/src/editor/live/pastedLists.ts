@@ -1,5 +1,5 @@
-// Clauses pasted from another document count with those here where these have the same levels, as in two contracts. Others bring
-// their list along, with its levels, under a name that is free.
+// Clauses and numbered headings from another document count with those here where these have the same levels, as in two contracts.
+// Others bring their list along, with its levels, under a name that is free.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Attrs } from '@tiptap/pm/model'
 import { writeLayout } from '../pageLayout/model'
@@ -23,26 +23,24 @@ function sameLevels(own: readonly NumberLevel[], here: readonly NumberLevel[], u
   return isSame && pairs.length ? new Map(pairs.map(([level, other]) => [depthOf(level), other!])) : null
 }
 
-const isClause = ({ type, attrs }: NodeJson) => type === 'paragraph' && attrs?.numbered
-
-function clausesIn(nodes: readonly NodeJson[]): NodeJson[] {
-  return nodes.flatMap(node => (isClause(node) ? [node] : clausesIn(node.content ?? [])))
+function numberedIn(nodes: readonly NodeJson[]): NodeJson[] {
+  return nodes.flatMap(node => (node.attrs?.numbered ? [node] : numberedIn(node.content ?? [])))
 }
 
 /** The content as it stands here, and the levels that the document lacks. */
-export function fittedLists(
+function fittedLists(
   content: readonly NodeJson[],
   levels: readonly NumberLevel[],
   here: readonly NumberLevel[],
 ): { content: NodeJson[]; added: NumberLevel[] } {
   const added: NumberLevel[] = []
   const change = new Map<string, (attrs: Attrs) => Attrs>()
-  const clauses = clausesIn(content)
+  const lines = numberedIn(content)
   for (const name of new Set(levels.map(listOfLine))) {
     const [own, known] = [levels, here].map(all => all.filter(level => listOfLine(level) === name))
     if (own.every(level => known.some(({ numbered }) => numbered === level.numbered))) continue
     const used = new Set(
-      clauses.flatMap(({ attrs = {} }) => (listOfLine(attrs) === name ? depthOf(attrs) : [])),
+      lines.flatMap(({ attrs = {} }) => (listOfLine(attrs) === name ? depthOf(attrs) : [])),
     )
     const same = name ? null : sameLevels(own, known, used)
     if (same) {
@@ -62,10 +60,21 @@ export function fittedLists(
   }
   const fitted = (node: NodeJson): NodeJson => ({
     ...node,
-    ...(isClause(node) && { attrs: change.get(listOfLine(node.attrs!))?.(node.attrs!) ?? node.attrs }),
+    ...(node.attrs?.numbered && { attrs: change.get(listOfLine(node.attrs!))?.(node.attrs!) ?? node.attrs }),
     ...(node.content && { content: node.content.map(fitted) }),
   })
   return { content: change.size ? content.map(fitted) : [...content], added }
+}
+
+/** The same for a text that comes into this document; `bring` adds the levels once it is there. */
+export function listsHere(editor: Editor, content: readonly NodeJson[], levels: unknown) {
+  const fitted = fittedLists(content, cleanNumberLevels(levels) ?? [], levelsOf(editor))
+  const ydoc = sourceKeeper(editor)
+  const bring = () => {
+    if (ydoc && fitted.added.length)
+      writeLayout(ydoc, { numberLevels: [...levelsOf(editor), ...fitted.added] }, SETTINGS_ORIGIN)
+  }
+  return { content: fitted.content, bring }
 }
 
 export const PastedLists = Extension.create({
@@ -78,9 +87,8 @@ export const PastedLists = Extension.create({
     const { write, read } = clipboard
     clipboard.write = slice => {
       const json = write(slice)
-      const lists = new Set(
-        clausesIn(JSON.parse(json).content ?? []).map(({ attrs = {} }) => listOfLine(attrs)),
-      )
+      const lists = new Set<string>()
+      slice.content.descendants(({ attrs }) => void (attrs.numbered && lists.add(listOfLine(attrs))))
       const levels = levelsOf(editor).filter(level => lists.has(listOfLine(level)))
       return levels.length ? JSON.stringify({ ...JSON.parse(json), levels }) : json
     }
@@ -89,15 +97,12 @@ export const PastedLists = Extension.create({
       if (!given.json.includes('"levels":')) return given
       try {
         const { levels, content, ...slice } = JSON.parse(given.json)
-        const fitted = fittedLists(content, cleanNumberLevels(levels) ?? [], levelsOf(editor))
-        const json = JSON.stringify({ ...slice, content: fitted.content })
-        const ydoc = sourceKeeper(editor)
-        if (!ydoc || !fitted.added.length) return { ...given, json }
+        const lists = listsHere(editor, content, levels)
         const onPasted = () => {
           given.onPasted?.()
-          writeLayout(ydoc, { numberLevels: [...levelsOf(editor), ...fitted.added] }, SETTINGS_ORIGIN)
+          lists.bring()
         }
-        return { json, onPasted }
+        return { json: JSON.stringify({ ...slice, content: lists.content }), onPasted }
       } catch {
         return given // not from here: whoever reads the content says so
       }

@@ -35,7 +35,8 @@ async function textFromFile(context: EditorContext): Promise<void> {
     // Its comments stay behind, and their ids may be those of other threads here.
     const doc = context.editor.schema.nodeFromJSON(content)
     const columns = columnsTaken(doc, 0, doc.content.size, layout.columns)
-    insertForeign(context, content.content, { sources: layout.importedSources, columns })
+    const { importedSources: sources, numberLevels: levels } = layout
+    insertForeign(context, content.content, { sources, columns, levels })
   } catch (error) {
     console.warn('[insert]', error)
     await context.actions.dialogs.info(

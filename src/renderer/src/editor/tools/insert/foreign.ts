@@ -3,6 +3,7 @@
 import { Fragment, Slice } from '@tiptap/pm/model'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
+import { listsHere } from '../../live/pastedLists'
 import { bringingColumns } from '../../pageLayout'
 import {
   addSources,
@@ -23,6 +24,8 @@ interface Origin {
   hasThread?: (id: string) => boolean
   /** That its end brings along. */
   columns?: string
+  /** Of its numbered lines. */
+  levels?: unknown
 }
 
 function withoutStrayComments(given: NodeJson, hasThread: Origin['hasThread']): NodeJson {
@@ -39,7 +42,7 @@ function withoutStrayComments(given: NodeJson, hasThread: Origin['hasThread']): 
 export function insertForeign(
   { editor, actions: { ydoc } }: EditorContext,
   content: readonly NodeJson[],
-  { sources = [], hasThread, columns }: Origin,
+  { sources = [], hasThread, columns, levels }: Origin,
 ): boolean {
   if (editor.isDestroyed) return false
   const { added, tagHere } = sourceImport(readSources(ydoc), sources)
@@ -50,9 +53,12 @@ export function insertForeign(
     return node.type === 'citation' ? { ...node, attrs: withTags(node.attrs ?? {}, tagHere) } : node
   })
   if (!fitted.length) return false
+  const lists = listsHere(editor, fitted, levels)
   const { doc, selection, schema } = editor.state
-  const slice = withFreshIds(new Slice(Fragment.fromJSON(schema, fitted), 0, 0), doc, selection.from)
+  const slice = withFreshIds(new Slice(Fragment.fromJSON(schema, lists.content), 0, 0), doc, selection.from)
   return edit(editor, () => {
-    if (bringingColumns(editor, columns, () => insert(editor, slice.content))) addSources(editor, added)
+    if (!bringingColumns(editor, columns, () => insert(editor, slice.content))) return
+    addSources(editor, added)
+    lists.bring()
   })
 }

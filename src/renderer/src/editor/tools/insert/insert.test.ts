@@ -6,7 +6,7 @@ import { type Dialogs, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
-import { DEFAULT_LAYOUT } from '../../pageLayout'
+import { DEFAULT_LAYOUT, readLayout } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { emptySource, readSources, setReferenceContext, writeSource } from '../../references'
 import type { NodeJson } from '../../schema'
@@ -124,6 +124,15 @@ test('text from elsewhere leaves its cover mark and comments behind, and brings 
   expect(readSources(ydoc).map(({ title }) => title)).toEqual(['Ours', 'Theirs', 'In a note'])
   expect(new Set(attrsOf('noteRef').map(({ id }) => id)).size).toBe(3)
   expect(JSON.stringify(jsonOf(editor))).not.toMatch(/"comment"|"bookmark"/)
+})
+
+test('clauses of an inserted file bring the levels of their list', () => {
+  const { editor, context, ydoc } = open([paragraph('text')])
+  setReferenceContext(editor, { ydoc, layout: () => readLayout(ydoc) })
+  const levels = [{ numbered: '0|decimal|%1.' }, { numbered: '1|decimal,decimal|%1.%2' }]
+  editor.commands.focus('end')
+  insertForeign(context, [{ ...paragraph('one'), attrs: levels[0] }], { levels })
+  expect(readLayout(ydoc).numberLevels).toEqual(levels)
 })
 
 test('a phrase kept from a list goes into a sentence; a full storage is told, and loses nothing', async () => {
