@@ -296,6 +296,14 @@ test('every animation comes back, as far as a file tells them apart', async () =
   expect(told(after)).toEqual(told(before))
 })
 
+test('a turned table comes back so, and stands upright for other programs', async () => {
+  const turned = el('t', { kind: 'table', table: { rows: [['1']] }, rot: 30, flipH: true })
+  const deck = { theme: 'plain', slides: [slideOf('a', [turned])] }
+  const { bytes } = packPptx({ deck, title: '', rtl: false })
+  expect(openArchive(bytes).text('ppt/slides/slide1.xml')).toContain('<p:xfrm><a:off')
+  expect((await again(deck)).slides[0].els).toMatchObject([{ rot: 30 }])
+})
+
 test('charts, recordings, cameras and narrations come back', async () => {
   const chart = {
     kind: 'chart',

@@ -48,10 +48,11 @@ export const shapeCommands = (controller: Controller): ShapeCommands => ({
   flip(axis) {
     const field = axis === 'h' ? 'flipH' : 'flipV'
     // As in a mirror, so one that is turned leans to the other side.
-    controller.updateSelected(el => ({
-      [field]: !el[field] || undefined,
-      rot: wholeDegrees(-(el.rot ?? 0)) || undefined,
-    }))
+    controller.updateSelected(el =>
+      el.kind === 'table'
+        ? undefined
+        : { [field]: !el[field] || undefined, rot: wholeDegrees(-(el.rot ?? 0)) || undefined },
+    )
   },
   alignEls(how) {
     const places = aligned(controller.selection, how, controller.stage)

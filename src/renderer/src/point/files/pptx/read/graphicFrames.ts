@@ -6,8 +6,8 @@ import { notedLook, readChart } from './charts'
 import { undrawnDiagram } from './diagrams'
 import { readEmbedded } from './embedded'
 import { type Frame, frameOf, type Mapping } from './frames'
-import { child, contentOf, lookUp } from './nodes'
-import { objectProps } from './objectProps'
+import { child, contentOf, lookUp, num } from './nodes'
+import { objectProps, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import type { Loss } from './source'
 import { notedLooks, readTable } from './tables'
@@ -37,5 +37,6 @@ export function readGraphicFrame(object: XmlElement, mapping: Mapping, scope: Sl
     if (el.table) Object.assign(el.table, notedLooks(object, el.table))
     if (el.drawing) Object.assign(el, notedLook(object, el.drawing))
   }
+  if (el?.table) el.rot = num(ownOf(object), 'rot') ?? frame?.rot
   return el ? [{ id: newId(), ...frame, ...objectProps(object, scope), ...el }] : []
 }

@@ -86,12 +86,18 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu(el.w * share) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
-  const isOwn = !!looks || !!color || bare
+  const isOwn = !!looks || !!color || bare || !!el.rot
   const noted = looks?.map(row =>
     row.map(({ text: _text, valign: _valign, margins: _margins, ...look }) => look),
   )
   const own = isOwn
-    ? { kind: 'table', looks: noted && JSON.stringify(noted), color, bare, line: el.table?.line }
+    ? {
+        kind: 'table',
+        looks: noted && JSON.stringify(noted),
+        ...{ color, bare, line: el.table?.line, rot: el.rot },
+      }
     : undefined
-  return graphicFrame(slide, el, { ...identity, own }, TABLE, tag('a:tbl', {}, table.join('')))
+  // Other programs have no turned tables: LibreOffice would turn their lines alone, and put a mirrored one elsewhere.
+  const upright = { ...el, rot: undefined, flipH: undefined, flipV: undefined }
+  return graphicFrame(slide, upright, { ...identity, own }, TABLE, tag('a:tbl', {}, table.join('')))
 }
