@@ -157,8 +157,13 @@ test('a table out of a file follows it with its own look: its words once the doc
   longer.view.dispatch(longer.state.tr.insertText('A ', longer.state.doc.content.size - 6))
   expect(followTables(longer)).toBe(0)
 
-  const numbered = open(row('Lake', '9'), row('River', '9'))
-  expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
+  for (const rows of [
+    [row('Lake', '9'), row('River', '9')],
+    [row('River', '9'), row('Lake', '9')],
+  ]) {
+    const numbered = open(...rows)
+    expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
+  }
 })
 
 test('a list of sources out of a file follows its text, also with a work that nothing cites', () => {

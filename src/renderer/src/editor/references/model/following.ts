@@ -30,6 +30,14 @@ const PAGES = /(?:\p{Nd}+|passim)(?:[,،]\s*(?:\p{Nd}+|passim))*/gu
 export const differInNumbers = (one: string, other: string): boolean =>
   one !== other && one.replace(PAGES, '#') === other.replace(PAGES, '#')
 
+/** Whether a table says the same in another order, as after something that it lists was moved in another program. */
+function isShuffled(shown: readonly string[], now: readonly string[]): boolean {
+  const [was, is] = [shown, now].map(rows => rows.map(row => row.replace(PAGES, '#')))
+  return was.join('\n') !== is.join('\n') && was.sort().join('\n') === is.sort().join('\n')
+}
+
+const OUT_OF_DATE = '-' // no sign of words
+
 interface FileSettings {
   importedSources?: CitationSource[]
   citationStyle?: unknown
@@ -88,7 +96,8 @@ export function withMadeTables(
       const shown = listed(given.id)
       const spec = withUncited(asShown(given, shown), shown, input)
       const rows = rowsOf(input, spec)
-      const sign = rows.length < shown.length ? '' : signOf(rows.join('\n'))
+      const isOld = isShuffled(shown.map(wordsOf), rows)
+      const sign = rows.length < shown.length ? '' : isOld ? OUT_OF_DATE : signOf(rows.join('\n'))
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))
     }
     return { ...block, attrs: { ...block.attrs, gen: made.get(given.id) } }
