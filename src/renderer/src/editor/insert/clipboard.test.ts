@@ -264,6 +264,32 @@ test('a whole line that is dragged leaves others as they were, whatever stood be
 })
 
 test.each([
+  ['a clause above an item', 'clause', 'two', '1one 2clause 3two'],
+  ['an item above a clause', 'one', 'clause', '1two /1/one /2/clause'],
+])('lines that are dragged are numbered as those around them: %s', (_name, dragged, place, expected) => {
+  const editor = openEditor()
+  const clause = '<p data-numbered="0|decimal|%1">clause</p>'
+  editor.commands.setContent(`<ol><li><p>one</p></li><li><p>two</p></li></ol>${clause}<p>text</p>`)
+  const { view } = editor
+  const { from, to } = lineWithEnd(editor.state.doc.resolve(placeOf(editor, dragged)))
+  editor.commands.setTextSelection({ from, to })
+  view.posAtCoords = () => ({ pos: placeOf(editor, place), inside: -1, affinity: 1 })
+  view.dragging = { slice: editor.state.selection.content(), move: true }
+  const event = new DragEvent('drop', { cancelable: true })
+  Object.assign(event, { dataTransfer: new DataTransfer() })
+  view.dom.dispatchEvent(event)
+  const numbers = new LineNumbers()
+  const shown = editor.state.doc.children.flatMap(node =>
+    node.type.name === 'orderedList'
+      ? node.children.map(({ textContent }, i) => `${i + 1}${textContent}`)
+      : node.attrs.numbered
+        ? `/${numbers.next(node.attrs)}/${node.textContent}`
+        : [],
+  )
+  expect(shown.join(' ')).toBe(expected)
+})
+
+test.each([
   ['to the end of the last one', 'c', 'd', 1, ['cd']],
   ['to the start of the next', 'c', 'e', 0, ['cd']],
   ['to the start of the line below the list', 'c', 'f', 0, ['cd', 'e']],

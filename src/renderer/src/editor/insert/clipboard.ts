@@ -1,7 +1,7 @@
 // The clipboard: what HTML cannot carry travels beside it as JSON, such as the bytes of an attachment.
 import { type Editor, Extension, isValidCSSStyleValue } from '@tiptap/core'
 import { isAllowedUri } from '@tiptap/extension-link'
-import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
+import { Fragment, Mark, type Node as PmNode, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
@@ -287,11 +287,19 @@ function replaceSelected(tr: Transaction, slice: Slice): void {
 }
 
 /** Words and lines that are dragged go where they are dropped as if they were pasted there. */
-function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice, isMoved: boolean): boolean {
-  const slice = copiedWords(dragged)
+function drop(
+  { storage }: Editor,
+  view: EditorView,
+  { clientX, clientY }: DragEvent,
+  dragged: Slice,
+  isMoved: boolean,
+): boolean {
+  const words = copiedWords(dragged)
   const at = view.posAtCoords({ left: clientX, top: clientY })
   const { tr, selection, doc } = view.state
-  if (!at || !isWhole(slice) || !doc.resolve(at.pos).parent.isTextblock) return false
+  if (!at || !doc.resolve(at.pos).parent.isTextblock) return false
+  const slice = storage.documentClipboard.numberedAt(words, doc.resolve(at.pos))
+  if (slice === words && !isWhole(words)) return false
   if (isMoved && at.pos >= selection.from && at.pos <= selection.to) return true // it stands there
   if (isMoved) tr.deleteSelection()
   const place = tr.mapping.map(at.pos)
@@ -316,6 +324,8 @@ export interface ClipboardStorage {
   /** What a cut of whole rows or columns takes along, and what it leaves; null where others are selected. */
   cutLines: () => Slice | null
   withoutLines: () => Transaction | null
+  /** Lines with the numbers that they have at a place. */
+  numberedAt: (slice: Slice, $at: ResolvedPos) => Slice
 }
 
 declare module '@tiptap/core' {
@@ -331,6 +341,7 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
     read: json => ({ json }),
     cutLines: () => null,
     withoutLines: () => null,
+    numberedAt: slice => slice,
   }),
   priority: 1000, // before whoever takes the HTML
   addProseMirrorPlugins() {
@@ -351,7 +362,8 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
       view.dispatch(pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
       return true
     }
-    const props = { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste, handleDrop: drop }
+    const handleDrop = (...args: [EditorView, DragEvent, Slice, boolean]) => drop(editor, ...args)
+    const props = { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste, handleDrop }
     return [new Plugin({ props })]
   },
 })

@@ -44,8 +44,25 @@ const areNumbered = (nodes: readonly PmNode[]): boolean =>
       isText(node) || (isNumbered(node) && node.children.every(({ children }) => areNumbered(children))),
   )
 
+const isInItem = ($at: ResolvedPos) => $at.depth > 2 && isItem($at.node(-1)) && !$at.index(-1)
+
+/** Lines as they are to come to a place in the text. */
+function numberedAt(editor: Editor, slice: Slice, $at: ResolvedPos): Slice {
+  const lines = slice.content.content
+  if (isInItem($at) && lines.length > 1 && lines.every(isText)) return asItems(slice, $at)
+  const areItems = lines.some(isNumbered) && areNumbered(lines)
+  return areItems && isClause($at.parent) ? asClauses(editor, slice, $at) : slice
+}
+
 export const PastedNumbers = Extension.create({
   name: 'pastedNumbers',
+  onBeforeCreate() {
+    const { editor } = this
+    // Dragged lines come without a selection that tells where to.
+    Object.assign(editor.storage.documentClipboard ?? {}, {
+      numberedAt: (slice: Slice, $at: ResolvedPos) => numberedAt(editor, slice, $at),
+    })
+  },
   addProseMirrorPlugins() {
     const { editor } = this
     return [
@@ -53,19 +70,19 @@ export const PastedNumbers = Extension.create({
         props: {
           transformPasted(slice, view) {
             const { $from, $to } = view.state.selection
-            const children = slice.content.content
-            if (view.dragging || !$from.parent.isTextblock || !$from.sameParent($to)) return slice
-            const inItem = $from.depth > 2 && isItem($from.node(-1)) && !$from.index(-1)
-            if (inItem && children.length > 1 && children.every(isText)) return asItems(slice, $from)
-            if (isClause($from.parent) && children.some(isNumbered) && areNumbered(children))
-              return asClauses(editor, slice, $from)
-            const { type, content } = $from.parent
-            const isEmpty = type.name === 'paragraph' && !content.size && !inItem && !isClause($from.parent)
-            // The empty line would stay as a deleted one.
+            const { parent } = $from
+            if (view.dragging || !parent.isTextblock || !$from.sameParent($to)) return slice
+            const isEmpty =
+              parent.type.name === 'paragraph' &&
+              !parent.content.size &&
+              !isInItem($from) &&
+              !isClause(parent)
+            // With changes tracked, the empty line would stay as a deleted one.
             const isTracked = editor.storage.trackChanges?.enabled
-            if (isEmpty && !isTracked && slice.openStart === 1 && children.length > 1 && isText(children[0]))
-              return new Slice(slice.content, 0, slice.openEnd)
-            return slice
+            const { firstChild, childCount } = slice.content
+            return isEmpty && !isTracked && slice.openStart === 1 && childCount > 1 && isText(firstChild!)
+              ? new Slice(slice.content, 0, slice.openEnd)
+              : numberedAt(editor, slice, $from)
           },
         },
       }),
