@@ -1,12 +1,13 @@
 // Keys at a control that the arrow keys selected: they answer it, and only deleting or cutting takes it away.
 
+import type { Editor } from '@tiptap/core'
 import { NodeSelection, Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { chordsOf } from '../../lib/chords'
+import { goToField } from './fieldOrder'
 
 const WRITES = /^(.|Process|Dead)$/u // the last two begin a letter of several keys
 const OPENS = ['Enter', 'Space', 'Alt+ArrowDown']
-const GOES_ON_THERE = ['Tab', 'Shift+Tab', 'Ctrl+V']
 
 function selectedField(view: EditorView): HTMLElement | null {
   const { selection } = view.state
@@ -16,12 +17,18 @@ function selectedField(view: EditorView): HTMLElement | null {
   return control.querySelector('input[type="text"], select, button')
 }
 
-/** The key goes on in the field, which has the focus then. */
-function answer(view: EditorView, event: KeyboardEvent): boolean {
+/** The key goes on in the field, which has the focus then; Tab goes to the next one. */
+function answer(editor: Editor, view: EditorView, event: KeyboardEvent): boolean {
   const chords = chordsOf(event)
+  const isBack = chords.includes('Shift+Tab')
+  if ((isBack || chords.includes('Tab')) && selectedField(view)) {
+    event.preventDefault()
+    goToField(editor, view.state.selection.from, isBack)
+    return true
+  }
   const opens = OPENS.some(chord => chords.includes(chord))
   const writes = !event.ctrlKey && !event.metaKey && !event.altKey && WRITES.test(event.key)
-  const isItsOwn = opens || writes || GOES_ON_THERE.some(chord => chords.includes(chord))
+  const isItsOwn = opens || writes || chords.includes('Ctrl+V')
   const field = isItsOwn ? selectedField(view) : null
   if (!field) return false
   field.focus()
@@ -34,4 +41,5 @@ function answer(view: EditorView, event: KeyboardEvent): boolean {
   return true
 }
 
-export const controlKeys = () => new Plugin({ props: { handleDOMEvents: { keydown: answer } } })
+export const controlKeys = (editor: Editor) =>
+  new Plugin({ props: { handleDOMEvents: { keydown: (view, event) => answer(editor, view, event) } } })

@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
 import { displayValue, isDate } from '../schema'
 import { letteredSide } from '../schema/sides'
+import { goToField } from './fieldOrder'
 import { CONTROL_PLACEHOLDER, optionsOf } from './model/controls'
 import { dateToType, typedDate } from './model/typedDate'
 import { chooseControlPicture } from './picture'
@@ -97,6 +98,13 @@ export const controlView: NodeViewRenderer = ({ editor, node: first, getPos }) =
   }
   dom.addEventListener('keydown', refuse, true)
   dom.addEventListener('click', refuse, true)
+  dom.addEventListener('keydown', event => {
+    const { key, shiftKey, ctrlKey, altKey, metaKey, isComposing } = event
+    const pos = getPos()
+    if (key !== 'Tab' || ctrlKey || altKey || metaKey || isComposing || pos === undefined) return
+    event.preventDefault()
+    goToField(editor, pos, shiftKey)
+  })
 
   const followEditor = () => {
     if (editor.isEditable === editable) return

@@ -110,6 +110,7 @@ test('keys at a control that the arrow keys selected answer it', () => {
   const input = dom.querySelector('input')!
   expect(press(1, 'c')).toBe(input)
   expect([input.selectionStart, input.selectionEnd]).toEqual([2, 2])
+  expect(press(1, 'Tab')).toBe(dom.querySelector('.cc-check'))
   expect(press(2, 'Enter')).toBe(dom.querySelector('.cc-check'))
   expect(editor.state.doc.nodeAt(2)?.attrs.value).toBe('true')
   const back = new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true, cancelable: true })
@@ -117,6 +118,40 @@ test('keys at a control that the arrow keys selected answer it', () => {
   expect([document.activeElement, editor.state.selection.from]).toEqual([dom, 2])
   press(1, 'Backspace')
   expect(editor.state.doc.nodeAt(1)?.attrs.kind).toBe('checkbox')
+})
+
+test('Tab leads from field to field, into sections too, and behind the last one to the next cell', () => {
+  const cell = (...content: (string | NodeJson)[]): NodeJson => ({
+    type: 'tableCell',
+    content: [paragraph(...content)],
+  })
+  const editor = openEditor([
+    paragraph(control({ kind: 'text', value: 'a' })),
+    { type: 'controlBlock', content: [paragraph('why')] },
+    {
+      type: 'table',
+      content: [
+        { type: 'tableRow', content: [cell('Ward'), cell(control({ kind: 'dropdown' }))] },
+        { type: 'tableRow', content: [cell('Days'), cell()] },
+      ],
+    },
+  ])
+  const { dom } = editor.view
+  document.body.append(dom)
+  const press = (shiftKey = false) => {
+    const key = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(key)
+    const { $from, $to } = editor.state.selection
+    return document.activeElement === dom
+      ? [$from.parent.textContent, $to.parentOffset]
+      : document.activeElement
+  }
+  dom.querySelector('input')!.focus()
+  expect(press()).toEqual(['why', 3])
+  dom.querySelector('select')!.focus()
+  expect(press(true)).toEqual(['why', 3])
+  dom.querySelector('select')!.focus()
+  expect(press()).toEqual(['Days', 4])
 })
 
 test('a new control is the current one until the cursor goes elsewhere', () => {

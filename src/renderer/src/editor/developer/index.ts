@@ -14,7 +14,9 @@ export * from './model/wordControls'
 export const developerExtensions: Extensions = [
   ContentControl.extend({
     addNodeView: () => controlView,
-    addProseMirrorPlugins: () => [lockGuard(), controlKeys()],
+    addProseMirrorPlugins() {
+      return [lockGuard(), controlKeys(this.editor)]
+    },
   }),
   ControlBlock.extend({ addNodeView: () => controlBlockView }),
 ]

@@ -11,6 +11,7 @@ import {
   type ProtectionSettings,
   passwordFits,
   resolveAll,
+  setException,
 } from '.'
 import { commentPlaces, removeThreads } from './threads'
 
@@ -147,6 +148,27 @@ test('one writes on in an exception after Enter, and after all of it was deleted
   expect(lines()[0]).toBe('abxyef')
   expect(onBlocked).not.toHaveBeenCalled()
   typeAt(2)(editor)
+  expect(onBlocked).toHaveBeenCalledTimes(1)
+  editor.destroy()
+})
+
+test('empty lines of an exception are open too', () => {
+  const lines = [{ type: 'paragraph', content: [text('why')] }, { type: 'paragraph' }, { type: 'paragraph' }]
+  const editor = openEditor({ type: 'doc', content: lines })
+  const first = editor.state.doc
+  editor.commands.selectAll()
+  setException(editor, true)
+  setException(editor, false)
+  expect(editor.state.doc.eq(first)).toBe(true)
+  select(editor, 1, 6)
+  setException(editor, true)
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
+  select(editor, 7)
+  for (const letter of 'ill') type(editor, letter)
+  expect([onBlocked.mock.calls.length, editor.state.doc.child(1).textContent]).toEqual([0, 'ill'])
+  select(editor, 12)
+  type(editor, 'x')
   expect(onBlocked).toHaveBeenCalledTimes(1)
   editor.destroy()
 })

@@ -162,6 +162,30 @@ function inOpenings(doc: PmNode, from: number, to: number, openings: readonly nu
 /** Stands in an exception whose text was deleted, so that a form keeps its field, also in files. */
 const BLANK = '\u2003'
 
+/** Text alone can be an exception: the empty lines of a selection become one by a blank, which goes with it. */
+function exceptEmptyLines(tr: Transaction, isOpen: boolean): true {
+  const { selection, doc } = tr
+  const { schema } = doc.type
+  const blank = schema.text(BLANK, [schema.marks.editException.create()])
+  const lines: number[] = []
+  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
+    const isLine = isOpen ? !node.childCount : node.childCount === 1 && node.firstChild!.eq(blank)
+    if (node.isTextblock && isLine) lines.push(pos + 1)
+    return !node.isTextblock
+  })
+  for (const pos of lines.reverse()) isOpen ? tr.insert(pos, blank) : tr.delete(pos, pos + 1)
+  return true
+}
+
+/** Leaves what is selected open to everyone, or closes it again. */
+export const setException = (editor: Editor, isOpen: boolean): boolean =>
+  editor
+    .chain()
+    .focus()
+    .command(({ tr }) => exceptEmptyLines(tr, isOpen))
+    [isOpen ? 'setMark' : 'unsetMark']('editException')
+    .run()
+
 /** The range of the exempt text around a point of a line. */
 function exceptionAt(doc: PmNode, pos: number): Range {
   const $pos = doc.resolve(pos)

@@ -60,8 +60,8 @@ export function RestrictPane({ onClose, ...context }: PaneProps) {
       {hasExceptions && (
         <>
           <h4>{tr('استثناءات: يعدّلها الجميع')}</h4>
-          <WideButton label="استثناء التحديد" onClick={() => markException(context, 'setMark')} />
-          <WideButton label="إلغاء الاستثناء" onClick={() => markException(context, 'unsetMark')} />
+          <WideButton label="استثناء التحديد" onClick={() => markException(context, true)} />
+          <WideButton label="إلغاء الاستثناء" onClick={() => markException(context, false)} />
         </>
       )}
       <h3>{tr('3. بدء الفرض')}</h3>

@@ -3,7 +3,7 @@
 import { bridge } from '../../../../../bridge'
 import type { EditorActions, EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { NO_PROTECTION, type ProtectionSettings, passwordFits } from '../../review'
+import { NO_PROTECTION, type ProtectionSettings, passwordFits, setException } from '../../review'
 
 async function hashOf({ toast }: EditorActions, password: string, salt?: string) {
   try {
@@ -54,8 +54,9 @@ export async function stopProtection(actions: EditorActions): Promise<void> {
   actions.toast('توقفت الحماية')
 }
 
-export function markException({ editor, actions }: EditorContext, change: 'setMark' | 'unsetMark'): void {
-  if (editor.state.selection.empty)
+export function markException({ editor, actions }: EditorContext, isOpen: boolean): void {
+  const { empty, $from } = editor.state.selection
+  if (empty && $from.parent.childCount)
     void actions.dialogs.info('حدّد نصًا أولًا', 'ظلّل الجزء الذي يُسمح للجميع بتعديله.')
-  else edit(editor, () => editor.chain().focus()[change]('editException').run())
+  else edit(editor, () => setException(editor, isOpen))
 }
