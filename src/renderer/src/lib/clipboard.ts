@@ -241,7 +241,8 @@ export function cellsIn({ text, html }: Clip): ClipCell[][] | null {
 /** The table where nothing stands beside it. */
 export function onlyTable(body: HTMLElement): HTMLTableElement | null {
   const [table, ...others] = body.querySelectorAll('table')
-  for (const unseen of body.querySelectorAll('style, script, title')) unseen.remove()
+  // LibreOffice puts remarks on a cell into it.
+  for (const unseen of body.querySelectorAll('style, script, title, comment')) unseen.remove()
   return !others.length && body.textContent.trim() === table?.textContent.trim() ? table : null
 }
 

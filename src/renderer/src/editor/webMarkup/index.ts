@@ -64,6 +64,8 @@ function sizeOf(value: string, around = USUAL_SIZE): number | undefined {
 /** Of a whole page; what hangs on its style sheets needs its head. */
 export function plainMarkup(page: Document): void {
   const { body } = page
+  // LibreOffice puts remarks on a sheet's cell into it.
+  for (const remark of body.querySelectorAll('comment')) remark.remove()
   listsOfWord(body) // first: what it reads is gone once a style is changed
   applyStyleSheets(page)
   listTypes(body)

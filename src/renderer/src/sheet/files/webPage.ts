@@ -167,7 +167,7 @@ export function readHtmlTables(bytes: Uint8Array): BookData {
   const page = new DOMParser().parseFromString(decodeText(bytes, declaredEncoding), 'text/html')
   const tables = page.querySelectorAll('table')
   if (!tables.length) throw new FileError('no tables')
-  for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
+  for (const unseen of page.querySelectorAll('script, style, comment')) unseen.remove()
   partLines(page, '\n')
   const book = new BookReader()
   for (const table of tables) readTable(table, book)

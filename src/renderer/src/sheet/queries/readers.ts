@@ -84,7 +84,7 @@ const spanOf = (cell: Element, name: string) => Math.max(1, Math.floor(Number(ce
 /** The tables of more than one row and column. The parsed page runs no scripts and fetches nothing. */
 export function readHtmlTables(html: string): SourceTable[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
-  for (const unseen of page.querySelectorAll('script, style')) unseen.remove()
+  for (const unseen of page.querySelectorAll('script, style, comment')) unseen.remove()
   partLines(page, ' ')
   return [...page.querySelectorAll('table')]
     .map(tableRows)

@@ -15,6 +15,11 @@ test.each([
     '<table><tr><td><p>12</p><p>34</p><td>a<div>b</div>c<td><b>5</b>6</table>',
     '12 34\ta b c\t56',
   ],
+  [
+    'a remark in its cell',
+    '<table><tr><td sdval="24"><comment>paid 3</comment>24</td><td>x</table>',
+    '24\tx',
+  ],
   ['a cell over columns', '<table><tr><td colspan=2>a<td>b<tr><td>c<td>d<td>e</table>', 'a\t\tb\nc\td\te'],
   ['a cell over rows', '<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d</table>', 'a\tb\n\tc\nd'],
   [
