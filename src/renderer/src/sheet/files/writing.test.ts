@@ -112,6 +112,15 @@ describe('XLSX', () => {
     },
   )
 
+  test('days that are the titles of a table stay days, and read as such in other programs', async () => {
+    const titles = { '0,0': { v: 'Nurse' }, '0,1': { v: 46419, s: { fmt: 'd' } }, '0,2': { v: 2027 } }
+    const cells = { ...titles, '1,0': { v: 'Amal' }, '1,1': { v: 'N' }, '1,2': { v: 'E' } }
+    const tables = { a: { ...TABLE, range: range('A1:C2') } }
+    const { sheet, part } = await throughXlsx({ sheets: [{ cells, tables }] })
+    expect(part('styles')).toContain('formatCode="d;;;&quot;1&quot;"')
+    expect(['0,1', '0,2'].map(k => sheet.cells![k])).toEqual([titles['0,1'], { v: '2027' }])
+  })
+
   test('a table has unique titles, its filter, and formulas that spell it out', async () => {
     const filter = { range: TABLE.range, criteria: { 0: ['3'] } }
     const { sheet, part } = await throughXlsx({

@@ -35,7 +35,7 @@ import { readSheetProtection } from './protection'
 import { newerLists, readCondRules, readValidations } from './rules'
 import { type Cells, type FileRow, readSheetData } from './sheetData'
 import type { FileStyles } from './styles'
-import { hasKnownStyle, readTable } from './tables'
+import { hasKnownStyle, readTable, readTitle } from './tables'
 import { scalarOf, type ValueContext } from './values'
 import { WARNINGS, type Warn } from './warnings'
 
@@ -439,6 +439,11 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
     const table = readTable(element)
     if (!table) continue
     tables[newId()] = table
+    const { top, left, right } = table.range
+    for (let c = left; table.header && c <= right; c++) {
+      const cell = sheet.cells![key(top, c)]
+      if (cell) readTitle(cell)
+    }
     if (!hasKnownStyle(element)) context.warn(WARNINGS.tableStyles)
     filters.push(...childrenNamed(element, 'autoFilter'))
   }

@@ -4,7 +4,9 @@ import type { XmlElement } from '../../../office'
 import { attribute } from '../../../office'
 import { parseRange } from '../../model/address'
 import { OTHER_STYLE } from '../../model/lists/tables'
-import type { TableDef } from '../../model/records'
+import type { CellRecord, CellStyle, TableDef } from '../../model/records'
+import { formattedText } from '../../model/text/formats'
+import { toText } from '../../model/values'
 import { first, flag, numberOf } from './parts'
 
 /** The accents that the styles of each kind go through in turn. */
@@ -47,4 +49,21 @@ export function readTable(table: XmlElement | undefined): TableDef | undefined {
     ...(flag(look, 'showFirstColumn') && { firstCol: true }),
     ...(BUILT_IN.test(fileStyle) && { fileStyle }),
   }
+}
+
+const FIRST_SECTION = /^(?:"[^"]*"|\\.|[^;"\\])*/s
+const TITLE_FORMAT = /^(.*);;;"[^"]*"$/s
+
+/** The look of a number that is a title. In files titles are texts, and 46419 has to read as the day that it is. */
+export function titleLook(value: number, look: CellStyle | undefined): CellStyle | undefined {
+  const shown = formattedText(value, look?.fmt)
+  if (!look?.fmt || shown === toText(value)) return look
+  return { ...look, fmt: `${FIRST_SECTION.exec(look.fmt)![0]};;;"${shown.replaceAll('"', '')}"` }
+}
+
+/** Such a title is a number again. */
+export function readTitle(cell: CellRecord): void {
+  const [, fmt] = TITLE_FORMAT.exec(cell.s?.fmt ?? '') ?? []
+  if (fmt && typeof cell.v === 'string' && /^\d+(\.\d+)?$/.test(cell.v))
+    Object.assign(cell, { v: Number(cell.v), s: { ...cell.s, fmt } })
 }

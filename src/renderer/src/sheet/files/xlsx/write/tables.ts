@@ -9,7 +9,7 @@ import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
 import { tag, textTag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
-import { tableStyle } from '../tables'
+import { tableStyle, titleLook } from '../tables'
 import { areaName, type BookContext, fileText, SPREADSHEET } from './context'
 import type { FormulaWriter } from './formulas'
 
@@ -57,7 +57,9 @@ export function planTables(
     table.titles.forEach((value, i) => {
       const cell = cells.at(def.range.top, def.range.left + i)
       if (cell.f) valuesOnly.push(`${sheet.name}!${cellName(def.range.top, def.range.left + i)}`)
-      Object.assign(cell, { value, f: undefined, spill: undefined })
+      const isNumber = typeof cell.value === 'number' && toText(cell.value) === value
+      const s = isNumber ? titleLook(Number(value), cell.s) : cell.s
+      Object.assign(cell, { value, s, f: undefined, spill: undefined })
     })
   }
   return own
