@@ -97,7 +97,9 @@ function enterInItem({ tr: { doc, selection }, commands }: CommandProps): boolea
   const isEmpty = !$from.parent.content.size
   const isLast = $from.indexAfter(-1) === $from.node(-1).childCount
   if (isFurtherLine(doc.resolve($from.before()))) return isEmpty && isLast ? null : commands.splitBlock()
-  return isEmpty && !isLast ? commands.changeItemLevel(-1) : null
+  const isBetween =
+    $from.depth > 3 && isAnyItem($from.node(-3)) && $from.indexAfter(-2) < $from.node(-2).childCount
+  return isEmpty && (!isLast || isBetween) ? commands.changeItemLevel(-1) : null
 }
 
 /** The innermost list around each selected paragraph, as an outer one keeps its own numbers; or the outermost. */

@@ -831,6 +831,20 @@ test.each<[string, NodeJson[], string, string, string]>([
   expect(shape(editor.state.doc)).toBe(gone)
 })
 
+test('Enter in an empty point leads up a level also between others, and from the topmost to a line without a number', () => {
+  const editor = open(numbers(itemOf(p('a'), numbers(itemOf(p('b')), itemOf(p('c')))), itemOf(p('d'))))
+  editor.commands.setTextSelection(placeOf(editor, 'b') + 1)
+  const enter = () => {
+    press(editor, 'Enter')
+    return shape(editor.state.doc)
+  }
+  expect(enter()).toBe('[#a[#b][#][#c]][#d]')
+  expect(enter()).toBe('[#a[#b]][#[#c]][#d]')
+  enter()
+  editor.commands.insertContent('x')
+  expect(shape(editor.state.doc)).toBe('[#a[#b]x[#c]][#d]')
+})
+
 test('a style for new items is none for the list beside them', () => {
   const editor = open({ ...numbers(itemOf(p('a'))), attrs: { start: 3 } }, p('b'), numbers(itemOf(p('c'))))
   editor.commands.setTextSelection(placeOf(editor, 'b'))
