@@ -121,6 +121,14 @@ describe('XLSX', () => {
     expect(['0,1', '0,2'].map(k => sheet.cells![k])).toEqual([titles['0,1'], { v: '2027' }])
   })
 
+  test('a whole table is written as other programs name it', async () => {
+    const tables = { a: { ...TABLE, range: range('A1:B3') } }
+    const f = '=INDEX(Prices,2,1)&"Prices[]"'
+    const { sheet, part } = await throughXlsx({ sheets: [listWith(f, { tables })] })
+    expect(part('worksheets/sheet1')).toContain('<f>INDEX(Prices[],2,1)&amp;&quot;Prices[]&quot;</f>')
+    expect(sheet.cells!['1,2'].f).toBe(f)
+  })
+
   test('a table has unique titles, its filter, and formulas that spell it out', async () => {
     const filter = { range: TABLE.range, criteria: { 0: ['3'] } }
     const { sheet, part } = await throughXlsx({

@@ -86,8 +86,15 @@ export function placeFormulas(
   return tables
 }
 
+/** Texts and sheet names, and what stands in files behind the name of a whole table. */
+const WHOLE_TABLES = /"(?:[^"]|"")*"|'(?:[^']|'')*'|\[\]/g
+
 /** With "=", and without the line breaks around it that some files have. */
-const cellFormula = (text: string) => `=${fromFileFormula(text.trim())}`
+function cellFormula(text: string): string {
+  const formula = `=${fromFileFormula(text.trim())}`
+  if (!formula.includes('[]')) return formula
+  return formula.replace(WHOLE_TABLES, part => (part === '[]' ? '' : part))
+}
 
 // Array formulas
 

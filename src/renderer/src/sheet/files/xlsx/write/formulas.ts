@@ -34,8 +34,11 @@ export interface FormulaSurroundings {
 export class FormulaWriter {
   /** Formulas that need no change. A filled-down column shares one expression, so it is parsed once. */
   private readonly unchanged = new WeakSet<Expr>()
+  private readonly names: readonly string[]
 
-  constructor(private readonly around: FormulaSurroundings) {}
+  constructor(private readonly around: FormulaSurroundings) {
+    this.names = around.tables.map(({ def }) => def.name.toLowerCase())
+  }
 
   /** Without "=". Null for a formula that the file cannot hold. */
   ofCell(cell: WrittenCell, r: number, c: number, sheetTables: readonly FileTable[]): FormulaForm | null {
@@ -45,7 +48,7 @@ export class FormulaWriter {
     const expression = expressionOf(form.text, r, c)
     if (this.unchanged.has(expression)) return { text: form.text.slice(1), isArray }
     const text = this.written(
-      form.text,
+      this.withWholeTables(form.text),
       sheetTables.find(({ def }) => inRange(def.range, r, c)),
     )
     if (text === form.text.slice(1)) this.unchanged.add(expression)
@@ -57,6 +60,17 @@ export class FormulaWriter {
     const text = readable(formula.startsWith('=') ? formula : `=${formula}`)
     if (!this.around.hasLinks && readsOtherBook(text)) return null
     return isError(parseFormula(text)) ? null : this.written(text, undefined)
+  }
+
+  /** Other programs write a whole table as Table1[]: by its name alone, LibreOffice would take its titles, too. */
+  private withWholeTables(formula: string): string {
+    const lower = formula.toLowerCase()
+    if (!this.names.some(name => lower.includes(name))) return formula
+    const isWhole = (value: string) =>
+      this.names.includes(value.toLowerCase()) && !this.around.defined.has(value.toLowerCase())
+    return tokensOf(formula)
+      .map(token => (isNamed(token) && isWhole(token.value) ? `${token.value}[]` : token.value))
+      .join('')
   }
 
   private written(formula: string, own: FileTable | undefined): string | null {
