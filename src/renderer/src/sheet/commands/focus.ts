@@ -2,7 +2,7 @@
 
 import type { SheetController } from './controller'
 
-/** A tab's name that is being typed says so itself. */
+/** A tab's name that is being typed says so itself. It is left when its user presses elsewhere. */
 const NEVER_LEFT = '[data-keeps-focus]'
 const NOT_LEFT_UNASKED = `${NEVER_LEFT}, [role="dialog"], .popover, .side-pane`
 
@@ -20,6 +20,13 @@ export class Focus {
   take(): void {
     this.#move(NEVER_LEFT)
     this.#later()
+  }
+
+  /** Before a press on `target`: what has the keyboard keeps it from the program, not from its user. */
+  leave(target: Element): void {
+    const { activeElement } = document
+    const keeper = activeElement?.closest(NEVER_LEFT)
+    if (keeper && !keeper.contains(target)) (activeElement as HTMLElement).blur()
   }
 
   takeBack(): void {

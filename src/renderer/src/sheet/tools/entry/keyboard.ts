@@ -148,6 +148,12 @@ export function onKey(ctl: SheetController, field: HTMLTextAreaElement, event: K
   else if (chordsOf(event).some(chord => WITH_EDIT.includes(chord))) onGridKey(ctl, event)
 }
 
+function isOnScrollbar({ target, offsetX, offsetY }: PointerEvent): boolean {
+  const { clientWidth, clientHeight, scrollWidth, scrollHeight } = target as Element
+  const isScrolled = scrollWidth > clientWidth || scrollHeight > clientHeight
+  return isScrolled && (offsetX < 0 || offsetX >= clientWidth || offsetY >= clientHeight)
+}
+
 /** A press on an empty part of the window, or a dialog that closes, may leave the focus nowhere. */
 export const keepKeyboardHome: OpenListener = ctl => {
   // The key that brings it back counts.
@@ -159,9 +165,12 @@ export const keepKeyboardHome: OpenListener = ctl => {
   }
   const onClick = () =>
     requestAnimationFrame(() => document.activeElement?.matches(NOWHERE) && ctl.focusGrid())
+  const onPress = (event: PointerEvent) => !isOnScrollbar(event) && ctl.focus.leave(event.target as Element)
   document.addEventListener('keydown', onKeyDown)
   document.addEventListener('click', onClick, true)
+  document.addEventListener('pointerdown', onPress, true) // before the grid takes the keyboard
   return () => {
+    document.removeEventListener('pointerdown', onPress, true)
     document.removeEventListener('keydown', onKeyDown)
     document.removeEventListener('click', onClick, true)
   }
