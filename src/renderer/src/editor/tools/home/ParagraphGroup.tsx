@@ -21,6 +21,7 @@ import { selectionLook } from '../formatting/look'
 import { shownLook, styleAt, styleLook } from '../formatting/selectionLook'
 import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 import { askSort } from '../table/forms'
+import { styleClauses } from './clauseNumbers'
 
 const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
 const SORT_CHOICES = [
@@ -45,6 +46,7 @@ export function ParagraphGroup(context: EditorContext) {
         options={options}
         onPick={style => {
           close()
+          if (list === 'orderedList' && styleClauses(context, style, allLevels)) return editor.view.focus()
           editor.chain().focus().setListStyle(list, style, allLevels).run()
           explainHeadings(context)
         }}
