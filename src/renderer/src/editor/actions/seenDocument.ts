@@ -5,7 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { seenSpot } from '../pageLayout'
 import { rivalBlocks } from '../review'
 import type { DocumentJson, NodeJson, SeenNode } from '../schema'
-import { fittedWidths, shownWidths } from '../table'
+import { fittedWidths, shownWidths, uprightHeight } from '../table'
 
 type Look = (editor: Editor, node: PmNode, pos: number) => SeenNode
 
@@ -14,6 +14,7 @@ const LOOKS: Record<string, Look> = {
     fitted: fittedWidths(editor, node, pos),
     narrowed: shownWidths(editor.view, pos) ?? undefined,
   }),
+  tableRow: (editor, node, pos) => ({ height: uprightHeight(editor, node, pos) }),
   image: (editor, node, pos) => ({ spot: seenSpot(editor, node, pos) }),
 }
 

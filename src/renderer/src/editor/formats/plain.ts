@@ -155,6 +155,13 @@ export function columnWidths(table: NodeJson, line: number): number[] {
   return shares.map(share => (share * room) / total)
 }
 
+/** What its cells say, or how high it stands on the page for its upright words. In px; 0 where it grows by itself. */
+export function rowHeight({ content = [], seen }: NodeJson): { height: number; isLeast: boolean } {
+  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
+  const height = Number(cellHeight) || 0
+  return { height: Math.max(height, seen?.height ?? 0), isLeast: heightRule === 'atLeast' || !height }
+}
+
 /** A paragraph alone in its cell has no space around it, but what it is given itself. */
 export function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
   const [only] = content

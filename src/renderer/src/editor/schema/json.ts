@@ -20,6 +20,8 @@ export interface SeenNode {
   fitted?: readonly number[]
   /** And of one that stands narrower in a column of its page than it is. */
   narrowed?: readonly number[]
+  /** How high a row stands for its upright words: other programs make no room for them. */
+  height?: number
   /** Where a picture is seen, if not where it says. */
   spot?: SeenSpot
   /** Of a block that others have moved elsewhere at the same time: of its copies this one goes when all changes are accepted. */

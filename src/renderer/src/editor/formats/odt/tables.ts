@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { columnWidths, tableGrid } from '../plain'
+import { columnWidths, rowHeight, tableGrid } from '../plain'
 import { joined, type OdtStyles, pt } from './styles'
 
 const CELL_SIDES = ['top', 'bottom', 'left', 'right'] as const
@@ -65,12 +65,12 @@ export function tableXml(
 
 const sum = (lengths: readonly number[]) => lengths.reduce((all, one) => all + one, 0)
 
-function rowLook({ attrs, content = [] }: NodeJson): string {
-  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
-  const name = heightRule === 'atLeast' ? 'style:min-row-height' : 'style:row-height'
+function rowLook(row: NodeJson): string {
+  const { height, isLeast } = rowHeight(row)
+  const name = isLeast ? 'style:min-row-height' : 'style:row-height'
   return joined([
-    cellHeight && `${name}="${pt(cellHeight)}"`,
-    `fo:keep-together="${attrs?.noBreak ? 'always' : 'auto'}"`,
+    height && `${name}="${pt(height)}"`,
+    `fo:keep-together="${row.attrs?.noBreak ? 'always' : 'auto'}"`,
   ])
 }
 

@@ -2,7 +2,7 @@
 import type { NodeJson } from '../../schema/json'
 import type { CellBorders, CellPadding } from '../../schema/tables'
 import { hexColor, runsRtl } from '../cssTerms'
-import { columnWidths, tableGrid } from '../plain'
+import { columnWidths, rowHeight, tableGrid } from '../plain'
 import { type RtfTables, TWIPS, twips } from './text'
 
 const SIDES = [
@@ -68,11 +68,11 @@ const paddingRtf = ({ t, l, b, r }: CellPadding) =>
     .map(([side, px]) => `\\trpadd${side}${twips(px)}\\trpaddf${side}3`)
     .join('')}`
 
-function rowRtf({ attrs, content = [] }: NodeJson): string {
-  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
-  const height = twips(cellHeight)
+function rowRtf(row: NodeJson): string {
+  const { attrs } = row
+  const { height, isLeast } = rowHeight(row)
   return [
-    height ? `\\trrh${heightRule === 'atLeast' ? height : -height}` : '',
+    height ? `\\trrh${isLeast ? '' : '-'}${twips(height)}` : '',
     attrs?.repeatHeader ? '\\trhdr' : '',
     attrs?.noBreak ? '\\trkeep' : '',
   ].join('')

@@ -37,6 +37,12 @@ export function currentSizes({ state, view }: Editor): { width: number; height: 
   return { width: Math.round(width), height: Math.round(height) }
 }
 
+/** Of a row with upright words that may grow with them. */
+export function uprightHeight({ view }: Editor, row: PmNode, pos: number): number | undefined {
+  const isUpright = row.children.some(({ attrs }) => attrs.textDir && attrs.heightRule !== 'exact')
+  return isUpright ? Math.ceil(drawnSize(view, view.nodeDOM(pos)).height) || undefined : undefined
+}
+
 function setHeights(
   tr: Transaction,
   grid: TableRect,

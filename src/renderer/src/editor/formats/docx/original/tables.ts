@@ -275,7 +275,7 @@ export class TablePatch {
   }
 
   private withProperties(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
-    const [was, is] = [before, after].map(rowElements)
+    const [was, is] = [before, after].map(({ seen: _, ...row }) => rowElements(row))
     const changes = Object.fromEntries(Object.entries(is).filter(([name, xml]) => xml !== was[name]))
     const [old, revision] = [before, after].map(({ attrs }) => readBlockRevision(attrs?.trackBlock))
     if (!isSameRecord(old, revision)) {

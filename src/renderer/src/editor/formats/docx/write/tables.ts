@@ -3,7 +3,7 @@ import type { NodeJson } from '../../../schema/json'
 import type { CellBorder, CellBorders, CellPadding } from '../../../schema/tables'
 import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/tableStyles'
 import { hexColor, runsRtl } from '../../cssTerms'
-import { type GridCell, givenWidths, tableGrid, withoutSpace } from '../../plain'
+import { type GridCell, givenWidths, rowHeight, tableGrid, withoutSpace } from '../../plain'
 import { tableStyleId } from '../names'
 import { blocksXml, twips } from './blocks'
 import type { Scope } from './context'
@@ -182,13 +182,15 @@ function rowXml(row: NodeJson, r: number, grid: Grid, scope: Scope): string {
 }
 
 /** A row's own settings, each as the element that says it; '' for the usual one. */
-export function rowElements({ attrs = {}, content = [] }: NodeJson): Record<string, string> {
-  const { cellHeight, heightRule } = content[0]?.attrs ?? {}
-  const rule = heightRule === 'atLeast' ? heightRule : 'exact'
+export function rowElements(row: NodeJson): Record<string, string> {
+  const { attrs = {}, content = [] } = row
+  const { height, isLeast } = rowHeight(row)
   const isHead = attrs.repeatHeader || (content.length > 0 && content.every(isHeaderCell))
   return {
     cantSplit: attrs.noBreak ? '<w:cantSplit/>' : '',
-    trHeight: cellHeight ? `<w:trHeight w:val="${twips(cellHeight)}" w:hRule="${rule}"/>` : '',
+    trHeight: height
+      ? `<w:trHeight w:val="${twips(height)}" w:hRule="${isLeast ? 'atLeast' : 'exact'}"/>`
+      : '',
     tblHeader: isHead ? '<w:tblHeader/>' : '',
   }
 }

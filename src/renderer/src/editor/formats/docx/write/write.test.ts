@@ -248,6 +248,19 @@ test('with facing margins paragraphs stay whole elsewhere too, but for those in 
   expect(read.map(({ attrs }) => attrs?.keepLines ?? null)).toEqual([null, true, null, true])
 })
 
+test('a row is as high as it stands for its upright words', () => {
+  const table = (attrs: object) =>
+    node(
+      'table',
+      {},
+      { ...node('tableRow', {}, cell('a', { textDir: 'up', ...attrs })), seen: { height: 60 } },
+    )
+  const xml = bodyOf(table({}), table({ cellHeight: 19, heightRule: 'atLeast' }))
+  expect(xml.match(/<w:trHeight[^>]*>/g)).toEqual(
+    Array(2).fill('<w:trHeight w:val="900" w:hRule="atLeast"/>'),
+  )
+})
+
 test('a table that fits its contents has its widths in the file, and fits them again when it comes back', async () => {
   const row = node('tableRow', {}, node('tableCell', {}, p('a')), node('tableCell', {}, p('b')))
   const table = { ...node('table', { fit: 'contents' }, row), seen: { fitted: [60, 120] } }
