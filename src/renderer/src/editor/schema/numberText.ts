@@ -47,5 +47,9 @@ const TEXTS: Record<string, (number: number) => string> = {
   arabicAlpha: number => lettered(number, ARABIC),
 }
 
+/** Whether its numbers are known here; those of others are written 1, 2, 3. */
+export const isNumberFormat = (format: string): boolean =>
+  format === 'decimal' || Object.hasOwn(TEXTS, format)
+
 export const numberText = (format: string, number: number): string =>
   (number > 0 && Object.hasOwn(TEXTS, format) && TEXTS[format](number)) || String(number)

@@ -3,6 +3,7 @@
 import { attribute, childrenNamed } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { FIRST } from '../../../schema/lineNumbers'
+import { isNumberFormat } from '../../../schema/numberText'
 import { LAST_BARE, NUMBERS, numberForm, shownStyle } from '../../numbers'
 import { BULLETS, FORMER_BULLETS, LINE_LISTS } from '../names'
 import { child, type Element, isOn, lookUp, numberOf, valueIn } from './elements'
@@ -324,8 +325,9 @@ function bareFrom(list: Numbered | undefined, level: number): number | null {
 /** Whether a list here would show other numbers than that level, which lines that are numbered one by one can show. */
 export function needsOwnNumbers(list: Numbered, level: number): boolean {
   const at = list.levels.get(level)
-  const canShow = at && /%\d/.test(at.text) && !/["\\;]/.test(at.text)
-  return !!canShow && !isShown(list, at, level, formatsOf(list, level))
+  const formats = formatsOf(list, level)
+  const canShow = at && /%\d/.test(at.text) && !/["\\;]/.test(at.text) && formats.every(isNumberFormat)
+  return !!canShow && !isShown(list, at, level, formats)
 }
 
 /** Whether lists here show their numbers as that level does. */

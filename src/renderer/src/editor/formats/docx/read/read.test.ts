@@ -684,6 +684,13 @@ test.each([
   expect(warnings).toEqual(expected)
 })
 
+test('numbers such as 1st, which stand nowhere here, are told as left out', async () => {
+  const { content, warnings } = await read(item('a'), {
+    'numbering.xml': `<w:numbering>${numbering.replace('"decimal"', '"ordinal"').replace('•', '%1')}</w:numbering>`,
+  })
+  expect([content.content[0].type, warnings]).toEqual(['orderedList', [LIMITS.numberForms]])
+})
+
 test.each([
   ['1. and 1.1', ['%1.', '%1.%2', '%1.%2.%3'], 1],
   ['1 and 1.1', ['%1', '%1.%2', '%1.%2.%3'], 0],
