@@ -1261,6 +1261,22 @@ test('what is written in an empty line looks in the file as it did here, whateve
 })
 
 test.each([
+  ['ltr', 'One', 'l'],
+  ['rtl', 'واحد', 'r'],
+] as const)(
+  'words that were in the middle go back to the side of a box that runs %s',
+  async (dir, words, side) => {
+    const middle = `<a:pPr algn="ctr" rtl="${Number(dir === 'rtl')}"/>${run(words)}`
+    const file = withParts({ 'ppt/second.xml': slideXml(named(3, shape(FRAME, body(middle)))) })
+    const { archive } = await changed(file, deck => {
+      const [, { id, els }] = deck.all()
+      deck.updateEl(id, els[0].id, { align: undefined, dir })
+    })
+    expect(archive.text('ppt/second.xml')).toMatch(new RegExp(`<a:pPr[^>]* algn="${side}"`))
+  },
+)
+
+test.each([
   ['<a:latin typeface="Verdana"/>', 'كلمة', '<a:latin typeface="Verdana"/><a:cs typeface="Verdana"/>'],
   ['<a:cs typeface="Amiri"/>', 'word', '<a:latin typeface="Amiri"/><a:cs typeface="Amiri"/>'],
   ['<a:latin typeface="Verdana"/><a:cs typeface="Amiri"/>', 'كلمة', ''],

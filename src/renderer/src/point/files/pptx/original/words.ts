@@ -205,7 +205,9 @@ function changedParagraph(
     : joined(before, after)
         .map(piece => runXml(piece, part, blank))
         .join('')
-  const alike = paragraphSettings(element, was, is, boxBefore, box, part)
+  // An item begins at its own side, another line at that of its box.
+  const around = to.list ? { ...box, dir: undefined } : box
+  const alike = paragraphSettings(element, was, is, boxBefore, around, part)
   const isListed = kindIn(listBefore) !== kindIn(to.list)
   // Where the file says all of an item's place, the items above it may come and go.
   const staysInPlace = roomOf(is.attrs?.room)?.start !== undefined && isSameRecord(was.attrs!, is.attrs!)
@@ -298,7 +300,9 @@ function paragraphSettings(
 ): string {
   const own = child(element, 'pPr')
   const xml = own ? source.slice(spans.get(own)!.start, spans.get(own)!.end) : ''
-  const alignOf = (node: RichText, { align }: BoxWords) => node.attrs?.textAlign ?? align
+  // Cells stand as their words run.
+  const usual = box.isCell ? undefined : 'start'
+  const alignOf = (node: RichText, { align = usual }: BoxWords) => node.attrs?.textAlign ?? align
   const [from, to] = [alignOf(was, boxBefore), alignOf(is, box)]
   const text = plainText(is)
   const figures = box.isCell && !lineDirection(is) && !ONE_NUMBER.test(text) ? cellDirection(text) : undefined
@@ -308,7 +312,8 @@ function paragraphSettings(
   const written = said === undefined ? inherited : said ? 'rtl' : 'ltr'
   const turned = dir !== undefined && dir !== written
   if (from === to && !turned) return xml
-  const sides: Record<string, string> = dir === 'rtl' ? { start: 'r', end: 'l' } : { start: 'l', end: 'r' }
+  const isRtl = (box.dir ?? dir) === 'rtl'
+  const sides: Record<string, string> = isRtl ? { start: 'r', end: 'l' } : { start: 'l', end: 'r' }
   const side = ALIGNMENTS[to] ?? sides[to] ?? (figures && (written === 'rtl' ? 'r' : 'l'))
   // A paragraph that turns round stays at the side where it is shown, also where only its master says which.
   const isToldNowhere = turned && side && !attr(own, 'algn')
