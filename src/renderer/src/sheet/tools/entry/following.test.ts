@@ -232,6 +232,26 @@ test('a formula in the making names a sheet as others call it by now, and its ce
   expect(ctl.editing.edit?.text).toBe("=MAX('Price list'!C1:C2")
 })
 
+test.each([
+  ['C', '=B2*2', '=B4*2'],
+  ['E', '=B2*B$1+SUM(B3:B4)', '=B4*B$1+SUM(B3:B4)'],
+])(
+  'the first formula of a new column, %s, goes along with its record when another sorts the list: %s',
+  (column, typed, text) => {
+    const { here, there } = twoWindows([
+      ['Name', 'Price'],
+      ['sugar', 2],
+      ['coffee', 7],
+      ['milk', 3],
+    ])
+    const { ctl, select, active } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+    select(`${column}2`)
+    ctl.editing.start(typed, 'enter')
+    sortRange(there.book, there.sheet, TYPED_VALUES, parseRange('A1:B4')!, [{ col: 0, desc: false }], true)
+    expect([active(), ctl.editing.edit?.text]).toEqual([`${column}4`, text])
+  },
+)
+
 test('a formula in the making has the same cells of each sheet after rows came on one of them', () => {
   const { here, there } = twoWindows([['']])
   const feb = here.book.addSheet('Feb')

@@ -20,7 +20,7 @@ import { key, overlaps, unkey } from '../../model/address'
 import { watchCopied } from '../../model/copiedCells'
 import { shiftedFormula } from '../../model/positions'
 import type { CellPosition, CellRange } from '../../model/records'
-import { renameSheetIn } from '../../model/references'
+import { renameSheetIn, withOtherRow } from '../../model/references'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
@@ -123,7 +123,7 @@ function settleLine(
   }
   line.stop()
   const sel = cellSelection(sheet, back.r, back.c)
-  if (edit) editing.change({ sel })
+  if (edit) goAlong(ctl, edit, sheet, sel)
   if (ctl.sheet !== sheet) return
   ctl.set({ sel })
   record.stay(sheet, back.r)
@@ -155,6 +155,13 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
 function changeFormula({ editing }: SheetController, edit: CellEdit, text: string): void {
   const caret = Math.max(0, edit.caret + text.length - edit.text.length)
   if (text !== edit.text) editing.change({ text, caret, point: null })
+}
+
+/** An entry goes with its record, also one beside the list that was sorted: a formula names the cells of that record. */
+function goAlong(ctl: SheetController, edit: CellEdit, sheet: Sheet, sel: CellEdit['sel']): void {
+  const [from, to] = [edit.sel.active.r, sel.active.r]
+  if (edit.text.startsWith('=')) changeFormula(ctl, edit, withOtherRow(edit.text, sheet.name, from, to))
+  ctl.editing.change({ sel })
 }
 
 /** A formula in the making goes by the names that its sheets had when it was written: `known` has those. */
@@ -210,7 +217,7 @@ function findOwnRecord(ctl: SheetController, sheet: Sheet, marked: readonly Mark
   const at = findRecord(book, sheet, marked, c)
   if (!at) return
   const sel = cellSelection(sheet, at.r, at.c)
-  if (edit) editing.change({ sel })
+  if (edit) goAlong(ctl, edit, sheet, sel)
   ctl.set({ sel })
   ctl.record.stay(sheet, at.r)
 }
