@@ -321,6 +321,16 @@ test.each([
   },
 )
 
+test('a point that is moved from under another to below the list is its next item', () => {
+  const editor = openEditor()
+  const inner = '<ol><li><p>a</p></li><li><p>b</p></li></ol>'
+  editor.commands.setContent(`<ol data-list-style="multilevel"><li><p>one</p>${inner}</li></ol><p>text</p>`)
+  const { from, to } = lineWithEnd(editor.state.doc.resolve(placeOf(editor, 'a')))
+  cut(editor, from, to)(placeOf(editor, 'text'))
+  const lists = editor.state.doc.children.filter(({ type }) => type.name === 'orderedList')
+  expect(lists.map(list => list.children.map(({ textContent }) => textContent))).toEqual([['oneb', 'a']])
+})
+
 test('bullets copied from under a numbered item on to the next one stay bullets', () => {
   const editor = openEditor()
   const under = '<ul><li><p>a</p></li><li><p>bb</p></li><li><p>c</p></li></ul>'

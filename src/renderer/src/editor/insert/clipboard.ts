@@ -121,12 +121,14 @@ function insert(view: EditorView, slice: Slice): void {
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
 }
 
-/** Items that come right behind others of the same look go on with them. */
-function joinItems(tr: Transaction, pos: number): void {
+/** Items that come right behind others of the same look go on with them; new ones also where they have none of their own. */
+function joinItems(tr: Transaction, pos: number, areNew = false): void {
   const { nodeBefore, nodeAfter } = tr.doc.resolve(pos)
   const looks = ({ attrs: { start, ...looks } }: PmNode) => JSON.stringify(looks)
   if (!nodeBefore || !nodeAfter || !isList(nodeBefore) || nodeBefore.type !== nodeAfter.type) return
-  if (looks(nodeBefore) === looks(nodeAfter)) tr.join(pos)
+  const { listStyle, indent } = nodeAfter.attrs
+  const isBare = areNew && !listStyle && !indent && !nodeBefore.attrs.indent
+  if (isBare || looks(nodeBefore) === looks(nodeAfter)) tr.join(pos)
 }
 
 /** Items that were cut in the middle of a list and come back go on with the rest of it. */
@@ -214,7 +216,7 @@ function insertLines(tr: Transaction, slice: Slice): boolean {
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (isItem(above) || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)
-  joinItems(tr, $from.before())
+  joinItems(tr, $from.before(), true)
   return true
 }
 
