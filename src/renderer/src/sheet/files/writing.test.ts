@@ -112,6 +112,14 @@ describe('XLSX', () => {
     },
   )
 
+  test('days of the week are whole words in Arabic, which other programs shorten to letters', async () => {
+    const day = (fmt: string) => ({ v: 46419, s: { fmt } })
+    const cells = { '0,0': day('[$-C01]ddd d'), '0,1': day('[$-409]ddd d') }
+    const { part } = await throughXlsx({ sheets: [{ cells }] })
+    const codes = [...part('styles').matchAll(/formatCode="([^"]+)"/g)].map(([, code]) => code)
+    expect(codes).toEqual(['[$-C01]dddd d', '[$-409]ddd d'])
+  })
+
   test('days that are the titles of a table stay days, and read as such in other programs', async () => {
     const titles = { '0,0': { v: 'Nurse' }, '0,1': { v: 46419, s: { fmt: 'd' } }, '0,2': { v: 2027 } }
     const cells = { ...titles, '1,0': { v: 'Amal' }, '1,1': { v: 'N' }, '1,2': { v: 'E' } }

@@ -22,6 +22,12 @@ const flags = (all: Record<string, unknown>) =>
   Object.keys(all)
     .map(name => (all[name] ? tag(name) : ''))
     .join('')
+const ARABIC = /^\[\$[^\]-]*-[^\]]*01\]/
+
+/** Arabic has no short names of days: for ddd, LibreOffice shows single letters. */
+const withWholeDays = (code: string): string =>
+  ARABIC.test(code) ? code.replace(/"[^"]*"|\\.|d+/gi, part => (/^ddd$/i.test(part) ? 'dddd' : part)) : code
+
 const patternXml = (patternType: string, colors = '') =>
   tag('fill', {}, tag('patternFill', { patternType }, colors))
 
@@ -171,7 +177,8 @@ export class StyleWriter {
 
   formatId(code: string | undefined): number {
     if (!code) return 0
-    return COMMON_FORMATS.get(code) ?? this.after?.formats.get(code) ?? this.firstFormat + this.codes.of(code)
+    const known = COMMON_FORMATS.get(code) ?? this.after?.formats.get(code)
+    return known ?? this.firstFormat + this.codes.of(withWholeDays(code))
   }
 
   private get firstFormat(): number {
