@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { TextSelection } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { prosemirrorJSONToYDoc, ySyncPluginKey } from '@tiptap/y-tiptap'
 import { afterEach, describe, expect, test, vi } from 'vitest'
@@ -237,6 +237,17 @@ test('what others write never cuts a sentence into several steps of undo', () =>
     here.editor.view.dispatch(here.editor.state.tr.setMeta('their caret', true))
   }
   expect(here.undoManager.undoStack).toHaveLength(1)
+})
+
+test('what plugins add to an edit that is no step is none either', () => {
+  const [{ editor, undoManager }] = openTwo(p(text('a')))
+  const adding = new Plugin({
+    appendTransaction: (_transactions, _before, { doc, tr }) =>
+      doc.textContent.endsWith('b') ? tr.insertText('c', doc.content.size - 1) : null,
+  })
+  editor.registerPlugin(adding)
+  editor.view.dispatch(editor.state.tr.insertText('b', 2).setMeta('addToHistory', false))
+  expect([editor.getText(), undoManager.undoStack]).toEqual(['abc', []])
 })
 
 test('a document stored with an empty container opens mended', () => {

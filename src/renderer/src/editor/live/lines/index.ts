@@ -116,8 +116,9 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
       const isUsers = !!edit && !followsFromOthers(edit)
-      // No step of his: an undo of it would change nothing that he sees.
-      if (edit && !isUsers && change.origin === ySyncPluginKey) change.meta.set('addToHistory', false)
+      // No step of his: an undo of it would change nothing that he sees. What plugins add to it is none either.
+      const isStep = isUsers && edit.root.getMeta('addToHistory') !== false
+      if (edit && !isStep && change.origin === ySyncPluginKey) change.meta.set('addToHistory', false)
       if (isUsers && !isDecision && !edit.isMending)
         noteGone(soFar(change), edit.event === 'cut' ? 'cut' : 'gone')
       if (edit && before) noteInLists(binding, before, doc, change, edit.event === ROWS_TAKEN_BACK)
