@@ -87,6 +87,31 @@ test.each<[string, string, string, string]>([
 })
 
 test.each([
+  ['into', 'above', 'two', 'two | rest | last | under'],
+  ['into', 'before', 'two', 'above | two | rest | last | under'],
+  ['out of', 'two', 'last', 'above | before | item | one | last | under'],
+  ['out of', 'two', 'under', 'above | before | item | one | under'],
+])(
+  'what is deleted %s a box in an item, from "%s" to "%s", leaves the other words',
+  (_how, from, to, left) => {
+    const box = { type: 'textBox', content: [paragraph('one two')] }
+    const items = [[paragraph('before')], [paragraph('item'), box, paragraph('rest')], [paragraph('last')]]
+    const list = { type: 'bulletList', content: items.map(content => ({ type: 'listItem', content })) }
+    const editor = openEditor({ type: 'doc', content: [paragraph('above'), list, paragraph('under')] }, [
+      Deletion,
+    ])
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) })
+    editor.commands.deleteSelection()
+    editor.state.doc.check()
+    const lines: string[] = []
+    editor.state.doc.descendants(({ isTextblock, textContent }) => {
+      if (isTextblock && textContent.trim()) lines.push(textContent.trim())
+    })
+    expect(lines.join(' | ')).toBe(left)
+  },
+)
+
+test.each([
   ['above a heading', 'one', 'two', '<h1>two</h1><p></p><ul><li><p>three'],
   ['that is a heading above an empty line', 'two', '', '<p>one</p><p></p><ul><li><p>three'],
   ['in and above a list', 'one', 'four', '<ul><li><p>four</p><ul><li><p>five</p></li></ul></li></ul><p>six'],

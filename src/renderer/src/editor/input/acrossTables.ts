@@ -107,19 +107,29 @@ export function deleteAcrossTables(tr: Transaction): boolean {
   return true
 }
 
-/** The rest of the line, and the blocks from there to the table that begins at `end`. */
+/** The rest of the line, and the blocks from there to the table or box that begins at `end`, also where that stands in an item. */
 function deleteTo(tr: Transaction, $from: ResolvedPos, end: number): void {
-  const depth = tr.doc.resolve(end).depth + 1
-  const outer = $from.after(depth)
-  tr.delete(outer, end)
+  const $end = tr.doc.resolve(end)
+  const shared = $from.sharedDepth(end)
+  let to = end
+  for (let { depth } = $end; depth > shared; depth--) {
+    tr.delete($end.start(depth), to)
+    to = $end.before(depth)
+  }
+  const outer = $from.after(shared + 1)
+  tr.delete(outer, to)
   tr.delete($from.pos, Selection.near(tr.doc.resolve(outer), -1).to)
 }
 
-/** The blocks behind the table that ends at `start`, and the words up to the end of the selection. */
+/** The blocks behind the table or box that ends at `start`, and the words up to the end of the selection. */
 function deleteFrom(tr: Transaction, start: number, $to: ResolvedPos): void {
-  const outer = $to.before(tr.doc.resolve(start).depth + 1)
+  const $start = tr.doc.resolve(start)
+  const shared = $to.sharedDepth(start)
+  const outer = $to.before(shared + 1)
+  const behind = (depth: number) => (depth < $start.depth ? $start.after(depth + 1) : start)
   tr.delete(Selection.near(tr.doc.resolve(outer), 1).from, $to.pos)
-  tr.delete(start, outer)
+  tr.delete(behind(shared), outer)
+  for (let depth = shared + 1; depth <= $start.depth; depth++) tr.delete(behind(depth), $start.end(depth))
 }
 
 const hasText = (node: PmNode, from: number, to: number) =>
