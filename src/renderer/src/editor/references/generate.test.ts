@@ -138,10 +138,11 @@ test('a table out of a file follows it with its own look: its words once the doc
     ...paragraph(words, { type: 'leaderTab' }, page),
     attrs: { gen: JSON.stringify(spec({ kind: 'figures', label: 'Figure' })), indent: 20 },
   })
-  const open = (...rows: NodeJson[]) =>
-    openPages(
-      withMadeTables({ type: 'doc', content: [...rows, caption('Lake'), caption('River')] }, {}).content,
-    )
+  let inFile = 3
+  const open = (...rows: NodeJson[]) => {
+    const doc: DocumentJson = { type: 'doc', content: [...rows, caption('Lake'), caption('River')] }
+    return openPages(withMadeTables(doc, {}, new Map([['Figure', inFile]])).content)
+  }
   const rowsOf = (editor: Editor) =>
     editor.state.doc.children
       .filter(({ attrs }) => attrs.gen)
@@ -156,6 +157,9 @@ test('a table out of a file follows it with its own look: its words once the doc
   const longer = open(row('Lake', '9'), row('A caption in a drawing', '9'), row('River', '9'))
   longer.view.dispatch(longer.state.tr.insertText('A ', longer.state.doc.content.size - 6))
   expect(followTables(longer)).toBe(0)
+  inFile = 2
+  const shortened = open(row('Lake', '9'), row('A caption that was deleted', '9'), row('River', '9'))
+  expect([followTables(shortened), rowsOf(shortened)]).toEqual([1, ['Lake\t4 20', 'River\t5 20']])
 
   for (const rows of [
     [row('Lake', '9'), row('River', '9')],

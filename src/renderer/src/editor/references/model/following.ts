@@ -68,11 +68,13 @@ function withUncited(
 
 /**
  * A document out of a file, whose tables follow it from here on: but for those that their owner has locked, and those that
- * list more than can be found here, such as captions in drawings. These would lose it.
+ * list more than can be found here, such as captions in drawings. These would lose it. `sequences` tells how many numbers of
+ * each label the file has: a list of figures that names others still has lost them already.
  */
 export function withMadeTables(
   doc: DocumentJson,
   { importedSources, citationStyle }: FileSettings,
+  sequences: ReadonlyMap<string, number> = new Map(),
 ): DocumentJson {
   const isOpen = ({ attrs }: NodeJson) => Boolean(attrs?.gen) && tableSpecOf(attrs!)?.made === undefined
   if (!doc.content.some(isOpen)) return doc
@@ -96,8 +98,10 @@ export function withMadeTables(
       const shown = listed(given.id)
       const spec = withUncited(asShown(given, shown), shown, input)
       const rows = rowsOf(input, spec)
-      const isOld = isShuffled(shown.map(wordsOf), rows)
-      const sign = rows.length < shown.length ? '' : isOld ? OUT_OF_DATE : signOf(rows.join('\n'))
+      const isLonger = rows.length < shown.length
+      const isWhole = !isLonger || (spec.kind === 'figures' && sequences.get(spec.label) === rows.length)
+      const isOld = isLonger || isShuffled(shown.map(wordsOf), rows)
+      const sign = isWhole ? (isOld ? OUT_OF_DATE : signOf(rows.join('\n'))) : ''
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))
     }
     return { ...block, attrs: { ...block.attrs, gen: made.get(given.id) } }

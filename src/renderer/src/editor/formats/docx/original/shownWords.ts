@@ -42,11 +42,15 @@ function keysOf(doc: NodeJson): Map<NodeJson, string> {
     keys.set(node, JSON.stringify([numbersIn(String(cached)), ...said]))
   }
   const counts = new Map<string, number>()
+  const all = new Map<string, number>()
   for (const node of fieldsIn(doc, 'seqField')) {
     const kind = `${node.attrs?.label} ${node.attrs?.format}`
-    const count = (counts.get(kind) ?? 0) + 1
+    const [count, place] = [counts, all].map(known => (known.get(kind) ?? 0) + 1)
+    all.set(kind, place)
     if (!isStruck(node)) counts.set(kind, count)
-    keys.set(node, `${kind} ${count}`)
+    // Other programs count what is struck out, too.
+    const isOld = place !== count && latinDigits(String(node.attrs?.cached)) === String(place)
+    if (!isOld) keys.set(node, `${kind} ${count}`)
   }
   const notes = notesIn(doc)
   for (const node of fieldsIn(doc, 'crossRef')) {

@@ -1048,6 +1048,13 @@ test('numbers of sources and captions that have moved on are written, and others
   })
   expect(struck.xml).toContain(number(1))
   expect(struck.xml).not.toContain(number(2))
+
+  const gone =
+    '<w:del w:id="1" w:author="A"><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:delInstrText>SEQ Figure</w:delInstrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:delText>1</w:delText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:del>'
+  const received = await changed(wordFile(p(gone), p(words('Figure ') + number(2))), ({ content }) => {
+    content[1].content![1].attrs!.cached = '1'
+  })
+  expect(received.xml.replace(/<w:del .*?<\/w:del>|<[^>]*>/g, '').trim()).toBe('Figure 1')
 })
 
 test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {

@@ -61,7 +61,7 @@ const named = (element: XmlElement, ...names: string[]): XmlElement[] =>
     one.local === 'Fallback' ? [] : names.includes(one.local) ? [one] : named(one, ...names),
   )
 
-const codeOf = (element: XmlElement) =>
+export const codeOf = (element: XmlElement) =>
   element.local === 'fldSimple' ? attribute(element, 'instr') : textIn(element)
 
 const textOf = ({ element }: FileCell): string =>

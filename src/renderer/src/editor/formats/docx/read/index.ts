@@ -83,6 +83,7 @@ import {
   pageSettings,
   readColumns,
 } from './sections'
+import { sequencesIn } from './sequences'
 import { Sources } from './sources'
 import { baseLook, freeText, isUnhyphenated, readStyles } from './styles'
 import { isMostlyRtl } from './textSide'
@@ -103,7 +104,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
   if (reading.dialect.closesTops && !layout.fullPages) freeWholeBlocks(text)
-  const doc = withMadeTables(withOpenHeadings(text, layout), layout)
+  const doc = withMadeTables(withOpenHeadings(text, layout), layout, sequencesIn(file.body))
   const pages = pagesOf(file, reading, layout)
   const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
