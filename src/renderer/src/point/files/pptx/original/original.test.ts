@@ -26,7 +26,7 @@ import {
   type SlideData,
   textOf,
 } from '../../../model'
-import { addLayoutSlide, applyHeaderFooter, changeTheme, resizeSlides } from '../../../structure'
+import { addLayoutSlide, applyHeaderFooter, applyLayout, changeTheme, resizeSlides } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, WORDS, xfrm } from '../../../testing/pptx'
 import { changed } from '../../../testing/saving'
 import { packDeck, unpackDeck } from '../../nativeFormat'
@@ -908,6 +908,15 @@ test.skipIf(!existsSync(SHARED))(
     })
     const accent = data.look!.own!.accents[0].slice(1).toUpperCase()
     expect(new Set(fills)).toEqual(new Set(['accent1', accent]))
+  },
+)
+
+test.skipIf(!existsSync(SHARED))(
+  'points keep their bullets on a title slide, whose layout has none',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/OverlappingRelations.pptx')))
+    const { archive } = await changed(file, deck => applyLayout(deck, deck.ids()[1], 'title'))
+    expect(archive.text('ppt/slides/slide2.xml')!.match(/<a:buChar/g)).toHaveLength(2)
   },
 )
 

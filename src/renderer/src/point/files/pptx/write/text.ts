@@ -174,7 +174,9 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
     algn: isUsual ? undefined : sideOf(slide, el, paragraph, direction),
     rtl: direction && Number(direction === 'rtl'),
   }
-  const isOwn = list && (levels?.[level]?.plain || (bullet && bullet !== levels?.[level]?.bullet))
+  // Titles and subtitles have none from their layout.
+  const isPlainThere = el.ph !== 'body' || levels?.[level]?.plain
+  const isOwn = list && (isPlainThere || (bullet && bullet !== levels?.[level]?.bullet))
   const children = [
     list && room && space('a:spcBef', size * (room.before ?? 0)) + space('a:spcAft', size * room.after),
     (isPlain || isOwn || list?.type === 'orderedList') && bulletXml(paragraph, bullet),
