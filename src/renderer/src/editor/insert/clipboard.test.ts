@@ -321,15 +321,20 @@ test.each([
   },
 )
 
-test('a point that is moved from under another to below the list is its next item', () => {
-  const editor = openEditor()
-  const inner = '<ol><li><p>a</p></li><li><p>b</p></li></ol>'
-  editor.commands.setContent(`<ol data-list-style="multilevel"><li><p>one</p>${inner}</li></ol><p>text</p>`)
-  const { from, to } = lineWithEnd(editor.state.doc.resolve(placeOf(editor, 'a')))
-  cut(editor, from, to)(placeOf(editor, 'text'))
-  const lists = editor.state.doc.children.filter(({ type }) => type.name === 'orderedList')
-  expect(lists.map(list => list.children.map(({ textContent }) => textContent))).toEqual([['oneb', 'a']])
-})
+test.each(['', '<p></p>'])(
+  'a point that is moved from under another to below the list is its next item: %j',
+  empty => {
+    const editor = openEditor()
+    const inner = '<ol><li><p>a</p></li><li><p>b</p></li></ol>'
+    editor.commands.setContent(
+      `<ol data-list-style="multilevel"><li><p>one</p>${inner}</li></ol>${empty}<p>text</p>`,
+    )
+    const { from, to } = lineWithEnd(editor.state.doc.resolve(placeOf(editor, 'a')))
+    cut(editor, from, to)(placeOf(editor, 'text') - (empty ? 2 : 0))
+    const lists = editor.state.doc.children.filter(({ type }) => type.name === 'orderedList')
+    expect(lists.map(list => list.children.map(({ textContent }) => textContent))).toEqual([['oneb', 'a']])
+  },
+)
 
 test('bullets copied from under a numbered item on to the next one stay bullets', () => {
   const editor = openEditor()

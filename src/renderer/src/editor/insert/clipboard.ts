@@ -208,10 +208,11 @@ function linesIn(slice: Slice): Fragment | null {
 function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const { parent } = $from
-  const isAtStart =
-    empty && parent.isTextblock && !$from.parentOffset && (parent.content.size > 0 || isWhole(slice))
-  const several = slice.content.childCount > 1 ? linesIn(slice) : null
-  const lines = isAtStart ? (listIn(slice) ?? several ?? openListIn(slice)) : null
+  const isAtStart = empty && parent.isTextblock && !$from.parentOffset
+  // Others come into an empty line.
+  const areWhole = parent.content.size > 0 || isWhole(slice)
+  const several = areWhole && slice.content.childCount > 1 ? linesIn(slice) : null
+  const lines = isAtStart ? (listIn(slice) ?? several ?? (areWhole ? openListIn(slice) : null)) : null
   if (!lines || $from.parent.type.spec.code) return false
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (isItem(above) || !above.canReplace(index, index, lines)) return false
