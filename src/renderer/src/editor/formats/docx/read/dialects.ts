@@ -56,6 +56,8 @@ export interface Dialect {
   fillsOpenEnds: boolean
   /** A page break and the end of a section in one paragraph lead to the same new page. */
   endsPagesOnce: boolean
+  /** The text of one field may stand in several. */
+  repeatsFields: boolean
 }
 
 export const OWN: Dialect = {
@@ -86,6 +88,7 @@ export const OWN: Dialect = {
   fitsTables: true,
   fillsOpenEnds: false,
   endsPagesOnce: false,
+  repeatsFields: false,
 }
 
 export const WORD: Dialect = {
@@ -116,6 +119,7 @@ export const WORD: Dialect = {
   fitsTables: false,
   fillsOpenEnds: false,
   endsPagesOnce: false,
+  repeatsFields: false,
 }
 
 /** Begun here, and saved by another program since. */

@@ -73,6 +73,7 @@ import { mainPaper } from './paper'
 import { readThemeFonts } from './properties'
 import { gathered, type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
+import { dropRepeatedFields } from './repeatedFields'
 import {
   breakKind,
   coreProperties,
@@ -230,6 +231,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false, wasM
   const styles = readStyles(part('styles'), theme)
   const dialect = dialectOf(file)
   if (hasWholeText(part, dialect)) freeText(styles)
+  if (dialect.repeatsFields) dropRepeatedFields(body)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
   const mostlyRtl = wasMostlyRtl ?? isMostlyRtl(body, styles, part('settings'))
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
@@ -276,8 +278,12 @@ function dialectOf({ part }: WordFile): Dialect {
   const [writer = OWN_PROGRAM] = child(part('extended-properties'), 'Application')?.children ?? []
   const isBegunHere = attribute(part('theme'), 'name') === OWN_THEME
   if (isBegunHere && writer === OWN_PROGRAM) return OWN
-  const endsPagesOnce = String(writer).startsWith('LibreOffice')
-  return { ...(isBegunHere ? RESAVED : WORD), endsPagesOnce }
+  const isLibreOffice = String(writer).startsWith('LibreOffice')
+  return {
+    ...(isBegunHere ? RESAVED : WORD),
+    endsPagesOnce: isLibreOffice,
+    repeatsFields: isLibreOffice,
+  }
 }
 
 /** Whether the style of all text speaks for the pages that the document has here. */

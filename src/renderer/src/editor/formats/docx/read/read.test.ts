@@ -823,6 +823,23 @@ test('an exception that LibreOffice ends within a field ends with it', async () 
   expect(words.marks ?? []).toEqual([])
 })
 
+test.each([
+  ['هبة (موافق)', ['هبة ', '(', 'موافق', ')']],
+  ['هبة العمري', ['هبة العمري', '']],
+])('a field that LibreOffice repeats is there once: %s', async (answer, pieces) => {
+  const field = (...texts: string[]) =>
+    `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${texts.map(text => r(text)).join('')}</w:sdtContent></w:sdt>`
+  const repeated = pieces.map(piece => field(piece, answer)).join('')
+  const body = p(field(answer) + repeated + field('3') + field('33'))
+  const app = '<Properties><Application>LibreOffice/7.4</Application></Properties>'
+  const file = writeArchive([
+    { name: 'word/document.xml', content: `<w:document><w:body>${body}</w:body></w:document>` },
+    { name: 'docProps/app.xml', content: app },
+  ])
+  const { content } = await readDocx(file)
+  expect(content.content[0].content!.map(({ attrs }) => attrs!.value)).toEqual([answer, '3', '33'])
+})
+
 test('what was deleted in a note stays away', async () => {
   const { content } = await read(p('<w:r><w:footnoteReference w:id="2"/></w:r>'), {
     'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(`${r('kept')}<w:del>${r('gone')}</w:del>`)}</w:footnote></w:footnotes>`,
