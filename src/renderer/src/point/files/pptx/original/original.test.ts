@@ -256,6 +256,14 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
 
 const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
 
+test('lines of a new box are as far apart in the file as here, whatever its master has for them', async () => {
+  const { archive } = await changed(FILE, deck => {
+    deck.addEl(deck.ids()[0], { kind: 'text', x: 0, y: 0, w: 90, h: 90, text: textOf(['New']) })
+  })
+  const [, line] = /(<a:pPr(?:(?!<a:pPr).)*)<a:t>New/s.exec(archive.text('ppt/slide.xml')!)!
+  expect(line).toContain('<a:lnSpc><a:spcPct val="100000"/>')
+})
+
 test('what is new stands among the old, and what was deleted leaves nothing behind', async () => {
   const { archive, bytes, data } = await changed(FILE, deck => {
     const [first, second] = deck.all()

@@ -187,7 +187,7 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
 function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph
   if (slide.asLayout) return layoutProperties(slide, el, paragraph)
-  const { size = 18, lineHeight } = el
+  const { size = 18, lineHeight = slide.layout && 1 } = el // or its master's, as the room around them below
   const boxRtl = runsRightToLeft(slide, el)
   const direction = el.kind === 'table' ? cellDirection(plainText(node)) : lineDirection(node)
   const rtl = direction ? direction === 'rtl' : boxRtl
@@ -206,7 +206,6 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
   }
   const children = [
     lineHeight ? tag('a:lnSpc', {}, tag('a:spcPct', { val: Math.round(lineHeight * WHOLE) })) : '',
-    // Or its master's.
     (room || slide.layout) && space('a:spcBef', size * (room?.before ?? 0)),
     room
       ? space('a:spcAft', size * room.after)
