@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { paragraphExtensions } from '../paragraph'
 import { openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
 import { splitHistory } from '../undo/steps'
 import { ListNumbers } from './listNumbers'
@@ -90,4 +91,19 @@ test('what is left of a list whose levels are numbered together still is numbere
   at(editor, 'a').liftListItem('listItem').run()
   const [, left] = editor.state.doc.children
   expect([left.textContent, left.attrs.listStyle]).toEqual(['bc', 'multilevel'])
+})
+
+test('cells that are numbered together count on, also those that had begun anew each', () => {
+  const rows = ['a', 'b', 'c', 'd'].map(text => `<tr><td><p>${text}</p></td></tr>`).join('')
+  const editor = openEditor(`<table>${rows}</table>`, [...paragraphExtensions, ListNumbers])
+  for (const text of ['a', 'b', 'c']) off(editor, text)
+  const starts = () =>
+    editor.state.doc.child(0).children.map(({ firstChild }) => firstChild!.firstChild!.attrs.start)
+  expect(starts()).toEqual([1, 1, 1, undefined])
+  const [anchorCell, headCell] = ['a', 'd'].map(text => {
+    const $place = editor.state.doc.resolve(placeOf(editor, text))
+    return $place.before(3)
+  })
+  editor.chain().setCellSelection({ anchorCell, headCell }).toggleOrderedList().run()
+  expect(starts()).toEqual([1, 2, 3, 4])
 })

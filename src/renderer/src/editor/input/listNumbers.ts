@@ -147,7 +147,8 @@ function goingOn(
     const first = isCell(parent) ? firstInColumn(list) : null
     const before = first ?? (same ? same.before : list)
     const end = before && ends.get(before)
-    const start = end && end.run === run ? end.next : firstOf(first && !end ? first.node : node)
+    const start =
+      end && end.run === run ? end.next : firstOf(first && first !== list && !end ? first.node : node)
     if (start !== firstOf(node)) starts.set(pos, start)
     const next = { run, next: start + node.childCount }
     // Items that went elsewhere, as down a level, are not where the rest of their list ends.
