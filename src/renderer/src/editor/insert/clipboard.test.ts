@@ -90,6 +90,8 @@ test('other programs get the numbers of clauses, which this one counts itself', 
   expect(texts('two', 'end')).toEqual(['§2 two', '§3 three', 'en'])
   expect(texts('wo', 'three')).toEqual(['wo', '§3 th'])
   expect(texts('three', 'three')).toEqual(['th'])
+  editor.commands.setTextSelection(lineWithEnd(editor.state.doc.resolve(placeOf(editor, 'one'))))
+  expect(copied(editor).body.textContent).toBe('§1 one')
   const data = new DataTransfer()
   editor.commands.setTextSelection({ from: placeOf(editor, 'one'), to: placeOf(editor, 'end') })
   data.setData('text/html', copied(editor).body.innerHTML)

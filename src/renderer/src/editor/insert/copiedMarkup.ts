@@ -31,15 +31,19 @@ export function writeForOthers(view: EditorView, copied: HTMLElement): void {
   for (const cell of copied.querySelectorAll<HTMLElement>('td, th')) writeCell(cell)
 }
 
-/** Of headings and clauses: other programs count items alone. The first line may have been copied from its middle on. */
+/**
+ * Of headings and clauses: other programs count items alone. The first line may have been copied from its middle on, and of the
+ * last one only its beginning, as after three clicks on the line above it.
+ */
 function writeNumbers({ state: { doc, selection } }: EditorView, copied: HTMLElement): void {
   const lines = [...copied.querySelectorAll<HTMLElement>('[data-numbered]')]
   if (!lines.length || selection.$from.sameParent(selection.$to)) return
+  const { from, to } = selection
   const numbers = new LineNumbers()
   const shown: string[] = []
-  doc.nodesBetween(0, selection.to, ({ attrs, isTextblock, nodeSize }, pos) => {
+  doc.nodesBetween(0, to, ({ attrs, isTextblock, nodeSize }, pos) => {
     const number = attrs.numbered && numbers.next(attrs)
-    if (number && pos + nodeSize > selection.from) shown.push(selection.from > pos + 1 ? '' : number)
+    if (number && pos + nodeSize > from) shown.push(from > pos + 1 || to === pos + 1 ? '' : number)
     return !isTextblock
   })
   if (shown.length !== lines.length) return
