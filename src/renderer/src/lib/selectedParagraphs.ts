@@ -71,6 +71,13 @@ export function selectedParagraphs(selection: Selection): PlacedParagraph[] {
   return [...found].map(([pos, node]) => ({ pos, node }))
 }
 
+/** The same without those of tables, boxes and lists that stand between them. */
+export function paragraphsBeside(selection: Selection): PlacedParagraph[] {
+  const lines = selectedParagraphs(selection)
+  const starts = lines.map(({ pos }) => selection.$from.doc.resolve(pos).start())
+  return starts[0] === starts.at(-1) ? lines.filter((_, i) => starts[i] === starts[0]) : lines
+}
+
 /** In a cell or a box that does not hold the other place. */
 function isShutIn($place: ResolvedPos, other: number): boolean {
   const around = Array.from({ length: $place.depth }, (_, depth) => $place.node(depth + 1))

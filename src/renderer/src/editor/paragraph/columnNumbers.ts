@@ -60,8 +60,14 @@ export function countDown(tr: Transaction, areNew: boolean): void {
   }
 }
 
-/** The list at `pos` with those that count on from it or to it in the cells above and below. */
-export function listsOfColumn(doc: PmNode, pos: number): number[] {
+/** The lists at these places with those that count on from them or to them in the cells above and below. */
+export function listsOfColumns(doc: PmNode, places: readonly number[]): Set<number> {
+  const found = new Set<number>()
+  for (const pos of places) if (!found.has(pos)) for (const list of columnAround(doc, pos)) found.add(list)
+  return found
+}
+
+function columnAround(doc: PmNode, pos: number): number[] {
   const found = [pos]
   const $list = doc.resolve(pos)
   if (!isCell($list.parent)) return found

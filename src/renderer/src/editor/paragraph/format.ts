@@ -12,7 +12,13 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, TableMap } from '@tiptap/pm/tables'
 import { noteBegun } from '../../lib/listItems'
-import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
+import {
+  highlighted,
+  onHighlighted,
+  paragraphsBeside,
+  selectedParagraphs,
+  wholeParagraphs,
+} from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { becomeItemAbove, becomeItems, isFurtherLine } from '../input/listSeams'
@@ -33,7 +39,7 @@ import {
   withoutNumber,
   withoutRoom,
 } from '../styles'
-import { countDown, listsOfColumn } from './columnNumbers'
+import { countDown, listsOfColumns } from './columnNumbers'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
@@ -271,14 +277,14 @@ function numberLines({ tr }: CommandProps): true {
 }
 
 const areClauses = ({ selection }: Transaction) =>
-  selectedParagraphs(selection).every(({ node }) => isClause(node))
+  paragraphsBeside(selection).every(({ node }) => isClause(node))
 
 function leaveClauses({ tr }: CommandProps): true {
-  for (const line of selectedParagraphs(tr.selection)) leaveNumbers(tr, line)
+  for (const line of paragraphsBeside(tr.selection)) leaveNumbers(tr, line)
   return true
 }
 
-/** Whether the selected bullets stand right beside a clause, as one that was made of it does. */
+/** Whether the selected bullets are a whole list right beside a clause, as one that was made of it is. */
 function areBulletsBesideClause(tr: Transaction): boolean {
   const [pos, ...others] = wholeListsOf(tr)
   if (pos === undefined || others.length || !areItems(tr, 'bulletList')) return false
@@ -286,9 +292,9 @@ function areBulletsBesideClause(tr: Transaction): boolean {
   const end = pos + list!.nodeSize
   const { nodeAfter } = tr.doc.resolve(end)
   const lines = selectedParagraphs(tr.selection)
-  const isFirst = lines[0].pos === pos + 2
-  const isLast = lines.at(-1)!.pos + lines.at(-1)!.node.nodeSize === end - 2
-  return (isFirst && !!nodeBefore && isClause(nodeBefore)) || (isLast && !!nodeAfter && isClause(nodeAfter))
+  const last = lines.at(-1)!
+  const isWhole = lines[0].pos === pos + 2 && last.pos + last.node.nodeSize === end - 2
+  return isWhole && [nodeBefore, nodeAfter].some(node => node && isClause(node))
 }
 
 /** The number or bullet of a list comes in the place of a clause's own. */
@@ -618,7 +624,7 @@ export const ParagraphFormat = Extension.create({
           if (name === 'orderedList') {
             if (areClauses(tr)) return !dispatch || leaveClauses(props)
             if (dispatch && areBulletsBesideClause(tr)) props.commands.leaveItems()
-            if (dispatch && joinClauses(editor, tr, selectedParagraphs(tr.selection))) return true
+            if (dispatch && joinClauses(editor, tr, paragraphsBeside(tr.selection))) return true
           }
           const isDone = makeList(...list)(props)
           if (isDone && dispatch && name === 'orderedList') countDown(tr, true)
@@ -645,7 +651,7 @@ export const ParagraphFormat = Extension.create({
         onHighlighted(({ tr: { doc, selection }, tr, state, chain, editor }) => {
           // Clauses that have these numbers already stay in their list.
           const isOfClauses = list === 'orderedList' && (!allLevels || listStyle === 'multilevel')
-          if (isOfClauses && joinClauses(editor, tr, selectedParagraphs(selection), listStyle)) return true
+          if (isOfClauses && joinClauses(editor, tr, paragraphsBeside(selection), listStyle)) return true
           const steps = chain().command(clausesForList)
           const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
           const wereItems = listsOfItems(tr).size > 0
@@ -654,7 +660,7 @@ export const ParagraphFormat = Extension.create({
             .command(({ tr }) => {
               if (!wereItems) standApart(tr, doc, list, listStyle)
               const lists = [...listsAround(tr, list, allLevels)]
-              for (const pos of wereItems ? lists.flatMap(pos => listsOfColumn(tr.doc, pos)) : lists) {
+              for (const pos of wereItems ? listsOfColumns(tr.doc, lists) : lists) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
                 if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)
                   tr.setNodeAttribute(pos, 'bareFrom', NEVER_BARE)

@@ -702,6 +702,27 @@ test('words pasted over a heading, or behind others, look as typed ones do', () 
   expect(pasted).toEqual(typed)
 })
 
+test.each([
+  ['text over a table and bullets', 'text', 'end', '1.1 a, 1.2 text, cell, 1.3 b, • pay, • go, 1.4 end'],
+  ['the first of several bullets', 'pay', 'pay', '1.1 a, text, cell, 1.2 b, 1 pay, 2 go, end'],
+  ['all of them', 'pay', 'go', '1.1 a, text, cell, 1.2 b, 1.3 pay, 1.4 go, end'],
+])('cells and bullets among clauses that get numbers stay what they are: %s', (_name, from, to, expected) => {
+  const clause = (text: string) => `<p data-numbered="1|decimal,decimal|%1.%2">${text}</p>`
+  const table = '<table><tr><td><p>cell</p></td></tr></table>'
+  const bullets = '<ul><li><p>pay</p></li><li><p>go</p></li></ul>'
+  const content = `${clause('a')}<p>text</p>${table}${clause('b')}${bullets}<p>end</p>`
+  const editor = openEditor(content, [...paragraphExtensions, ...stylesExtensions])
+  editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 2 })
+  editor.commands.toggleOrderedList()
+  const numbers = new LineNumbers()
+  const shown = editor.state.doc.children.flatMap(({ type, attrs, children, textContent }) =>
+    type.name.endsWith('List')
+      ? children.map((item, i) => `${type.name === 'bulletList' ? '•' : i + 1} ${item.textContent}`)
+      : `${attrs.numbered ? numbers.next(attrs) : ''} ${textContent}`.trim(),
+  )
+  expect(shown.join(', ')).toBe(expected)
+})
+
 test('lines beside a quotation are quoted with it, and all are plain again together', () => {
   const quote = (...texts: string[]) => ({ type: 'blockquote', content: texts.map(text => paragraph(text)) })
   const content = [quote('a', 'b'), paragraph('c'), quote('d'), paragraph('e')]

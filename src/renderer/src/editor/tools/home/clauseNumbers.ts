@@ -1,6 +1,6 @@
 // The style of clauses' numbers: as in a list, all lines on a level have the same. Digits are those of all levels, since the numbers
 // may repeat these, as 1.1 does.
-import { selectedParagraphs } from '../../../lib/selectedParagraphs'
+import { paragraphsBeside } from '../../../lib/selectedParagraphs'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
 import { listOfLine, numberParts } from '../../schema/lineNumbers'
@@ -32,7 +32,7 @@ function withDigits(numbered: string, format: string): string {
 
 /** False where other lines than clauses of one list are selected. */
 export function styleClauses({ editor, actions }: EditorContext, style: string, allLevels = false): boolean {
-  const lines = selectedParagraphs(editor.state.selection).map(({ node }) => node)
+  const lines = paragraphsBeside(editor.state.selection).map(({ node }) => node)
   const list = lines.length ? listOfLine(lines[0].attrs) : ''
   if (!lines.length || !lines.every(line => isClause(line) && listOfLine(line.attrs) === list)) return false
   const levels = allLevels ? null : new Set(lines.map(({ attrs }) => numberParts(attrs.numbered).level))
