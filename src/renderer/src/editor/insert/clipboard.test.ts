@@ -426,6 +426,29 @@ test.each([
   expect(shown.filter(Boolean).join(' ')).toBe(expected)
 })
 
+test('lines pasted among clauses or at the top of a page: further ones of an item have no number, and the page begins there', () => {
+  const clause = '<p data-numbered="1|decimal,decimal|%1.%2">clause</p>'
+  const list = '<ol><li><p>one</p><p>more</p></li><li><p>two</p></li></ol>'
+  const editor = openEditor()
+  editor.commands.setContent(`${list}${clause}<p>x</p><p>y</p><p data-page-before="true"></p><p>end</p>`)
+  const paste = (from: string, to: string, at: number) => {
+    const clipboardData = new DataTransfer()
+    const send = (type: string) =>
+      editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
+    send('copy')
+    editor.commands.setTextSelection(at)
+    send('paste')
+  }
+  paste('x', 'y', placeOf(editor, 'end') - 2)
+  paste('one', 'two', placeOf(editor, 'clause'))
+  const shown = editor.state.doc.children.map(
+    ({ attrs, textContent }) =>
+      `${attrs.numbered ? '§' : ''}${attrs.pageBreakBefore ? '/' : ''}${textContent}`,
+  )
+  expect(shown).toEqual(['onemoretwo', '§one', 'more', '§tclause', 'x', 'y', '/x', 'y', 'end'])
+})
+
 test('headings of another document look as the styles of the one that they come into set theirs', () => {
   const opened = (content: NodeJson[], line?: object) => {
     const editor = openEditor(content)

@@ -20,18 +20,22 @@ function asItems({ content, openStart, openEnd }: Slice, $at: ResolvedPos): Slic
   return new Slice(Fragment.from(list), openStart && openStart + 2, openEnd && openEnd + 2)
 }
 
-/** The lines of lists as clauses like the one of the caret, and those under others on the levels below it. */
+/**
+ * Items as clauses like the one of the caret, and those under others on the levels below it. Further lines of an item stand under its
+ * words, without a number.
+ */
 function asClauses(editor: Editor, { content, openStart, openEnd }: Slice, $at: ResolvedPos): Slice {
   const lines: PmNode[] = []
   const add = (nodes: readonly PmNode[], level: number) => {
-    for (const node of nodes) {
+    nodes.forEach((node, i) => {
       if (isNumbered(node)) for (const { children } of node.children) add(children, level + 1)
-      else lines.push(level < 0 ? node : asClause(node, level))
-    }
+      else lines.push(level < 0 ? node : inItem(node, level, i > 0))
+    })
   }
-  const asClause = (line: PmNode, level: number) => {
+  const inItem = (line: PmNode, level: number, isFurther: boolean) => {
     const number = clauseOnLevel(editor, $at.before(), level)
-    return line.type.create({ ...line.attrs, ...number }, line.content, line.marks)
+    const attrs = isFurther ? { indent: number.indent } : number
+    return line.type.create({ ...line.attrs, ...attrs }, line.content, line.marks)
   }
   add(content.content, -1)
   return new Slice(Fragment.from(lines), openStart && 1, openEnd && 1)
@@ -53,6 +57,12 @@ function numberedAt(editor: Editor, slice: Slice, $at: ResolvedPos): Slice {
   const areItems = lines.some(isNumbered) && areNumbered(lines)
   return areItems && isClause($at.parent) ? asClauses(editor, slice, $at) : slice
 }
+
+/** A page that the empty line begins still begins there. */
+const inPlaceOf = ({ attrs }: PmNode, line: PmNode) =>
+  attrs.pageBreakBefore
+    ? line.type.create({ ...line.attrs, pageBreakBefore: true }, line.content, line.marks)
+    : line
 
 export const PastedNumbers = Extension.create({
   name: 'pastedNumbers',
@@ -81,7 +91,7 @@ export const PastedNumbers = Extension.create({
             const isTracked = editor.storage.trackChanges?.enabled
             const { firstChild, childCount } = slice.content
             return isEmpty && !isTracked && slice.openStart === 1 && childCount > 1 && isText(firstChild!)
-              ? new Slice(slice.content, 0, slice.openEnd)
+              ? new Slice(slice.content.replaceChild(0, inPlaceOf(parent, firstChild!)), 0, slice.openEnd)
               : numberedAt(editor, slice, $from)
           },
         },
