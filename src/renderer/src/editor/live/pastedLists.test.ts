@@ -76,4 +76,9 @@ test.each<[string, NumberLevel[], [string, number?][], string, string]>([
   press(editor, 'Tab')
   expect(shown()).toBe(moved)
   expect(readLayout(ydoc).numberLevels!.filter(({ under }) => under)).toHaveLength(here.length ? 1 : 0)
+  const { length } = readLayout(ydoc).numberLevels!
+  editor.commands.setTextSelection(placeOf(editor, 'end'))
+  send(editor, 'paste')
+  expect(shown()).toMatch(/1\.2 rent, 1\.3 fee, end$|١\.٣ rent, ١\.٤ fee, end$/)
+  expect(readLayout(ydoc).numberLevels).toHaveLength(length)
 })

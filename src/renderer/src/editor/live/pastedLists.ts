@@ -38,7 +38,9 @@ function fittedLists(
   const lines = numberedIn(content)
   for (const name of new Set(levels.map(listOfLine))) {
     const [own, known] = [levels, here].map(all => all.filter(level => listOfLine(level) === name))
-    if (own.every(level => known.some(({ numbered }) => numbered === level.numbered))) continue
+    const isHere = (list: string) =>
+      own.every(({ numbered }) => here.some(one => listOfLine(one) === list && one.numbered === numbered))
+    if (isHere(name)) continue
     const used = new Set(
       lines.flatMap(({ attrs = {} }) => (listOfLine(attrs) === name ? depthOf(attrs) : [])),
     )
@@ -50,12 +52,13 @@ function fittedLists(
       })
       continue
     }
+    // Its clauses that came before have brought it already.
     let free = name
-    for (let i = 1; known.length && here.some(level => listOfLine(level) === free); i++)
+    for (let i = 1; here.some(level => listOfLine(level) === free) && !isHere(free); i++)
       free = `${name || 'list'}_${i}`
     const numberList = free || undefined
     // Text under the headings here begins as before.
-    added.push(...own.map(({ under: _under, ...level }) => ({ ...level, numberList })))
+    if (!isHere(free)) added.push(...own.map(({ under: _under, ...level }) => ({ ...level, numberList })))
     if (free !== name) change.set(name, attrs => ({ ...attrs, numberList }))
   }
   const fitted = (node: NodeJson): NodeJson => ({
