@@ -148,8 +148,10 @@ test.each([
     for (const { book, sheet } of people) {
       const record = [4, 5].find(r => String(sheet.cell(r, 0)?.v).startsWith('ann'))!
       const sums = [sheet.cell(last, 1), sheet.cell(0, 6), book.sheets()[1].cell(0, 0)].map(cell => cell?.f)
-      expect([rangeName(listOf(sheet)!.range), ...sums]).toEqual([
+      const ranges = [listOf(sheet)!, sheet.field('filter')!].map(({ range }) => rangeName(range))
+      expect([...ranges, ...sums]).toEqual([
         `A1:D${last + 1}`,
+        `A1:D${last}`,
         `=SUBTOTAL(109,B2:B${last})`,
         `=B${record + 1}`,
         `=SUM(Sheet1!B2:B${last})`,

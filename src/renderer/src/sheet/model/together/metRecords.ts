@@ -12,6 +12,7 @@ import { listHolding } from '../lists/lists'
 import { inAllColumns, joinLists, type Reader, tellsEnd } from '../lists/newRecords'
 import { recordTest } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
+import { dataRows, ownsFilter } from '../lists/tables'
 import type { CellKey, CellRange } from '../records'
 import { filledIn, isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
@@ -188,6 +189,17 @@ function joinFollowing(
     // The formulas of each record come from its writer, and go with it.
     if (last > list.records.bottom) book.ydoc.transact(() => setRecords(book, sheet, list, last), MERGE)
   }
+  endFilter(book, sheet)
+}
+
+/** A table and its filter may each have come from another writer: the filter ends with the records, above the totals. */
+function endFilter(book: Workbook, sheet: Sheet): void {
+  const filter = sheet.field('filter')
+  const table = [...(sheet.peek('tables')?.values() ?? [])].find(({ range }) => ownsFilter(sheet, range))
+  if (!filter || !table?.totals) return
+  const range = { ...filter.range, bottom: dataRows(table).bottom }
+  if (range.bottom !== filter.range.bottom)
+    book.ydoc.transact(() => book.setSheet(sheet.id, { filter: { ...filter, range } }), MERGE)
 }
 
 /** Such formulas on all sheets. They name one of the rows, by its number. */
