@@ -34,6 +34,7 @@ import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
 import { type FileWithSources, lineLists, readAgain, readWithSources, sourceParts } from '../read'
+import { withFieldsOnce } from '../read/repeatedFields'
 import { addSourcesPart, docxPackage, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
@@ -171,7 +172,10 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const whole = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const referred = withoutLostReferences(file.document, setup.text(whole, input.doc))
   const settled = withLinesInBookmarks(file.document, referred)
-  const document = settled === file.document ? settled : withoutHollowChanges(settled)
+  const isSame = settled === file.document
+  const once =
+    isSame || !file.reading.dialect.repeatsFields ? settled : withFieldsOnce(settled, file.document)
+  const document = isSame ? settled : withoutHollowChanges(once)
   const again = await readAgain(file, document)
   if (!holds(withResultTexts(again), { ...input, doc: withResultTexts(input.doc) }))
     throw new Error('the changed file reads otherwise')

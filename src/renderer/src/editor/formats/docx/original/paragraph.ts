@@ -424,6 +424,7 @@ function withMarksFirst(before: readonly NodeJson[], after: readonly NodeJson[])
 function unbound(elements: readonly XmlElement[], paragraph: XmlElement): XmlElement[] {
   const was = new Map(allNamed(paragraph, 'sdt').map(one => [child(one, 'sdtPr'), wordsIn(one)]))
   const settled = (one: XmlElement): XmlElement => {
+    if (one.local === 'sdtPr') return one
     const children = one.children.map(inner => (typeof inner === 'string' ? inner : settled(inner)))
     const words = one.local === 'sdt' ? was.get(child(one, 'sdtPr')) : undefined
     const isOther = words !== undefined && words !== wordsIn(one)

@@ -223,3 +223,26 @@ test('prompts of a cover still wait for words, and one that was written over wai
     expect(waiting(xml)).toEqual(['name'])
   }
 })
+
+test('a field that LibreOffice has repeated is there once in the file when its answer, or a word beside it, is changed', async () => {
+  const run = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`
+  const field = (words: string) =>
+    `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${run(words)}</w:sdtContent></w:sdt>`
+  const fields = ['هبة', 'هبةهبة', 'هبة'].map(field).join('')
+  const file = resaved(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: [p('نص')] } }), xml =>
+    xml.replace('<w:body>', `$&<w:p>${run('الاسم: ')}${fields}</w:p>`),
+  )
+  const answered = await changed(file, doc => {
+    const [, control] = doc.content[0].content!
+    control.attrs = { ...control.attrs, value: 'ليلى' }
+  })
+  const reworded = await changed(file, doc => replace(doc, 'الاسم', 'اسمك'))
+  for (const [{ xml }, answer] of [
+    [answered, 'ليلى'],
+    [reworded, 'هبة'],
+  ] as const) {
+    expect(xml.match(/<w:sdt>/g)).toHaveLength(1)
+    expect(xml).toContain(answer)
+    expect(xml).toContain('<v:oval')
+  }
+})

@@ -73,7 +73,6 @@ import { mainPaper } from './paper'
 import { readThemeFonts } from './properties'
 import { gathered, type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
-import { dropRepeatedFields } from './repeatedFields'
 import {
   breakKind,
   coreProperties,
@@ -231,7 +230,6 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false, wasM
   const styles = readStyles(part('styles'), theme)
   const dialect = dialectOf(file)
   if (hasWholeText(part, dialect)) freeText(styles)
-  if (dialect.repeatsFields) dropRepeatedFields(body)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
   const mostlyRtl = wasMostlyRtl ?? isMostlyRtl(body, styles, part('settings'))
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)

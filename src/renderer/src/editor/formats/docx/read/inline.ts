@@ -28,6 +28,7 @@ import { noteContent } from './notes'
 import { OpenFields } from './openFields'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
 import { inside, lineAt, type Reading } from './reading'
+import { withoutRepeats } from './repeatedFields'
 import { revisionFrom } from './revisions'
 import { signText } from './symbols'
 
@@ -170,8 +171,8 @@ class InlineReader {
     return this.isMuted || this.fields.isHiding
   }
 
-  walk(element: XmlElement): void {
-    for (const inner of element.children) {
+  walk({ children }: XmlElement): void {
+    for (const inner of this.reading.dialect.repeatsFields ? withoutRepeats(children) : children) {
       if (typeof inner === 'string') continue
       this.source = inner
       if (inner.local === 'commentRangeStart') this.noteUnseen(attribute(inner, 'id'))

@@ -6,36 +6,65 @@ import { allNamed, child } from './elements'
 
 const EDGES = ['permStart', 'permEnd', 'commentRangeStart', 'commentRangeEnd', 'bookmarkStart', 'bookmarkEnd']
 
-type Child = XmlElement['children'][number] | undefined
-const isField = (node: Child): node is XmlElement => typeof node === 'object' && node.local === 'sdt'
+type Children = XmlElement['children']
+const isField = (node?: Children[number]): node is XmlElement =>
+  typeof node === 'object' && node.local === 'sdt' && !allNamed(node, 'p').length
 const textOf = (field: XmlElement) =>
   allNamed(child(field, 'sdtContent') ?? field, 't')
     .map(textIn)
     .join('')
 
-/** How many fields behind the first only repeat it: two at least, so that 3 and 33 side by side stay two answers. */
-function repeatsOf(first: XmlElement, after: readonly Child[]): number {
-  const whole = textOf(first)
-  let parts = ''
+/** How many fields only repeat the one there: two at least, so that 3 and 33 side by side stay two answers. */
+function repeatsOf(children: Children, first: number): number {
+  const whole = isField(children[first]) ? textOf(children[first]) : ''
+  let left = whole
   let count = 0
-  for (const next of whole ? after : []) {
+  while (whole) {
+    const next = children[first + count + 1]
     const text = isField(next) ? textOf(next) : ''
-    if (!text.endsWith(whole) || !whole.startsWith(parts + text.slice(0, -whole.length))) break
-    parts += text.slice(0, -whole.length)
+    const piece = text.slice(0, -whole.length)
+    if (!text.endsWith(whole) || !left.startsWith(piece) || (left && !piece)) break
+    left = left.slice(piece.length)
     count++
+    if (!piece) break // ends some of them
   }
-  return parts === whole && count > 1 ? count : 0
+  return !left && count > 1 ? count : 0
 }
 
-/** Leaves each field once, and where ranges begin and end. */
-export function dropRepeatedFields({ children }: XmlElement): void {
+/** With each field once, and where ranges begin and end in its repeats. */
+export function withoutRepeats(children: Children): Children {
+  const kept: Children = []
   for (let i = 0; i < children.length; i++) {
-    const node = children[i]
-    if (typeof node === 'string') continue
-    const count = isField(node) ? repeatsOf(node, children.slice(i + 1)) : 0
-    if (count) {
-      const repeats = children.slice(i + 1, i + 1 + count) as XmlElement[]
-      children.splice(i + 1, count, ...repeats.flatMap(field => allNamed(field, ...EDGES)))
-    } else dropRepeatedFields(node)
+    kept.push(children[i])
+    const count = repeatsOf(children, i)
+    const repeats = children.slice(i + 1, i + 1 + count) as XmlElement[]
+    kept.push(...repeats.flatMap(field => allNamed(field, ...EDGES)))
+    i += count
   }
+  return kept
+}
+
+/** A changed text of the file without the repeats that `was` has: they would still say what a field held before. */
+export function withFieldsOnce(now: XmlElement, was: XmlElement): XmlElement {
+  // A field may be a copy by now; its properties are not.
+  const gone = new Set<XmlElement>()
+  const find = ({ children }: XmlElement) => {
+    const kept = new Set(withoutRepeats(children))
+    for (const one of children) {
+      if (typeof one === 'string') continue
+      if (kept.has(one)) find(one)
+      else gone.add(child(one, 'sdtPr') ?? one)
+    }
+  }
+  find(was)
+  const settled = (element: XmlElement): XmlElement => {
+    const children = element.children.flatMap((one): Children => {
+      if (typeof one === 'string') return [one]
+      return gone.has(child(one, 'sdtPr') ?? one) ? allNamed(one, ...EDGES) : [settled(one)]
+    })
+    const isSame =
+      children.length === element.children.length && children.every((one, i) => one === element.children[i])
+    return isSame ? element : { ...element, children }
+  }
+  return gone.size ? settled(now) : now
 }
