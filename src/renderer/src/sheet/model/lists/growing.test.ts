@@ -491,6 +491,38 @@ test('each of several new months, put in one after the other, is in the sums of 
   }
 })
 
+test('a new month in a long list has the totals of its groups and of all, and what is worked out from them', () => {
+  const group = (first: number, count: number): Typed[][] => [
+    ...Array.from({ length: count }, (_, i): Typed[] => [
+      'x',
+      5,
+      i % 50 ? 5 : null,
+      `=SUM(B${first + i}:C${first + i})`,
+    ]),
+    [
+      'group',
+      ...['B', 'C'].map(c => `=SUM(${c}${first}:${c}${first + count - 1})`),
+      `=SUM(B${first + count}:C${first + count})`,
+    ],
+  ]
+  const { book, sheet } = bookOf([
+    ['name', 'Jan', 'Feb', 'all'],
+    ...group(2, 3),
+    ...group(6, 300),
+    ['all', '=SUM(B2:B306)/2', '=SUM(C2:C306)/2', '=SUM(D2:D306)/2'],
+  ])
+  shiftCells(book, sheet, 'cols', 3, 1)
+  put(book, sheet, [['Mar']], 0, 3)
+  joinLists(book, sheet, CALC, range('D1'))
+  put(book, sheet, [[7]], 7, 3)
+  joinLists(book, sheet, CALC, range('D8'))
+  expect([5, 306, 307].map(row => typedIn(sheet)[row - 1].slice(3))).toEqual([
+    ['=SUM(D2:D4)', '=SUM(B5:D5)'],
+    ['=SUM(D6:D305)', '=SUM(B306:D306)'],
+    ['=SUM(D2:D306)/2', '=SUM(E2:E306)/2'],
+  ])
+})
+
 test('days that are put in at the end of a month are counted, coloured and checked like those before them', () => {
   const counts = (r: number) => [`=COUNTIF($B${r}:$D${r},E$2)`, `=COUNTIF($B${r}:$D${r},F$2)`]
   const { book, sheet } = bookOf([

@@ -11,8 +11,8 @@ import type { WasFilled } from './filledBefore'
 import { setColumns } from './growth'
 import { withoutSums } from './sumsBeside'
 
-/** Rows of a new column above its total. */
-const MOST_SUMMED = 200
+/** Rows between those whose sums have a new column and its total. */
+const MOST_BETWEEN = 200
 
 /** Each table takes in the columns whose headings were written right beside its own. */
 export function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
@@ -112,7 +112,8 @@ export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasF
       }
     }
     if (!summed.length) continue
-    if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotal(sheet, r, c)
+    const rows = { top: Math.min(...summed), bottom: Math.max(...summed) }
+    if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotals(sheet, rows, c)
     widenRules(book, sheet, summed, left - 1, right)
   }
 }
@@ -176,33 +177,37 @@ function continuesHeadings(sheet: Sheet, r: number, c: number, along = [c]): boo
   )
 }
 
-/** Whether a formula reads several rows of its own column, with that one. */
-function addsUp(formula: string, r: number, c: number): boolean {
+/** Some rows one below the other. */
+type Rows = Pick<CellRange, 'top' | 'bottom'>
+
+/** Whether a formula reads several rows of its own column, and one of these with them. */
+function addsUp(formula: string, rows: Rows, c: number): boolean {
   let isFound = false
   rewriteRefs(formula, reference => {
     const { top, left, bottom, right } = reference.range
     const isColumn = !reference.context?.length && left === c && right === c
-    isFound ||= isColumn && Number(top) < Number(bottom) && Number(top) <= r && Number(bottom) >= r
+    isFound ||=
+      isColumn && Number(top) < Number(bottom) && Number(top) <= rows.bottom && Number(bottom) >= rows.top
     return reference
   })
   return isFound
 }
 
-/** Gives a new column, of which a row was written, the totals that the columns beside it have below, perhaps under an empty row. */
-function continueTotal(sheet: Sheet, r: number, c: number): void {
+/** Gives a new column the totals that the columns beside it have among these rows and below, perhaps under an empty row. */
+function continueTotals(sheet: Sheet, rows: Rows, c: number): void {
   let isApart = false
-  for (let row = r + 1; row <= r + MOST_SUMMED; row++) {
+  for (let row = rows.top; row <= rows.bottom + MOST_BETWEEN; row++) {
     const [before, after] = [c - 1, c + 1].map(at => sheet.cell(row, at))
     if (!isFilled(before)) {
       if (isApart) return
-      isApart = true
+      isApart = row > rows.bottom
       continue
     }
     const f = before!.f && moveFormula(before!.f, 0, 1)
     const own = sheet.cell(row, c)
     const isLike = (cell: CellRecord | undefined, across: number) =>
       !!cell?.f && moveFormula(cell.f, 0, across) === f
-    const isShared = isLike(after, -1) || (isLike(sheet.cell(row, c - 2), 2) && addsUp(f!, r, c))
+    const isShared = isLike(after, -1) || (isLike(sheet.cell(row, c - 2), 2) && addsUp(f!, rows, c))
     if (!f || !isShared || isFilled(own)) continue
     sheet.cells.set(key(row, c), { ...own, ...(before!.s && { s: before!.s }), f })
   }
