@@ -5,6 +5,7 @@ import { inRange, listOf, matching, NEEDED, recordWith } from '../../../../../co
 export interface HeadingNumber {
   level: number // 1 to 6
   numbered: string
+  numberList?: string
   numberLook?: string
   indent?: number
   textIndent?: number
@@ -24,6 +25,7 @@ export interface NumberLevel {
 }
 
 const NUMBERED = matching(/^\d\|[a-z,]{0,200}\|.{0,100}$/i)
+const NUMBER_LIST = matching(/^\w{1,60}$/)
 const NUMBER_LOOK = matching(/^[\w #.]{1,60}$/)
 const ROOM = inRange(-500, 800)
 
@@ -33,7 +35,7 @@ export const cleanNumberLevels = listOf(
       heading: inRange(1, 6),
       under: listOf(inRange(1, 6)),
       numbered: NUMBERED,
-      numberList: matching(/^\w{1,60}$/),
+      numberList: NUMBER_LIST,
       numberLook: NUMBER_LOOK,
       indent: ROOM,
       textIndent: ROOM,
@@ -47,6 +49,7 @@ export const cleanHeadingNumbers = listOf(
     {
       level: inRange(1, 6),
       numbered: NUMBERED,
+      numberList: NUMBER_LIST,
       numberLook: NUMBER_LOOK,
       indent: ROOM,
       textIndent: ROOM,

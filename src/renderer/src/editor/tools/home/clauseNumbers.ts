@@ -1,5 +1,7 @@
 // The style of clauses' numbers: as in a list, all lines on a level have the same. Digits are those of all levels, since the numbers
 // may repeat these, as 1.1 does.
+
+import type { Attrs } from '@tiptap/pm/model'
 import { paragraphsBeside } from '../../../lib/selectedParagraphs'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
@@ -25,9 +27,12 @@ function restyled(numbered: string, style: string, levels: ReadonlySet<number> |
   return [level, changed, isStyled(level) ? label : text].join('|')
 }
 
-function withDigits(numbered: string, format: string): string {
+/** Where digits take the place of others, numbers as 1.1 go on repeating those above. */
+function withDigits(numbered: string, style: string, levels: ReadonlySet<number>): string {
   const { level, formats, text } = numberParts(numbered)
-  return [level, formats.map(one => (DIGITS.includes(one) ? format : one)), text].join('|')
+  const { format } = formOfLevel(style, 0)
+  const changed = [level, formats.map(one => (DIGITS.includes(one) ? format : one)), text].join('|')
+  return /%\d.*%\d/.test(text) ? changed : restyled(changed, style, levels)
 }
 
 /** False where other lines than clauses of one list are selected. */
@@ -40,7 +45,7 @@ export function styleClauses({ editor, actions }: EditorContext, style: string, 
   const areDigits =
     levels && [format, ...lines.map(({ attrs }) => formatOf(attrs))].every(one => DIGITS.includes(one))
   const change = (numbered: string) =>
-    areDigits ? withDigits(numbered, format) : restyled(numbered, style, levels)
+    areDigits ? withDigits(numbered, style, levels) : restyled(numbered, style, levels)
   const { tr } = editor.state
   const places = new Map<number, string>()
   tr.doc.descendants(({ attrs, isTextblock }, pos) => {
@@ -48,7 +53,7 @@ export function styleClauses({ editor, actions }: EditorContext, style: string, 
     return !isTextblock
   })
   if ([...places.values()].every(numbered => change(numbered) === numbered)) return true
-  const { numberLevels = [] } = actions.layout
+  const { numberLevels = [], headingNumbers } = actions.layout
   // In a Word file they leave its list for one of their own: so it has a name of its own, too.
   const taken = new Set(numberLevels.map(listOfLine))
   let numberList = list
@@ -59,9 +64,16 @@ export function styleClauses({ editor, actions }: EditorContext, style: string, 
       tr.setNodeAttribute(pos, 'numberList', numberList)
     }
     editor.view.dispatch(tr)
-    const own = numberLevels.filter(level => listOfLine(level) === list)
-    const added = own.map(level => ({ ...level, numberList, numbered: change(level.numbered) }))
+    const isOwn = (level: Attrs) => listOfLine(level) === list
+    const moved = <Level extends { numbered: string }>(level: Level) => ({
+      ...level,
+      numberList,
+      numbered: change(level.numbered),
+    })
     // New text under a heading begins with the first of them.
-    actions.setLayout({ numberLevels: [...added, ...numberLevels] })
+    actions.setLayout({
+      numberLevels: [...numberLevels.filter(isOwn).map(moved), ...numberLevels],
+      ...(headingNumbers && { headingNumbers: headingNumbers.map(one => (isOwn(one) ? moved(one) : one)) }),
+    })
   })
 }
