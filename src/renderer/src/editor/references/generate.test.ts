@@ -189,6 +189,28 @@ test('a list of sources out of a file follows its text, also with a work that no
   expect(titles()).toEqual(['[1] The one', '[2] The three', '[3] The two'])
 })
 
+test('a list of sources that is sorted by name keeps the order that somebody gave it, and names nothing new', () => {
+  const sources = ['Zoo', 'Ant', 'An'].map(tag => ({ ...emptySource(), tag, title: `The ${tag}` }))
+  const ydoc = new Y.Doc()
+  for (const source of sources) writeSource(ydoc, source)
+  const context = { ydoc, layout: () => ({ citationStyle: 'apa' }) }
+  const made = openEditor([paragraph(cite('Ant'), cite('Zoo'))])
+  setReferenceContext(made, context)
+  const rows = rowsFor(made, bibliography()).map(({ attrs, ...row }) => {
+    const { made: _, ...gen } = JSON.parse(attrs!.gen)
+    return { ...row, attrs: { ...attrs, gen: JSON.stringify(gen) } }
+  })
+  const text = { type: 'doc' as const, content: [...made.getJSON().content!, ...rows.toReversed()] }
+  const settings = { importedSources: sources, citationStyle: 'apa' }
+  const editor = openEditor(withMadeTables(text as DocumentJson, settings).content)
+  setReferenceContext(editor, context)
+  const titles = () =>
+    editor.state.doc.children.slice(1).map(({ textContent }) => textContent.match(/The \w+/)?.[0])
+  expect([followTables(editor), titles()]).toEqual([0, ['The Zoo', 'The Ant']])
+  editor.commands.deleteRange({ from: 1, to: 2 })
+  expect(titles()).toEqual(['The Zoo'])
+})
+
 test('a list of sources out of a file has the numbers that its text has by now, each with its work', () => {
   const cited = (tag: string, cached: string): NodeJson => ({ type: 'citation', attrs: { tag, cached } })
   const entry = (...text: (string | NodeJson)[]): NodeJson => ({

@@ -3,7 +3,7 @@
 
 import { Node as PmNode } from '@tiptap/pm/model'
 import { type DocumentJson, documentSchema, type NodeJson } from '../../schema'
-import { styleNamed } from './citationStyles'
+import { isNumeric, styleNamed } from './citationStyles'
 import { citedTags } from './cited'
 import type { CitationSource } from './sources'
 import { tableRows } from './tableRows'
@@ -36,6 +36,10 @@ function isShuffled(shown: readonly string[], now: readonly string[]): boolean {
   return was.join('\n') !== is.join('\n') && was.sort().join('\n') === is.sort().join('\n')
 }
 
+/** Whether its rows run in the order of the text. All others are sorted, or stand as somebody has put them. */
+const runsAsText = ({ kind }: GeneratedTableSpec, style: string): boolean =>
+  kind === 'figures' || (kind === 'bibliography' && isNumeric(style))
+
 const OUT_OF_DATE = '-' // no sign of words
 
 interface FileSettings {
@@ -57,13 +61,21 @@ function withUncited(
   { sources, cited }: Pick<TableInput, 'sources' | 'cited'>,
 ): GeneratedTableSpec {
   if (spec.kind !== 'bibliography') return spec
-  const entries = rows.map(wordsOf)
-  const placeOf = ({ title }: CitationSource) =>
-    title ? entries.findIndex(entry => entry.includes(title)) : -1
-  const uncited = sources.filter(source => !cited.includes(source.tag) && placeOf(source) >= 0)
-  if (!uncited.length) return spec
-  const inOrder = uncited.sort((a, b) => placeOf(a) - placeOf(b))
-  return { ...spec, uncited: inOrder.map(({ tag }) => tag).join(' ') }
+  const isCited = ({ tag }: CitationSource) => cited.includes(tag)
+  const others = sources.filter(source => !isCited(source))
+  const listed = sourcesIn(rows.map(wordsOf), [...sources.filter(isCited), ...others])
+  const uncited = listed.filter(source => others.includes(source))
+  return uncited.length ? { ...spec, uncited: uncited.map(({ tag }) => tag).join(' ') } : spec
+}
+
+/** The source of each entry that names one. A title may be part of a longer one; of two works with one title the first comes first. */
+function sourcesIn(entries: readonly string[], sources: readonly CitationSource[]): CitationSource[] {
+  const found = new Map<number, CitationSource>()
+  for (const source of sources.toSorted((a, b) => b.title.length - a.title.length)) {
+    const at = entries.findIndex((entry, i) => !found.has(i) && source.title && entry.includes(source.title))
+    if (at >= 0) found.set(at, source)
+  }
+  return entries.flatMap((_, i) => found.get(i) ?? [])
 }
 
 /**
@@ -100,8 +112,8 @@ export function withMadeTables(
       const rows = rowsOf(input, spec)
       const isLonger = rows.length < shown.length
       const isWhole = !isLonger || (spec.kind === 'figures' && sequences.get(spec.label) === rows.length)
-      const isOld = isLonger || isShuffled(shown.map(wordsOf), rows)
-      const sign = isWhole ? (isOld ? OUT_OF_DATE : signOf(rows.join('\n'))) : ''
+      const isMoved = runsAsText(spec, input.style) && isShuffled(shown.map(wordsOf), rows)
+      const sign = isWhole ? (isLonger || isMoved ? OUT_OF_DATE : signOf(rows.join('\n'))) : ''
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))
     }
     return { ...block, attrs: { ...block.attrs, gen: made.get(given.id) } }
