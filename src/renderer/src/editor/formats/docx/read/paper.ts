@@ -14,6 +14,7 @@ interface Paper {
   size: number[]
   section: XmlElement
   words: number
+  /** On pages that lie on their side: they may do so for a wide table, which holds most words of a template. */
   inTables: number
 }
 
@@ -25,12 +26,12 @@ export function mainPaper(body: XmlElement): MainPaper {
   for (const element of blocksIn(body)) {
     const lines = element.local === 'p' ? [element] : allNamed(element, 'p')
     const count = lines.reduce((sum, p) => sum + wordCount(p), 0)
-    // Pages that lie on their side for a wide table may hold most words of a template.
     if (element.local === 'tbl') inTables += count
     else words += count
     const section = element.local === 'sectPr' ? element : child(child(element, 'pPr'), 'sectPr')
     if (!section) continue
     const size = ['w', 'h'].map(side => pixels(attribute(child(section, 'pgSz'), side)) ?? 0)
+    if (size[0] <= size[1]) [words, inTables] = [words + inTables, 0]
     const same = papers.find(paper => paper.size.every((side, i) => Math.abs(side - size[i]) <= NEAR))
     if (same) Object.assign(same, { section, words: same.words + words, inTables: same.inTables + inTables })
     else if (size[0] && size[1]) papers.push({ size, section, words, inTables })

@@ -854,6 +854,10 @@ test('the paper is that of most of the running text, and the other one is named'
     const { layout, warnings } = await read(p(r('a b c'), paper(11906, 16838)) + annex + paper(16838, 11906))
     expect([layout.orientation, warnings]).toEqual(['portrait', [LIMITS.otherPaper]])
   }
+  const { layout } = await read(
+    table + p('', paper(11906, 16838)) + p(r('Its annex')) + table + paper(16838, 11906),
+  )
+  expect(layout.orientation).toBe('portrait')
 })
 
 test.each([
