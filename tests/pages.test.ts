@@ -951,6 +951,31 @@ test('all lines below are numbered anew when a row with numbered lines is delete
   expect(after).toEqual(before.slice(0, -1))
 })
 
+test('a number shows the first one of a level above that no line stands on', async () => {
+  const forms = ['lowerLetter', 'upperRoman']
+  const clauses = forms.flatMap(form =>
+    [1, 0, 1].map(level =>
+      paragraph('clause', {
+        numbered: level ? `1|${form},${form}|%1%1%1%2` : `0|${form}|%1`,
+        numberList: form,
+      }),
+    ),
+  )
+  await openContent(clauses)
+  const indents = await book.source.page.evaluate(names => {
+    const surface = document.querySelector<HTMLElement>('.doc-content.ProseMirror')!
+    surface.style.counterReset = names.map(name => `${name}-0 ${name}-1`).join(' ')
+    return [...surface.querySelectorAll('[data-numbered]')].map(line => {
+      const range = document.createRange()
+      range.selectNodeContents(line)
+      return Math.round(range.getBoundingClientRect().left - line.getBoundingClientRect().left)
+    })
+  }, forms)
+  const above = (i: number) => indents.filter((_, at) => at % 3 === i)
+  expect(above(0)).toEqual(above(2))
+  expect(above(0)).not.toEqual(above(1))
+})
+
 test('a column of a received file that is as wide as its numbers keeps them whole beside thick lines', async () => {
   const line = { s: 'double', w: 0.25, c: '#808080' }
   const borders = { top: line, bottom: line, left: line, right: line }

@@ -72,7 +72,7 @@ function lineNumberStyle(attrs: Record<string, any>): string {
     .split(/%(\d)/)
     .map((piece, i) =>
       i % 2
-        ? `counter(${counterOf(list, Number(piece) - 1)}, ${COUNTERS[formats[Number(piece) - 1]] ?? 'from-one'})`
+        ? `counter(${counterOf(list, Number(piece) - 1)}, ${COUNTERS[formats[Number(piece) - 1]] ?? 'decimal'}-from-one)`
         : `"${piece.replace(/["\\\n;]/g, '')}"`,
     )
   const from = numbersFrom(attrs).slice(0, level + 1)
