@@ -227,8 +227,14 @@ test('a list of sources out of a file has the numbers that its text has by now, 
   const asItCame = ['Sources', '[1] Gone', '[٢] Ali 2001', '[3] Brix, 11 p.']
   expect(listed('apa', ...moved)).toEqual(asItCame)
   expect(listed('ieee', cited('Gone', '[1]'), ...moved.toReversed())).toEqual(asItCame)
+  expect(listed('ieee', cited('Brix', '[3, p. 5]'), moved[1])).toEqual(listed('ieee', ...moved))
   // Which number the list has for a work cannot be told.
-  expect(listed('ieee', ...moved, cited('Gone', '[1, 2]'))).toEqual(asItCame)
+  const both = { type: 'citation', attrs: { tag: 'Gone', others: 'Ali', cached: '[1, 2]' } }
+  expect(listed('ieee', ...moved, both)).toEqual(asItCame)
+  list.push(
+    ...list.slice(1).map(row => ({ ...row, attrs: { gen: JSON.stringify({ ...bibliography(), id: 'y' }) } })),
+  )
+  expect(listed('ieee', ...moved).slice(4)).toEqual(listed('ieee', ...moved).slice(1, 4))
 })
 
 test('sources of a list out of a file run by their letters, or as somebody has set them', () => {

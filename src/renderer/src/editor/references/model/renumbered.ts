@@ -8,14 +8,21 @@ import { worksOf } from './citedTogether'
 import { formatNumber } from './notes'
 import { tableSpecOf } from './tables'
 
-const NUMBER = /^[^\p{L}\p{Nd}]*(\p{Nd}{1,3})[^\p{L}\p{Nd}]*$/u
 const NUMBER_IN_FRONT = /^([^\p{L}\p{Nd}]*)(\p{Nd}{1,3})(?!\p{Nd})/u
 
-/** Of a citation that shows nothing else. */
-function numberIn(shown: unknown): number | null {
-  const [, number] = NUMBER.exec(String(shown)) ?? []
+/** That of a work, with which its entry and a citation of it begin: "[3, p. 5]". */
+export function numberInFront(text: string): number | null {
+  const [, , number] = NUMBER_IN_FRONT.exec(text) ?? []
   return number ? Number(latinDigits(number)) : null
 }
+
+/** In the same digits. */
+export const withNumberInFront = (text: string, number: number): string =>
+  text.replace(
+    NUMBER_IN_FRONT,
+    (_all, before: string, was: string) =>
+      before + formatNumber(number, /[٠-٩]/.test(was) ? 'arabic' : 'decimal'),
+  )
 
 const isStruck = ({ marks = [] }: NodeJson) => marks.some(({ type }) => type === 'deletion')
 
@@ -36,7 +43,7 @@ interface Renumbering {
 /** Null where the numbers are the same, or one cannot be told. */
 function renumberingOf(doc: DocumentJson): Renumbering | null {
   const citations = citationsIn(doc).map(({ attrs = {} }) => ({
-    was: numberIn(attrs.cached),
+    was: numberInFront(String(attrs.cached)),
     tags: worksOf(attrs).map(({ tag }) => tag),
   }))
   const cited = [...new Set(citations.flatMap(({ tags }) => tags))]
@@ -49,37 +56,34 @@ function renumberingOf(doc: DocumentJson): Renumbering | null {
 
 const textOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(textOf).join('')
 
-function numberInFront(entry: NodeJson): number | null {
-  const [, , number] = NUMBER_IN_FRONT.exec(textOf(entry)) ?? []
-  return number ? Number(latinDigits(number)) : null
-}
-
 function withNumber(entry: NodeJson, number: number): NodeJson {
   const content = [...(entry.content ?? [])]
   const at = content.findIndex(({ text = '' }) => /\p{Nd}/u.test(text))
-  const write = (_all: string, before: string, was: string) =>
-    before + formatNumber(number, /[٠-٩]/.test(was) ? 'arabic' : 'decimal')
-  content[at] = { ...content[at], text: content[at].text!.replace(NUMBER_IN_FRONT, write) }
+  content[at] = { ...content[at], text: withNumberInFront(content[at].text!, number) }
   return { ...entry, content }
 }
 
-/** What the text does not cite any more stands at the end. */
+/** What the text does not cite any more stands at the end of its list. */
 export function withNumbersOfText(doc: DocumentJson, citationStyle: unknown): DocumentJson {
-  const isEntry = ({ attrs }: NodeJson) => tableSpecOf(attrs ?? {})?.kind === 'bibliography'
-  if (!isNumeric(styleNamed(citationStyle)) || !doc.content.some(isEntry)) return doc
-  const renumbering = renumberingOf(doc)
-  if (!renumbering) return doc
-  let last = renumbering.count
-  const entries = new Map<NodeJson, number>()
-  for (const block of doc.content) {
-    const was = isEntry(block) ? numberInFront(block) : null
-    if (was !== null) entries.set(block, renumbering.numbers.get(was) ?? ++last)
+  const listOf = ({ attrs }: NodeJson) => {
+    const spec = tableSpecOf(attrs ?? {})
+    return spec?.kind === 'bibliography' ? spec.id : null
   }
-  const sorted = [...entries].sort(([, a], [, b]) => a - b)
-  const content = doc.content.map(block => {
-    if (!entries.has(block)) return block
-    const [entry, number] = sorted.shift()!
-    return withNumber(entry, number)
-  })
+  const lists = new Set(doc.content.map(listOf).filter(id => id !== null))
+  const renumbering = lists.size && isNumeric(styleNamed(citationStyle)) ? renumberingOf(doc) : null
+  if (!renumbering) return doc
+  const content = [...doc.content]
+  for (const id of lists) {
+    let last = renumbering.count
+    const places: number[] = []
+    const entries = doc.content.flatMap((block, i) => {
+      const was = listOf(block) === id ? numberInFront(textOf(block)) : null
+      if (was === null) return []
+      places.push(i)
+      return [{ block, number: renumbering.numbers.get(was) ?? ++last }]
+    })
+    entries.sort((a, b) => a.number - b.number)
+    for (const [i, { block, number }] of entries.entries()) content[places[i]] = withNumber(block, number)
+  }
   return { ...doc, content }
 }

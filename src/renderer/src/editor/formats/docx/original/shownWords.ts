@@ -1,6 +1,7 @@
 // What citations and the numbers of captions and notes show in the changed file, for programs that don't work them out.
 // Words that say what they did stay as the file spells them; a number that has moved on is written anew.
 import { latinDigits } from '../../../../../../common/digits'
+import { numberInFront, withNumberInFront } from '../../../references/model/renumbered'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { marksOf } from '../write/inline'
 
@@ -8,8 +9,9 @@ function fieldsIn(node: NodeJson, type: string): NodeJson[] {
   return node.type === type ? [node] : (node.content ?? []).flatMap(child => fieldsIn(child, type))
 }
 
-/** Of a citation that shows nothing else. */
-const numbersIn = (shown: string) => (/\p{L}/u.test(shown) ? null : latinDigits(shown).match(/\d+/g)?.join())
+/** Of a citation in a style that numbers its sources: its works' and its pages'. */
+const numbersIn = (shown: string) =>
+  numberInFront(shown) === null ? null : latinDigits(shown).match(/\d+/g)!.join()
 
 const isStruck = (node: NodeJson) => marksOf(node).some(({ type }) => type === 'deletion')
 
@@ -33,13 +35,15 @@ function notesIn(doc: NodeJson): Map<string, string> {
   return notes
 }
 
-/** A citation stands for its source and the number that this has, a caption's number and a note's for their places. */
+/** A citation stands for its source, and several for the numbers that these have; a caption's number and a note's for their places. */
 function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const keys = new Map<NodeJson, string>()
   for (const node of fieldsIn(doc, 'citation')) {
     const { cached, tag, pages, noAuthor, noYear, others, lead } = node.attrs ?? {}
     const said = [tag, pages, noAuthor, noYear, others, lead].map(value => value || null)
-    keys.set(node, JSON.stringify([numbersIn(String(cached)), ...said]))
+    // The number of a single work is written into the file's words.
+    const numbers = numbersIn(String(cached))
+    keys.set(node, JSON.stringify([numbers && (others ? numbers : ''), ...said]))
   }
   const counts = new Map<string, number>()
   const all = new Map<string, number>()
@@ -69,7 +73,9 @@ export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson, isResty
     const { type, attrs, content } = node
     const key = now.get(node)
     const shown = key !== undefined && !(type === 'citation' && isRestyled) ? words.get(key) : undefined
-    if (shown) return { ...node, attrs: { ...attrs, cached: shown } }
+    const number = type === 'citation' && !attrs?.others ? numberInFront(String(attrs?.cached)) : null
+    const cached = shown && number !== null ? withNumberInFront(shown, number) : shown
+    if (cached) return { ...node, attrs: { ...attrs, cached } }
     return content ? { ...node, content: content.map(visit) } : node
   }
   return visit(doc)

@@ -1023,6 +1023,14 @@ test('numbers of sources and captions that have moved on are written, and others
     caption.content![0].text = 'Picture '
   })
   expect(kept.xml).toContain(cite('Hart20', '( 1 )'))
+  const paged = `<w:fldSimple w:instr="CITATION Hart20 \\p 5">${words('[1, p. 5]')}</w:fldSimple>`
+  for (const number of [1, 2]) {
+    const { xml } = await changed(writeArchive([...partsOf(wordFile(p(paged))), HART]), ({ content }) => {
+      content[0].content![0].attrs!.cached = `[${number}, 5]`
+      content.push({ type: 'paragraph', content: [{ type: 'text', text: 'New' }] })
+    })
+    expect(xml).toContain(`[${number}, p. 5]`)
+  }
   const restyled = await changed(
     file,
     ({ content: [line] }) => {
@@ -1039,7 +1047,7 @@ test('numbers of sources and captions that have moved on are written, and others
     content.unshift(line, caption)
   })
   const shown = xml.replace(/<w:instrText.*?<\/w:instrText>/g, '').replace(/<[^>]*>/g, '')
-  expect(shown.trim()).toBe('Palms [1]Figure 1Palms [2]Figure 2')
+  expect(shown.trim()).toBe('Palms [1]Figure 1Palms ( 2 )Figure 2')
 
   const struck = await changed(wordFile(lines[1], p(words('Figure ') + number(2))), ({ content }) => {
     for (const node of content[0].content!)
