@@ -1,6 +1,6 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
 import { escapeXml } from '../../../../office'
-import { listOfLine, numberKey, numberParts, numbersFrom } from '../../../schema/lineNumbers'
+import { FIRST, listOfLine, numberKey, numberParts, numbersFrom } from '../../../schema/lineNumbers'
 import { isWide, LIST_STEP, MARK_ROOM, NUMBERS, numberForm, styleParts } from '../../numbers'
 import { BULLETS, LINE_LISTS as LINES } from '../names'
 
@@ -150,8 +150,9 @@ export class Numbering {
             at,
             `<w:startOverride w:val="${from}"/>${levelXml(this.keys[definition], at, at, from)}`,
           )
+        // A level above that no line stands on yet shows its first number.
         const override = starts.length
-          ? starts.map(begin).join('')
+          ? starts.map((from, at) => begin(at < starts.length - 1 ? from || FIRST : from, at)).join('')
           : above.map(beginAbove).join('') + (changes && levelOverride(level, changes))
         return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
       },

@@ -3,6 +3,7 @@ import { type Archive, openArchive, parseXml } from '../../../../office'
 import { SPACING_SCHEMES } from '../../../design'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { LineNumbers } from '../../../schema/lineNumbers'
 import { withDirections } from '../../../schema/sides'
 import type { StyleLook } from '../../../styles/model/named'
 import { styleLook } from '../../../tools/formatting/selectionLook'
@@ -752,4 +753,14 @@ test('a header stays as far from the edge as was chosen, also where that is the 
     return [back.headerDistance ?? 0, back.footerDistance ?? 0]
   }
   for (const distance of [0, 30, 48]) expect(await read(distance)).toEqual([distance, distance])
+})
+
+test('the clauses of a merged letter that begins with 1.1 count from there in the file', async () => {
+  const clause = (numbered: string, numberFrom?: string) => styled({ numbered, numberFrom }, 'clause')
+  const letter = (from?: string) => [clause('1|decimal,decimal|%1.%2', from), clause('0|decimal|%1.')]
+  const doc: DocumentJson = { type: 'doc', content: [...letter(), ...letter('0.1')] }
+  const { content } = await readDocx(docxBytes({ ...EVERYTHING, doc }))
+  const numbers = new LineNumbers()
+  const shown = content.content.flatMap(({ attrs }) => (attrs?.numbered ? numbers.next(attrs) : []))
+  expect(shown).toEqual(['1.1', '1.', '1.1', '1.'])
 })
