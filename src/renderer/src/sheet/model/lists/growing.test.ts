@@ -1489,7 +1489,8 @@ test.each<[string, Typed[][], Typed[]]>([
 
 test.each<[string, Typed[]]>([
   ['marks', [12, 15, 9, 18, 12, 11, 17]],
-  ['marks, of which one is missing', [12, 15, 9, null, 12, 11, 17]],
+  ['marks, of which some are missing', [12, null, 9, null, 12, 11, 17]],
+  ['marks, where a whole class has none yet', [null, null, null, null, 12, 11, 17]],
   ['marks and a pupil who was absent', [12, 15, 9, 'غائب', 12, 11, 17]],
   ['texts alone', Array(7).fill('absent')],
 ])(
@@ -1500,7 +1501,7 @@ test.each<[string, Typed[]]>([
     const other = book.sheet(book.addSheet('Other'))!
     const counts = ['=COUNTIF(Sheet1!C2:C5,">=10")', '=COUNTIF(Sheet1!C6:C8,">=10")']
     put(book, other, [counts])
-    typeRow(book, sheet, 8, ['Pupil 7', 'C', marks[0]])
+    typeRow(book, sheet, 8, ['Pupil 7', 'C', marks[6]])
     expect(typedIn(other)).toEqual([counts])
   },
 )

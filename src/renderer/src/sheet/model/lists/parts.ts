@@ -48,11 +48,9 @@ export function partTest(
     const isLeftOut = (row: number) => isOther(row) && isFilled(row)
     const top = range.top - 1 - MOST_OPENINGS
     const isAmongRecords = () => {
-      const above = rowsFrom(top, range.top - 1)
       // Right above what a sum reads, a number and a name without an amount may be the title of its group.
       const isTitled = r !== undefined && !isFilled(range.top - 1)
-      const areFilled = above.filter(isFilled).length > above.length / 2
-      return above.every(isOther) && areFilled && !isTitled && top >= firstOver(range.top)
+      return !isTitled && rowsFrom(top, range.top - 1).every(isOther) && top >= firstOver(range.top)
     }
     if (r !== last + 1 && top >= 0 && isAmongRecords()) return true
     const below = rowsFrom(range.bottom + 1, records.bottom)
