@@ -346,6 +346,20 @@ test('pages keep their border where columns begin in the middle of one', async (
   expect(await borderBefore('<w:sectPr/>')).toBeUndefined()
 })
 
+test('a list that names a deleted figure is out of date, also where Word parts the codes of its captions', async () => {
+  const number = mark('begin') + ['SEQ', ' شكل \\* ', 'ARABIC'].map(code).join('') + mark('separate') + r('1')
+  const caption = p(r('شكل ') + number + mark('end') + r(' نهر'), '<w:pStyle w:val="Caption"/>')
+  const list =
+    p(mark('begin') + code('TOC \\c "شكل"') + mark('separate') + r('شكل 1 جبل')) +
+    p(r('شكل 2 نهر') + mark('end'))
+  const { content } = await read(list + caption)
+  expect(content.content.map(({ attrs }) => JSON.parse(attrs?.gen ?? '{}').made)).toEqual([
+    '-',
+    '-',
+    undefined,
+  ])
+})
+
 test('references go on showing what they showed, or stay as those words', async () => {
   const caption = `<w:bookmarkStart w:name="_Ref1"/>${r('Figure ')}${field('SEQ Figure', r('2'))}${r(': a view')}`
   const codes = [
