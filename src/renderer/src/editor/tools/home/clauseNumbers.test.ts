@@ -48,7 +48,7 @@ test.each([
 })
 
 test('clauses (1) become 1. or ١. as items do, and the first heading of a level counts with those above it', () => {
-  const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,decimal|(%3)']
+  const levels = ['0|decimal|%1. ', '1|decimal,decimal|%1.%2 ', '2|decimal,decimal,decimal|(%3) ']
   const line = (text: string, at: number, level?: number) => ({
     ...paragraph(text),
     ...(level && { type: 'heading' }),
@@ -62,16 +62,18 @@ test('clauses (1) become 1. or ١. as items do, and the first heading of a level
   setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => layout })
   const shown = () => {
     const numbers = new LineNumbers()
-    return editor.state.doc.children.map(({ attrs }) => attrs.numbered && numbers.next(attrs))
+    return editor.state.doc.children.map(({ attrs }) => attrs.numbered && numbers.next(attrs).trim())
   }
   for (const [style, expected] of [
     ['decimal', ['1.', '2.', '1.', null]],
+    ['arabic', ['١.', '٢.', '١.', null]],
     ['arabic', ['١.', '٢.', '١.', null]],
   ] as const) {
     editor.commands.setTextSelection(placeOf(editor, 'a'))
     styleClauses({ editor, actions: { layout, setLayout } } as unknown as EditorContext, style)
     expect(shown()).toEqual(expected)
   }
+  expect(layout.numberLevels).toHaveLength(9) // none come with a choice that changes nothing
   editor.commands.setTextSelection(placeOf(editor, 'new'))
   applyNamedStyle(editor, 'h2')
   expect(shown()).toEqual(['١.', '٢.', '١.', '٢.١'])

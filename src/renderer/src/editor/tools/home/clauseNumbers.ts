@@ -23,8 +23,9 @@ function restyled(numbered: string, style: string, levels: ReadonlySet<number> |
   const formatAt = (at: number) => (levels ? format : NUMBERS[style][at % NUMBERS[style].length])
   const path = Array.from({ length: level + 1 }, (_, i) => `%${i + 1}`).join('.')
   const label = style === 'multilevel' ? path + (level ? '' : '.') : `${before}%${level + 1}${after}`
+  const [room] = /\s*$/.exec(text)!
   const changed = formats.map((one, at) => (isStyled(at) ? formatAt(at) : one))
-  return [level, changed, isStyled(level) ? label : text].join('|')
+  return [level, changed, isStyled(level) ? label + room : text].join('|')
 }
 
 /** Where digits take the place of others, numbers as 1.1 go on repeating those above. */
