@@ -9,7 +9,7 @@ import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import type { Axis } from '../shift'
 import type { Overruled, RecordThen } from '../together/contested'
-import { lineGone, lineIn, lineNamed, partOf } from '../together/lines'
+import { lineAlong, lineGone, lineIn, lineNamed, partOf, shiftBehind } from '../together/lines'
 import { followAll, inverse, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import {
@@ -149,6 +149,13 @@ export class DeletedLine {
   }
 }
 
+/** A cell of the line that went with `k`. Beside a list that was sorted since, that is another row than in it: one of each then. */
+function placesOf(deletion: ShiftMove, line: number, k: CellKey): CellKey[] {
+  if (!deletion.beside) return [k]
+  const { left, right } = deletion.beside
+  return [left, right + 1].map(c => key(lineAlong(deletion, line, c), c))
+}
+
 /**
  * The line of a cell that is gone after some moves; null when no deletion took it. `stood` tells what was in a line before all
  * of them, `changed` what else the deletion did, and `around` what else there was before.
@@ -167,19 +174,29 @@ function lostLine(
   if (deletion?.kind !== 'shift') return null
   const { axis } = deletion
   const earlier = moves.slice(0, at)
-  const line = lineOf(axis, positionOf(followAll(earlier, start)!))
+  const last = followAll(earlier, start)!
+  const line = lineGone(deletion, last)
+  const starts = placesOf(deletion, line, last).map(k => traceAll(earlier, k))
+  let own = partOf(deletion, each => each === line)
   // The others that went with it come first.
-  if (deletion.count < -1) earlier.push(partOf(deletion, each => each !== line))
-  const maps = stood(axis, lineOf(axis, positionOf(start))).map(({ path, writes }) => ({
-    path,
-    writes: writes.flatMap(({ from, before }) => {
-      let entry: [string, unknown] | null = [from!, before]
-      for (const move of earlier) entry &&= movedEntry(sheet, path[1], entry[0], entry[1], sheet, move)
-      return entry ? [gone(...entry)] : []
-    }),
-  }))
+  if (deletion.count < -1) {
+    const others = partOf(deletion, each => each !== line)
+    earlier.push(others)
+    own = shiftBehind(own, others)
+  }
+  const lines = new Set(starts.flatMap(k => (k === null ? [] : [lineIn(k, axis)])))
+  const maps = [...lines]
+    .flatMap(each => stood(axis, each))
+    .map(({ path, writes }) => ({
+      path,
+      writes: writes.flatMap(({ from, before }) => {
+        let entry: [string, unknown] | null = [from!, before]
+        for (const move of earlier) entry &&= movedEntry(sheet, path[1], entry[0], entry[1], sheet, move)
+        const isOther = !!deletion.beside && !!entry && !!movedEntry(sheet, path[1], ...entry, sheet, own)
+        return entry && !isOther ? [gone(...entry)] : []
+      }),
+    }))
   const cell = positionOf(followAll(earlier, start)!)
-  const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
   for (const each of changed) {
     const same = maps.find(({ path }) => path.join() === each.path.join())
     if (same) same.writes.push(...(each.writes as typeof same.writes))

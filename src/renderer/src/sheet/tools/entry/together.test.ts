@@ -186,6 +186,25 @@ test.each([
   expect(goods().slice(1)).toEqual(['tea 8', 'coffee 9', 'sugar 2', 'Total =SUM(C2:C4)'])
 })
 
+test('a note beside a list that its writer sorts while another deletes two rows comes back with its row', () => {
+  const { him, her } = twoScreens([...GOODS.slice(0, 4), [4, 'milk', 3]])
+  const orphans = orphansOf(him.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const line = new Line([him, her], () => 0)
+  line.disconnect(him)
+  him.select('F3')
+  him.ctl.editing.start('sold out', 'enter')
+  him.ctl.editing.commit('none')
+  sortRange(him.ctl.book, him.ctl.sheet, TYPED_VALUES, parseRange('A1:C5')!, [{ col: 1, desc: false }], true)
+  shiftCells(her.ctl.book, her.ctl.sheet, 'rows', 1, -2)
+  line.reconnect(him)
+  expect(orphans.get().map(({ text }) => text)).toEqual(['sold out'])
+  orphans.get()[0].putBack!('sold out')
+  line.settle()
+  const notes = [him, her].map(({ ctl }) => typedIn(ctl.sheet).map(row => `${row[1]} ${row[5] ?? ''}`.trim()))
+  expect(notes).toEqual(Array(2).fill(['Name', 'coffee sold out', 'milk', 'sugar']))
+})
+
 test('so is a column, and a record in which he was between two entries; one that he only stands in is not', () => {
   const { ctl, select, there, here, orphans } = openList()
   select('B2')
