@@ -173,6 +173,25 @@ test('empty lines of an exception are open too', () => {
   editor.destroy()
 })
 
+test('each empty cell of a selected column is open too, and closed again', () => {
+  const cell = () => ({ type: 'tableCell', content: [{ type: 'paragraph' }] })
+  const rows = [0, 1, 2].map(() => ({ type: 'tableRow', content: [cell(), cell()] }))
+  const editor = openEditor({ type: 'doc', content: [{ type: 'table', content: rows }] })
+  const first = editor.state.doc
+  editor.commands.setCellSelection({
+    anchorCell: 2,
+    headCell: 2 + 2 * first.firstChild!.firstChild!.nodeSize,
+  })
+  setException(editor, true)
+  const open = editor.state.doc.firstChild!.children.map(row =>
+    row.children.map(cell => cell.textContent.length),
+  )
+  expect(open).toEqual([0, 1, 2].map(() => [1, 0]))
+  setException(editor, false)
+  expect(editor.state.doc.firstChild!.eq(first.firstChild!)).toBe(true)
+  editor.destroy()
+})
+
 test('an exception that was emptied keeps its place until it is filled again', () => {
   type Content = Parameters<typeof openEditor>[0]
   const linesAfter = (content: Content, edit: Edit): [Content, string[]] => {

@@ -167,13 +167,14 @@ function exceptEmptyLines(tr: Transaction, isOpen: boolean): true {
   const { selection, doc } = tr
   const { schema } = doc.type
   const blank = schema.text(BLANK, [schema.marks.editException.create()])
-  const lines: number[] = []
-  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
-    const isLine = isOpen ? !node.childCount : node.childCount === 1 && node.firstChild!.eq(blank)
-    if (node.isTextblock && isLine) lines.push(pos + 1)
-    return !node.isTextblock
-  })
-  for (const pos of lines.reverse()) isOpen ? tr.insert(pos, blank) : tr.delete(pos, pos + 1)
+  const lines = new Set<number>()
+  for (const { $from, $to } of selection.ranges)
+    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      const isLine = isOpen ? !node.childCount : node.childCount === 1 && node.firstChild!.eq(blank)
+      if (node.isTextblock && isLine) lines.add(pos + 1)
+      return !node.isTextblock
+    })
+  for (const pos of [...lines].sort((a, b) => b - a)) isOpen ? tr.insert(pos, blank) : tr.delete(pos, pos + 1)
   return true
 }
 
