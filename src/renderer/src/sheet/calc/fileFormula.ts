@@ -12,14 +12,15 @@ interface Edit {
 
 /**
  * The file's form of a formula, both without "=": newer functions and the names of LET and LAMBDA get their
- * prefixes, "#" and "@" become functions.
+ * prefixes, "#" and "@" become functions. Each of `tables`, in small letters, is written as Table1[] where it is named whole:
+ * by its name alone, LibreOffice would take its titles, too.
  */
-export function toFileFormula(source: string): string {
+export function toFileFormula(source: string, tables: readonly string[] = []): string {
   const text = readable(`=${source}`)
   const tree = parseFormula(text)
   if (isError(tree)) return text.slice(1)
   const edits: Edit[] = []
-  collect(tree as FormulaNode, new Set(), edits)
+  collect(tree as FormulaNode, new Map(tables.map(name => [name, 'table'])), edits)
   // Edits at one place keep the order in which the tree gave them: outer ones open first.
   edits.sort((a, b) => a.start - b.start || a.end - b.end)
   let result = ''
@@ -31,16 +32,17 @@ export function toFileFormula(source: string): string {
   return result + text.slice(at)
 }
 
-/** The names in force, in small letters. */
-type Names = ReadonlySet<string>
+/** The names in force, in small letters: tables, and what LET and LAMBDA bring. */
+type Names = ReadonlyMap<string, 'table' | 'own'>
 
 function collect(node: FormulaNode, names: Names, edits: Edit[]): void {
   const insert = (start: number, text: string) => edits.push({ start, end: start, text })
-  const isBound = (name: string) => names.has(name.toLowerCase())
+  const isOwn = (name: string) => names.get(name.toLowerCase()) === 'own'
   const [start, end] = node.loc!
   switch (node.type) {
     case 'ReferenceIdentifier':
-      if (isBound(node.value)) insert(start, '_xlpm.')
+      if (isOwn(node.value)) insert(start, '_xlpm.')
+      else if (names.has(node.value.toLowerCase())) insert(end, '[]')
       return
     case 'UnaryExpression': {
       const [arg] = node.arguments
@@ -54,7 +56,7 @@ function collect(node: FormulaNode, names: Names, edits: Edit[]): void {
     case 'CallExpression': {
       const { callee } = node
       const name = callee.name ?? callee.value
-      if (name && isBound(name)) insert(callee.loc[0], '_xlpm.')
+      if (name && isOwn(name)) insert(callee.loc[0], '_xlpm.')
       else if (callee.type === 'Identifier') insert(callee.loc[0], filePrefix(name))
       else collect(callee, names, edits)
       for (const arg of node.arguments) if (arg) collect(arg, names, edits)
@@ -75,9 +77,9 @@ function collect(node: FormulaNode, names: Names, edits: Edit[]): void {
 /** LET and LAMBDA, whose own names are marked as far as they reach. */
 function collectNames(node: FormulaNode, around: Names, edits: Edit[]): void {
   edits.push({ start: node.loc![0], end: node.loc![0], text: '_xlfn.' })
-  const names = new Set(around)
+  const names = new Map(around)
   const bring = (id: FormulaNode) => {
-    names.add(id.name.toLowerCase())
+    names.set(id.name.toLowerCase(), 'own')
     edits.push({ start: id.loc![0], end: id.loc![0], text: '_xlpm.' })
   }
   for (const param of node.params ?? []) bring(param)
@@ -99,14 +101,17 @@ function filePrefix(name: string): string {
   return WORKSHEET.has(upper) ? '_xlfn._xlws.' : FUTURE.has(upper) ? '_xlfn.' : ''
 }
 
-/** Texts and sheet names, which keep what looks like a prefix, and the prefixes, those of functions with the names behind them. */
+/**
+ * Texts and sheet names, which keep what looks like a prefix, what stands behind the name of a whole table, and the prefixes, those of
+ * functions with the names behind them.
+ */
 const PARTS =
-  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xlpm\.|(?:_xl(?:fn|ws)\.)+([\w.]*)/gi
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[\]|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xlpm\.|(?:_xl(?:fn|ws)\.)+([\w.]*)/gi
 
 /** The cell's form of a file's formula, without the "=" that some programs write. */
 export function fromFileFormula(written: string): string {
   const formula = written.startsWith('=') ? written.slice(1) : written
-  if (!formula.includes('_xl') && !/_xl/i.test(formula)) return formula
+  if (!formula.includes('_xl') && !formula.includes('[]') && !/_xl/i.test(formula)) return formula
   let result = ''
   let at = 0
   PARTS.lastIndex = 0

@@ -129,12 +129,16 @@ describe('XLSX', () => {
     expect(['0,1', '0,2'].map(k => sheet.cells![k])).toEqual([titles['0,1'], { v: '2027' }])
   })
 
-  test('a whole table is written as other programs name it', async () => {
+  test('a whole table is written as other programs name it, and what a formula calls like it as its own', async () => {
     const tables = { a: { ...TABLE, range: range('A1:B3') } }
-    const f = '=INDEX(Prices,2,1)&"Prices[]"'
-    const { sheet, part } = await throughXlsx({ sheets: [listWith(f, { tables })] })
-    expect(part('worksheets/sheet1')).toContain('<f>INDEX(Prices[],2,1)&amp;&quot;Prices[]&quot;</f>')
-    expect(sheet.cells!['1,2'].f).toBe(f)
+    const f = '=LET(all,INDEX(Prices,2,1)&"Prices[]",prices,2,prices*SUM(Prices[Price]))&ROWS(Prices)'
+    const props = { names: { Goods: { ref: '=Prices' } } }
+    const { book, sheet, part } = await throughXlsx({ props, sheets: [listWith(f, { tables })] })
+    expect(part('worksheets/sheet1')).toContain(
+      'INDEX(Prices[],2,1)&amp;&quot;Prices[]&quot;,_xlpm.prices,2,_xlpm.prices*SUM(Prices[Price]))&amp;ROWS(Prices[])</f>',
+    )
+    expect(part('workbook')).toContain('>Prices[]</definedName>')
+    expect([sheet.cells!['1,2'].f, book.props?.names]).toEqual([f, props.names])
   })
 
   test('a table has unique titles, its filter, and formulas that spell it out', async () => {

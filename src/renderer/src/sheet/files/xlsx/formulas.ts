@@ -86,15 +86,8 @@ export function placeFormulas(
   return tables
 }
 
-/** Texts and sheet names, and what stands in files behind the name of a whole table. */
-const WHOLE_TABLES = /"(?:[^"]|"")*"|'(?:[^']|'')*'|\[\]/g
-
 /** With "=", and without the line breaks around it that some files have. */
-function cellFormula(text: string): string {
-  const formula = `=${fromFileFormula(text.trim())}`
-  if (!formula.includes('[]')) return formula
-  return formula.replace(WHOLE_TABLES, part => (part === '[]' ? '' : part))
-}
+const cellFormula = (text: string) => `=${fromFileFormula(text.trim())}`
 
 // Array formulas
 

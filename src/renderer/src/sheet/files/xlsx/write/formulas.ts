@@ -34,10 +34,12 @@ export interface FormulaSurroundings {
 export class FormulaWriter {
   /** Formulas that need no change. A filled-down column shares one expression, so it is parsed once. */
   private readonly unchanged = new WeakSet<Expr>()
-  private readonly names: readonly string[]
+  /** The tables that a formula can name, in small letters. */
+  private readonly tables: readonly string[]
 
   constructor(private readonly around: FormulaSurroundings) {
-    this.names = around.tables.map(({ def }) => def.name.toLowerCase())
+    const names = around.tables.map(({ def }) => def.name.toLowerCase())
+    this.tables = names.filter(name => !around.defined.has(name))
   }
 
   /** Without "=". Null for a formula that the file cannot hold. */
@@ -48,7 +50,7 @@ export class FormulaWriter {
     const expression = expressionOf(form.text, r, c)
     if (this.unchanged.has(expression)) return { text: form.text.slice(1), isArray }
     const text = this.written(
-      this.withWholeTables(form.text),
+      form.text,
       sheetTables.find(({ def }) => inRange(def.range, r, c)),
     )
     if (text === form.text.slice(1)) this.unchanged.add(expression)
@@ -62,17 +64,6 @@ export class FormulaWriter {
     return isError(parseFormula(text)) ? null : this.written(text, undefined)
   }
 
-  /** Other programs write a whole table as Table1[]: by its name alone, LibreOffice would take its titles, too. */
-  private withWholeTables(formula: string): string {
-    const lower = formula.toLowerCase()
-    if (!this.names.some(name => lower.includes(name))) return formula
-    const isWhole = (value: string) =>
-      this.names.includes(value.toLowerCase()) && !this.around.defined.has(value.toLowerCase())
-    return tokensOf(formula)
-      .map(token => (isNamed(token) && isWhole(token.value) ? `${token.value}[]` : token.value))
-      .join('')
-  }
-
   private written(formula: string, own: FileTable | undefined): string | null {
     const { rename, missing } = this.around
     let text = formula
@@ -83,7 +74,7 @@ export class FormulaWriter {
       if (pieces.includes(null)) return null
       text = pieces.join('')
     }
-    return toFileFormula(rename(text).slice(1))
+    return toFileFormula(rename(text).slice(1), this.tables)
   }
 
   private named(text: string, own: FileTable | undefined): string | null {
