@@ -58,6 +58,17 @@ export const TYPING: Acts = typing
 /** Few cells, in which the devices meet all the time. */
 export const SMALL = { rows: 1, cols: 2 }
 export const TYPING_CLOSE: Acts = typingIn(SMALL.rows, SMALL.cols)
+const cutIn =
+  (rows: number, cols: number): Act =>
+  ({ book }, _word, { int }) => {
+    const [sheet] = book.sheets()
+    const [from, to] = [1, 2].map((): CellRange => {
+      const [r, c] = [int(0, rows), int(0, cols - 1)]
+      return { top: r, bottom: r, left: c, right: c }
+    })
+    if (sheet.cell(from.top, from.left) && !sameValue(from, to))
+      pasteClip(book, calc, copyRange(sheet, calc, from, true), sheet, to)
+  }
 /** A few more, of which words are cut and pasted over each other. */
 export const NARROW = { rows: 3, cols: 2 }
 const { write, restyle, undo } = typingIn(NARROW.rows, NARROW.cols)
@@ -65,15 +76,7 @@ export const CUTTING: Acts = {
   write,
   restyle,
   undo,
-  cut: ({ book }, _word, { int }) => {
-    const [sheet] = book.sheets()
-    const [from, to] = [1, 2].map((): CellRange => {
-      const [r, c] = [int(0, NARROW.rows), int(0, NARROW.cols - 1)]
-      return { top: r, bottom: r, left: c, right: c }
-    })
-    if (sheet.cell(from.top, from.left) && !sameValue(from, to))
-      pasteClip(book, calc, copyRange(sheet, calc, from, true), sheet, to)
-  },
+  cut: cutIn(NARROW.rows, NARROW.cols),
 }
 export const MOVING: Acts = {
   'write below': ({ book }, v, { int }) => {
@@ -88,6 +91,8 @@ export const MOVING: Acts = {
     sortRange(book, sheet, calc, range, [{ col: int(0, COLS - 1), desc: int(0, 1) === 1 }], false)
   },
 }
+/** Words are cut, too, while their rows are moved. */
+export const CUTTING_MOVED: Acts = { ...TYPING, ...MOVING, cut: cutIn(ROWS, COLS) }
 
 const wordsOf = (device: Device) =>
   [...sheetOf(device).cells.values()].flatMap(({ v }) => (v ? [String(v)] : []))

@@ -1,14 +1,17 @@
-// Aligned cuts: a cell that was cut and pasted is still the one that it was. Where nothing else was moved, it gets one place in both
-// copies of a sheet before these are merged. So the merge knows of no cuts: what the other side has made of the cell stands there.
+// Aligned cuts: a cell that was cut and pasted is still the one that it was, whatever others have done to it meanwhile. Of two copies
+// of a sheet, the one has it where it was cut to, and it leaves the other one with all that was done to it there. So the merge takes
+// it for a new cell, and has only rows and columns to put into one order.
 
 import type * as Y from 'yjs'
+import { unkey } from '../address'
 import type { CellKey } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
-import { type Birth, Births, nameOf } from './births'
+import { type Birth, BirthSet, Births, nameOf } from './births'
 import { settleCell } from './contested'
 import type { Cell, Copy } from './copies'
 import { entryOf, writeBefore } from './lineage'
+import { followAll, isOfRows, type Move, traceAll } from './moves'
 import { replacedBy } from './replaced'
 import { Returned, wordNames } from './returned'
 
@@ -25,7 +28,21 @@ interface Changed {
 }
 
 /** By their words. */
-type Side = ReadonlyMap<string, Changed>
+type ByWord = ReadonlyMap<string, Changed>
+
+/** A copy of the sheet, and what was moved in it since both were one; null where that is not known. */
+export interface Side {
+  copy: Copy
+  moves: readonly Move[] | null
+}
+
+interface Changes extends Side {
+  changed: ByWord
+  /** Those of which the other copy has nothing. */
+  alone: ByWord
+  /** Where it has pasted something. */
+  pasted: ReadonlySet<CellKey>
+}
 
 /** A word that gives way to what was pasted in its place. */
 interface Covered {
@@ -36,40 +53,79 @@ interface Covered {
   isBack: boolean
 }
 
-const ownName = (cell: Cell): Birth => cell.own ?? cell
+/** A cell that the other side has cut: where it had its place in the copy that stands, and where it stands in the other one. */
+export interface CutCell {
+  here: CellKey
+  there: CellKey
+  cell: Cell
+}
+
+const ownName = ({ own, client, clock, isBack }: Cell): Birth => own ?? { client, clock, isBack }
 
 function rename(cell: Cell, { client, clock, isBack }: Birth): void {
   cell.own ??= { client: cell.client, clock: cell.clock, isBack: cell.isBack }
   Object.assign(cell, { client, clock, isBack })
 }
 
-class Alignment {
+/**
+ * Where a place of one copy is in the other one. Null where its row or column has come in since, and undefined where the other side
+ * has deleted that.
+ */
+function placeIn(k: CellKey, from: Side, to: Side): CellKey | null | undefined {
+  const base = from.moves && to.moves ? traceAll(from.moves, k) : null
+  return base === null ? null : (followAll(to.moves!, base) ?? undefined)
+}
+
+export class Alignment {
   readonly covered: Covered[] = []
-  /** Cells that have a look from the other side. */
+  /** Cells that have a look from the other side, or another name. */
   readonly joined = new Set<Cell>()
-  /** Cells that stand where the other side has pasted them, with their births there. */
+  /** Cells that stay where they stand, though the other side has pasted them elsewhere, with their births there. */
   readonly pasted: [Cell, Birth][] = []
+  readonly cut: CutCell[] = []
+  /** Of the other copy, cells whose place is in the one that stands. */
+  readonly homes = new Map<Cell, CellKey>()
+  /** The same for those that were only cut into another column: there their records stand. */
+  readonly besides = new Map<Cell, CellKey>()
+  /** Cut cells in which something was written in the copy that stands, by their places there. */
+  readonly written = new Map<Cell, CellKey>()
   readonly #doc: Y.Doc
   readonly #births: Births
   readonly #cuts: Births
   readonly #returned: Returned
   readonly #wordOf: (write: Birth) => string
 
+  /** To be made before anything else is read out of both copies. */
   constructor(
     { id, cells }: Sheet,
-    private readonly own: Copy,
-    private readonly server: Copy,
+    private readonly own: Side,
+    private readonly server: Side,
+    private readonly isOwnStanding: boolean,
   ) {
     this.#doc = cells.doc!
     this.#births = new Births(this.#doc, id)
     this.#cuts = new Births(this.#doc, 'cut')
     this.#returned = new Returned(this.#doc, id)
     this.#wordOf = wordNames(this.#doc, id)
-    const [here, there] = [this.#changedIn(own, server), this.#changedIn(server, own)]
-    this.#align(here, there, this.#pairsOf(here, there))
+    const [here, there] = [this.#changedIn(own.copy, server.copy), this.#changedIn(server.copy, own.copy)]
+    const pairs = this.#pairsOf(here, there)
+    const paired = new Set([...pairs].flat())
+    const changesOf = (side: Side, changed: ByWord): Changes => ({
+      ...side,
+      changed,
+      alone: new Map([...changed].filter(([, each]) => !paired.has(each))),
+      pasted: new Set([...changed.values()].flatMap(({ k, isMoved }) => (isMoved ? k : []))),
+    })
+    const sides = [changesOf(own, here), changesOf(server, there)]
+    const [standing, other] = isOwnStanding ? sides : sides.toReversed()
+    this.#nameEmptied(standing, other)
+    this.#coverPasted(standing, other)
+    this.#coverPasted(other, standing)
+    for (const [mine, theirs] of pairs)
+      if (mine.isMoved || theirs.isMoved) this.#place(mine, theirs, standing, other)
   }
 
-  #isShared = (write: Birth) => this.own.hasHeard(write) && this.server.hasHeard(write)
+  #isShared = (write: Birth) => this.own.copy.hasHeard(write) && this.server.copy.hasHeard(write)
 
   /** What it was before it was cut, or what stood there before it. */
   #before(birth: Birth): { was: Birth | null; isMoved: boolean } {
@@ -80,11 +136,12 @@ class Alignment {
     return { was: born && { client: born.client, clock: born.clock }, isMoved: false }
   }
 
-  #changedIn(copy: Copy, other: Copy): Side {
+  #changedIn(copy: Copy, other: Copy): ByWord {
     const changed = new Map<string, Changed>()
+    const there = new BirthSet()
+    for (const cell of other.cells().values()) there.add(ownName(cell))
     for (const [k, cell] of copy.cells()) {
-      const same = other.cells().get(k)
-      if (same && nameOf(same.id) === nameOf(cell.id)) continue
+      if (there.has(ownName(cell))) continue
       let shared: Birth | null = ownName(cell)
       let since: Birth | null = null
       let isMoved = false
@@ -109,7 +166,7 @@ class Alignment {
   }
 
   /** The same cell on the other side: it has the same word there, or one that was written over on this side. */
-  #sameIn({ cell }: Changed, side: Side, other: Side): Changed | undefined {
+  #sameIn({ cell }: Changed, side: ByWord, other: ByWord): Changed | undefined {
     let at: Birth | null = ownName(cell)
     for (let word = this.#wordOf(at); ; word = this.#wordOf(at)) {
       if (other.has(word)) return other.get(word)
@@ -119,7 +176,7 @@ class Alignment {
   }
 
   /** What this device has, and the server, of the same cells. */
-  #pairsOf(here: Side, there: Side): Map<Changed, Changed> {
+  #pairsOf(here: ByWord, there: ByWord): Map<Changed, Changed> {
     const pairs = new Map<Changed, Changed>()
     for (const mine of here.values()) {
       const theirs = this.#sameIn(mine, here, there)
@@ -133,36 +190,33 @@ class Alignment {
     return pairs
   }
 
-  #align(here: Side, there: Side, pairs: ReadonlyMap<Changed, Changed>): void {
-    const { own, server } = this
-    const paired = new Set(pairs.values())
-    const alone = [
-      ...[...here.values()].filter(mine => !pairs.has(mine)).map(mine => [mine, server] as const),
-      ...[...there.values()].filter(theirs => !paired.has(theirs)).map(theirs => [theirs, own] as const),
-    ]
-    for (const [changed, other] of alone) this.#nameEmptied(changed, other)
-    // Of two that were pasted into one cell, the later one goes back.
-    const taken = new Set([...there.values()].flatMap(({ k, isMoved }) => (isMoved ? k : [])))
-    const toServers = new Map<CellKey, [Changed, Changed]>()
-    const toOwn = new Map<CellKey, [Changed, Changed]>()
-    for (const [mine, theirs] of pairs) {
-      this.#join(mine, theirs)
-      if (mine.k === theirs.k) continue
-      if (theirs.isMoved || taken.has(mine.k)) toServers.set(theirs.k, [mine, theirs])
-      else toOwn.set(mine.k, [theirs, mine])
+  /**
+   * What one side has cut, and the other has emptied where it had stood, bears the name by which that one has dropped it. A record
+   * that comes in with something new keeps it.
+   */
+  #nameEmptied(standing: Changes, other: Changes): void {
+    const lastWrite = this.#births.lastWrites(this.#isShared, this.own.copy.moves)
+    const emptiedBy = ({ copy, moves }: Side, { alone }: Changes) =>
+      [...alone.values()].filter(({ shared, isMoved }) => {
+        const home = isMoved && shared && entryOf(this.#doc, lastWrite(shared) ?? shared)?.parentSub
+        const at = home && moves ? followAll(moves, home) : null
+        return !!home && !(at && copy.cells().has(at))
+      })
+    for (const each of emptiedBy(other, standing)) this.#nameAsKnown(each)
+    const emptied = emptiedBy(standing, other)
+    if (!emptied.length) return
+    const rowOf = (k: CellKey) => unkey(k)[0]
+    const changed = new Map([...other.changed.values()].map(each => [each.cell, each]))
+    const [written, left] = [new Set<number>(), new Set<number>()]
+    for (const [k, cell] of other.copy.cells()) {
+      // A formula goes along with cells that it names.
+      const isAlong = !!cell.record?.f && !!cell.item.origin
+      if (!changed.has(cell)) left.add(rowOf(k))
+      else if (!changed.get(cell)!.isMoved && !isAlong && !this.#isShared(ownName(cell)))
+        written.add(rowOf(k))
     }
-    this.#move(own, server, here, toServers)
-    this.#move(server, own, there, toOwn)
-    for (const [{ k, isMoved }, other] of alone)
-      if (isMoved) this.#cover(other, k, other === own ? here : there)
-  }
-
-  /** What was emptied where it had stood goes from its new place too. */
-  #nameEmptied(changed: Changed, other: Copy): void {
-    const { shared } = changed
-    const last = shared && this.#births.lastWrites(this.#isShared, this.own.moves)(shared)
-    const home = shared && entryOf(this.#doc, last ?? shared)?.parentSub
-    if (home && !other.cells().has(home)) this.#nameAsKnown(changed)
+    for (const each of emptied)
+      if (left.has(rowOf(each.k)) || !written.has(rowOf(each.k))) this.#nameAsKnown(each)
   }
 
   /** Whether it still has the word that both sides knew. */
@@ -173,6 +227,61 @@ class Alignment {
   /** It bears the name by which the other side has dropped it. */
   #nameAsKnown(changed: Changed): void {
     if (this.#isAsKnown(changed)) rename(changed.cell, changed.shared!)
+  }
+
+  /** Where one side has pasted something, what the other one has typed over the same cell gives way. */
+  #coverPasted(side: Changes, by: Changes): void {
+    for (const k of by.pasted) {
+      const at = placeIn(k, by, side)
+      if (at) this.#cover(side, at)
+    }
+  }
+
+  /** What was typed there, or brought back, gives way; in a free cell only where that `isMet`. */
+  #cover({ copy, alone }: Changes, k: CellKey, isMet = false): void {
+    const cell = copy.cells().get(k)
+    const typed = cell && alone.get(this.#wordOf(ownName(cell)))
+    if (!typed || !cell.record || !isFilled(cell.record)) return
+    const isBack = !!this.#returned.before(ownName(cell))
+    if (!isBack && !isMet && (!typed.shared || typed.isMoved)) return
+    this.covered.push({ k, cell, isOwn: copy === this.own.copy, isBack })
+    copy.cells().delete(k)
+  }
+
+  /** The same cell in both copies, of which one side at least has cut it. */
+  #place(mine: Changed, theirs: Changed, standing: Changes, other: Changes): void {
+    const [here, there] = this.isOwnStanding ? [mine, theirs] : [theirs, mine]
+    const name = ownName(there.cell)
+    const isOne = this.#wordOf(name) === this.#wordOf(ownName(here.cell))
+    const isWritten = !isOne && !this.#isAsKnown(here)
+    const to = placeIn(there.k, other, standing)
+    // Of two that were pasted into one cell, one stays where it is.
+    const isFree = to === null || (to !== undefined && to !== here.k && !standing.pasted.has(to))
+    const goes = there.isMoved && !here.isMoved && isFree
+    if (!goes) {
+      const met = placeIn(here.k, standing, other)
+      if (met && met !== there.k && !isOne && !this.#isAsKnown(there)) this.#cover(other, met, true)
+    }
+    this.#join(mine, theirs)
+    if (!goes) {
+      this.homes.set(there.cell, here.k)
+      // The others know it as what was pasted.
+      if (!isOne || !this.isOwnStanding || here.isMoved || !there.isMoved) return
+      this.pasted.push([here.cell, name])
+      this.joined.add(here.cell)
+      return
+    }
+    this.cut.push({ here: here.k, there: there.k, cell: there.cell })
+    standing.copy.cells().delete(here.k)
+    rename(there.cell, name)
+    if (isWritten) {
+      there.cell.record = here.cell.record
+      there.cell.own = ownName(here.cell)
+      this.written.set(there.cell, here.k)
+    }
+    const base = standing.moves && traceAll(standing.moves, here.k)
+    const beside = base && other.moves && followAll(other.moves.filter(isOfRows), base)
+    if (beside && unkey(beside)[0] === unkey(there.k)[0]) this.besides.set(there.cell, here.k)
   }
 
   /** Both sides call a word by one name. One that was written over on either side has gone, but for its new look. */
@@ -195,52 +304,4 @@ class Alignment {
       own.twin = other
     }
   }
-
-  /** What was typed there, or brought back, gives way. */
-  #cover(copy: Copy, k: CellKey, side: Side): void {
-    const cell = copy.cells().get(k)
-    const typed = cell && side.get(this.#wordOf(ownName(cell)))
-    if (!typed || !cell.record || !isFilled(cell.record)) return
-    const isBack = !!this.#returned.before(ownName(cell))
-    if (!isBack && (!typed.shared || typed.isMoved)) return
-    this.covered.push({ k, cell, isOwn: copy === this.own, isBack })
-    copy.cells().delete(k)
-  }
-
-  /** In one copy, cells go where the other side has them. */
-  #move(copy: Copy, other: Copy, side: Side, going: ReadonlyMap<CellKey, [Changed, Changed]>): void {
-    const cells = copy.cells()
-    for (const [{ k }] of going.values()) cells.delete(k)
-    for (const [to, [changed, twin]] of going) {
-      const { cell } = changed
-      this.#cover(copy, to, side)
-      const typed = cells.get(to)
-      const name = ownName(twin.cell)
-      const isOne = this.#wordOf(name) === this.#wordOf(ownName(cell))
-      if (!typed?.record || !isFilled(typed.record) || this.#isShared(typed.id)) {
-        if (isOne) this.pasted.push([cell, name])
-        cells.set(to, cell)
-        continue
-      }
-      // It was to go back, and something else stands there by now.
-      if (!twin.isMoved) {
-        this.covered.push({ k: to, cell, isOwn: copy === this.own, isBack: true })
-        continue
-      }
-      // Somebody has written in the free cell: there are two words for it now.
-      const isNewer = !isOne && !this.#isAsKnown(changed)
-      rename(isNewer ? cell : twin.cell, name)
-      if (isNewer) other.cells().set(to, cell)
-    }
-  }
 }
-
-/** To be called before anything else is read out of both copies. */
-export const alignCuts = (
-  sheet: Sheet,
-  own: Copy,
-  server: Copy,
-): Pick<Alignment, 'covered' | 'joined' | 'pasted'> => new Alignment(sheet, own, server)
-
-/** On which sheets that was done when a device has joined: what it wrote in cells that others have cut stands in these. */
-export const alignedIn = new WeakMap<Y.Transaction, Set<Sheet>>()

@@ -1,30 +1,19 @@
-// Cut blocks: whoever writes in cells that somebody else cuts and pastes elsewhere, or that make room or close up, goes on there,
-// and so does what he wrote before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
+// Cut blocks: whoever writes in cells that somebody else cuts and pastes elsewhere, or that make room or close up, goes on there, and
+// so do his comments and formulas. The cells themselves go as writes of the paste; only where they went is told.
 
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { inRange, key, unkey } from '../address'
 import { sameValue } from '../plain'
-import {
-  type CellKey,
-  type CellPosition,
-  type CellRange,
-  type CellRecord,
-  MAX_COLS,
-  MAX_ROWS,
-} from '../records'
+import { type CellKey, type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
 import { type BlockMove, followMove } from '../references'
-import { storedIn } from '../regions'
 import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { alignedIn } from './alignedCuts'
-import { Arrival } from './arrival'
-import { type Birth, Births, cutsSince } from './births'
+import type { Arrival } from './arrival'
+import { type Birth, cutsSince } from './births'
 import { blockMoved } from './carried'
-import { hasContent, type Overruled, settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
-import { type GaveWay, tellGivenWay } from './givingWay'
 import {
   followAll,
   isIdle,
@@ -36,8 +25,6 @@ import {
   ownClock,
   traceAll,
 } from './moves'
-import { backToContents, isOwnContent, noteJoined, replacedBy } from './replaced'
-import { Returned, ReturnedList, writeLooks } from './returned'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -198,84 +185,7 @@ export function cutTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
   return k => ways.some(({ to }) => to(k) !== null)
 }
 
-const NOBODY: Birth = { client: -1, clock: 0 }
-
-/** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(book: Workbook, way: Way, isLate: (born: Birth) => boolean, arrival: Arrival): void {
-  const { source, sheet, move, to } = way
-  const { ydoc } = book
-  const births = new Births(ydoc, source.id)
-  const returned = new Returned(ydoc, source.id)
-  const stored: [CellKey, CellRecord][] = move
-    ? storedIn(source, move.block).map(([r, c, record]) => [key(r, c), record])
-    : [...source.cells.entries()]
-  const standing = stored.map(([k, record]) => [k, record, source.cells._map.get(k)!.lastId] as const)
-  const late = standing.flatMap(([k, record, id]) => {
-    const place = to(k)
-    const { client, clock } = births.find(id)
-    const isHis = place !== null && place !== k && isLate({ client, clock })
-    if (!isHis) return []
-    // What had given way to a write of the other has been written anew.
-    const word = returned.known({ client, clock }, () => false)
-    const replaced = replacedBy(ydoc, word, record, each => !isLate(each))
-    return [{ k, record, word, place, before: replaced?.before }]
-  })
-  if (!late.length) return
-  /** Its formula names cells of the record where these are now. */
-  const inRowOf = (record: CellRecord, k: CellKey, place: CellKey) => {
-    const [[r], [row]] = [unkey(k), unkey(place)]
-    const block = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
-    const whole = move ?? { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
-    return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
-  }
-  const birthsThere = new Births(ydoc, sheet.id)
-  const lost: (Overruled | GaveWay)[] = []
-  const start = arrival.change.afterState.get(ydoc.clientID) ?? 0
-  ydoc.transact(() => {
-    for (const { k } of late) source.cells.delete(k)
-    // Where a word comes to what was pasted of it, it is still that.
-    const from = ownClock(ydoc)
-    const same = new ReturnedList()
-    const words: [number, Birth][] = []
-    for (const { k, record, word, place, before } of late) {
-      const there = sheet.cells.get(place)
-      const own = move && source === sheet ? record : inRowOf(record, k, place)
-      // A formula has followed its cells.
-      const last = sheet.cells._map.get(place)?.lastId
-      const isOlder = !!there?.f
-      // What was typed here where the cell went gives way to what is in that.
-      const { client, clock } = last ? birthsThere.find(last) : NOBODY
-      const isTyped = client === ydoc.clientID && clock < start && !isOlder
-      // In a free cell he has written over nothing, nor emptied anything by a look.
-      const isFree = !before && !((isOlder || isTyped) && hasContent(own))
-      const known = before && !isOlder && !isTyped ? before : there
-      const settled = there && settleCell(isFree ? null : known!, own, there)
-      const now = settled?.both ?? own
-      if (settled?.isLost) lost.push({ sheetId: sheet.id, k: place, record: own })
-      // Written anew, it would be a word of this window.
-      if (settled?.isLost && sameValue(there, now)) continue
-      const moved = arrival.newest(sheet.cells._map.get(place))
-      if (moved && there && !hasContent(there) && !isOwnContent(arrival.content(moved), now)) {
-        const { client, clock } = birthsThere.find(moved.lastId)
-        same.add(ownClock(ydoc) - from, { client, clock })
-      }
-      words.push([ownClock(ydoc), isOwnContent(own, now) ? { client, clock } : word])
-      sheet.cells.set(place, now)
-      // The block may have gone on from there.
-      const { lastId } = sheet.cells._map.get(place)!
-      noteJoined(ydoc, lastId, now, { theirs: record, born: word, before: null, since: null })
-      const typed = last && backToContents(ydoc, { client, clock }).writes
-      // What he has only coloured was known to whoever pasted there.
-      if (there && isTyped && hasContent(there) && isOwnContent(there, now) && isLate(typed!.at(-1)!))
-        lost.push({ sheetId: sheet.id, k: place, record: there, writes: typed! })
-    }
-    same.write(ydoc, sheet.id, from, ownClock(ydoc) - 1)
-    writeLooks(ydoc, sheet.id, words)
-  }, MERGE)
-  if (lost.length) tellGivenWay(book, lost)
-}
-
-/** The same for comments. */
+/** Puts comments that others wrote in the old place of a block where it went. */
 function carryComments({ ydoc }: Workbook, { source, sheet, to }: Way, isLate: (id: Y.ID) => boolean): void {
   const late = [...(source.peek('comments')?._map ?? [])].flatMap(([k, item]) => {
     const place = item.deleted || !isLate(item.lastId) ? null : to(k)
@@ -500,7 +410,7 @@ export function onCutBlock(
   return () => blocks.unobserve(observer)
 }
 
-/** What this window had written before it heard of a block's new place goes there. */
+/** Comments and formulas that were written before this window heard of a block's new place go there. */
 export function watchCutBlocks(book: Workbook): void {
   const { ydoc } = book
   // Before something comes in: Yjs puts a map in the place of what it has made for that, and tells of changes by the latter.
@@ -517,15 +427,12 @@ export function watchCutBlocks(book: Workbook): void {
       client === ydoc.clientID
         ? clock < settledFrom || clock >= settledTo
         : isUnsent(Y.createID(client, clock))
-    const arrival = new Arrival(change)
     for (const block of blocks) {
       const heard = block.heard && Y.decodeStateVector(block.heard).get(ydoc.clientID)
       const isLate = (write: Birth) =>
         isOwn(write) && (write.client !== ydoc.clientID || write.clock >= (heard ?? 0))
       for (const way of waysOf(book, block)) {
         if (way.isAside) continue
-        const isSettled = delivery?.stateVector ? alignedIn.get(change)?.has(way.source) : !!way.move
-        if (!isSettled) carryLate(book, way, isOwn, arrival)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block, or names what stood in its place before.
         carryFormulas(book, way, isLate)

@@ -1,6 +1,5 @@
-// Cut records: others have cut records of a list or its columns, and pasted them elsewhere, while this device has moved rows or
-// columns itself. They are the same ones, with all that was done in them here: they stand aside while the others' rows and columns
-// come and go, and then where these have put them.
+// Cut records: what names cells that were cut out of the copy that stands, or was written beside them in their records or columns,
+// goes along with them. It stands aside while the others' rows and columns come and go, and then where the cells are.
 
 import { key, unkey } from '../address'
 import {
@@ -15,14 +14,14 @@ import { filledIn, storedIn } from '../regions'
 import type { Axis } from '../shift'
 import { type MovedBlock, placeIn, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, BirthSet, Births, beforeCuts, nameOf } from './births'
+import type { CutCell } from './alignedCuts'
+import { type Birth, Births, beforeCuts, nameOf } from './births'
 import { carried } from './carried'
 import { settleCell } from './contested'
-import { bornIn, type Cell, type Copy } from './copies'
-import type { Earlier } from './earlier'
+import type { Cell, Copy } from './copies'
 import type { GaveWay } from './givingWay'
 import { lineIn } from './lines'
-import { followAll, inverse, MERGE, type Move, traceAll } from './moves'
+import { followAll, inverse, isOfRows, MERGE, type Move, traceAll } from './moves'
 import { backToContents, isOwnContent } from './replaced'
 import { type Writes, writeCells } from './settling'
 import { withMessages } from './threadMerging'
@@ -44,16 +43,13 @@ export function cutCells(
   return places
 }
 
-/** A record, or a column of the list. */
-interface CutLine {
+/** A record, or a column of the list, that the other side has cut. */
+interface CutLine extends CutCell {
   axis: Axis
-  /** Its row or column in this device's copy, and the first and the last of its cells that went. */
+  /** Its row or column in the copy that stands, and the first and the last of its cells that went. */
   line: number
   first: number
   last: number
-  /** One of its cells in both copies. */
-  here: CellKey
-  there: CellKey
 }
 
 /** What both sides have moved, each since the other heard of it. */
@@ -62,8 +58,6 @@ interface Sides {
   theirs: readonly Move[]
 }
 
-export const isOfRows = (move: Move) => move.kind === 'order' || move.axis === 'rows'
-
 const across = (axis: Axis): Axis => (axis === 'rows' ? 'cols' : 'rows')
 const lengthOf = (axis: Axis) => (axis === 'rows' ? MAX_COLS : MAX_ROWS)
 const rangeOf = (axis: Axis, line: number, first = 0, last = lengthOf(axis) - 1): CellRange =>
@@ -71,84 +65,107 @@ const rangeOf = (axis: Axis, line: number, first = 0, last = lengthOf(axis) - 1)
     ? { top: line, bottom: line, left: first, right: last }
     : { top: first, bottom: last, left: line, right: line }
 
-export function findCutLines(
+/** Given what was cut out of a copy; `isLeft` tells of a cell there whether it stayed. */
+function cutLines(
   cells: ReadonlyMap<CellKey, Cell>,
-  cuts: ReadonlyMap<string, CellKey>,
-  earlier: Earlier,
+  cuts: readonly CutCell[],
+  isLeft: (cell: Cell) => boolean,
   { ours, theirs }: Sides,
 ): CutLine[] {
   const lines = new Map<string, CutLine>()
-  /** Rows that this device had put in for what it cut there itself. */
+  /** Rows that had come in for what was cut. */
   const own = new Set<number>()
-  /** Where the others have left some cells as they were. */
   const left = { rows: new Set<number>(), cols: new Set<number>() }
   for (const [k, cell] of cells) {
-    const by = cuts.has(nameOf(cell)) ? cell : earlier.replacedBy(cell)?.by
-    const there = by && cuts.get(nameOf(by))
-    const [r, c] = unkey(k)
-    if (!there) {
-      // With another look it bears the same name in both copies.
-      if (!earlier.isThere(cell) && !(by && earlier.isThere(by))) continue
-      left.rows.add(r)
-      left.cols.add(c)
-      continue
-    }
-    const base = traceAll(ours, k)
+    if (!isLeft(cell)) continue
+    left.rows.add(lineIn(k, 'rows'))
+    left.cols.add(lineIn(k, 'cols'))
+  }
+  for (const cut of cuts) {
+    const [[r, c], [row, col]] = [unkey(cut.here), unkey(cut.there)]
+    const base = traceAll(ours, cut.here)
     const stayed = base === null ? null : followAll(theirs.filter(isOfRows), base)
     if (base === null) own.add(r)
-    const isBeside = stayed !== null && unkey(stayed)[0] === unkey(there)[0]
+    const isBeside = stayed !== null && unkey(stayed)[0] === row
     const [axis, line, at] = isBeside ? (['cols', c, r] as const) : (['rows', r, c] as const)
-    const known = lines.get(`${axis} ${line}`) ?? { axis, line, first: at, last: at, here: k, there }
-    const [first, last] = [Math.min(known.first, at), Math.max(known.last, at)]
-    lines.set(`${axis} ${line}`, { ...known, first, last })
+    const column = base === null ? null : placeAlong(theirs, 'cols', lineIn(base, 'cols'))
+    // Cells of one row may have gone to several places.
+    const name = isBeside ? `cols ${c} ${col}` : `rows ${r} ${row} ${col - (column ?? c)}`
+    const known = lines.get(name) ?? { ...cut, axis, line, first: at, last: at }
+    lines.set(name, { ...known, first: Math.min(known.first, at), last: Math.max(known.last, at) })
   }
+  const parts = new Map<string, number>()
+  const nameOfLine = ({ axis, line }: CutLine) => `${axis} ${line}`
+  for (const line of lines.values()) parts.set(nameOfLine(line), (parts.get(nameOfLine(line)) ?? 0) + 1)
   return [...lines.values()].flatMap(line => {
     // Whoever puts the list in order takes no column along that stands aside.
     if (line.axis === 'cols' && theirs.some(({ kind }) => kind === 'order')) return []
-    if (!left[line.axis].has(line.line)) return { ...line, first: 0, last: lengthOf(line.axis) - 1 }
-    // What went to other columns of its row is found there by the rest of that; of a record that went whole, the others have
-    // moved a column.
+    if (!left[line.axis].has(line.line) && parts.get(nameOfLine(line)) === 1)
+      return { ...line, first: 0, last: lengthOf(line.axis) - 1 }
     return line.axis === 'cols' || own.has(line.line) ? [] : line
   })
 }
 
 export class CutLines {
   readonly #comments: [i: number, k: CellKey, thread: SheetCommentThread][] = []
-  /** What stood in cells before this device wrote there, by their births. */
-  readonly #before = new Map<string, CellRecord | null>()
-  readonly #places: ReadonlyMap<string, number>
+  readonly #lines: readonly CutLine[]
+  readonly #places = new Map<string, number[]>()
   /** How they go aside. */
   readonly aside: readonly MovedBlock[]
 
-  /** `free` are the first row and column beyond all that either copy holds. */
   constructor(
     private readonly book: Workbook,
     private readonly sheet: Sheet,
-    private readonly lines: readonly CutLine[],
+    cells: ReadonlyMap<CellKey, Cell>,
+    private readonly cuts: readonly CutCell[],
+    isLeft: (cell: Cell) => boolean,
+    sides: Sides,
+    /** The first row and column beyond all that either copy holds. */
     free: Record<Axis, number>,
+    /** Whether the copy of this device stands: then its steps go along. */
+    private readonly isOwn: boolean,
   ) {
-    this.#places = new Map(lines.map(({ axis, line }, i) => [`${axis} ${line}`, i]))
-    this.aside = lines.map(({ axis, line, first, last }, i) => ({
+    this.#lines = cutLines(cells, cuts, isLeft, sides)
+    for (const [i, { axis, line }] of this.#lines.entries()) {
+      const name = `${axis} ${line}`
+      this.#places.set(name, [...(this.#places.get(name) ?? []), i])
+    }
+    this.aside = this.#lines.map(({ axis, line, first, last }, i) => ({
       ...{ from: sheet.id, to: sheet.id, range: rangeOf(axis, line, first, last) },
       ...{ rows: 0, cols: 0, [axis]: free[axis] + i - line },
     }))
   }
 
-  /** Where a cell of theirs goes aside. */
+  /** Where a cell goes aside. */
   #asideOf(k: CellKey): { i: number; k: CellKey } | null {
     for (const axis of ['rows', 'cols'] as const) {
-      const i = this.#places.get(`${axis} ${lineIn(k, axis)}`)
       const at = lineIn(k, across(axis))
-      if (i === undefined || at < this.lines[i].first || at > this.lines[i].last) continue
+      const i = this.#places
+        .get(`${axis} ${lineIn(k, axis)}`)
+        ?.find(i => at >= this.#lines[i].first && at <= this.#lines[i].last)
+      if (i === undefined) continue
       const [r, c] = unkey(k)
       return { i, k: key(r + this.aside[i].rows, c + this.aside[i].cols) }
     }
     return null
   }
 
-  /** Answers the cells whose formulas name one that stands aside now. */
-  putAside(cells: Map<CellKey, Cell>, earlier: Earlier): Set<Cell> {
+  /** The copy with the cells that went, where formulas name them while they stand aside. */
+  withAside(cells: ReadonlyMap<CellKey, Cell>): Map<CellKey, Cell> {
+    const aside = this.cuts.flatMap(({ here, cell }): [CellKey, Cell][] => {
+      const place = this.#asideOf(here)
+      return place ? [[place.k, cell]] : []
+    })
+    return new Map([...cells, ...aside])
+  }
+
+  /**
+   * What was typed beside the cells that went goes with them. Answers the cells whose formulas name one that stands aside now;
+   * `written` are those of the other copy that have what was written in this one.
+   */
+  putAside(cells: Map<CellKey, Cell>, written: Iterable<Cell>): Set<Cell> {
     const { book, sheet, aside } = this
+    for (const cell of written) cell.record = withBlocks(book, aside, sheet.id, null, cell.record)
     const renamed = new Set<Cell>()
     for (const [k, cell] of [...cells]) {
       const record = withBlocks(book, aside, sheet.id, k, cell.record)
@@ -158,12 +175,10 @@ export class CutLines {
       }
       const place = this.#asideOf(k)
       if (!place) continue
-      const replaced = earlier.replacedBy(cell)
-      if (replaced) this.#before.set(nameOf(cell), replaced.before)
       cells.delete(k)
       cells.set(place.k, cell)
     }
-    book.undo.followAll([{ blocks: aside }])
+    if (this.isOwn) book.undo.followAll([{ blocks: aside }])
     return renamed
   }
 
@@ -185,27 +200,28 @@ export class CutLines {
    * this device that gave way.
    */
   land(path: readonly Move[], again: readonly Move[], since: readonly Move[]): GaveWay[] {
-    const { book, sheet, lines } = this
+    if (!this.#lines.length) return []
+    const { book, sheet } = this
     const { ydoc } = book
     const here = [...again, ...since]
-    const blocks = lines.map(({ axis, line, here: from, there }, i): MovedBlock => {
+    const births = new Births(ydoc, sheet.id)
+    const standing = new Map(
+      [...sheet.cells._map].flatMap(([k, { deleted, lastId }]): [string, CellKey][] =>
+        deleted ? [] : [[nameOf(births.find(lastId)), k]],
+      ),
+    )
+    const blocks = this.#lines.map(({ axis, line, here: from, there, cell }, i): MovedBlock => {
       const place = line + this.aside[i][axis]
       const now = placeAlong(here, axis, place) ?? place
-      const to = followAll([...path, ...since], there)
-      const next =
-        axis === 'rows'
-          ? to === null
-            ? null
-            : lineIn(to, 'rows')
-          : placeAlong([...path, ...since], axis, lineIn(there, axis))
+      const to = standing.get(nameOf(cell.own ?? cell)) ?? followAll([...path, ...since], there)
+      const next = to === null ? now : lineIn(to, axis)
       const column = placeAlong(here, 'cols', lineIn(from, 'cols'))
       const cols = axis === 'rows' && to && column !== null ? lineIn(to, 'cols') - column : 0
       return {
         ...{ from: sheet.id, to: sheet.id, range: rangeOf(axis, now) },
-        ...{ rows: 0, cols, [axis]: (next ?? now) - now },
+        ...{ rows: 0, cols, [axis]: next - now },
       }
     })
-    const births = new Births(ydoc, sheet.id)
     const lost: GaveWay[] = []
     const writes: Writes = new Map()
     for (const { range, rows, cols } of blocks)
@@ -219,7 +235,7 @@ export class CutLines {
           writes.set(to, { record, birth: { client, clock } })
           continue
         }
-        const { both, isLost } = settleCell(this.#before.get(`${client} ${clock}`) ?? null, record, now)
+        const { both, isLost } = settleCell(null, record, now)
         const own = { client, clock }
         if (isLost) lost.push({ sheetId: sheet.id, k: to, record, writes: backToContents(ydoc, own).writes })
         const there = births.find(sheet.cells._map.get(to)!.lastId)
@@ -227,13 +243,18 @@ export class CutLines {
         writes.set(to, { record: both, birth: null, was })
       }
     ydoc.transact(() => {
-      for (const { id, cells } of book.sheets())
-        for (const [k, record] of [...cells.entries()]) {
-          if (id === sheet.id && writes.has(k)) continue
-          const next = withBlocks(book, blocks, id, k, record)
-          if (next && next !== record) cells.set(k, next)
+      // A formula that goes on naming a cell is still the one that it was.
+      for (const on of book.sheets()) {
+        const born = on === sheet ? births : new Births(ydoc, on.id)
+        const renamed: Writes = on === sheet ? writes : new Map()
+        for (const [k, record] of on.cells.entries()) {
+          const next = renamed.has(k) ? null : withBlocks(book, blocks, on.id, k, record)
+          if (!next || next === record) continue
+          const { client, clock } = born.find(on.cells._map.get(k)!.lastId)
+          renamed.set(k, { record: next, birth: { client, clock } })
         }
-      writeCells(book, sheet, writes)
+        writeCells(book, on, renamed)
+      }
       for (const [i, k, thread] of this.#comments) {
         const at = followAll(here, k)
         if (at === null) continue
@@ -243,7 +264,7 @@ export class CutLines {
         sheet.comments.set(place, there ? withMessages(thread, there) : thread)
       }
     }, MERGE)
-    book.undo.followAll([{ blocks }])
+    if (this.isOwn) book.undo.followAll([{ blocks }])
     return lost
   }
 }
@@ -393,27 +414,6 @@ export function freePlace(copies: readonly ReadonlyMap<CellKey, unknown>[], move
       cols = Math.max(cols, c)
     }
   return { rows: rows + coming, cols: cols + coming }
-}
-
-/** Cells that one side has only cut and pasted elsewhere, while the other deleted them. What was written with them keeps them. */
-export function deletedCuts({ ydoc }: Workbook, { id }: Sheet, copy: Copy, other: Copy): BirthSet {
-  const former = beforeCuts(ydoc, id, other.hasHeard)
-  const there = bornIn(other.cells())
-  const rows = new Map<number, { gone: Birth[]; isWritten?: boolean; isLeft?: boolean }>()
-  for (const [k, cell] of copy.cells()) {
-    const [r] = unkey(k)
-    const row = rows.get(r) ?? { gone: [] }
-    rows.set(r, row)
-    const was = former(cell)
-    if (there.has(was)) row.isLeft = true
-    // A formula goes along with cells that it names.
-    else if (was === cell) row.isWritten ||= !other.hasHeard(cell) && !(cell.record?.f && cell.item.origin)
-    else if (other.hasDropped(was)) row.gone.push(cell)
-  }
-  const deleted = new BirthSet()
-  for (const { gone, isWritten, isLeft } of rows.values())
-    if (isLeft || !isWritten) for (const cell of gone) deleted.add(cell)
-  return deleted
 }
 
 export const isEmptyLine = (sheet: Sheet, axis: Axis, line: number): boolean =>

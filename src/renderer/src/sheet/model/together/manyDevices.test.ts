@@ -8,6 +8,7 @@ import {
   type Acts,
   type Conditions,
   CUTTING,
+  CUTTING_MOVED,
   MOVING,
   NARROW,
   play,
@@ -70,6 +71,19 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[540000878, 900000693, 900002796, 910001794],
       // One takes back what he had pasted over a word that the other cuts, or where that one pastes something since.
       ...[930001268, 930004227, 980002299, 980002873],
+    ],
+  ],
+  [
+    'cut words while rows are moved',
+    CUTTING_MOVED,
+    { steps: 8 },
+    [
+      // Somebody colours a word that another cuts, while a row comes in or goes, or the list is sorted.
+      ...[994000314, 994001637, 994001699, 994002295, 994005559],
+      // One takes back the move of a row that he had cut something out of, or the cut, when another has deleted a row.
+      ...[994002665, 994002949],
+      // Two cut words into one cell, or a word goes to another column of its row.
+      ...[994000617, 994005527],
     ],
   ],
   [

@@ -10,8 +10,8 @@
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `goneRows.ts`
 // (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both deleted),
 // `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `lineage.ts` (what those who wrote in a cell had
-// seen there), `copies.ts` (this device's sheet, and the server's), `alignedCuts.ts` and `cutRecords.ts` (cells and records that
-// were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`, `placing.ts` (where goes what is new in the
+// seen there), `copies.ts` (this device's sheet, and the server's), `alignedCuts.ts` (cells that were cut and pasted), `cutRecords.ts`
+// (what goes along with them) and `leftRecords.ts` (records that went into another sheet); then `Merge.settle`, `placing.ts` (where goes what is new in the
 // other copy), `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells from
 // elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed. Records that both began in one free row are merged as if
@@ -28,7 +28,7 @@ import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
-import { alignCuts, alignedIn } from './alignedCuts'
+import { Alignment, type CutCell } from './alignedCuts'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
 import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
@@ -38,18 +38,7 @@ import { contestedCells, type Overruled, settleCell, settleContested } from './c
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, hasMovedBlocks, hasUnsentBlocks, movesBlocks, targetsFirst } from './cutBlocks'
-import {
-  CutLines,
-  cutCells,
-  cutColumns,
-  cutsBetween,
-  deletedCuts,
-  findCutLines,
-  freePlace,
-  isEmptyLine,
-  isOfRows,
-  NO_CUTS,
-} from './cutRecords'
+import { CutLines, cutCells, cutColumns, cutsBetween, freePlace, isEmptyLine, NO_CUTS } from './cutRecords'
 import { followIntoReturned, noteMadeSheets } from './deletedSheets'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
@@ -64,6 +53,7 @@ import {
   followAll,
   forward,
   isIdle,
+  isOfRows,
   type LoggedMove,
   MERGE,
   type Move,
@@ -84,7 +74,7 @@ import { liftPlaced } from './placedRecords'
 import { type Naming, type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
 import { backToContents, isOfDevice, noteSeen } from './replaced'
-import { emptiedHere, wordNames } from './returned'
+import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { ownInEmptied, tellEmptied, tellRecords } from './toldRecords'
@@ -240,14 +230,20 @@ function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellK
 }
 
 /** Words to which both sides have given another look have both. Answers those that look otherwise by now in the copy that stands. */
-function joinLooks(standing: Copy, other: Copy, earlier: Earlier, isOwnStanding: boolean): Cell[] {
+function joinLooks(
+  cells: Iterable<Cell>,
+  standing: Copy,
+  other: Copy,
+  earlier: Earlier,
+  isOwnStanding: boolean,
+): Cell[] {
   const hasSeen = (copy: Copy, cell: Cell, earlier: Cell) => {
     const { client, clock } = earlier.own ?? earlier
     for (const birth of copy.lineage(cell.id))
       if (birth.client === client && birth.clock === clock) return true
     return false
   }
-  return [...standing.cells().values()].flatMap(cell => {
+  return [...cells].flatMap(cell => {
     const { twin, record } = cell
     if (!twin?.record || !record || sameValue(twin.record, record) || hasSeen(standing, cell, twin)) return []
     const isNewer = hasSeen(other, twin, cell)
@@ -258,30 +254,6 @@ function joinLooks(standing: Copy, other: Copy, earlier: Earlier, isOwnStanding:
     cell.record = { ...rest, ...(s && { s }), ...(note && { note }), ...(link && { link }) }
     return [cell]
   })
-}
-
-/**
- * In the copy that stands, cells that were cut and pasted bear the names by which the other side knows them: it wrote in them
- * under these. Where that one's copy stands, they are new, and come in where they were pasted.
- */
-function nameBeforeCuts(doc: Y.Doc, sheetId: string, cells: ReadonlyMap<CellKey, Cell>, other: Copy): void {
-  const former = beforeCuts(doc, sheetId, other.hasHeard)
-  const [known, shared] = [bornIn(cells), bornIn(other.cells())]
-  const wordOf = wordNames(doc, sheetId)
-  let words: Map<string, Cell> | null = null
-  for (const cell of cells.values()) {
-    const was = former(cell)
-    if (was === cell || known.has(was) || shared.has(cell)) continue
-    // Whoever has coloured it there has the same word.
-    words ??= new Map([...other.cells().values()].map(each => [wordOf(each.own ?? each), each]))
-    const twin = shared.has(was) ? undefined : words.get(wordOf(cell.own ?? cell))
-    cell.own ??= { client: cell.client, clock: cell.clock }
-    const { client, clock } = twin ?? was
-    Object.assign(cell, { client, clock })
-    if (!twin || twin.twin) continue
-    cell.twin = twin
-    twin.twin = cell
-  }
 }
 
 /** Tells where the copy that stands has a cell of the other one, if that was cut and pasted. */
@@ -499,21 +471,17 @@ class Merge {
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
-    const isStill = areIdle(ours) && areIdle(theirs)
-    const [ownThen, serverThen] = isStill
-      ? [new Map(ownCells), new Map(serverCells)]
-      : [ownCells, serverCells]
-    const aligned = isStill && this.hasCut ? alignCuts(sheet, own, server) : null
-    if (isStill) alignedIn.set(this.change, (alignedIn.get(this.change) ?? new Set()).add(sheet))
-    if (!isStill) nameBeforeCuts(ydoc, sheet.id, standing.cells(), emptied)
-    const cut = !isStill && isMoved && ours && theirs ? this.findCut(ours, theirs) : null
+    const aligned = this.hasCut
+      ? new Alignment(sheet, { copy: own, moves: ours }, { copy: server, moves: theirs }, isMoved)
+      : null
+    const isStill = !aligned && areIdle(ours) && areIdle(theirs)
+    const cut =
+      aligned?.cut.length && ours && theirs ? this.findCut(aligned.cut, isMoved, ours, theirs) : null
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
-    const deletedCut = !isStill && this.hasCut ? deletedCuts(book, sheet, emptied, standing) : null
-    const isOnlyOwn = (cell: Cell) =>
-      !serverBorn.has(cell) && !server.hasDropped(cell) && !deletedCut?.has(cell)
-    const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell) && !deletedCut?.has(cell)
+    const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
+    const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
     const deleted = isMoved ? earlier.deletedOf(serverCells, isNewHere) : new Set<Cell>()
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
     this.gone.push(...deleted)
@@ -534,11 +502,14 @@ class Merge {
       rows: filledLines(cells, 'rows'),
       cols: filledLines(cells, 'cols'),
     }))
-    const renamed = new Set(joinLooks(standing, emptied, earlier, isMoved))
+    const renamed = new Set(joinLooks(standing.cells().values(), standing, emptied, earlier, isMoved))
+    const cutCells = aligned?.cut.map(({ cell }) => cell) ?? []
+    joinLooks(cutCells, emptied, standing, earlier, !isMoved)
     if (isMoved) for (const cell of nameReturned(ownCells, serverCells)) renamed.add(cell)
-    for (const cell of aligned?.joined ?? cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
+    for (const cell of aligned?.joined ?? []) renamed.add(cell)
+    for (const cell of cut?.putAside(standing.cells(), aligned!.written.keys()) ?? []) renamed.add(cell)
     for (const [cell, birth] of aligned?.pasted ?? []) cell.own = birth
-    otherSheets.followBlocks(cut?.aside ?? [])
+    if (isMoved) otherSheets.followBlocks(cut?.aside ?? [])
     const told = ownInEmptied(ydoc, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
     this.stand(standing.map, cells, isGone, renamed)
     if (isMoved) {
@@ -573,7 +544,13 @@ class Merge {
       this.seen.push(...made.again)
       this.since = { own: made.again, theirs: made.path ?? [] }
       if (made.path && this.hasCut)
-        cuts = cutsBetween(book, sheet, serverThen, follow(ownThen, made.again), made.path)
+        cuts = cutsBetween(
+          book,
+          sheet,
+          serverCells,
+          follow(cut?.withAside(ownCells) ?? ownCells, made.again),
+          made.path,
+        )
       otherSheets.follow({
         ...{ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared },
         cuts: { ours: cuts, theirs: NO_CUTS },
@@ -592,6 +569,7 @@ class Merge {
           other: serverCells,
           moves: server.moves,
           cuts,
+          aligned,
         },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
@@ -628,9 +606,12 @@ class Merge {
           other: ownCells,
           moves: own.moves,
           cuts,
+          aligned,
         },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
       })
+      const lost = cut?.land(path ?? [], [], this.seen.slice(shortened(theirs ?? []).length)) ?? []
+      this.overruled = [...this.overruled, ...lost]
     }
     tellRecords(ydoc, told)
     for (const { k, cell, isOwn, isBack } of aligned?.covered ?? []) {
@@ -677,23 +658,23 @@ class Merge {
     return found
   }
 
-  /** Records that others have cut and pasted into other rows: both copies call their cells by what they were. */
-  private findCut(ours: readonly Move[], theirs: readonly Move[]): CutLines | null {
-    const { book, sheet, own, server } = this
-    const { ydoc } = book
-    const cuts = cutCells(book, sheet, server, own.hasHeard)
-    if (!cuts.size) return null
-    const [ownCells, serverCells] = [own.cells(), server.cells()]
-    const earlier = new Earlier(ydoc, server, bornIn(ownCells), bornIn(serverCells))
-    const records = findCutLines(ownCells, cuts, earlier, { ours, theirs })
-    const lines = new Set(records.map(({ axis, there }) => `${axis} ${lineIn(there, axis)}`))
-    const gone = new Map(
-      [...serverCells].filter(([k]) => AXES.some(axis => lines.has(`${axis} ${lineIn(k, axis)}`))),
-    )
-    nameBeforeCuts(ydoc, sheet.id, gone, own)
-    return records.length
-      ? new CutLines(book, sheet, records, freePlace([ownCells, serverCells], theirs))
-      : null
+  /** What goes along with the cells that were cut out of the copy that stands. */
+  private findCut(
+    cuts: readonly CutCell[],
+    isOwn: boolean,
+    ours: readonly Move[],
+    theirs: readonly Move[],
+  ): CutLines {
+    const { book, sheet } = this
+    const [ownCells, serverCells] = [this.own.cells(), this.server.cells()]
+    const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
+    const earlier = new Earlier(book.ydoc, this.server, ownBorn, serverBorn)
+    const isLeft = isOwn
+      ? (cell: Cell) => serverBorn.has(cell) || earlier.standsThere(cell)
+      : (cell: Cell) => ownBorn.has(cell)
+    const sides = isOwn ? { ours, theirs } : { ours: theirs, theirs: ours }
+    const free = freePlace([ownCells, serverCells], sides.theirs)
+    return new CutLines(book, sheet, isOwn ? ownCells : serverCells, cuts, isLeft, sides, free, isOwn)
   }
 
   /** Rows or columns that one side had put in for cells which the other has moved elsewhere or deleted at the same time. */

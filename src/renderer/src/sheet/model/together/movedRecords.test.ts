@@ -606,6 +606,52 @@ test.each([null, 0, 1])('formulas that are typed while their article is moved na
   }
 })
 
+const one = (r: number, c: number): CellRange => ({ top: r, bottom: r, left: c, right: c })
+
+test.each<[string, Act[], string]>([
+  ['two cells of a record to two places', [cut(one(2, 1), one(14, 5)), cut(one(2, 2), one(17, 0))], 'A19'],
+  ['a record far from its list', [cut(row(2), row(14))], 'C16'],
+  [
+    'two records, each to the place of the other',
+    [cut(row(2), row(14)), cut(row(3), row(2)), cut(row(14), row(3))],
+    'C4',
+  ],
+])('one cuts %s while another puts in a row, writes there and names it', (_what, cuts, place) => {
+  for (const client of [1, 9])
+    for (const away of [null, 0, 1]) {
+      const devices = openTwo(client)
+      const [{ book: mover }, { book: other }] = devices
+      const line = new Line(devices, () => 0)
+      const told: unknown[] = []
+      for (const { book } of devices) book.onOverruled = cells => told.push(cells)
+      if (away !== null) line.disconnect(devices[away])
+      const work: Act[] = [
+        insert(5),
+        book => book.setCell(book.sheets()[0], 2, 2, { v: 444 }),
+        book => book.setCell(book.sheets()[0], 20, 7, { f: '=C3*2' }),
+      ]
+      for (const each of work) step(other, each)
+      for (const each of cuts) step(mover, each)
+      if (away !== null) line.reconnect(devices[away])
+      const costs = () => {
+        line.settle()
+        return devices.map(({ book }) =>
+          [...book.sheets()[0].cells.entries()].flatMap(
+            ([k, { v, f }]) =>
+              f ?? (v === 12 || v === 444 ? `${cellName(...(unkey(k) as [number, number]))} ${v}` : []),
+          ),
+        )
+      }
+      const where = [client, away]
+      const expected = [`${place} 444`, `=${place}*2`]
+      expect([...where, ...costs().map(each => each.sort()), told]).toEqual([
+        ...where,
+        ...[expected, expected].map(each => each.toSorted()),
+        [],
+      ])
+    }
+})
+
 test.each([null, 0, 1])(
   'records that one adds, sorts or deletes are whole though another moves a column (away: %s)',
   away => {

@@ -31,6 +31,8 @@ export interface OrderMove {
 
 export type Move = ShiftMove | OrderMove
 
+export const isOfRows = (move: Move): boolean => move.kind === 'order' || move.axis === 'rows'
+
 /** Null when the cell is gone. */
 export function forward(move: Move, k: CellKey): CellKey | null {
   const [r, c] = unkey(k)

@@ -9,6 +9,7 @@ import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
+import type { Alignment } from './alignedCuts'
 import { continueFormulas, formulasOfRows, isTotalAbove, oneCellTest } from './begunRecords'
 import { columnsOf } from './besideLists'
 import { type Birth, Births, nameOf } from './births'
@@ -39,7 +40,7 @@ export interface Naming {
 export interface News {
   /** Whether this device's copy stands, and takes over what is new on the server. */
   isOwnStanding: boolean
-  /** Whether nothing was moved: then all stands where it stood, and what was cut has one place in both copies. */
+  /** Whether nothing was moved: then all stands where it stood. */
   isStill: boolean
   standing: ReadonlyMap<CellKey, Cell>
   other: ReadonlyMap<CellKey, Cell>
@@ -47,6 +48,8 @@ export interface News {
   moves: readonly Move[]
   /** How the other copy leads to what stands, and what was done to the standing one since. */
   made: MadeAgain
+  /** Where cells that either side has cut belong. */
+  aligned: Pick<Alignment, 'homes' | 'besides' | 'written'> | null
   /** What went elsewhere from the other copy to the one that stands. */
   cuts: CutMoves
   /** Of the other copy: what the standing one never had. */
@@ -391,17 +394,23 @@ class Plan {
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
-    const { isStill, isOwnStanding, earlier, emptied, cuts } = this.news
+    const { isStill, isOwnStanding, earlier, emptied, cuts, aligned, made } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const known = isStill ? k : (this.#returnedTo(cell) ?? before)
+    const home = aligned?.homes.get(cell)
+    const known = isStill
+      ? k
+      : ((home && followAll(made.again, home)) ?? this.#inRecord(k, cell) ?? this.#returnedTo(cell) ?? before)
     const to = known ?? this.#withColumn(k) ?? this.#goes(k) ?? this.#stoodAt(cell)
     const path = this.#pathOf(k)
     const isCut = !!placeIn(cuts[0], this.sheet.id, k)
     const hasMovedAway = !isCut && cell.record?.f && to !== null && followAll(path, k) === null
-    const record = hasMovedAway
-      ? this.#carriedAway(cell.record!, path, unkey(k)[0], unkey(to)[0])
-      : carriedAlong(this.book, this.sheet, this.sheet, k, cell.record, path, cuts)!
+    const written = aligned?.written.get(cell)
+    const record = written
+      ? carried(cell.record, made.again, this.sheet, this.sheet, written)!
+      : hasMovedAway
+        ? this.#carriedAway(cell.record!, path, unkey(k)[0], unkey(to)[0])
+        : carriedAlong(this.book, this.sheet, this.sheet, k, cell.record, path, cuts)!
     if (!isOwnStanding && to !== null) this.#goAlong(followAll(this.news.made.path ?? [], k), to)
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
   }
@@ -441,6 +450,21 @@ class Plan {
     )
     const k = this.#returnedHere.get(nameAs(cell))
     return k === undefined ? null : followAll(made.again, k)
+  }
+
+  /** Where a cell stands that was cut into another column. */
+  #inRecord(k: CellKey, cell: Cell): CellKey | null {
+    const { aligned, made } = this.news
+    const record = aligned?.besides.get(cell)
+    const at =
+      record === undefined
+        ? null
+        : followAll(
+            made.again.filter(move => !isOfColumns(move)),
+            record,
+          )
+    const there = followAll((made.path ?? []).filter(isOfColumns), key(0, unkey(k)[1]))
+    return at === null || there === null ? null : key(unkey(at)[0], unkey(there)[1])
   }
 
   /** Where its column went, if somebody has cut and pasted that. */
