@@ -71,5 +71,7 @@ export const lookUp = <T>(table: Readonly<Record<string, T>>, key: string | unde
   key !== undefined && Object.hasOwn(table, key) ? table[key] : undefined
 
 /** The other way through a table. */
-export const keyOf = <T>(table: Readonly<Record<string, T>>, value: T | undefined): string | undefined =>
-  Object.keys(table).find(key => table[key] === value)
+export const keyOf = <K extends string, T>(
+  table: Readonly<Record<K, T>>,
+  value: T | undefined,
+): K | undefined => (Object.keys(table) as K[]).find(key => table[key] === value)

@@ -58,6 +58,7 @@ test.each<[string, PptxSketch, object]>([
   ['a numbered list whose numbers have a colour', { objects: shape(FRAME, body(`<a:pPr><a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buAutoNum type="arabicPeriod"/></a:pPr>${run('a')}`)) }, { text: { content: [{ type: 'orderedList', content: [{ content: [{ attrs: { bullet: '#c55a11' } }] }] }] } }],
   ['Arabic that LibreOffice took for Hindi', { objects: shape(FRAME, body(run('كلمة', '<a:rPr lang="hi-IN"/>'))) }, expect.not.objectContaining({ lang: 'hi-IN' })],
   ['a number in the box of the date', { objects: shape(FRAME, body('<a:fld type="slidenum"><a:t>7</a:t></a:fld>'), '<p:ph type="dt"/>') }, { field: 'slidenum' }],
+  ['a date in the language of its file', { objects: shape(FRAME, body('<a:fld type="datetime6"><a:t>January 2027</a:t></a:fld>'), '<p:ph type="dt"/>') }, { field: 'date', text: { content: [{ content: [{ text: 'January 2027' }] }] } }],
   ['a number among words', { objects: shape(FRAME, body(`${run('Page ')}<a:fld type="slidenum"><a:t>7</a:t></a:fld>`), '<p:ph type="sldNum"/>') }, { field: 'slidenum', text: { content: [{ content: [{ text: 'Page ' }, { text: '‹#›' }] }] } }],
   ['a language that was chosen', { objects: shape(FRAME, body(run('mot', '<a:rPr lang="fr-FR"/>'))) }, { lang: 'fr-FR' }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],

@@ -2,7 +2,6 @@
 
 import type { XmlElement } from '../../../../office'
 import {
-  type DateFormat,
   type DeckTheme,
   type FieldKind,
   inkOn,
@@ -15,7 +14,7 @@ import {
 } from '../../../model'
 import { FREE, isPresetFigure } from '../../../outlines'
 import { isUnchosen } from '../../../text/language'
-import { PPTX_SHAPES } from '../names'
+import { DATE_FIELDS, PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
@@ -71,11 +70,6 @@ const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a
 const SLACK = 0.2
 const FITS = ['normAutofit', 'spAutoFit', 'noAutofit']
 const ON_PICTURE: Ground = { rough: false, bare: false }
-/** By the numbers of the fields. */
-const DATES: readonly DateFormat[] = [
-  ...(['short', 'short', 'full', 'long', 'long'] as const),
-  ...(['medium', 'medium', 'medium', 'time', 'time'] as const),
-]
 const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle', b: 'bottom' }
 
 function knownShape(preset: string): string | undefined {
@@ -263,12 +257,6 @@ function fieldAlone(body: Node): string | undefined {
   return others.length ? undefined : attr(field, 'type')
 }
 
-/** None for the time of day alone. */
-function dateFormatOf(field = ''): DateFormat | undefined {
-  const [, number] = /^datetime(\d*)/.exec(field) ?? []
-  return number === undefined ? undefined : DATES[Number(number)]
-}
-
 /** What has its colours from the theme has them from the next one too. */
 function followTheme(el: SlideElement, theme: DeckTheme): void {
   const isArea = el.kind === 'shape' && el.fill !== 'none'
@@ -316,7 +304,8 @@ export function readShape(
 
   const role = placed ?? (isShape && !free ? SHAPE : TEXT_BOX)
   const alone = role.ph ? undefined : fieldAlone(child(object, 'txBody'))
-  const fmt = dateFormatOf(alone)
+  // Other programs have further formats, and each date a language of its own: its words stay as they are there.
+  const fmt = scope.carrying.isMade(scope.part.name) ? keyOf(DATE_FIELDS, alone) : undefined
   const field = alone === 'slidenum' ? alone : fmt ? 'date' : role.field
   const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {
     ...scope,

@@ -35,7 +35,7 @@ const OPTIONS: Record<string, Option> = {
 
 function kindOf(name: string | undefined): string {
   if (!name) return 'none'
-  return lookUp(OTHER_NAMES, name) ?? keyOf<string>(TRANSITION_NAMES, name) ?? 'fade'
+  return lookUp(OTHER_NAMES, name) ?? keyOf(TRANSITION_NAMES, name) ?? 'fade'
 }
 
 function soundOf(transition: Node, { related }: Part, source: Source): string | undefined {
