@@ -120,7 +120,7 @@ test('keys at a control that the arrow keys selected answer it', () => {
   expect(editor.state.doc.nodeAt(1)?.attrs.kind).toBe('checkbox')
 })
 
-test('Tab leads from field to field, into sections too, and behind the last one to the next cell', () => {
+test('Tab leads from field to field, past sections and hidden fields, and behind the last one to the next cell', () => {
   const cell = (...content: (string | NodeJson)[]): NodeJson => ({
     type: 'tableCell',
     content: [paragraph(...content)],
@@ -128,6 +128,7 @@ test('Tab leads from field to field, into sections too, and behind the last one 
   const editor = openEditor([
     paragraph(control({ kind: 'text', value: 'a' })),
     { type: 'controlBlock', content: [paragraph('why')] },
+    paragraph(control({ kind: 'checkbox' })),
     {
       type: 'table',
       content: [
@@ -146,11 +147,14 @@ test('Tab leads from field to field, into sections too, and behind the last one 
       ? [$from.parent.textContent, $to.parentOffset]
       : document.activeElement
   }
-  dom.querySelector('input')!.focus()
-  expect(press()).toEqual(['why', 3])
-  dom.querySelector('select')!.focus()
-  expect(press(true)).toEqual(['why', 3])
-  dom.querySelector('select')!.focus()
+  const [field, deleted, list] = ['input', '.cc-check', 'select'].map(
+    name => dom.querySelector<HTMLElement>(name)!,
+  )
+  field.focus()
+  expect([press(), press(true)]).toEqual([deleted, field])
+  deleted.closest<HTMLElement>('.cc')!.getClientRects = () => [] as unknown as DOMRectList
+  expect([press(), press(true)]).toEqual([list, field])
+  list.focus()
   expect(press()).toEqual(['Days', 4])
 })
 

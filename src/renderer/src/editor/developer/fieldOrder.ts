@@ -1,52 +1,29 @@
 // Tab leads from field to field; behind the last one it goes on in the text, or to the next cell of a table.
 
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { isShown } from '../pageLayout/measure/elements'
+import { placesOf } from '../positions/objectPositions'
 
-const isField = (node: PmNode) => node.type.name === 'contentControl'
-
-function holdsFields(block: PmNode): boolean {
-  let holds = false
-  block.descendants(node => {
-    holds ||= isField(node)
-    return !holds
-  })
-  return holds
-}
-
-/** The fields of a document, and its sections that are written in as a whole. */
-function stopsIn({ state, storage }: Editor): number[] {
-  const hasOpenSections = storage.editProtection?.mode !== 'forms'
-  const stops: number[] = []
-  state.doc.descendants((node, pos) => {
-    const isSection = hasOpenSections && node.type.name === 'controlBlock' && !holdsFields(node)
-    if (isSection || isField(node)) stops.push(pos)
-    return !isSection
-  })
-  return stops
+/** What takes the focus in the field at `pos`; null where the chosen view leaves it out, as one without markup a deleted one. */
+function inputAt({ view }: Editor, pos: number): HTMLElement | null {
+  const field = view.nodeDOM(pos) as HTMLElement
+  return isShown(field) ? field.querySelector('input, select, button') : null
 }
 
 /** From the field at `pos` to the next one, or back to the one before it. */
 export function goToField(editor: Editor, pos: number, isBack: boolean): void {
-  const { view } = editor
-  const stops = stopsIn(editor)
-  const next = isBack ? stops.findLast(stop => stop < pos) : stops.find(stop => stop > pos)
-  if (next === undefined) {
-    view.focus()
-    editor.commands.setTextSelection(isBack ? pos : pos + 1)
-    if (isBack) editor.commands.goToPreviousCell()
-    else editor.commands.goToNextCell()
-    return
-  }
-  const node = editor.state.doc.nodeAt(next)!
-  if (isField(node)) {
-    const field = (view.nodeDOM(next) as HTMLElement).querySelector<HTMLElement>('input, select, button')
-    field?.focus()
-    if (field instanceof HTMLInputElement) field.select()
+  const { view, state } = editor
+  const places = placesOf(state.doc, 'contentControl').map(place => place.pos)
+  const onward = isBack ? places.filter(place => place < pos).reverse() : places.filter(place => place > pos)
+  for (const place of onward) {
+    const input = inputAt(editor, place)
+    if (!input) continue
+    input.focus()
+    if (input instanceof HTMLInputElement) input.select()
     return
   }
   view.focus()
-  const { doc, tr } = editor.state
-  view.dispatch(tr.setSelection(Selection.near(doc.resolve(next + node.nodeSize - 1), -1)).scrollIntoView())
+  editor.commands.setTextSelection(isBack ? pos : pos + 1)
+  if (isBack) editor.commands.goToPreviousCell()
+  else editor.commands.goToNextCell()
 }
