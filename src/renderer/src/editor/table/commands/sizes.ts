@@ -4,9 +4,10 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { zoomOf } from '../../pageLayout/measure/elements'
+import { TURN, zoomOf } from '../../pageLayout/measure/elements'
 import { BREAKING, FITTED, hasShares } from '../../pageLayout/model/fitted'
 import { sum } from '../../pageLayout/model/fittedColumns'
+import { HELD_ROW } from '../../pageLayout/model/rowsApart'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
 import { settleFit } from './room'
@@ -37,10 +38,29 @@ export function currentSizes({ state, view }: Editor): { width: number; height: 
   return { width: Math.round(width), height: Math.round(height) }
 }
 
-/** Of a row with upright words that may grow with them. */
-export function uprightHeight({ view }: Editor, row: PmNode, pos: number): number | undefined {
-  const isUpright = row.children.some(({ attrs }) => attrs.textDir && attrs.heightRule !== 'exact')
-  return isUpright ? Math.ceil(drawnSize(view, view.nodeDOM(pos)).height) || undefined : undefined
+const upright = new WeakMap<PmNode, ReadonlySet<number>>()
+
+/** The rows of a table in which words stand upright, also in a cell that begins above. */
+function uprightRows(table: PmNode): ReadonlySet<number> {
+  let rows = upright.get(table)
+  if (!rows) {
+    const reached = ({ attrs }: PmNode, r: number): number[] =>
+      attrs.textDir ? Array.from({ length: attrs.rowspan }, (_, i) => r + i) : []
+    rows = new Set(table.children.flatMap((row, r) => row.children.flatMap(cell => reached(cell, r))))
+    upright.set(table, rows)
+  }
+  return rows
+}
+
+/** Of such a row, if it may grow with its words. One that a page's end cuts is higher on the screen than it is. */
+export function uprightHeight({ view, state }: Editor, row: PmNode, pos: number): number | undefined {
+  const $row = state.doc.resolve(pos)
+  const isFixed = row.firstChild?.attrs.heightRule === 'exact'
+  const element = !isFixed && uprightRows($row.parent).has($row.index()) && view.nodeDOM(pos)
+  const isCut =
+    element instanceof Element &&
+    (element.classList.contains(HELD_ROW) || element.getElementsByClassName(TURN).length > 0)
+  return isCut ? undefined : Math.ceil(drawnSize(view, element).height) || undefined
 }
 
 function setHeights(

@@ -72,6 +72,28 @@ test('a hair between merged cells makes no column, and goes back as it came, als
   expect(gridsIn(narrow.xml)).toEqual([[1607, 1607, 0, 2812]])
 })
 
+test('rows get the height of words that are turned upright beside them, and keep the one that they have for others', async () => {
+  const side = (text: string, merge: string, look = '') =>
+    `<w:tc><w:tcPr><w:vMerge${merge}/>${look}</w:tcPr>${p(words(text))}</w:tc>`
+  const height = '<w:trPr><w:trHeight w:val="1000" w:hRule="atLeast"/></w:trPr>'
+  const first = ' w:val="restart"'
+  const turned = '<w:textDirection w:val="btLr"/>'
+  const rows = [
+    `<w:tr>${height}${side('Old', first, turned)}${cell('a')}</w:tr>`,
+    `<w:tr>${side('New', first)}${cell('b')}</w:tr>`,
+    `<w:tr>${side('', '')}${cell('c')}</w:tr>`,
+  ]
+  const file = wordFile(`<w:tbl><w:tblPr/>${rows.join('')}</w:tbl>`, p(words('Signed')))
+  const { xml } = await changed(file, ({ content: [{ content = [] }] }) => {
+    Object.assign(content[1].content![0].attrs!, { textDir: 'up' })
+    for (const row of content) row.seen = { height: 80 }
+    replace(content[0], 'a', 'd')
+  })
+  expect(xml.match(/<w:trHeight[^>]*>/g)).toEqual(
+    [1000, 1200, 1200].map(val => `<w:trHeight w:val="${val}" w:hRule="atLeast"/>`),
+  )
+})
+
 test('a table that is written anew tells what it had beside its words', async () => {
   const shape = '<w:r><w:pict><v:line xmlns:v="urn:schemas-microsoft-com:vml"/></w:pict></w:r>'
   const table = TABLE.replace('</w:p>', `${shape}$&`)

@@ -7,6 +7,7 @@ import type { NodeJson } from '../../../schema/json'
 import { readBlockRevision } from '../../../schema/revisions'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
+import { tableGrid } from '../../plain'
 import { withFittedTables } from '../../tableLooks'
 import { withElements } from '../elementOrder'
 import { child, isOn, valueIn } from '../read/elements'
@@ -56,7 +57,8 @@ export class TablePatch {
   /** `room` is that of the line which it has there. */
   changed(table: XmlElement, before: NodeJson, given: NodeJson, room: LineRoom): XmlElement {
     const { comparison } = this
-    const after = given.attrs?.fit === 'contents' ? withFittedTables(given) : given
+    const fitted = given.attrs?.fit === 'contents' ? withFittedTables(given) : given
+    const after = withHeightsOfFile(before, fitted)
     const [was, is] = [before, after].map(node => ({ ...node, attrs: { ...node.attrs, ...PLACE } }))
     if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
@@ -94,7 +96,8 @@ export class TablePatch {
       }
       for (; next < at; next++) addNext(i)
       next = at + 1
-      const isSame = rowsBefore[i].key === rowsAfter[at].key && !(grid && holdsTable(row))
+      const isLike = rowsBefore[i].key === rowsAfter[at].key && !is[at].seen?.height
+      const isSame = isLike && !(grid && holdsTable(row))
       const change = () => (isRegridded ? this.regridded : this.row).call(this, element, row, is[at], rtl)
       places.pass([element], isSame ? undefined : [change()])
     })
@@ -275,7 +278,7 @@ export class TablePatch {
   }
 
   private withProperties(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
-    const [was, is] = [before, after].map(({ seen: _, ...row }) => rowElements(row))
+    const [was, is] = [before, after].map(rowElements)
     const changes = Object.fromEntries(Object.entries(is).filter(([name, xml]) => xml !== was[name]))
     const [old, revision] = [before, after].map(({ attrs }) => readBlockRevision(attrs?.trackBlock))
     if (!isSameRecord(old, revision)) {
@@ -290,6 +293,27 @@ export class TablePatch {
     const at = row.children.findIndex(one => typeof one !== 'string' && one.local !== 'tblPrEx')
     return { ...row, children: row.children.toSpliced(at, 0, properties) }
   }
+}
+
+/** Of each row, also those in a cell that begins above; '' where there are none. */
+function uprightWords(table: NodeJson): string[] {
+  const { rows } = tableGrid(table)
+  const words = rows.map(() => '')
+  for (const [r, cells] of rows.entries())
+    for (const { cell, rows: height } of cells)
+      if (cell?.attrs?.textDir)
+        for (let i = r; i < r + height; i++) words[i] += `${cell.attrs.textDir} ${textOf(cell)}\n`
+  return words
+}
+
+/** Rows are as high as they are seen for new upright words alone: those of the file have their heights there. */
+function withHeightsOfFile(before: NodeJson, after: NodeJson): NodeJson {
+  if (!after.content?.some(({ seen }) => seen?.height)) return after
+  const [were, words] = [before, after].map(uprightWords)
+  const content = after.content.map((row, i) =>
+    row.seen?.height && were.includes(words[i]) ? { ...row, seen: undefined } : row,
+  )
+  return { ...after, content }
 }
 
 /** A line alone in its cell has no space around it here if it says nothing, whatever the file's style gives it. */
