@@ -61,9 +61,10 @@ export function titleLook(value: number, look: CellStyle | undefined): CellStyle
   return { ...look, fmt: `${FIRST_SECTION.exec(look.fmt)![0]};;;"${shown.replaceAll('"', '')}"` }
 }
 
-/** Such a title is a number again. */
+/** Such a title is a number again. One that was renamed in another program no longer says there what it was. */
 export function readTitle(cell: CellRecord): void {
   const [, fmt] = TITLE_FORMAT.exec(cell.s?.fmt ?? '') ?? []
-  if (fmt && typeof cell.v === 'string' && /^\d+(\.\d+)?$/.test(cell.v))
-    Object.assign(cell, { v: Number(cell.v), s: { ...cell.s, fmt } })
+  if (!fmt || typeof cell.v !== 'string') return
+  const isNumber = /^\d+(\.\d+)?$/.test(cell.v)
+  Object.assign(cell, { v: isNumber ? Number(cell.v) : cell.v, s: { ...cell.s, fmt } })
 }
