@@ -152,20 +152,22 @@ test('each section keeps the headers that the original has in its file', () => {
     content: {
       type: 'doc',
       content: lines.flatMap((text, i) => [
-        { type: 'paragraph', content: [{ type: 'text', text }] },
+        ...text.split('|').map(text => ({ type: 'paragraph', content: [{ type: 'text', text }] })),
         { type: 'sectionBreak', attrs: { kind: 'nextPage', setup: `${prefix}-${i}` } },
       ]),
     },
     layout: {},
     carried: { parts: new Uint8Array(), anchors: prefix },
   })
-  const own = side('own', 'Preface', 'Chapter')
+  const own = side('own', 'Preface', 'Rivers of the north|To be done')
   const namesWith = (...lines: string[]) =>
     comparedDocument('compare', own, side('other', ...lines), 'سامي').content.content.flatMap(
       ({ type, attrs }) => (type === 'sectionBreak' ? [attrs?.setup] : []),
     )
-  expect(namesWith('Thanks', 'Preface', 'Chapter')).toEqual([null, 'own-0', 'own-1'])
-  expect(namesWith('Foreword', 'Chapter')).toEqual(['own-0', 'own-1'])
+  expect(namesWith('Thanks', 'Preface', 'Rivers of the north')).toEqual([null, 'own-0', 'own-1'])
+  expect(namesWith('Foreword', 'Rivers of the north')).toEqual(['own-0', 'own-1'])
+  const rewritten = namesWith('Preface', 'Lakes|Four of them', 'Rivers of the north|Next come seas')
+  expect(rewritten).toEqual(['own-0', null, 'own-1'])
   expect(comparedDocument('compare', own, side('other'), 'سامي').carried?.anchors).toBe('own')
 })
 

@@ -93,14 +93,23 @@ function withWholeSections(original: DocumentJson, text: DocumentJson): Document
   return { ...text, content }
 }
 
-/** Each section that the original has too, whatever was changed at its end, keeps the name by which its headers and page numbers are known. */
+/** The breaks of a document, each with all words of the section that it ends. */
+function sectionsIn({ content }: DocumentJson): { end: NodeJson; words: string }[] {
+  const ends = content.flatMap((node, i) => (isSectionBreak(node) ? [i] : []))
+  return ends.map((end, i) => {
+    const blocks = content.slice(i ? ends[i - 1] + 1 : 0, end)
+    return { end: content[end], words: blocks.map(wordsOf).join('\n') }
+  })
+}
+
+/** Each section that the original has too, whatever was changed in it, keeps the name by which its headers and page numbers are known. */
 function withSectionsOf(original: DocumentJson, text: DocumentJson): DocumentJson {
-  const endsIn = (side: DocumentJson) =>
-    side.content.flatMap((node, i) => (isSectionBreak(node) ? [{ node, words: wordsBefore(side, i) }] : []))
   const comparable = ({ words }: { words: string }) => ({ key: words, form: '', text: words })
-  const [ends, own] = [endsIn(text), endsIn(original)]
-  const pairs = pairing(ends.map(comparable), own.map(comparable))
-  const names = new Map(ends.map(({ node }, i) => [node, own[pairs.get(i) ?? -1]?.node.attrs?.setup ?? null]))
+  const [sections, own] = [text, original].map(sectionsIn)
+  const pairs = pairing(sections.map(comparable), own.map(comparable))
+  const names = new Map(
+    sections.map(({ end }, i) => [end, own[pairs.get(i) ?? -1]?.end.attrs?.setup ?? null]),
+  )
   const content = text.content.map(node =>
     isSectionBreak(node) ? { ...node, attrs: { ...node.attrs, setup: names.get(node) } } : node,
   )
