@@ -4,6 +4,8 @@ import {
   PDFDocument,
   PDFHexString,
   PDFName,
+  PDFNull,
+  PDFRef,
   PDFString,
   StandardFonts,
 } from '@cantoo/pdf-lib'
@@ -118,6 +120,20 @@ test('a file counts the objects that it has, and none that went with a page', as
   for (let i = 0; i < 9; i++) doc.context.register(PDFString.of('of no use'))
   const { context } = await openDocument(await writeDocument(doc))
   expect(context.largestObjectNumber).toBeLessThan(largestObjectNumber + 9)
+})
+
+test('what a file names and does not have stays nothing when it is written', async () => {
+  const doc = await openDocument(await ABC())
+  const { largestObjectNumber } = doc.context
+  const missing = [1, 2, 3, 4].map(i => PDFRef.of(largestObjectNumber + i))
+  doc.catalog.set(PDFName.of('Own'), doc.context.obj({ first: missing[0], all: missing }))
+  const { catalog } = await openDocument(await writeDocument(doc))
+  const own = catalog.lookup(PDFName.of('Own'), PDFDict)
+  const all = own.lookup(PDFName.of('all'), PDFArray)
+  expect([own.lookup(PDFName.of('first')), ...missing.map((_, i) => all.lookup(i))]).toEqual([
+    undefined,
+    ...missing.map(() => PDFNull),
+  ])
 })
 
 test('pages in a new order keep their own boxes', async () => {
