@@ -229,8 +229,9 @@ test('a list of sources out of a file has the numbers that its text has by now, 
   expect(listed('ieee', cited('Gone', '[1]'), ...moved.toReversed())).toEqual(asItCame)
   expect(listed('ieee', cited('Brix', '[3, p. 5]'), moved[1])).toEqual(listed('ieee', ...moved))
   // Which number the list has for a work cannot be told.
-  const both = { type: 'citation', attrs: { tag: 'Gone', others: 'Ali', cached: '[1, 2]' } }
-  expect(listed('ieee', ...moved, both)).toEqual(asItCame)
+  const both = (cached: string) => ({ type: 'citation', attrs: { tag: 'Ali', others: 'Gone', cached } })
+  expect(listed('ieee', moved[0], both('[2, 5], [1]'))).toEqual(asItCame)
+  expect(listed('ieee', moved[0], both('[2], [1]'))).toEqual(listed('ieee', ...moved))
   list.push(
     ...list.slice(1).map(row => ({ ...row, attrs: { gen: JSON.stringify({ ...bibliography(), id: 'y' }) } })),
   )

@@ -40,18 +40,27 @@ interface Renumbering {
   count: number
 }
 
+/** What a citation says of its works, in their order: with pages among the numbers only the first can be told. */
+function numbersIn(shown: string, works: number): number[] {
+  const first = numberInFront(shown)
+  if (first === null) return []
+  const all = latinDigits(shown).match(/\d+/g)!
+  return all.length === works ? all.map(Number) : [first]
+}
+
 /** Null where the numbers are the same, or one cannot be told. */
 function renumberingOf(doc: DocumentJson): Renumbering | null {
-  const citations = citationsIn(doc).map(({ attrs = {} }) => ({
-    was: numberInFront(String(attrs.cached)),
-    tags: worksOf(attrs).map(({ tag }) => tag),
-  }))
-  const cited = [...new Set(citations.flatMap(({ tags }) => tags))]
-  const single = citations.filter(({ was, tags }) => was !== null && tags.length === 1)
-  const numbers = new Map(single.map(({ was, tags: [tag] }) => [was!, cited.indexOf(tag) + 1]))
-  const isTold = new Set(single.map(({ tags: [tag] }) => tag)).size === cited.length
+  const cited = new Set<string>()
+  const told = new Map<string, number>()
+  for (const { attrs = {} } of citationsIn(doc)) {
+    const tags = worksOf(attrs).map(({ tag }) => tag)
+    for (const tag of tags) cited.add(tag)
+    for (const [i, was] of numbersIn(String(attrs.cached), tags.length).entries()) told.set(tags[i], was)
+  }
+  if (new Set(told.values()).size < cited.size) return null
+  const numbers = new Map([...cited].map((tag, i) => [told.get(tag)!, i + 1]))
   const isChanged = [...numbers].some(([was, is]) => was !== is)
-  return isTold && isChanged ? { numbers, count: cited.length } : null
+  return isChanged ? { numbers, count: cited.size } : null
 }
 
 const textOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(textOf).join('')
