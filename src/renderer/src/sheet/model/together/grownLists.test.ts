@@ -157,6 +157,21 @@ test.each([
         `=SUM(Sheet1!B2:B${last})`,
       ])
     }
+    for (const [way, end] of [
+      ['undo', last],
+      ['redo', last + 1],
+    ] as const) {
+      bob.book.undo[way]()
+      line.settle()
+      for (const { sheet } of people) {
+        const { totals, range } = [...sheet.tables.values()][0]
+        expect([totals, rangeName(range), sheet.usedEnd().row]).toEqual([
+          way === 'redo',
+          `A1:D${end}`,
+          end - 1,
+        ])
+      }
+    }
   },
 )
 

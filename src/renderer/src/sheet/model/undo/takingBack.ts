@@ -8,7 +8,7 @@ import { inRange, key, rangeName, unkey } from '../address'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround, named } from '../positions'
-import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type TableDef } from '../records'
 import { rewriteRefs } from '../references'
 import { isFilled, type StoredCell, storedIn } from '../regions'
 import { moveEntries } from '../shift'
@@ -232,6 +232,14 @@ function reachesOthers(
   })
 }
 
+/** A table whose totals go again keeps the records that others have added above them. Null where the edit gave it none. */
+function withoutTotals([, part]: readonly string[], { before, after }: Write, now: unknown): TableDef | null {
+  if (part !== 'tables') return null
+  const [was, made, table] = [before, after, now] as (TableDef | null)[]
+  if (was?.totals !== false || !made?.totals || !table?.totals) return null
+  return { ...table, totals: false, range: { ...table.range, bottom: table.range.bottom - 1 } }
+}
+
 /** What is still there of an edit's writes. */
 const standing = (
   book: Workbook,
@@ -245,6 +253,8 @@ const standing = (
     const isMoved = movesOn(moves, path[0]).length > 0
     const left = (write: Write) => {
       const now = write.to === null ? null : map!.get(write.to)
+      const table = isAlone ? null : withoutTotals(path, write, now)
+      if (table) return [{ ...write, before: table, after: now }]
       if (isShared && reachesOthers(book, isShared, path, write, now)) return []
       const isLeft =
         write.to === null ||
