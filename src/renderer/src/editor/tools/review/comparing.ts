@@ -1,6 +1,6 @@
 // The new document that comparing two others makes.
 
-import { pairing } from '../../../../../common/pairing'
+import { type Comparable, pairing } from '../../../../../common/pairing'
 import type { Carried } from '../../../office'
 import type { DocLayout } from '../../pageLayout'
 import { type CitationSource, makeTag, withTags, worksOf } from '../../references'
@@ -93,20 +93,22 @@ function withWholeSections(original: DocumentJson, text: DocumentJson): Document
   return { ...text, content }
 }
 
-/** The breaks of a document, each with all words of the section that it ends. */
-function sectionsIn({ content }: DocumentJson): { end: NodeJson; words: string }[] {
+/** The breaks of a document, each known by the last words of the section that it ends, or else by all of them. */
+function sectionsIn({ content }: DocumentJson): (Comparable & { end: NodeJson })[] {
   const ends = content.flatMap((node, i) => (isSectionBreak(node) ? [i] : []))
   return ends.map((end, i) => {
-    const blocks = content.slice(i ? ends[i - 1] + 1 : 0, end)
-    return { end: content[end], words: blocks.map(wordsOf).join('\n') }
+    const lines = content.slice(i ? ends[i - 1] + 1 : 0, end).map(wordsOf)
+    return { end: content[end], key: lines.findLast(Boolean) ?? '', form: '', text: lines.join('\n') }
   })
 }
 
-/** Each section that the original has too, whatever was changed in it, keeps the name by which its headers and page numbers are known. */
+/**
+ * Each section that the original has too, whatever was changed in it, keeps the name by which its headers and page numbers are known.
+ * Where one was divided, its last part has the name, and those before it look as what is behind them.
+ */
 function withSectionsOf(original: DocumentJson, text: DocumentJson): DocumentJson {
-  const comparable = ({ words }: { words: string }) => ({ key: words, form: '', text: words })
   const [sections, own] = [text, original].map(sectionsIn)
-  const pairs = pairing(sections.map(comparable), own.map(comparable))
+  const pairs = pairing(sections, own)
   const names = new Map(
     sections.map(({ end }, i) => [end, own[pairs.get(i) ?? -1]?.end.attrs?.setup ?? null]),
   )
