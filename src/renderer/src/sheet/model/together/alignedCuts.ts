@@ -8,7 +8,7 @@ import type { CellKey } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, nameOf } from './births'
-import { settleCell } from './contested'
+import { settleCell, withLook } from './contested'
 import type { Cell, Copy } from './copies'
 import { entryOf, writeBefore } from './lineage'
 import { followAll, isOfRows, type Move, traceAll } from './moves'
@@ -83,6 +83,8 @@ export class Alignment {
   /** Cells that stay where they stand, though the other side has pasted them elsewhere, with their births there. */
   readonly pasted: [Cell, Birth][] = []
   readonly cut: CutCell[] = []
+  /** Where the side of the copy that stands has pasted something. */
+  readonly pastedHere: ReadonlySet<CellKey>
   /** Of the other copy, cells whose place is in the one that stands. */
   readonly homes = new Map<Cell, CellKey>()
   /** The same for those that were only cut into another column: there their records stand. */
@@ -118,6 +120,7 @@ export class Alignment {
     })
     const sides = [changesOf(own, here), changesOf(server, there)]
     const [standing, other] = isOwnStanding ? sides : sides.toReversed()
+    this.pastedHere = standing.pasted
     this.#nameEmptied(standing, other)
     this.#coverPasted(standing, other)
     this.#coverPasted(other, standing)
@@ -294,7 +297,7 @@ export class Alignment {
         const { both } = settleCell(before, own.record, other.record)
         const isMine = this.#isAsKnown(theirs)
         const cell = isMine ? own : other
-        cell.record = both
+        cell.record = withLook(cell.record!, both)
         this.joined.add(cell)
       }
       for (const each of [mine, theirs]) this.#nameAsKnown(each)

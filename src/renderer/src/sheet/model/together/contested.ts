@@ -236,6 +236,14 @@ export function bothNotes(before = '', mine = '', theirs = ''): string {
   return !mine || mine === before || theirs.includes(mine) ? theirs : `${theirs}\n${mine}`
 }
 
+/** A record with the look, the note and the link of another one. */
+export function withLook(
+  { s: _s, note: _note, link: _link, ...rest }: CellRecord,
+  { s, note, link }: CellRecord,
+): CellRecord {
+  return { ...rest, ...(s && { s }), ...(note && { note }), ...(link && { link }) }
+}
+
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
 export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
   const both = together(before ?? {}, mine, theirs)

@@ -50,6 +50,8 @@ interface CutLine extends CutCell {
   line: number
   first: number
   last: number
+  /** The first that has a place on the sheet where they went. */
+  start: number
 }
 
 /** What both sides have moved, each since the other heard of it. */
@@ -69,7 +71,7 @@ const rangeOf = (axis: Axis, line: number, first = 0, last = lengthOf(axis) - 1)
 function cutLines(
   cells: ReadonlyMap<CellKey, Cell>,
   cuts: readonly CutCell[],
-  isLeft: (cell: Cell) => boolean,
+  isLeft: (cell: Cell, k: CellKey) => boolean,
   { ours, theirs }: Sides,
 ): CutLine[] {
   const lines = new Map<string, CutLine>()
@@ -77,7 +79,7 @@ function cutLines(
   const own = new Set<number>()
   const left = { rows: new Set<number>(), cols: new Set<number>() }
   for (const [k, cell] of cells) {
-    if (!isLeft(cell)) continue
+    if (!isLeft(cell, k)) continue
     left.rows.add(lineIn(k, 'rows'))
     left.cols.add(lineIn(k, 'cols'))
   }
@@ -91,7 +93,8 @@ function cutLines(
     const column = base === null ? null : placeAlong(theirs, 'cols', lineIn(base, 'cols'))
     // Cells of one row may have gone to several places.
     const name = isBeside ? `cols ${c} ${col}` : `rows ${r} ${row} ${col - (column ?? c)}`
-    const known = lines.get(name) ?? { ...cut, axis, line, first: at, last: at }
+    const start = isBeside ? 0 : Math.max(0, (column ?? c) - col)
+    const known = lines.get(name) ?? { ...cut, axis, line, first: at, last: at, start }
     lines.set(name, { ...known, first: Math.min(known.first, at), last: Math.max(known.last, at) })
   }
   const parts = new Map<string, number>()
@@ -101,7 +104,7 @@ function cutLines(
     // Whoever puts the list in order takes no column along that stands aside.
     if (line.axis === 'cols' && theirs.some(({ kind }) => kind === 'order')) return []
     if (!left[line.axis].has(line.line) && parts.get(nameOfLine(line)) === 1)
-      return { ...line, first: 0, last: lengthOf(line.axis) - 1 }
+      return { ...line, first: line.start, last: lengthOf(line.axis) - 1 }
     return line.axis === 'cols' || own.has(line.line) ? [] : line
   })
 }
@@ -118,7 +121,7 @@ export class CutLines {
     private readonly sheet: Sheet,
     cells: ReadonlyMap<CellKey, Cell>,
     private readonly cuts: readonly CutCell[],
-    isLeft: (cell: Cell) => boolean,
+    isLeft: (cell: Cell, k: CellKey) => boolean,
     sides: Sides,
     /** The first row and column beyond all that either copy holds. */
     free: Record<Axis, number>,

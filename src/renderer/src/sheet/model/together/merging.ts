@@ -28,13 +28,13 @@ import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
-import { Alignment, type CutCell } from './alignedCuts'
+import { Alignment } from './alignedCuts'
 import { AroundCells } from './aroundCells'
 import { Arrival } from './arrival'
 import { beginsRecord, hasBegunRecords, mayHaveBegunBoth, noteBegun } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { carried } from './carried'
-import { contestedCells, type Overruled, settleCell, settleContested } from './contested'
+import { contestedCells, type Overruled, settleCell, settleContested, withLook } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome, outcomeOf } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, hasMovedBlocks, hasUnsentBlocks, movesBlocks, targetsFirst } from './cutBlocks'
@@ -249,9 +249,8 @@ function joinLooks(
     const isNewer = hasSeen(other, twin, cell)
     const [own, theirs] = isOwnStanding ? [cell, twin] : [twin, cell]
     const before = isNewer ? record : earlier.before(own)
-    const { s, note, link } = isNewer ? twin.record : settleCell(before, own.record!, theirs.record!).both
-    const { s: _s, note: _note, link: _link, ...rest } = record
-    cell.record = { ...rest, ...(s && { s }), ...(note && { note }), ...(link && { link }) }
+    const look = isNewer ? twin.record : settleCell(before, own.record!, theirs.record!).both
+    cell.record = withLook(record, look)
     return [cell]
   })
 }
@@ -475,8 +474,7 @@ class Merge {
       ? new Alignment(sheet, { copy: own, moves: ours }, { copy: server, moves: theirs }, isMoved)
       : null
     const isStill = !aligned && areIdle(ours) && areIdle(theirs)
-    const cut =
-      aligned?.cut.length && ours && theirs ? this.findCut(aligned.cut, isMoved, ours, theirs) : null
+    const cut = aligned?.cut.length && ours && theirs ? this.findCut(aligned, isMoved, ours, theirs) : null
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
@@ -660,7 +658,7 @@ class Merge {
 
   /** What goes along with the cells that were cut out of the copy that stands. */
   private findCut(
-    cuts: readonly CutCell[],
+    { cut, pastedHere: pasted }: Alignment,
     isOwn: boolean,
     ours: readonly Move[],
     theirs: readonly Move[],
@@ -669,12 +667,13 @@ class Merge {
     const [ownCells, serverCells] = [this.own.cells(), this.server.cells()]
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(book.ydoc, this.server, ownBorn, serverBorn)
-    const isLeft = isOwn
+    const isThere = isOwn
       ? (cell: Cell) => serverBorn.has(cell) || earlier.standsThere(cell)
       : (cell: Cell) => ownBorn.has(cell)
+    const isLeft = (cell: Cell, k: CellKey) => pasted.has(k) || isThere(cell)
     const sides = isOwn ? { ours, theirs } : { ours: theirs, theirs: ours }
-    const free = freePlace([ownCells, serverCells], sides.theirs)
-    return new CutLines(book, sheet, isOwn ? ownCells : serverCells, cuts, isLeft, sides, free, isOwn)
+    const free = freePlace([ownCells, serverCells], [...ours, ...theirs])
+    return new CutLines(book, sheet, isOwn ? ownCells : serverCells, cut, isLeft, sides, free, isOwn)
   }
 
   /** Rows or columns that one side had put in for cells which the other has moved elsewhere or deleted at the same time. */

@@ -346,24 +346,37 @@ class Blocks {
     })
   }
 
+  /** What stands in a cell goes back as the word that it is. */
+  #born(id: string, k: CellKey): Birth | undefined {
+    const item = this.book.sheet(id)?.cells._map.get(k)
+    if (!item || item.deleted) return undefined
+    const { client, clock } = new Births(this.book.ydoc, id).find(item.lastId)
+    return { client, clock }
+  }
+
   /** The writes of the edit with what others have changed in its cells since, as if they had done it in the old places. */
   carried(): MapWrites[] {
     const homes = new Map<string, Map<string, Write>>()
-    const put = (id: string, k: CellKey, before: unknown) => {
+    const put = (id: string, k: CellKey, before: unknown, born?: Birth) => {
       const writes = homes.get(id) ?? new Map<string, Write>()
       const after = mapAt(this.book, [id, this.part])?.get(k) ?? null
-      homes.set(id, writes.set(k, { from: k, to: k, before, after }))
+      homes.set(id, writes.set(k, { from: k, to: k, before, after, born }))
     }
-    const late: [Place, unknown][] = []
+    const late: [Place, unknown, Birth | undefined][] = []
     for (const [id, k, now] of this.cells()) {
       const left = this.left(id, k)
       const source = sameValue(now, left) ? null : this.source(id, k)
       if (!source) continue
       const was = this.before(source.id, source.k)
-      late.push([source, this.part === 'cells' ? changedCell(source, left, was, now) : now])
-      put(id, k, this.before(id, k))
+      const isCell = this.part === 'cells'
+      late.push([
+        source,
+        isCell ? changedCell(source, left, was, now) : now,
+        isCell ? this.#born(id, k) : undefined,
+      ])
+      put(id, k, this.before(id, k), this.#writes.get(id)?.get(k)?.born)
     }
-    for (const [{ id, k }, value] of late) put(id, k, value)
+    for (const [{ id, k }, value, born] of late) put(id, k, value, born)
     for (const { lacks, from, range } of this.edit.blocks ?? []) {
       if (lacks !== 'cells') continue
       // What others have deleted does not come back.
