@@ -429,24 +429,31 @@ test.each([
 test('lines pasted among clauses or at the top of a page: further ones of an item have no number, and the page begins there', () => {
   const clause = '<p data-numbered="1|decimal,decimal|%1.%2">clause</p>'
   const list = '<ol><li><p>one</p><p>more</p></li><li><p>two</p></li></ol>'
+  const top = '<p data-page-before="true"></p>'
   const editor = openEditor()
-  editor.commands.setContent(`${list}${clause}<p>x</p><p>y</p><p data-page-before="true"></p><p>end</p>`)
+  editor.commands.setContent(`${list}${clause}<p>x</p><p>y</p><p>z</p>${top}<p>end</p>${top}<p>last</p>`)
   const paste = (from: string, to: string, at: number) => {
     const clipboardData = new DataTransfer()
     const send = (type: string) =>
       editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
-    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
+    editor.commands.setTextSelection({
+      from: placeOf(editor, from),
+      to: placeOf(editor, to) + (to !== 'z' ? 1 : 0),
+    })
     send('copy')
     editor.commands.setTextSelection(at)
     send('paste')
   }
+  paste('x', 'z', placeOf(editor, 'last') - 2)
+  expect(editor.state.selection.from).toBe(placeOf(editor, 'last') - 2)
   paste('x', 'y', placeOf(editor, 'end') - 2)
   paste('one', 'two', placeOf(editor, 'clause'))
   const shown = editor.state.doc.children.map(
     ({ attrs, textContent }) =>
       `${attrs.numbered ? '§' : ''}${attrs.pageBreakBefore ? '/' : ''}${textContent}`,
   )
-  expect(shown).toEqual(['onemoretwo', '§one', 'more', '§tclause', 'x', 'y', '/x', 'y', 'end'])
+  const pages = ['onemoretwo §one more §tclause x y z ', 'x y end ', 'x y  last']
+  expect(shown.join(' ')).toEqual(pages.join('/'))
 })
 
 test('headings of another document look as the styles of the one that they come into set theirs', () => {

@@ -204,11 +204,12 @@ function linesIn(slice: Slice): Fragment | null {
   return openEnd ? null : content
 }
 
-/** They go above the line at whose start the caret stands: that one stays as it was. */
+/** They go above the line at whose start the caret stands: that one stays as it was. Some come in place of an empty one. */
 function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const { parent } = $from
-  const isAtStart = empty && parent.isTextblock && !$from.parentOffset
+  const isReplaced = !parent.content.size && !slice.openStart
+  const isAtStart = empty && parent.isTextblock && !$from.parentOffset && !isReplaced
   // Others come into an empty line.
   const areWhole = parent.content.size > 0 || isWhole(slice)
   const several = areWhole && slice.content.childCount > 1 ? linesIn(slice) : null
