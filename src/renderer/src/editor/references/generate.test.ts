@@ -160,6 +160,12 @@ test('a table out of a file follows it with its own look: its words once the doc
   inFile = 2
   const shortened = open(row('Lake', '9'), row('A caption that was deleted', '9'), row('River', '9'))
   expect([followTables(shortened), rowsOf(shortened)]).toEqual([1, ['Lake\t4 20', 'River\t5 20']])
+  const undrawn = withMadeTables(
+    { type: 'doc', content: [row('In a drawing', '9')] },
+    {},
+    new Map([['Figure', 1]]),
+  )
+  expect(JSON.parse(undrawn.content[0].attrs!.gen).made).toBe('')
 
   for (const rows of [
     [row('Lake', '9'), row('River', '9')],

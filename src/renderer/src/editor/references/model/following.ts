@@ -6,7 +6,7 @@ import { type DocumentJson, documentSchema, type NodeJson } from '../../schema'
 import { isNumeric, styleNamed } from './citationStyles'
 import { citedTags } from './cited'
 import type { CitationSource } from './sources'
-import { tableRows } from './tableRows'
+import { captionsIn, tableRows } from './tableRows'
 import { type GeneratedTableSpec, type TableInput, tableSpecOf } from './tables'
 
 const wordsOf = ({ text = '', content = [] }: NodeJson): string => text || content.map(wordsOf).join('')
@@ -110,8 +110,10 @@ export function withMadeTables(
       const shown = listed(given.id)
       const spec = withUncited(asShown(given, shown), shown, input)
       const rows = rowsOf(input, spec)
-      const isLonger = rows.length < shown.length
-      const isWhole = !isLonger || (spec.kind === 'figures' && sequences.get(spec.label) === rows.length)
+      // Without any, the row that says so names none.
+      const named = spec.kind === 'figures' ? captionsIn(node, spec.label).length : rows.length
+      const isLonger = named < shown.length
+      const isWhole = !isLonger || (spec.kind === 'figures' && (sequences.get(spec.label) ?? 0) === named)
       const isMoved = runsAsText(spec, input.style) && isShuffled(shown.map(wordsOf), rows)
       const sign = isWhole ? (isLonger || isMoved ? OUT_OF_DATE : signOf(rows.join('\n'))) : ''
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))

@@ -33,17 +33,21 @@ export function tableRows(input: TableInput, spec: GeneratedTableSpec): NodeJson
   return (ROWS[spec.kind] as MakeRows<TableKind>)(input, spec, JSON.stringify(spec))
 }
 
-function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): NodeJson[] {
-  const { doc, pageOf } = input
-  const rows: NodeJson[] = []
+/** With their positions. */
+export function captionsIn(doc: PmNode, label: string): [caption: PmNode, pos: number][] {
+  const found: [PmNode, number][] = []
   doc.descendants((node, pos) => {
-    if (!node.isBlock || node.attrs.caption !== spec.label || isLeftEmpty(node)) return
-    const text = captionText(input, node, pos)
-    rows.push(
-      spec.showPages
-        ? leaderRow(gen, text, [plain(String(pageOf(pos)))], spec.leader)
-        : row(gen, [plain(text || ' ')]),
-    )
+    if (node.isBlock && node.attrs.caption === label && !isLeftEmpty(node)) found.push([node, pos])
+  })
+  return found
+}
+
+function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): NodeJson[] {
+  const rows = captionsIn(input.doc, spec.label).map(([caption, pos]) => {
+    const text = captionText(input, caption, pos)
+    return spec.showPages
+      ? leaderRow(gen, text, [plain(String(input.pageOf(pos)))], spec.leader)
+      : row(gen, [plain(text || ' ')])
   })
   return rows.length ? rows : [row(gen, [plain(tr('لا توجد تسميات توضيحية بهذا الاسم.'))])]
 }

@@ -352,12 +352,14 @@ test('a list that names a deleted figure is out of date, also where Word parts t
   const list =
     p(mark('begin') + code('TOC \\c "شكل"') + mark('separate') + r('شكل 1 جبل')) +
     p(r('شكل 2 نهر') + mark('end'))
-  const { content } = await read(list + caption)
-  expect(content.content.map(({ attrs }) => JSON.parse(attrs?.gen ?? '{}').made)).toEqual([
-    '-',
-    '-',
-    undefined,
-  ])
+  const inBox =
+    `<mc:AlternateContent><mc:Choice><w:drawing><wps:txbx><w:txbxContent>${caption}</w:txbxContent></wps:txbx></w:drawing></mc:Choice>` +
+    `<mc:Fallback><w:pict><v:rect><v:textbox><w:txbxContent>${caption}</w:txbxContent></v:textbox></v:rect></w:pict></mc:Fallback></mc:AlternateContent>`
+  for (const left of [caption, p(`<w:r>${inBox}</w:r>`), '']) {
+    const { content } = await read(list + left)
+    const made = content.content.flatMap(({ attrs }) => (attrs?.gen ? JSON.parse(attrs.gen).made : []))
+    expect(made).toEqual(['-', '-'])
+  }
 })
 
 test('references go on showing what they showed, or stay as those words', async () => {

@@ -4,14 +4,19 @@ import { allNamed, type Element } from './elements'
 import { fieldNode } from './fields'
 import { codeOf } from './formulas'
 
-/** The codes of all fields, also in drawings that are not read. Word parts one where its letters run the other way. */
+/**
+ * The codes of all fields, also in drawings that are not read, each of which is told again for older programs. Word parts a code
+ * where its letters run the other way.
+ */
 function codesIn(body: Element): string[] {
   const parts = ['fldChar', 'instrText', 'fldSimple']
-  const struck = new Set(allNamed(body, 'del', 'moveFrom').flatMap(one => allNamed(one, ...parts)))
+  const others = new Set(
+    allNamed(body, 'del', 'moveFrom', 'Fallback').flatMap(one => allNamed(one, ...parts)),
+  )
   const codes: string[] = []
   const open: string[] = []
   for (const element of allNamed(body, ...parts)) {
-    if (struck.has(element)) continue
+    if (others.has(element)) continue
     if (element.local === 'fldSimple') codes.push(codeOf(element))
     else if (element.local === 'instrText') open.push((open.pop() ?? '') + codeOf(element))
     else if (attribute(element, 'fldCharType') === 'begin') open.push('')
