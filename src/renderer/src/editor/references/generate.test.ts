@@ -196,7 +196,12 @@ test('a list of sources out of a file follows its text, also with a work that no
 })
 
 test('a list of sources that is sorted by name keeps the order that somebody gave it, and names nothing new', () => {
-  const sources = ['Zoo', 'Ant', 'An'].map(tag => ({ ...emptySource(), tag, title: `The ${tag}` }))
+  const sources = ['Zoo', 'Ant', 'An', 'Animals'].map(tag => ({
+    ...emptySource(),
+    tag,
+    title: `The ${tag}`,
+    publisher: tag === 'Ant' ? 'In: The Animals' : '',
+  }))
   const ydoc = new Y.Doc()
   for (const source of sources) writeSource(ydoc, source)
   const context = { ydoc, layout: () => ({ citationStyle: 'apa' }) }

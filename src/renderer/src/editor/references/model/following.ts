@@ -68,14 +68,19 @@ function withUncited(
   return uncited.length ? { ...spec, uncited: uncited.map(({ tag }) => tag).join(' ') } : spec
 }
 
-/** The source of each entry that names one. A title may be part of a longer one; of two works with one title the first comes first. */
+/**
+ * The source of each entry that names one. A chapter's names its book behind its own title, and a title may begin with a shorter one; of
+ * two works with one title the first comes first.
+ */
 function sourcesIn(entries: readonly string[], sources: readonly CitationSource[]): CitationSource[] {
-  const found = new Map<number, CitationSource>()
-  for (const source of sources.toSorted((a, b) => b.title.length - a.title.length)) {
-    const at = entries.findIndex((entry, i) => !found.has(i) && source.title && entry.includes(source.title))
-    if (at >= 0) found.set(at, source)
-  }
-  return entries.flatMap((_, i) => found.get(i) ?? [])
+  const left = new Set(sources.toSorted((a, b) => b.title.length - a.title.length))
+  return entries.flatMap(entry => {
+    const placeOf = ({ title }: CitationSource) => entry.indexOf(title)
+    const named = [...left].filter(source => source.title && placeOf(source) >= 0)
+    const [first] = named.sort((a, b) => placeOf(a) - placeOf(b))
+    left.delete(first)
+    return first ?? []
+  })
 }
 
 /**
