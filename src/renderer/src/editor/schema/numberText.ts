@@ -30,7 +30,7 @@ function added(number: number, signs: readonly [number, string][]): string {
 
 /** 27 is "aa" in Word, and 28 "bb". */
 const lettered = (number: number, letters: readonly string[]) =>
-  letters[(number - 1) % letters.length].repeat(Math.ceil(number / letters.length))
+  number > 0 ? letters[(number - 1) % letters.length].repeat(Math.ceil(number / letters.length)) : ''
 
 const LATIN = [...'abcdefghijklmnopqrstuvwxyz']
 // Arabic data: the letters in their order.
@@ -52,4 +52,4 @@ export const isNumberFormat = (format: string): boolean =>
   format === 'decimal' || Object.hasOwn(TEXTS, format)
 
 export const numberText = (format: string, number: number): string =>
-  (number > 0 && Object.hasOwn(TEXTS, format) && TEXTS[format](number)) || String(number)
+  (Object.hasOwn(TEXTS, format) && TEXTS[format](number)) || String(number)

@@ -4,7 +4,7 @@ import type { Fragment, Node as PmNode } from '@tiptap/pm/model'
 import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, number, readNumber, style, text, unwritten, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
-import { listOfLine, NUMBER_LEVELS, numberParts, numbersFrom } from './lineNumbers'
+import { listOfLine, mayBeOpen, NUMBER_LEVELS, numberParts, numbersFrom } from './lineNumbers'
 import { LOCKABLE } from './locks'
 import { numberForm } from './numberForm'
 import { numberLookStyle } from './numberLook'
@@ -68,13 +68,13 @@ export const numberCounters = (lists: readonly string[]): string =>
 function lineNumberStyle(attrs: Record<string, any>): string {
   const { level, formats, text } = numberParts(attrs.numbered)
   const list = listOfLine(attrs)
+  const counterOn = (at: number) => {
+    const form = COUNTERS[formats[at]] ?? 'decimal'
+    return `counter(${counterOf(list, at)}, ${form}${mayBeOpen(attrs, at) ? '-from-one' : ''})`
+  }
   const content = text
     .split(/%(\d)/)
-    .map((piece, i) =>
-      i % 2
-        ? `counter(${counterOf(list, Number(piece) - 1)}, ${COUNTERS[formats[Number(piece) - 1]] ?? 'decimal'}-from-one)`
-        : `"${piece.replace(/["\\\n;]/g, '')}"`,
-    )
+    .map((piece, i) => (i % 2 ? counterOn(Number(piece) - 1) : `"${piece.replace(/["\\\n;]/g, '')}"`))
   const from = numbersFrom(attrs).slice(0, level + 1)
   const set = Array.from({ length: NUMBER_LEVELS }, (_, at) =>
     at > level || at < from.length ? `${counterOf(list, at)} ${from[at] || 0}` : '',

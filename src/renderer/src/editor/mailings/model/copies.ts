@@ -1,6 +1,6 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
-import { listOfLine, numberParts } from '../../schema/lineNumbers'
+import { FIRST, listOfLine, numberParts } from '../../schema/lineNumbers'
 import { textOf } from '../../schema/sides'
 import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
@@ -55,8 +55,8 @@ function numberedAnew(blocks: readonly NodeJson[]): NodeJson[] {
     const list = attrs?.numbered ? listOfLine(attrs) : null
     if (list === null || begun.has(list)) return content ? { ...node, content: content.map(visit) } : node
     begun.add(list)
-    const above = Array.from({ length: numberParts(attrs!.numbered).level }, () => 0)
-    return { ...node, attrs: { ...attrs, numberFrom: attrs!.numberFrom ?? [...above, 1].join('.') } }
+    const above = '.'.repeat(numberParts(attrs!.numbered).level)
+    return { ...node, attrs: { ...attrs, numberFrom: attrs!.numberFrom ?? `${above}${FIRST}` } }
   }
   return blocks.map(visit)
 }

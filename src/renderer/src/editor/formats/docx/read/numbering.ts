@@ -146,9 +146,15 @@ export interface ListInfo {
   bareFrom: number | null
 }
 
+interface Count {
+  number: number
+  /** No paragraph stands on the level yet: the first one will have this number. */
+  isOpen?: boolean
+}
+
 /** Counts the numbered paragraphs of a document in their order. */
 export class ListCounter {
-  private readonly counts = new Map<string, number[]>() // of the levels, by definition
+  private readonly counts = new Map<string, Count[]>() // of the levels, by definition
   private readonly begun = new Set<string>()
   private readonly sections = new Map<string, string>() // by definition
   /** The numbers of headings and paragraphs, as the screen counts them, by the names of their lists. */
@@ -176,7 +182,7 @@ export class ListCounter {
       label: at?.text ?? '',
       lineNumber: () => {
         if (isBullet || !at || !list) return { numbered: '' }
-        const numbers = formats.map((_, i) => counts[i] || (list.levels.get(i)?.start ?? FIRST))
+        const numbers = formats.map((_, i) => shownOn(list, counts, i))
         return { numbered: [level, formats, at.text].join('|'), ...this.countedBy(list, at.text, numbers) }
       },
       look: at?.look ?? {},
@@ -209,20 +215,20 @@ export class ListCounter {
     if (list && !this.begun.has(numId)) {
       this.begun.add(numId)
       if (list.section) this.sections.set(list.definition, list.section)
-      for (const [restarted, from] of list.restarts) counts[restarted] = from - 1
+      for (const [restarted, from] of list.restarts) counts[restarted] = { number: from, isOpen: true }
     }
-    counts[level] = (counts[level] ?? start - 1) + 1
+    const { number, isOpen } = counts[level] ?? { number: start, isOpen: true }
+    counts[level] = { number: isOpen ? number : number + 1 }
     counts.length = level + 1 // deeper levels begin again
-    return counts[level]
+    return counts[level].number
   }
 }
 
-/** A list that begins below a level has what it was told to begin that with. */
-const numbersAbove = ({ levels, restarts }: Numbered, counts: readonly number[], level: number): string =>
-  Array.from(
-    { length: level },
-    (_, i) => restarts.get(i) ?? (counts[i] || (levels.get(i)?.start ?? FIRST)),
-  ).join('.')
+const shownOn = ({ levels }: Numbered, counts: readonly Count[], level: number): number =>
+  counts[level]?.number ?? levels.get(level)?.start ?? FIRST
+
+const numbersAbove = (list: Numbered, counts: readonly Count[], level: number): string =>
+  Array.from({ length: level }, (_, i) => shownOn(list, counts, i)).join('.')
 
 export function levelOfStyle(list: Numbered | undefined, styleId: string): number {
   for (const [level, { style }] of list?.levels ?? []) if (styleId && style === styleId) return level

@@ -635,6 +635,28 @@ test('clauses between other text count on by the name of their list, whatever st
   expect(whole.content.content.map(({ type }) => type)).toEqual(['orderedList', 'paragraph'])
 })
 
+test.each([
+  ['from 0', 0, [0, 1, 1, 0, 1, 0], ['0', '0.1', '0.2', '1', '1.1', '2']],
+  ['on from another part of the text', 4, [1, 1, 0, 1], ['4.1', '4.2', '4', '4.1']],
+])(
+  'clauses that count %s keep their numbers, also in a file that is written anew',
+  async (_name, start, lines, expected) => {
+    const levels = ['%1', '%1.%2'].map(
+      (text, i) =>
+        `<w:lvl w:ilvl="${i}"><w:start w:val="${i || start}"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
+    )
+    const { content } = await read(lines.map(level => item('clause', 1, level) + p(r('text'))).join(''), {
+      'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+    })
+    const again = await readDocx(docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+    for (const doc of [content, again.content]) {
+      const numbers = new LineNumbers()
+      const shown = doc.content.flatMap(({ attrs }) => (attrs?.numbered ? numbers.next(attrs) : []))
+      expect(shown).toEqual(expected)
+    }
+  },
+)
+
 test('a heading whose next style is that of clauses says on which level its text begins', async () => {
   const styles = ['heading 1', 'Clause'].map(
     (name, i) =>

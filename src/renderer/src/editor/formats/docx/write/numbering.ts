@@ -15,13 +15,17 @@ interface Instance {
   /** What the levels above the list show in its numbers. */
   above?: readonly number[]
   /** The first numbers of its levels. */
-  starts?: readonly number[]
+  starts?: readonly (number | null)[]
 }
 
 interface LineList {
   definition: number
-  /** That of its last line: one that begins anew has another. */
+  /** That of its last line. Where the file would count otherwise than the text, another one begins. */
   instance: number
+  /** The numbers of its last line; null for a level that no line stands on yet. */
+  numbers: (number | null)[]
+  /** What the first line on a level above those of this instance would have. */
+  open: number[]
   levels: { format: string; text: string; hangs?: boolean }[]
 }
 
@@ -51,7 +55,13 @@ export class Numbering {
     const { level, formats, text } = numberParts(attrs.numbered)
     const name = listOfLine(attrs)
     const key = name ? `${LINES}-${name}` : LINES
-    const list = this.lines.get(key) ?? { definition: this.keys.push(key) - 1, instance: 0, levels: [] }
+    const list = this.lines.get(key) ?? {
+      definition: this.keys.push(key) - 1,
+      instance: 0,
+      numbers: [],
+      open: [],
+      levels: [],
+    }
     this.lines.set(key, list)
     const { levels } = list
     formats.forEach((format, i) => {
@@ -59,10 +69,22 @@ export class Numbering {
     })
     const hangs = attrs.textIndent < 0 || levels[level]?.hangs
     levels[level] = { format: formats[level] ?? 'decimal', text, hangs }
-    const starts = numbersFrom(attrs)
-    if (!list.instance || starts.length)
-      list.instance = this.instances.push({ definition: list.definition, starts })
+    this.count(list, level, numbersFrom(attrs))
     return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.before + list.instance}"/>`
+  }
+
+  private count(list: LineList, level: number, starts: readonly (number | null)[]): void {
+    const next = Array.from({ length: level + 1 }, (_, i) => list.numbers[i] ?? null)
+    next[level] = (next[level] ?? 0) + 1
+    const numbers = next.map((number, i) => (i < starts.length ? starts[i] : number))
+    const inFile = next.with(level, list.open[level] ?? next[level])
+    if (!list.instance || numbers.some((number, i) => number !== inFile[i])) {
+      const isFirst = !list.instance && !starts.length
+      list.instance = this.instances.push({ definition: list.definition, starts: isFirst ? [] : numbers })
+      list.open = numbers.slice(0, level).map(number => number ?? FIRST)
+    }
+    list.open.length = Math.min(list.open.length, level)
+    list.numbers = numbers
   }
 
   bullets(style: unknown, level: number, isOwn: boolean, isApart = false): number {
@@ -150,9 +172,8 @@ export class Numbering {
             at,
             `<w:startOverride w:val="${from}"/>${levelXml(this.keys[definition], at, at, from)}`,
           )
-        // A level above that no line stands on yet shows its first number.
         const override = starts.length
-          ? starts.map((from, at) => begin(at < starts.length - 1 ? from || FIRST : from, at)).join('')
+          ? starts.map((from, at) => begin(from ?? FIRST, at)).join('')
           : above.map(beginAbove).join('') + (changes && levelOverride(level, changes))
         return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
       },
