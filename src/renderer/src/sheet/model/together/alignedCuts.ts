@@ -236,16 +236,21 @@ export class Alignment {
   #coverPasted(side: Changes, by: Changes): void {
     for (const k of by.pasted) {
       const at = placeIn(k, by, side)
-      if (at) this.#cover(side, at)
+      if (at) this.#cover(side, at, by)
     }
   }
 
   /** What was typed there, or brought back, gives way; in a free cell only where that `isMet`. */
-  #cover({ copy, alone }: Changes, k: CellKey, isMet = false): void {
+  #cover({ copy, alone }: Changes, k: CellKey, by: Changes, isMet = false): void {
     const cell = copy.cells().get(k)
     const typed = cell && alone.get(this.#wordOf(ownName(cell)))
     if (!typed || !cell.record || !isFilled(cell.record)) return
-    const isBack = !!this.#returned.before(ownName(cell))
+    const name = ownName(cell)
+    const { hasHeard } = by.copy
+    // To whoever knew the word, and has not heard that it was gone, it had stood there all the time.
+    const was = this.#returned.before(name, hasHeard)
+    const hasStood = !!was && hasHeard(this.#returned.word(was))
+    const isBack = !!this.#returned.before(name) && !hasStood
     if (!isBack && !isMet && (!typed.shared || typed.isMoved)) return
     this.covered.push({ k, cell, isOwn: copy === this.own.copy, isBack })
     copy.cells().delete(k)
@@ -263,7 +268,7 @@ export class Alignment {
     const goes = there.isMoved && !here.isMoved && isFree
     if (!goes) {
       const met = placeIn(here.k, standing, other)
-      if (met && met !== there.k && !isOne && !this.#isAsKnown(there)) this.#cover(other, met, true)
+      if (met && met !== there.k && !isOne && !this.#isAsKnown(there)) this.#cover(other, met, standing, true)
     }
     this.#join(mine, theirs)
     if (!goes) {

@@ -87,6 +87,24 @@ test.each<[string, Acts, Conditions, number[]?]>([
     ],
   ],
   [
+    'cut words while rows are moved, for long',
+    CUTTING_MOVED,
+    { steps: 20 },
+    // One repeats a cut that he had taken back, or cuts a word where rows have come in.
+    [970000214, 970000557],
+  ],
+  [
+    'cut words over each other, three of them',
+    CUTTING,
+    { ...NARROW, steps: 8 },
+    [
+      // One writes over a word that he has cut, or takes back a cut or a colour, while others do something to that word.
+      ...[970000404, 970002499, 970001209],
+      // A word comes back under one that was pasted over it.
+      970001744,
+    ],
+  ],
+  [
     'write while steps of undo go and programs start again',
     TYPING,
     { forgets: true, restarts: true },

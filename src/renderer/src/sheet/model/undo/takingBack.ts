@@ -410,7 +410,9 @@ function* cellsBack(
       const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
       // All cells of a sorted block are written, so that other devices can tell what the step knew.
       if (to === k && next === record && !back.some(move => touches(move, k))) continue
-      if (next) put(to, next, item)
+      // Another word that comes back there is not the one that it replaces.
+      const isOther = !!was && births.has(to) && isOwnContent(record, was)
+      if (next) put(to, next, isOther ? undefined : item)
     }
     left.push(item)
   }
