@@ -7,6 +7,7 @@ import type { NumberLevel } from '../styles/model'
 import { openClient } from '../testing/clients'
 import { press } from '../testing/edits'
 import { paragraph, placeOf } from '../testing/plainEditor'
+import { listsHere } from './pastedLists'
 
 const levels = (format: string, numberList?: string, heading?: number): NumberLevel[] => [
   { numbered: `0|${format}|%1.`, numberList, heading },
@@ -81,4 +82,16 @@ test.each<[string, NumberLevel[], [string, number?][], string, string]>([
   send(editor, 'paste')
   expect(shown()).toMatch(/1\.2 rent, 1\.3 fee, end$|١\.٣ rent, ١\.٤ fee, end$/)
   expect(readLayout(ydoc).numberLevels).toHaveLength(length)
+})
+
+test('two lists of one contract stay two, whatever names are free', () => {
+  const { editor } = open(levels('upperRoman', 'list3'), [['one', 0]])
+  const own = ['list3', 'list3_1'].flatMap(name => levels('decimal', name))
+  const clauses = own.map(({ numbered, numberList }) => paragraph('clause', { numbered, numberList }))
+  for (let times = 0; times < 2; times++) {
+    const { content, bring } = listsHere(editor, clauses, own)
+    bring()
+    const names = content.map(({ attrs }) => attrs!.numberList)
+    expect(names).toEqual(['list3_2', 'list3_2', 'list3_2', 'list3_1', 'list3_1', 'list3_1'])
+  }
 })

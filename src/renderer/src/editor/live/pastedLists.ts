@@ -36,7 +36,8 @@ function fittedLists(
   const added: NumberLevel[] = []
   const change = new Map<string, (attrs: Attrs) => Attrs>()
   const lines = numberedIn(content)
-  for (const name of new Set(levels.map(listOfLine))) {
+  const names = new Set(levels.map(listOfLine))
+  for (const name of [...names]) {
     const [own, known] = [levels, here].map(all => all.filter(level => listOfLine(level) === name))
     const isHere = (list: string) =>
       own.every(({ numbered }) => here.some(one => listOfLine(one) === list && one.numbered === numbered))
@@ -53,9 +54,10 @@ function fittedLists(
       continue
     }
     // Its clauses that came before have brought it already.
+    const isFree = (list: string) => isHere(list) || !here.some(level => listOfLine(level) === list)
     let free = name
-    for (let i = 1; here.some(level => listOfLine(level) === free) && !isHere(free); i++)
-      free = `${name || 'list'}_${i}`
+    for (let i = 1; (free !== name && names.has(free)) || !isFree(free); i++) free = `${name || 'list'}_${i}`
+    names.add(free)
     const numberList = free || undefined
     // Text under the headings here begins as before.
     if (!isHere(free)) added.push(...own.map(({ under: _under, ...level }) => ({ ...level, numberList })))
