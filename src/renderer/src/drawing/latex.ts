@@ -7,6 +7,9 @@ import type { MmlNode } from 'mathjax-full/js/core/MmlTree/MmlNode.js'
 import { SerializedMmlVisitor } from 'mathjax-full/js/core/MmlTree/SerializedMmlVisitor.js'
 import { RegisterHTMLHandler } from 'mathjax-full/js/handlers/html.js'
 import 'mathjax-full/js/input/tex/ams/AmsConfiguration.js'
+import { Configuration } from 'mathjax-full/js/input/tex/Configuration.js'
+import { RegExpMap } from 'mathjax-full/js/input/tex/SymbolMap.js'
+import type TexParser from 'mathjax-full/js/input/tex/TexParser.js'
 import { TeX } from 'mathjax-full/js/input/tex.js'
 import { mathjax } from 'mathjax-full/js/mathjax.js'
 import { SVG } from 'mathjax-full/js/output/svg.js'
@@ -45,7 +48,24 @@ class MeasuredSvg extends SVG<LiteElement, unknown, unknown> {
   }
 }
 
-const input = new TeX({ packages: ['base', 'ams'] })
+const ARABIC = String.raw`(?:(?!\p{N})[\p{Script=Arabic}\p{M}ـ])`
+const ARABIC_WORDS = new RegExp(String.raw`${ARABIC}{2,}(?:\s+${ARABIC}+)*`, 'uy')
+
+/** LaTeX takes each letter for a name of its own, from left to right. Arabic words are words without `\text{}` too. */
+function arabicWords(parser: TexParser, letter: unknown) {
+  const from = parser.i - String(letter).length
+  ARABIC_WORDS.lastIndex = from
+  const words = ARABIC_WORDS.exec(parser.string)?.[0]
+  if (!words) return false
+  parser.i = from + words.length
+  const { font } = parser.stack.env
+  const look = font ? { mathvariant: font } : {}
+  parser.Push(parser.create('node', 'mtext', [], look, parser.create('text', words)))
+}
+new RegExpMap('arabic-words', arabicWords, /\p{Script=Arabic}/u)
+Configuration.create('arabic', { handler: { character: ['arabic-words'] } })
+
+const input = new TeX({ packages: ['base', 'ams', 'arabic'] })
 const typesetter = mathjax.document('', {
   InputJax: input,
   OutputJax: new MeasuredSvg({ fontCache: 'none', mtextFont: TEXT_FONT }),

@@ -23,8 +23,15 @@ test.each([
   expect(svg).not.toContain('currentColor')
 })
 
-test('an Arabic word stays one text, and a fault is told in the typesetter’s words', () => {
-  expect(latexToSvg(tex`\text{السرعة} = v`).svg).toContain('>السرعة</text>')
+test.each([tex`\text{مساحة المربع} = س^2`, 'مساحة المربع=س^2', tex`x=\sqrt{\mathrm{مساحة المربع}}`])(
+  'Arabic words stay one text: %s',
+  latex => {
+    expect(latexToSvg(latex).svg).toContain('>مساحة المربع</text>')
+  },
+)
+
+test('letters are names in a formula, and a fault is told in the typesetter’s words', () => {
+  expect(latexToSvg('2س ص').svg).toMatch(/>س<.*>ص</)
   expect(latexToSvg(tex`\nothing`).error).toContain(tex`\nothing`)
   expect(latexToSvg(tex`\frac{a`).error).toBeTruthy()
 })
