@@ -4,14 +4,18 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, StepMap } from '@tiptap/pm/transform'
+import { drawingOf } from '../../drawing'
 import { isFromSync } from '../positions'
 import type { MarkJson } from '../schema/json'
 import { numberLookBeside } from '../schema/numberLook'
 
+/** Formulas are as large as the text would be in their place. */
+const isWritten = ({ isText, attrs }: PmNode) => isText || drawingOf(attrs)?.kind === 'equation'
+
 /** Of an item, or of a paragraph with a number of its own. */
 const runsOf = (item: PmNode | null): MarkJson[][] =>
   (item?.isTextblock ? item : item?.firstChild)?.children
-    .filter(({ isText }) => isText)
+    .filter(isWritten)
     .map(({ marks }) => marks.map(({ type, attrs }) => ({ type: type.name, attrs }))) ?? []
 
 /** The items and numbered paragraphs in which only marks were set, by their places. */

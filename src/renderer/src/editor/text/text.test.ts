@@ -224,6 +224,14 @@ test('the number of an item follows the look of its whole text', () => {
   expect(looks()).toEqual(['20pt', '#c00000'])
 })
 
+test('the number of an item follows the size of the formula that is all of it', () => {
+  const editor = openEditor('<ol><li><p></p></li></ol>', textExtensions)
+  const drawing = JSON.stringify({ kind: 'equation', latex: 'x', svg: '', w: 9, h: 9 })
+  editor.commands.insertContentAt(3, { type: 'image', attrs: { drawing } })
+  editor.chain().selectAll().setMark('textStyle', { fontSize: '18pt' }).run()
+  expect(editor.state.doc.firstChild!.firstChild!.attrs.numberLook).toBe('18pt')
+})
+
 test('the number of a clause that came with a file follows the look of its whole text', () => {
   const editor = openEditor('<p data-numbered="0|decimal|%1.">Price</p>', textExtensions)
   const look = () => editor.state.doc.firstChild!.attrs.numberLook
