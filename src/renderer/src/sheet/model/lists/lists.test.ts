@@ -39,6 +39,13 @@ describe('sorting', () => {
     expect(typedIn(sheet).flat()).toEqual(expected)
   })
 
+  test('formulas that show nothing are blank: the greatest value comes first', () => {
+    const results = ['=IF(B1="","",B1)', '=IF(B2="","",B2)', '=IF(B3="","",B3)']
+    const { book, sheet } = bookOf([2, null, 5].map((value, r) => [results[r], value]))
+    sortRange(book, sheet, new Calc(book), range('A1:B3'), [{ col: 0, desc: true }], false)
+    expect(typedIn(sheet).map(([, value]) => value ?? null)).toEqual([5, 2, null])
+  })
+
   test('equal rows keep their order, and formulas move with their row', () => {
     const { book, sheet } = bookOf([
       ['title', null],

@@ -133,10 +133,14 @@ function* sortValues(
   for (let r = range.top; r <= range.bottom; r++) {
     if (r % FORMULA_STEP === 0) yield
     const typed = column < 0 ? undefined : cells[(r - range.top) * width + column]
-    if (look) values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
+    if (look) {
+      values.push(((font ? look(r, col).color : look(r, col).fill) ?? null) === color ? 0 : 1)
+      continue
+    }
     // Beside a formula of a file stands the result that the file had, which may be out of date.
-    else if (typed?.v !== undefined && !typed.f) values.push(typed.v)
-    else values.push(calc.value(sheet, r, col))
+    const value = typed?.v !== undefined && !typed.f ? typed.v : calc.value(sheet, r, col)
+    // What shows nothing is blank, as it is to filters, whichever formula says so.
+    values.push(value === '' ? null : value)
   }
   return values
 }
