@@ -261,7 +261,8 @@ export class Alignment {
     const [here, there] = this.isOwnStanding ? [mine, theirs] : [theirs, mine]
     const name = ownName(there.cell)
     const isOne = this.#wordOf(name) === this.#wordOf(ownName(here.cell))
-    const isWritten = !isOne && !this.#isAsKnown(here)
+    // What gave way there by chance was written over it as well.
+    const isWritten = !isOne && (!this.#isAsKnown(here) || other.copy.hasLost(ownName(here.cell)))
     const to = placeIn(there.k, other, standing)
     // Of two that were pasted into one cell, one stays where it is.
     const isFree = to === null || (to !== undefined && to !== here.k && !standing.pasted.has(to))

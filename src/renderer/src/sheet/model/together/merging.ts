@@ -622,11 +622,11 @@ class Merge {
     }
   }
 
-  private place(news: Omit<News, 'emptied' | 'dropped' | 'elsewhere'>): void {
-    const { book, sheet, emptied, dropped, orphaned } = this
+  private place(news: Omit<News, 'emptied' | 'elsewhere'>): void {
+    const { book, sheet, emptied, orphaned } = this
     const { ydoc } = book
     const elsewhere = () => this.formulasElsewhere(news.isOwnStanding)
-    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, dropped, elsewhere })
+    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, elsewhere })
     const lost = [...overruled, ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) }))]
     // Their writers have yet to hear of it.
     const fallen = lost.flatMap(({ writes }) => (isOfDevice(ydoc, writes.at(-1)!) ? [] : writes))

@@ -61,8 +61,6 @@ export interface News {
   earlier: Earlier
   /** Where cells of the server stood that this device had emptied or written over. */
   emptied: ReadonlyMap<string, CellKey>
-  /** What stood there. */
-  dropped: ReadonlyMap<CellKey, CellRecord>
 }
 
 /** A cell of the copy that stands. It is new when the other copy has it nowhere. */
@@ -224,14 +222,13 @@ class Plan {
       }
       if (to !== null) [at] = unkey(to)
       const isBegun = to !== null && begun.some(list => isListed(list, unkey(to)[1]))
-      const isBegunTwice = isBegun && !this.#isRestyled(cell)
-      if (to !== null && !isBegunTwice && this.#isFree(to, there)) this.#write(to, there, one)
+      if (to !== null && !isBegun && this.#isFree(to, there)) this.#write(to, there, one)
       else {
         let [, c] = unkey(to ?? k)
         while (own.has(c)) c++
         own.set(c, placed)
         // The record that stands there has the new formula of its column, too.
-        if (isBegunTwice && !there && this.#isGiven(one)) this.writes.set(to!, { ...placed, birth: null })
+        if (isBegun && !there && this.#isGiven(one)) this.writes.set(to!, { ...placed, birth: null })
       }
     }
     this.isOfApart ||= own.size > 0 && news.some(({ k }) => this.homeless.has(k))
@@ -485,16 +482,6 @@ class Plan {
       if (place) return place
     }
     return null
-  }
-
-  /** Whether a new cell has a word that both have known, with another look: it is of the record in which that stood. */
-  #isRestyled(cell: Cell): boolean {
-    const { isOwnStanding, earlier, dropped } = this.news
-    const place = isOwnStanding ? this.#writtenOver(cell) : null
-    const before = isOwnStanding ? place && dropped.get(place) : earlier.before(cell)
-    if (!before || !isFilled(before) || isOwnContent(before, cell.record!)) return false
-    // With the same look it was typed anew, in another record.
-    return !sameValue(before.s, cell.record!.s)
   }
 
   /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */
