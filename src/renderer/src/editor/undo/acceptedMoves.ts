@@ -37,7 +37,7 @@ export function takeOverAccepted(step: Step, ydoc: Y.Doc): void {
   const lineage = lineageOf(ydoc)
   const gone = goneWithPaste(step, ydoc, lineage)
   if (!gone.length) return
-  const items = withHolders(gone, ydoc, lineage)
-  noteUnstruck(ydoc, items)
-  step.deletions = Y.mergeDeleteSets([step.deletions, rangesOf(items)])
+  const pieces = withHolders(gone, ydoc, lineage)
+  noteUnstruck(ydoc, pieces)
+  step.deletions = Y.mergeDeleteSets([step.deletions, rangesOf(pieces)])
 }

@@ -23,6 +23,7 @@ import {
   tellEntry,
   entriesIn as toldIn,
 } from './told'
+import type { Piece } from './wholes'
 
 export type Verdict = 'accepted' | 'rejected'
 
@@ -419,8 +420,8 @@ export function noteWanted(ydoc: Y.Doc, letters: readonly Y.ID[]): void {
 }
 
 /** The same where a change is no longer meant at all: these are struck out no more, be they letters or what holds them. */
-export function noteUnstruck(ydoc: Y.Doc, items: readonly Y.Item[]): void {
-  const letters = items.flatMap(({ id, length, countable, parentSub }): IdRange[] =>
+export function noteUnstruck(ydoc: Y.Doc, pieces: readonly Piece[]): void {
+  const letters = pieces.flatMap(({ id, length, countable, parentSub }): IdRange[] =>
     countable && parentSub === null ? [[id.client, id.clock, length]] : [],
   )
   noteWanted(ydoc, [...lettersIn(letters)])

@@ -26,19 +26,25 @@ export function livesOn(item: Y.Item, lineage: Lineage): boolean {
   return [...childrenOf(item)].some(child => child.parentSub === null && livesOn(child, lineage))
 }
 
+export type Piece = Pick<Y.Item, 'id' | 'length' | 'countable' | 'parentSub'>
+
+/** What items are while a change parts them: at its end, Yjs joins letters again that were deleted beside each other. */
+export const piecesOf = (items: Iterable<Y.Item>): Piece[] =>
+  Array.from(items, ({ id, length, countable, parentSub }) => ({ id, length, countable, parentSub }))
+
 /** Letters that are gone, with what held them, such as their line, where nothing of that stands elsewhere. */
-export function withHolders(letters: readonly Y.ID[], ydoc: Y.Doc, lineage: Lineage): Y.Item[] {
+export function withHolders(letters: readonly Y.ID[], ydoc: Y.Doc, lineage: Lineage): Piece[] {
   const found = new Set<Y.Item>()
   const add = (item: Y.Item) => {
     if (found.has(item)) return
     found.add(item)
     for (const child of childrenOf(item)) if (isKept(child) && isPart(child)) add(child)
   }
-  ydoc.transact(change =>
+  return ydoc.transact(change => {
     Y.iterateDeletedStructs(change, rangesOf(letters.map(id => ({ id, length: 1 }))), item => {
       let at = item instanceof Y.Item ? item : null
       for (; at && isKept(at) && (at === item || !livesOn(at, lineage)); at = holderOf(at)) add(at)
-    }),
-  )
-  return [...found]
+    })
+    return piecesOf(found)
+  })
 }

@@ -17,7 +17,7 @@ import { noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
 import { lettersIn } from '../../undo/told'
-import { childrenOf, isKept, isPart, livesOn, withHolders } from '../../undo/wholes'
+import { childrenOf, isKept, isPart, livesOn, type Piece, piecesOf, withHolders } from '../../undo/wholes'
 import { Wishes } from '../../undo/wishes'
 import { PARTED_AGAIN } from './copied'
 import { dropLetters } from './emptied'
@@ -44,7 +44,7 @@ export function keepGoing(change: Y.Transaction): void {
 }
 
 interface Missing {
-  items: Y.Item[]
+  pieces: Piece[]
   /** Letters that stand in another line, and come back in their own. */
   moved: Y.ID[]
 }
@@ -57,7 +57,7 @@ function missingOf(letters: readonly IdRange[], ydoc: Y.Doc): Missing {
     if (lineage.isLive(letter) || lineage.heirOf(letter) || decisions.goes(letter)) return []
     return [letter, ...lineage.endsOf(letter)].findLast(decisions.hasTaken) ?? []
   })
-  if (!missing.length) return { items: [], moved: [] }
+  if (!missing.length) return { pieces: [], moved: [] }
   const all = new Decisions(ydoc, lineage)
   const goes = (item: Y.Item): boolean =>
     (item.countable &&
@@ -74,24 +74,24 @@ function missingOf(letters: readonly IdRange[], ydoc: Y.Doc): Missing {
       if (isKept(child) && (isPart(child) || isAlong())) add(child, isWhole)
     }
   }
-  ydoc.transact(change =>
+  return ydoc.transact(change => {
     Y.iterateDeletedStructs(change, rangesOf(missing.map(id => ({ id, length: 1 }))), item => {
       let at = item instanceof Y.Item ? item : null
       for (; at && isKept(at) && (at === item || !livesOn(at, lineage)); at = holderOf(at)) add(at)
-    }),
-  )
-  const moved: Y.ID[] = []
-  for (const { upper, lower } of joinedLines(letters, ydoc, decisions, lineage)) {
-    let left = lower.left
-    while (left && left !== upper && !found.has(left)) left = left.left
-    if (!left || left === upper) continue // that one is parted again
-    add(lower)
-    append(
-      moved,
-      [...wordsIn(lower)].filter(word => isIn(upper, word, ydoc, lineage)),
-    )
-  }
-  return { items: [...found], moved }
+    })
+    const moved: Y.ID[] = []
+    for (const { upper, lower } of joinedLines(letters, ydoc, decisions, lineage)) {
+      let left = lower.left
+      while (left && left !== upper && !found.has(left)) left = left.left
+      if (!left || left === upper) continue // that one is parted again
+      add(lower)
+      append(
+        moved,
+        [...wordsIn(lower)].filter(word => isIn(upper, word, ydoc, lineage)),
+      )
+    }
+    return { pieces: piecesOf(found), moved }
+  })
 }
 
 export function standAgain(
@@ -102,11 +102,11 @@ export function standAgain(
 ): void {
   const { doc: ydoc } = binding
   if (!letters.length) return
-  const { items, moved } = missingOf(letters, ydoc)
-  if (!items.length) return
+  const { pieces, moved } = missingOf(letters, ydoc)
+  if (!pieces.length) return
   const before = lineageOf(ydoc)
   const left = moved.map(id => before.heirOf(id)!)
-  const made = manager.bringBack(rangesOf([...items, ...moved.map(id => ({ id, length: 1 }))]))
+  const made = manager.bringBack(rangesOf([...pieces, ...moved.map(id => ({ id, length: 1 }))]))
   logReturned(ydoc, made)
   followInHistory(manager, made)
   if (left.length) {
@@ -122,8 +122,11 @@ export function standAgain(
     const comments = now.filter(({ type }) => type.name === 'comment')
     return lost.reduce<readonly Mark[]>((all, mark) => mark.addToSet(all), comments)
   }
-  const returned = new Set(items)
-  const isAlone = ([old]: [Y.ID, Y.ID]) => !returned.has(holderOf(Y.getItem(ydoc.store, old) as Y.Item)!)
+  const returned = rangesOf(pieces)
+  const isAlone = ([old]: [Y.ID, Y.ID]) => {
+    const holder = holderOf(Y.getItem(ydoc.store, old) as Y.Item)
+    return !holder || !Y.isDeleted(returned, holder.id)
+  }
   const wanted: Wanted = new Map(made.filter(isAlone).map(([, id]) => [keyOf(id), looksOf(id)]))
   giveMarks(tr, wanted, placesOf([...wanted.keys()], binding, tr.doc))
   if (tr.docChanged) send(view, tr.setMeta(TRACK_SKIP, true), false)
