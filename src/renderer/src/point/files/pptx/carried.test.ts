@@ -155,20 +155,37 @@ test('words that stand upright on a turned shape of a diagram leave it its outli
   ])
 })
 
-test('a diagram is read as it was drawn', async () => {
-  const shape = (text: string, x: number) =>
-    `<dsp:sp><dsp:spPr><a:xfrm><a:off x="${x * 9525}" y="0"/><a:ext cx="952500" cy="952500"/></a:xfrm><a:prstGeom prst="ellipse"/></dsp:spPr>
-     <dsp:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p></dsp:txBody></dsp:sp>`
-  const { deck, losses } = await unpackPptx(
+const withDiagram = (shapes: string) =>
+  unpackPptx(
     pptxOf({
       objects: frame('<dgm:relIds r:dm="data"/>'),
       related: { data: ['diagramData', 'data.xml'], drawn: ['diagramDrawing', 'drawn.xml'] },
       parts: {
         'ppt/data.xml': '<dgm:dataModel/>',
-        'ppt/drawn.xml': `<dsp:drawing><dsp:spTree>${shape('أ', 0)}${shape('ب', 150)}</dsp:spTree></dsp:drawing>`,
+        'ppt/drawn.xml': `<dsp:drawing><dsp:spTree>${shapes}</dsp:spTree></dsp:drawing>`,
       },
     }),
   )
+const drawn = (text: string, properties: string, rest = '') =>
+  `<dsp:sp><dsp:spPr>${properties}</dsp:spPr>
+   <dsp:txBody><a:bodyPr anchor="ctr"/><a:p><a:r><a:rPr>${solid('FFFFFF')}</a:rPr><a:t>${text}</a:t></a:r></a:p></dsp:txBody>${rest}</dsp:sp>`
+
+test('the heading of a column in a diagram stands above the boxes on it, in the colour that it has there', async () => {
+  const heading = xfrm(0, 0, 200, 60).replaceAll('a:xfrm', 'dsp:txXfrm')
+  const column = drawn('عنوان', xfrm(0, 0, 200, 300) + preset('roundRect') + solid('003300'), heading)
+  const box = drawn('نص', xfrm(10, 160, 180, 120) + preset('roundRect') + solid('FFCC00'))
+  const { deck } = await withDiagram(column + box)
+  expect(deck.slides[0].els).toMatchObject([
+    { kind: 'shape', h: 300 },
+    { kind: 'text', y: 100, h: 60, valign: 'middle', color: '#ffffff' },
+    { kind: 'shape', y: 260 },
+  ])
+  expect((await withDiagram(column)).deck.slides[0].els).toHaveLength(1)
+})
+
+test('a diagram is read as it was drawn', async () => {
+  const shape = (text: string, x: number) => drawn(text, xfrm(x, 0, 100, 100) + preset('ellipse'))
+  const { deck, losses } = await withDiagram(shape('أ', 0) + shape('ب', 150))
   expect(losses).toEqual([])
   expect(deck.slides[0].els).toMatchObject([
     { shape: 'ellipse', x: 100, y: 100, text: { content: [{ content: [{ text: 'أ' }] }] } },

@@ -2,7 +2,7 @@
 
 import type { XmlElement } from '../../../../office'
 import type { SlideElement } from '../../../model'
-import { diagramIn } from './diagrams'
+import { bearersIn, diagramIn } from './diagrams'
 import { type Fill, fillIn } from './fills'
 import { groupMapping, type Mapping } from './frames'
 import { readGraphicFrame } from './graphicFrames'
@@ -71,7 +71,7 @@ export function readObjects(tree: Node, group: Group, scope: SlideScope): void {
       readObjects(
         diagram.tree,
         { mapping: diagram.mapping, hidden, place, isWhole: true },
-        { ...scope, part: diagram.part, elsByShape: new Map() },
+        { ...scope, part: diagram.part, elsByShape: new Map(), bearers: bearersIn(diagram.tree) },
       )
     } else {
       const els = lookUp(OBJECT_READERS, object.local)?.(object, group.mapping, scope, group.fill) ?? []

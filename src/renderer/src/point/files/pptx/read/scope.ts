@@ -1,5 +1,6 @@
 // What is known while one slide is read.
 
+import type { XmlElement } from '../../../../office'
 import type { Box, DeckTheme, SlideElement, SlideNarration } from '../../../model'
 import type { Fit } from '../slideSize'
 import type { Carrying } from './carrying'
@@ -35,6 +36,7 @@ export interface SlideScope extends DeckScope {
   beneath: readonly SlideElement[] // the artwork of its master and layout
   els: SlideElement[] // so far, bottom first
   elsByShape: Map<string, string[]> // the topmost first
+  bearers?: ReadonlySet<XmlElement> // shapes of a diagram that others lie on, with their words beside these
   narrations?: ReadonlyMap<string, number> // seconds, by shape
   narration?: SlideNarration
   // Where words may stand on something that looks otherwise than in the file.

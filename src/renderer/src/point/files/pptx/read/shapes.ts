@@ -332,10 +332,11 @@ export function readShape(
   const shown = plainText(el.text).trim()
   if (fmt || (field === 'slidenum' && (shown === NUMBER_SIGN || !shown.includes(NUMBER_SIGN))))
     el.text = undefined
-  followTheme(el, scope.theme)
-  // A diagram's shape may be turned and its words turned back.
-  const upright = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined
-  const headroom = hasWords && headroomOf(upright?.rot ? { ...el, h: upright.h } : el, shapes, scope)
+  // A diagram's shape may be turned and its words turned back, or others lie on it where it would have them.
+  const wordsFrame = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined
+  const apart = wordsFrame?.rot || scope.bearers?.has(object) ? wordsFrame : undefined
+  if (!apart) followTheme(el, scope.theme)
+  const headroom = hasWords && headroomOf(apart ? { ...el, h: apart.h } : el, shapes, scope)
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) {
@@ -343,9 +344,10 @@ export function readShape(
     if (room.w !== el.w) scope.frames.set(el.id, { x: el.x, y: el.y, w: el.w, h: el.h })
     Object.assign(el, room)
   }
-  if (upright?.rot) {
-    const rot = rounded(((frame.rot ?? 0) + upright.rot + 360) % 360) || undefined
-    const [figure, words] = divided(el, { figure: frame, frame: { ...upright, rot } })
+  if (apart) {
+    const rot = rounded(((frame.rot ?? 0) + (apart.rot ?? 0) + 360) % 360) || undefined
+    const [figure, words] = divided(el, { figure: frame, frame: { ...apart, rot } })
+    followTheme(figure, scope.theme)
     return [beneath ?? figure, words]
   }
   return beneath ? [beneath, el] : [el]
