@@ -182,6 +182,21 @@ test('Print hands the pages to the printer, and is no change that could be undon
   expect(await page.locator('.sheet-quick button:disabled').count()).toBe(2)
 })
 
+test('what stands beside a long list takes no empty paper, but a text that runs into a page has it', async () => {
+  const list = Object.fromEntries(count(100).map(r => [`${r},0`, { v: r }]))
+  const printed = async (name: string, more: BookSheetData['cells']) => {
+    const footer = '&[Page]/&[Pages]'
+    await openBook(program, page, name, {
+      sheets: [{ name: 'S', cells: { ...list, ...more }, page: { footer } }],
+    })
+    return (await pdfPages(`${name}.pdf`)).texts.map(text => text.trim().split(/\s+/).at(-1))
+  }
+  const beside = { '0,11': { v: 'beside' } }
+  expect(await printed('Beside', beside)).toEqual(['1/4', '2/4', '3/4', '4/4'])
+  const long = { '99,8': { v: 'a text that goes on over the edge of its paper' } }
+  expect(await printed('Over', { ...beside, ...long })).toHaveLength(6)
+})
+
 test('in a row that hardly holds it a line stands in the middle, and is cut at its top in a lower one', async () => {
   const cell = { v: 'Agy', s: { font: 'Arial', size: 10 } }
   const rows = { '0': { h: 17 }, '1': { h: 10 } }

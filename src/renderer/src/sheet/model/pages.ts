@@ -1,5 +1,5 @@
 // Pages: what of a sheet prints, and where one printed page ends and the next begins.
-// Paper, Page Break Preview and the Page Layout view all go by this one division.
+// Paper, Page Break Preview and the Page Layout view all go by this one division; paper leaves out empty pages at its end.
 
 import { unkey } from './address'
 import { cellIndex } from './cellIndex'

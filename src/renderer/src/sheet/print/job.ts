@@ -14,6 +14,8 @@ export interface PrintJob {
   sheet: Sheet
   calc: Calc
   pages: PageSplit
+  /** How many of them there are. */
+  count: number
   setup: SheetPageSetup
   rtl: boolean
   gridlines: boolean
@@ -40,6 +42,7 @@ export function printJob(sheet: Sheet, calc: Calc, pages: PageSplit, file: strin
     sheet,
     calc,
     pages,
+    count: pageCount(pages),
     setup,
     file,
     cond,
@@ -58,9 +61,9 @@ export function printJob(sheet: Sheet, calc: Calc, pages: PageSplit, file: strin
 }
 
 /** What the codes stand for on a page, counted from 0. */
-export const contextOf = ({ pages, setup, file, sheet }: PrintJob, index: number): HeaderFooterContext => ({
+export const contextOf = ({ count, setup, file, sheet }: PrintJob, index: number): HeaderFooterContext => ({
   page: index + (setup.firstPage ?? 1),
-  pages: pageCount(pages),
+  pages: count,
   file,
   tab: sheet.name,
 })

@@ -24,6 +24,9 @@ export function drawPage(job: PrintJob, plan: PagePlan): HTMLElement {
   return page
 }
 
+/** Whether it has nothing on it but its header and footer. */
+export const isEmptyPage = (job: PrintJob, plan: PagePlan): boolean => !drawStage(job, plan).firstChild
+
 function drawStage(job: PrintJob, plan: PagePlan): HTMLElement {
   const stage = boxAt(plan.stage, 'print-stage', {
     scale: String(plan.scale),

@@ -8,7 +8,7 @@ import { finish, inSlices, type Steps } from '../model/slices'
 import type { Sheet } from '../model/workbook'
 import { picturesReady } from '../objects'
 import { printJob } from './job'
-import { drawPage } from './page'
+import { drawPage, isEmptyPage } from './page'
 import { planOf } from './plan'
 
 export interface PrintSource {
@@ -45,9 +45,14 @@ function* draw(source: PrintSource): Steps<Drawn> {
   const pages = pagesOf(sheet, calc)
   if (!pages || pageCount(pages) > MOST_PAGES) return { source, root, fonts: new Set() }
   const job = printJob(sheet, calc, pages, file)
-  for (let index = 0; index < pageCount(pages); index++) {
+  // A chart beside a long list leaves empty pages at the end; of a print area, all is wanted.
+  while (!job.setup.area && job.count > 1 && isEmptyPage(job, planOf(job, job.count - 1))) {
+    job.count--
+    yield
+  }
+  for (let index = 0; index < job.count; index++) {
     root.append(drawPage(job, planOf(job, index)))
-    yield (index + 1) / pageCount(pages)
+    yield (index + 1) / job.count
   }
   return { source, root, fonts: job.fonts }
 }
