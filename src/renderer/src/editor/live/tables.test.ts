@@ -145,7 +145,7 @@ test.each([
           own.done += what === 'undo' ? -1 : 1
           own.undone += what === 'undo' ? 1 : -1
         } else {
-          if ((what === 'row' ? rows.length : width) < 3) continue
+          if ((what === 'row' ? rows.length : width) < 3 || rows.length < 2) continue
           if (what === 'merge') mergeAt(person, row, col, below(2) === 0)
           else if (what === 'new row') addNamed(person, what, row, names.shift()!)
           else if (what === 'new column')

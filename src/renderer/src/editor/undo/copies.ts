@@ -85,6 +85,10 @@ function spansOf(entry: unknown): Span[] {
 /** Whether letters stand again that were gone for a while. */
 const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank >= RANKS.returned || cutAt !== AT_ONCE
 
+/** Whether a device has only put letters right, as where others had deleted or remade their line. */
+const isMend = ({ rank, cutAt }: Span): boolean =>
+  rank === RANKS.followed || (rank === RANKS.kept && cutAt === undefined)
+
 const byFrom = (spans: readonly Span[]) => new Index(spans, ({ from }) => from)
 
 const follows = (a: Y.ID, length: number, b: Y.ID) => a.client === b.client && a.clock + length === b.clock
@@ -521,11 +525,15 @@ export class Lineage {
     return this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.moved)
   }
 
-  /** Whether anything stands that this user has made of a letter, wherever others have moved it since. */
+  /**
+   * Whether anything stands that this user has made of a letter, wherever others have moved it since. What his device has put right is
+   * nothing that he has made.
+   */
   isPlaced(id: Y.ID): boolean {
     return this.#log.copies.at(id).some(({ span, offset }) => {
       const copy = shifted(span.to, offset)
-      return (copy.client === this.#own && this.#copiesOf(copy).length > 0) || this.isPlaced(copy)
+      const isOwn = copy.client === this.#own && !isMend(span)
+      return (isOwn && this.#copiesOf(copy).length > 0) || this.isPlaced(copy)
     })
   }
 
