@@ -84,6 +84,13 @@ test('days of the first half of July are loaded as such beside decimal commas', 
   ])
 })
 
+test('a number with a decimal comma is loaded as one also where most have a point', async () => {
+  const { load, refresh, column } = screen()
+  await load()
+  await refresh('item;sum\na;6.90\nb;5,06\nc;1,234.5\nd;<0,05')
+  expect(column(1)).toEqual(['sum', 6.9, 5.06, 1234.5, '<0,05'])
+})
+
 test('an apostrophe in front of a name is a letter of it, among texts too', async () => {
   const { sheet, load, refresh, column } = screen()
   await load()

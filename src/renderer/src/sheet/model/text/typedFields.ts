@@ -9,7 +9,14 @@ import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { codesAround, entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
-import { decimalEvidence, EVIDENCE, inPlainDecimals, readNumber, SYSTEM_DECIMAL } from './typedNumbers'
+import {
+  decimalEvidence,
+  EVIDENCE,
+  hasDecimalComma,
+  inPlainDecimals,
+  readNumber,
+  SYSTEM_DECIMAL,
+} from './typedNumbers'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
 export const MAY_BE_MORE = /[\d\u0660-\u0669\u06f0-\u06f9]|^[='+-]|^\s*(?:true|false)\s*$/i
@@ -217,10 +224,11 @@ export function mannersOf(
 /** Decimal commas made into points, for those who compare the texts. */
 export function withDecimalPoints(rows: string[][], separator?: string): string[][] {
   const manners = mannersOf(rows, separator)
-  if (!manners.some(({ decimal }) => decimal === ',')) return rows
-  return rows.map(row =>
-    row.map((field, c) => (manners[c]?.decimal === ',' ? inPlainDecimals(field) : field)),
-  )
+  // In a column with both signs, each number tells by itself.
+  const isPlain = (field: string, c: number) =>
+    !manners[c] || (manners[c].decimal ? manners[c].decimal === '.' : !hasDecimalComma(field))
+  if (rows.every(row => row.every(isPlain))) return rows
+  return rows.map(row => row.map((field, c) => (isPlain(field, c) ? field : inPlainDecimals(field))))
 }
 
 const MARKED_NUMBER = /^'[-+]?[\d\u0660-\u0669\u06f0-\u06f9.,/: -]+$/

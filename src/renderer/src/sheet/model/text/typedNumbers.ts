@@ -105,6 +105,14 @@ export function decimalEvidence(text: string, seen = 0): number {
   return point > comma && DECIMAL_POINT.test(text) ? EVIDENCE.point : 0
 }
 
+/** Whether a number of which nothing else is known is read with a decimal comma. */
+export function hasDecimalComma(text: string): boolean {
+  if (!/\d,\d/.test(text)) return false
+  const number = latinNumerals(text).trim()
+  const read = readNumber(number)
+  return !!read && read.value !== readNumber(number, '.')?.value
+}
+
 /** The same number with a decimal point, where commas are decimal; other texts stay as they are. */
 export function inPlainDecimals(text: string): string {
   if (!/\d[.,]\d/.test(text) || !readNumber(latinNumerals(text).trim(), ',')) return text
