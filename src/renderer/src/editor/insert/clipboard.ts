@@ -204,11 +204,11 @@ function linesIn(slice: Slice): Fragment | null {
   return openEnd ? null : content
 }
 
-/** They go above the line at whose start the caret stands: that one stays as it was. Some come in place of an empty one. */
+/** They go above the line at whose start the caret stands: that one stays as it was. An empty one that begins a page gives way to them. */
 function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const { parent } = $from
-  const isReplaced = !parent.content.size && !slice.openStart
+  const isReplaced = !parent.content.size && !slice.openStart && parent.attrs.pageBreakBefore
   const isAtStart = empty && parent.isTextblock && !$from.parentOffset && !isReplaced
   // Others come into an empty line.
   const areWhole = parent.content.size > 0 || isWhole(slice)
