@@ -607,6 +607,25 @@ describe('another design goes into the parts that say it', () => {
   })
 
   test.each([
+    ['numbers', ['idx="1"', 'idx="2"'], false],
+    ['no numbers, as LibreOffice leaves them,', ['', ''], true],
+  ])('boxes of a layout that have %s stay apart on a new slide', async (_name, places, isPlaced) => {
+    const boxes = places.map((place, i) =>
+      shape(xfrm(100 + 500 * i, 100, 400, 200), body(''), `<p:ph type="body" ${place}/>`),
+    )
+    const layout = before.text('ppt/layout.xml')!.replace('</p:spTree>', `${boxes.join('')}$&`)
+    const master = before.text('ppt/master.xml')!.replace('<p:txStyles>', '$&<p:titleStyle></p:titleStyle>')
+    const parts = { 'ppt/layout.xml': layout, 'ppt/master.xml': master, 'ppt/theme/theme1.xml': theme }
+    const { archive } = await changed(withParts(parts), deck => {
+      const id = addLayoutSlide(deck, 'twoContent', 2)
+      const [box] = deck.slide(id)!.els.filter(({ ph }) => ph === 'body')
+      deck.updateEl(id, box.id, { text: textOf(['Left'], true) })
+    })
+    const object = /<p:sp>(?:(?!<p:sp>).)*Left/s.exec(part(archive, 'ppt/slides/slide3.xml'))![0]
+    expect(object.includes('<a:off')).toBe(isPlaced)
+  })
+
+  test.each([
     ['of the master’s words, where the theme has another', 'Georgia', 'Georgia'],
     ['of the theme, where the master has that', '+mj-lt', '+mj-lt'],
   ])('a new slide has the font %s', async (_name, sample, written) => {

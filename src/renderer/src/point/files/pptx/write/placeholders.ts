@@ -55,7 +55,7 @@ const isAt = (el: Box, box: Box) => (['x', 'y', 'w', 'h'] as const).every(side =
 
 export interface LayoutHolder {
   xml: string
-  /** It stands where the layout has it. */
+  /** It stands where the layout has it, and the layout has no other by that name: LibreOffice numbers none of them. */
   isInPlace: boolean
 }
 
@@ -69,5 +69,6 @@ export function layoutHolder(slide: SlideContext, el: SlideElement): LayoutHolde
   const holders = (layout && el.ph && file.carried?.holdersIn(layout.part, el.ph)) || []
   if (!box || holders.length !== boxes.length || !looksLike(el, box)) return undefined
   const { hasCustomPrompt: _prompt, ...attributes } = holders[boxes.indexOf(box)]
-  return { xml: tag('p:ph', attributes), isInPlace: isAt(el, box) }
+  const namesakes = holders.filter(({ type, idx }) => type === attributes.type && idx === attributes.idx)
+  return { xml: tag('p:ph', attributes), isInPlace: isAt(el, box) && namesakes.length === 1 }
 }
