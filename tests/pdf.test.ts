@@ -237,6 +237,23 @@ test("a colleague's highlight stays on its words", async () => {
   expect(await highlighted()).toEqual(['the fee'])
 })
 
+test('what was written on a line of strokes is corrected, and they stay uncovered', async () => {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  page.drawText('Place: ____________ Date: ____/____/____', { x: 50, y: 200, size: 12, font })
+  page.drawText('Amman', { x: 103.34, y: 200, size: 12, font })
+  const path = join(bench.folder, 'strokes.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual(['Place:', 'Date: ____/____/____', 'Amman'])
+  await bench.call('editWord', 'Irbid', 'Amman')
+  const saved = await bench.save('strokes-saved.pdf')
+  expect(saved.covered).toEqual([])
+  expect(holds(saved.path, 'Place: ____________ Date: ____/____/____')).toBe(true)
+  expect(holds(saved.path, 'Amman')).toBe(false)
+})
+
 test('white words that grow stay on the dark box that they stand on', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage([400, 300])

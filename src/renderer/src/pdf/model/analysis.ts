@@ -20,6 +20,7 @@ import {
   multiply,
   type PdfRect,
   type Point,
+  type Staying,
 } from './geometry'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, isOtherSize, type Line } from './lines'
@@ -29,7 +30,7 @@ import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from '.
 import { type Part, partsIn, standingIn } from './parts'
 import { arabicSignsIn } from './signShapes'
 import { spacingOf, spreadIn } from './spread'
-import { groundSigns, tickBoxes, writingLines } from './writtenOn'
+import { partedFromGround, tickBoxes, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
   id: string
@@ -53,7 +54,7 @@ export interface TextBlock extends Box {
   marks: readonly Box[]
   links: readonly Overlay[] // and others' remarks on its words
   /** The middles of what stands there and stays when it goes: dots that it was written on, marks of the next line. */
-  ground?: Point[]
+  ground?: Staying[]
   words: Word[] // in reading order
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   wordsBeforeLatin?: Word[]
@@ -162,6 +163,8 @@ const MAX_RULES = 5000 // more are a drawing's, and no table's
 export const ASCENT = 0.88 // of the font size, from the top of a line to its baseline
 export const LINE_HEIGHT = 1.18
 export const CENTRE_HEIGHT = 0.3 // of a glyph above its baseline, in font sizes
+/** Around the middle of what stays under a line that goes: hardly ever does one of its own letters stand as near. */
+export const KEEP_PADDING = 0.1
 
 /** For a glyph that its font does not name, the renderer gives its number: a foreign letter in an Arabic word. */
 const FOREIGN = '(?![\\u0590-\\u08ff\\ufb1d-\\ufeff])[^\\0-\\xff\\P{L}]'
@@ -227,9 +230,19 @@ export async function analyzePage(
   const samples = samplesIn(clusters)
   const isSpread = spreadIn(lines)
   const standing = [
-    ...groundSigns(clusters).map(sign => standingOf([sign], sign.baseline)),
+    ...partedFromGround(clusters).ground.map(sign => ({
+      ...standingOf([sign], sign.baseline),
+      isGround: true,
+    })),
     ...lines.map(line => standingOf(line.clusters, line.baseline)),
   ]
+  /** Signs that the line's own are drawn over are told apart by their order. */
+  const stayingAt = (middle: Point, own: readonly Glyph[]): Staying => {
+    const [x, y] = middle
+    const isHere = (glyph: Glyph) => holds(grown([x, y, x, y], KEEP_PADDING), ...middleOf(glyph))
+    const over = own.filter(isHere).map(glyph => places.get(glyph) ?? 0)
+    return over.length ? [x, y, glyphs.slice(0, lowest(over)).filter(isHere).length || undefined] : middle
+  }
   const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
   const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []
   const marked = (line: Line, size: number) =>
@@ -240,7 +253,7 @@ export async function analyzePage(
     const block = isMisnamed(line.clusters)
       ? undefined
       : blockOf(line, isRtl, { isMadeBold, samples, marked, isSpread })
-    const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
+    const signs = line.clusters.flatMap(cluster => cluster.glyphs)
     const value = values.get(line)
     if (!block && !value) unread.push(...wordsAt(line))
     if (!block) return []
@@ -252,8 +265,8 @@ export async function analyzePage(
       const cell = shownRect(page, rect)
       return [{ ...block, ...own, drawn: Infinity, cell, pitch: letters && cell.w / letters }]
     }
-    const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
-    const ground = groundUnder(line, block, standing)
+    const drawn = lowest(signs.map(sign => places.get(sign) ?? 0))
+    const ground = groundUnder(line, block, standing)?.map(middle => stayingAt(middle, signs))
     const isAmongArabic = hasArabicSigns(line.clusters, isRtl)
     const fullSize = fullSizeOf(block, drawing.fullSizes)
     return [{ ...block, fullSize, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
@@ -300,6 +313,7 @@ interface Standing {
   middles: Point[]
   top: number
   bottom: number
+  isGround?: boolean // and no line of its own
 }
 
 const middleOf = ({ x, w, baseline, size }: Glyph): Point => [x + w / 2, baseline - CENTRE_HEIGHT * size]
@@ -321,7 +335,12 @@ function groundUnder(
   const taken = places.map(place => grown(place, 1))
   const [top, bottom] = [lowest(taken.map(place => place[1])), highest(taken.map(place => place[3]))]
   const under = standing
-    .filter(other => isOtherSize(other.size, size) || Math.abs(other.baseline - baseline) > OTHER_LINE * size)
+    .filter(
+      other =>
+        other.isGround ||
+        isOtherSize(other.size, size) ||
+        Math.abs(other.baseline - baseline) > OTHER_LINE * size,
+    )
     .filter(other => other.bottom >= top && other.top <= bottom)
     .flatMap(other => other.middles.filter(middle => taken.some(place => holds(place, ...middle))))
   return under.length ? under : undefined

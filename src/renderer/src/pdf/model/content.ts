@@ -54,7 +54,17 @@ export function editPageContent(
   let result: ReturnType<typeof rewrite>
   try {
     result = rewrite(
-      { context, request, report, fonts: new Map(), clearances, erased: [], lifted, open: [] },
+      {
+        context,
+        request,
+        report,
+        fonts: new Map(),
+        clearances,
+        erased: [],
+        lifted,
+        drawnAt: new Map(),
+        open: [],
+      },
       {
         source: contentText(context, page),
         resources,

@@ -1,7 +1,7 @@
 // Pending changes of a PDF, and the history of its states.
 
 import type { Families } from './families'
-import { type Box, overlap, type PdfRect, type Point } from './geometry'
+import { type Box, overlap, type PdfRect, type Point, type Staying } from './geometry'
 import type { LineFrame } from './lineFrame'
 import type { Overlay } from './marks'
 import type { PageMap } from './moving'
@@ -29,7 +29,7 @@ export interface TextEdit extends EditBase {
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   marks?: readonly Box[] // that go with the old line; its parts say which words have them
   links?: readonly Overlay[] // as they lay over the old line, with others' remarks
-  ground?: readonly Point[] // the middles of what stands there and stays: dots that it was written on, marks of the next line
+  ground?: readonly Staying[] // the middles of what stands there and stays: dots that it was written on, marks of the next line
   size: number
   family: string
   families?: Families

@@ -45,7 +45,17 @@ export function correctField(
   const report: ContentReport = { textRemoved: [0], invisible: [0], imagesHandled: [] }
   const request = { eraseText: [{ rect: grown(edit.pdfRect, PADDING) }], images: [] }
   const rest = rewrite(
-    { context, request, report, fonts: new Map(), clearances: [], erased: [], lifted: [], open: [] },
+    {
+      context,
+      request,
+      report,
+      fonts: new Map(),
+      clearances: [],
+      erased: [],
+      lifted: [],
+      drawnAt: new Map(),
+      open: [],
+    },
     { source, resources: given, startCtm: toPage, depth: 0, tree: undefined },
   )
   const resources = new Resources(context, rest?.resources ?? given)

@@ -92,6 +92,14 @@ test('the dots that a line was written on stay', () => {
   expect(draw(steps, [written])).toEqual({ texts: ['....'], gone: ['line 1'] })
 })
 
+test('of two signs with one middle only the lower one stays', () => {
+  const written = { ...FIRST!, ground: [[22.5, 97, 1]] as const }
+  expect(draw([at(20, 100), show('☐'), at(20, 100), show('X')], [written])).toEqual({
+    texts: ['☐'],
+    gone: ['line 1'],
+  })
+})
+
 test('a picture goes without the words and lines on it, and is drawn apart from them for its new place', () => {
   const all: Step[] = [
     ['constructPath', 22, [null]],

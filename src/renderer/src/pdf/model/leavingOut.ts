@@ -2,7 +2,7 @@
 // what else stands there, or leave some of their own marks.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { CENTRE_HEIGHT } from './analysis'
+import { CENTRE_HEIGHT, KEEP_PADDING } from './analysis'
 import { type PdfEdit, type TextEdit, takesPicture } from './edits'
 import {
   type Box,
@@ -14,6 +14,7 @@ import {
   overlap,
   type PdfRect,
   type Point,
+  type Staying,
 } from './geometry'
 import { isSameMark } from './marks'
 import { type Glyph, type Layers, OPERATIONS, paints, Walk, walkOfAnnotation } from './operations'
@@ -22,7 +23,7 @@ export interface OldLine {
   key: string // of its edit
   cover: Box
   outliers?: readonly Point[]
-  ground?: readonly Point[]
+  ground?: readonly Staying[]
   marks?: readonly Box[]
   remarks?: readonly Box[] // that are drawn with its new words
   isValue: boolean // of a form's field, which is drawn after the page
@@ -59,8 +60,6 @@ const isPictureAt = (drawn: Box | undefined, place: Box) =>
 
 /** Around what is to leave the page. */
 export const ERASE_PADDING = 0.5
-/** Around what stays there: hardly ever does a letter that goes stand as near. */
-export const KEEP_PADDING = 0.1
 const SAME_PICTURE = 0.8
 /** What follows these does not stand where the last text ended. */
 const PLACING: readonly number[] = [
@@ -99,6 +98,7 @@ export class LeavingOut {
   private readonly left = new Set<string>()
   /** Pictures that were drawn over lines, as some scans hide what they were read as. */
   private readonly over: { picture: string; key: string }[] = []
+  private readonly drawnAt = new Map<Staying, number>()
   private known = 0
 
   constructor(
@@ -192,7 +192,8 @@ export class LeavingOut {
   private judge({ operations, glyphs, isWhole }: Stretch): void {
     const letters = glyphs.filter(glyph => glyph.text.trim())
     // Dots that are drawn apart from their letters may be named as blanks.
-    const owners = (letters.length ? letters : glyphs).map(glyph => this.ownerOf(glyph))
+    const owned = new Map(glyphs.map(glyph => [glyph, this.ownerOf(glyph)]))
+    const owners = (letters.length ? letters : glyphs).map(glyph => owned.get(glyph))
     const isOwn =
       isWhole && owners.length > 0 && owners.every(Boolean) && !glyphs.some(glyph => glyph.isUnseen)
     if (letters.length) for (const owner of owners) if (owner) (isOwn ? this.found : this.left).add(owner.key)
@@ -202,10 +203,16 @@ export class LeavingOut {
   private ownerOf({ x, w, baseline, size }: Glyph): OldLine | undefined {
     const middle: Point = [x + w / 2, baseline - CENTRE_HEIGHT * size]
     const isAt = (rect: PdfRect, padding = ERASE_PADDING) => holds(grown(rect, padding), ...middle)
+    const staying = this.lines
+      .flatMap(({ ground = [] }) => ground)
+      .filter(([x, y]) => isAt([x, y, x, y], KEEP_PADDING))
+    for (const place of staying) this.drawnAt.set(place, (this.drawnAt.get(place) ?? 0) + 1)
+    const stays = (place: Staying) =>
+      staying.includes(place) && this.drawnAt.get(place)! <= (place[2] ?? Infinity)
     return this.lines.find(
       ({ cover, outliers = [], ground = [], isValue }) =>
         isValue === !!this.ofField &&
-        !ground.some(([x, y]) => isAt([x, y, x, y], KEEP_PADDING)) &&
+        !ground.some(stays) &&
         (isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
           outliers.some(([x, y]) => isAt([x, y, x, y]))),
     )

@@ -281,7 +281,9 @@ test('what was written on the dots, strokes and boxes of a form is text of its o
   expect(writtenOn('Date: ................', '30.12.2026', 30)).toEqual(['Date:', '30.12.2026'])
   expect(writtenOn('________________', 'Amman', 10, 2)).toEqual(['Amman'])
   expect(writtenOn('................ :مسا', 'يماس', 20, 5)).toEqual(['سامي', 'اسم:'])
+  expect(writtenOn('..../..../....', '30.12.2026', 8)).toEqual(['30.12.2026'])
   expect(writtenOn('☐ rent', 'x', 0)).toEqual(['x', 'rent'])
+  expect(writtenOn('buy ☐ rent', 'x', 16)).toEqual(['buy', 'rent', 'x'])
   expect(writtenOn('Prices ........', '12', 60)).toEqual(['Prices ........12'])
 })
 

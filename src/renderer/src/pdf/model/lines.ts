@@ -52,7 +52,7 @@ export const drawnText = ({ clusters }: Pick<Line, 'clusters'>) =>
 
 /** From the top of the page down, each row from left to right. */
 export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
-  const { letters, written } = partedFromGround(clusters)
+  const { letters, written, borders } = partedFromGround(clusters)
   const isWritten = (piece: TextPiece) => written.has(piece.clusters[0]!.object)
   const rows: TextPiece[][] = []
   const drawsBlanks = clusters.some(isBlank)
@@ -73,7 +73,7 @@ export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] 
   }
   for (const [piece, base] of raised) rows.find(row => row.includes(base))?.push(piece)
   return rows
-    .flatMap(row => cutColumns(row, rules, drawsBlanks))
+    .flatMap(row => cutColumns(row, isWritten(row[0]!) ? rules : [...rules, ...borders], drawsBlanks))
     .flatMap(pieces => {
       const line = withoutBullets(joined(pieces))
       return line.length ? [{ clusters: line, baseline: baselineOf(line) }] : []

@@ -71,14 +71,22 @@ test.each([
 
 test('erases nothing that is to be kept', async () => {
   const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
-  expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides: [[6, 0, 12, 10]] }] }).text).toBe(
+  expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides: [{ rect: [6, 0, 12, 10] }] }] }).text).toBe(
     'BT /F 10 Tf [-600 <62>] TJ\n ET',
   )
 })
 
+test('of two letters with one middle only the lower one is kept', async () => {
+  const { edit } = await pageOf('BT /F 10 Tf (a) Tj ET BT /F 10 Tf (b) Tj ET')
+  const besides = [{ rect: [2.9, 2.9, 3.1, 3.1] as const, below: 1 }]
+  const { text } = edit({ eraseText: [{ rect: [0, 0, 6, 10], besides }] })
+  expect(text).toContain('(a) Tj')
+  expect(text).not.toContain('(b)')
+})
+
 test('a vowel mark in text with letters set apart stands where its letter ends', async () => {
   const { edit } = await pageOf('BT /M 10 Tf 2 Tc (ab) Tj ET')
-  const besides: ErasedPlace['besides'] = [[7.9, 0, 8.1, 10]]
+  const besides: ErasedPlace['besides'] = [{ rect: [7.9, 0, 8.1, 10] }]
   expect(edit({ eraseText: [{ rect: [0, 0, 18, 10], besides }] }).text).toBe(
     'BT /M 10 Tf 2 Tc [-800 <62>] TJ\n ET',
   )

@@ -42,7 +42,12 @@ export interface ImageRequest {
 /** A place of old text: every glyph whose centre falls in its box goes. */
 export interface ErasedPlace {
   rect: PdfRect
-  besides?: readonly PdfRect[] // save in these: there stands something else
+  besides?: readonly KeptPlace[] // save in these: there stands something else
+}
+
+export interface KeptPlace {
+  rect: PdfRect
+  below?: number // only so many glyphs, as they are drawn
 }
 
 export interface ContentRequest {
@@ -86,6 +91,8 @@ export interface Scope {
   /** Where the middles of glyphs stood that went, each with the entry of the request. */
   erased: { entry: number; middle: Point }[]
   lifted: LiftedPicture[]
+  /** How many glyphs were drawn in places that keep only some. */
+  drawnAt: Map<KeptPlace, number>
   /** The forms that are being walked, the outermost first. */
   open: PDFStream[]
 }
@@ -208,6 +215,7 @@ class Walk {
   private segments: Segment[] = []
   private clips: Frame['word'] | undefined
 
+  private readonly counted: ReadonlySet<KeptPlace>
   private readonly kept = new Set<string>()
   private readonly dropped = new Set<string>()
 
@@ -220,6 +228,8 @@ class Walk {
     private readonly list: CommandList,
   ) {
     this.scanner = new Scanner(list.source)
+    const besides = scope.request.eraseText.flatMap(({ besides = [] }) => besides)
+    this.counted = new Set(besides.filter(({ below }) => below !== undefined))
     this.resources = new Resources(scope.context, list.resources)
     this.state = {
       ctm: list.startCtm,
@@ -525,6 +535,7 @@ class Walk {
     const { textRemoved, invisible } = this.scope.report
     const items = Array.isArray(operand) ? operand : [operand]
     const toPage = multiply(this.tm, this.state.ctm)
+    const { drawnAt } = this.scope
     const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
     const centre = ts + CENTRE_HEIGHT * (font.em?.(size) ?? size)
     const { gap, strayed } = this
@@ -560,7 +571,11 @@ class Walk {
         const advance = (width + spacing) * th
         const [x, y] = apply(toPage, offset + (width && advance / 2), centre) // as the page's analysis has it
         const isAt = (rect: PdfRect) => holds(rect, x, y)
-        const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(isAt)
+        for (const place of this.counted)
+          if (isAt(place.rect)) drawnAt.set(place, (drawnAt.get(place) ?? 0) + 1)
+        const stays = (place: KeptPlace) =>
+          isAt(place.rect) && (drawnAt.get(place) ?? 0) <= (place.below ?? Infinity)
+        const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(stays)
         const box = canErase ? eraseText.findIndex(isOld) : -1
         if (box < 0) {
           first ??= offset

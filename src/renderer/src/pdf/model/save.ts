@@ -1,7 +1,7 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
 import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib'
-import { ASCENT, type TextBox } from './analysis'
+import { ASCENT, CENTRE_HEIGHT, KEEP_PADDING, type TextBox } from './analysis'
 import { plain, retitleBookmarks } from './bookmarks'
 import { drawOver, editPageContent } from './content'
 import { boxOf, type Leaf, openDocument, pagesOf, writeDocument } from './document'
@@ -18,8 +18,17 @@ import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { fullSizeMarks } from './fullSizes'
-import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
-import { ERASE_PADDING, KEEP_PADDING } from './leavingOut'
+import {
+  type Box,
+  boxOnly,
+  grown,
+  type PageBox,
+  type PdfRect,
+  type Point,
+  type Staying,
+  toPdfRect,
+} from './geometry'
+import { ERASE_PADDING } from './leavingOut'
 import { isOtherSize } from './lines'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
@@ -68,7 +77,9 @@ interface EditedPage {
   report: ContentReport
 }
 
-const SAME_LINE = 0.35 // of the font size, as is the next one
+// Of the font size.
+const SAME_LINE = 0.35
+const SIGN_WIDTH = 1.2 // the widest that is written on
 
 export async function savePdf(
   data: Uint8Array,
@@ -89,17 +100,15 @@ export async function savePdf(
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(takesPicture)
     const box = boxOf(context, leaf.dict)
-    const placesOf = (points: readonly Point[] = [], padding: number) =>
-      points.map(([x, y]) => grown(toPdfRect(box, { x, y, w: 0, h: 0 }), padding))
-    const besidesOf = ({ ground }: TextEdit) => placesOf(ground, KEEP_PADDING)
-    const lines = erasing.map(edit => ({
-      rect: grown(edit.pdfRect, ERASE_PADDING),
-      besides: besidesOf(edit),
-    }))
-    const outliers = erasing.flatMap(edit => {
-      const besides = besidesOf(edit)
-      return placesOf(edit.outliers, ERASE_PADDING).map(rect => ({ rect, besides }))
+    const around = ([x, y]: Point | Staying, padding: number) =>
+      grown(toPdfRect(box, { x, y, w: 0, h: 0 }), padding)
+    const places = erasing.map(({ pdfRect, outliers = [], ground = [] }) => {
+      const besides = ground.map(place => ({ rect: around(place, KEEP_PADDING), below: place[2] }))
+      const marks = outliers.map(mark => ({ rect: around(mark, ERASE_PADDING), besides }))
+      return { line: { rect: grown(pdfRect, ERASE_PADDING), besides }, marks }
     })
+    const lines = places.map(({ line }) => line)
+    const outliers = places.flatMap(({ marks }) => marks)
     // What a scan was read as goes with the words that a new text hides.
     const hidden = texts.flatMap(edit =>
       edit.cover || !edit.ink ? [] : [{ rect: grown(toPdfRect(box, edit.ink), ERASE_PADDING) }],
@@ -179,12 +188,21 @@ async function textLeft(
   }
 }
 
-function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | undefined): boolean {
+function isLeft({ cover, size, ground = [] }: TextEdit, texts: readonly TextBox[] | null | undefined) {
   if (!texts || !cover) return true
+  /** Whether the text has signs that stay all along there. */
+  const isGround = (text: TextBox, from: number, to: number) => {
+    const level = text.baseline - CENTRE_HEIGHT * text.size
+    const middles = ground.filter(([, y]) => Math.abs(y - level) < 1).map(([x]) => x)
+    const reach = (SIGN_WIDTH * text.size) / 2
+    const ends = [from - reach, ...middles.filter(x => x > from - reach && x < to + reach), to + reach]
+    return ends.sort((a, b) => a - b).every((x, i) => !i || x - ends[i - 1]! <= 2 * reach)
+  }
   return texts.some(text => {
     const isSameLine = Math.abs(text.baseline - (cover.y + ASCENT * size)) < SAME_LINE * size
-    const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
-    return isSameLine && common > Math.min(text.w, size) / 4 && !isOtherSize(text.size, size)
+    const [from, to] = [Math.max(text.x, cover.x), Math.min(text.x + text.w, cover.x + cover.w)]
+    const isThere = isSameLine && to - from > Math.min(text.w, size) / 4 && !isOtherSize(text.size, size)
+    return isThere && !isGround(text, from, to)
   })
 }
 

@@ -2,7 +2,7 @@
 // ground like a ruled line, and no text of their line.
 
 import { type Cluster, endOf, isBlank } from './clusters'
-import type { Level } from './operations'
+import type { Level, Rule } from './operations'
 
 /** Signs beside each other. */
 interface Ground {
@@ -11,7 +11,7 @@ interface Ground {
   end: number
 }
 
-const DOTS = /^[._…‥․·]+$/
+const DOTS = /^[._…‥․·]+$/ // with strokes between them for a date
 const BOX = /^[☐□▢○◯❏❑]$/
 const FEWEST_DOTS = 4
 // In font sizes.
@@ -24,13 +24,16 @@ const CLEARANCE = 4.8 // points
 function groundsIn(clusters: readonly Cluster[]): Ground[] {
   const grounds: Ground[] = []
   let last: Cluster | undefined
-  for (const sign of clusters) {
-    const isDot = DOTS.test(sign.text)
+  for (const [i, sign] of clusters.entries()) {
+    const isBetween =
+      sign.text === '/' && !!last && DOTS.test(last.text) && DOTS.test(clusters[i + 1]?.text ?? '')
+    const isDot = isBetween || DOTS.test(sign.text)
     if (isDot || BOX.test(sign.text)) {
       const goesOn =
         isDot &&
         !!last &&
-        DOTS.test(last.text) &&
+        grounds.at(-1)?.signs.at(-1) === last &&
+        !BOX.test(last.text) &&
         last.object === sign.object &&
         last.baseline === sign.baseline &&
         Math.abs(sign.x - endOf(last)) < BESIDE * sign.size
@@ -44,20 +47,26 @@ function groundsIn(clusters: readonly Cluster[]): Ground[] {
   return grounds.filter(ground => BOX.test(ground.signs[0]!.text) || countOf(ground) >= FEWEST_DOTS)
 }
 
-/** The text of a page without the grounds that were written on, and the text objects that stand on them. */
+/**
+ * The text of a page, the grounds that were written on, and the text objects that stand on them. These grounds part the
+ * words beside them like borders.
+ */
 export function partedFromGround(clusters: readonly Cluster[]): {
   letters: readonly Cluster[]
   written: ReadonlySet<number>
+  ground: readonly Cluster[]
+  borders: readonly Rule[]
 } {
   const written = new Set<number>()
+  const borders: Rule[] = []
   const used = new Set<Cluster>()
   const grounds = groundsIn(clusters)
   const signs = new Set(grounds.flatMap(ground => ground.signs))
-  const letters = grounds.length ? clusters.filter(one => !isBlank(one) && !signs.has(one)) : []
+  const words = grounds.length ? clusters.filter(one => !isBlank(one) && !signs.has(one)) : []
   for (const { signs, x, end } of grounds) {
     const { text, baseline, size, object } = signs[0]!
     const edge = BOX.test(text) ? 0 : EDGE * size
-    const standing = letters.filter(letter => {
+    const standing = words.filter(letter => {
       const middle = letter.x + letter.w / 2
       return (
         letter.object !== object &&
@@ -67,14 +76,13 @@ export function partedFromGround(clusters: readonly Cluster[]): {
       )
     })
     for (const letter of standing) written.add(letter.object)
-    if (standing.length) for (const sign of signs) used.add(sign)
+    if (!standing.length) continue
+    for (const sign of signs) used.add(sign)
+    borders.push({ x: (x + end) / 2, top: baseline - size, bottom: baseline })
   }
-  return { letters: used.size ? clusters.filter(cluster => !used.has(cluster)) : clusters, written }
+  const letters = used.size ? clusters.filter(cluster => !used.has(cluster)) : clusters
+  return { letters, written, ground: [...used], borders }
 }
-
-/** The dots, strokes and boxes themselves. */
-export const groundSigns = (clusters: readonly Cluster[]): Cluster[] =>
-  groundsIn(clusters).flatMap(({ signs }) => signs)
 
 /** Where text stands on the rows of dots and strokes. Arabic letters keep clear of dots, which would be read as theirs. */
 export const writingLines = (clusters: readonly Cluster[]): Level[] =>
