@@ -22,6 +22,12 @@ export interface Section {
 
 export const SECTION_KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
 
+/** Columns above a page break are as long as the page in other programs, and as long as each other above a section. */
+const isBelowColumns = (last: NodeJson | undefined, next: NodeJson) =>
+  last?.type === 'pageBreak' &&
+  next.attrs?.kind === 'continuous' &&
+  cleanColumns(next.attrs.columns).count > 1
+
 /** A break describes the columns of what stands before it. */
 export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Section[] {
   const sections: Section[] = []
@@ -32,6 +38,7 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Secti
       current.push(node)
       continue
     }
+    const below = isBelowColumns(current.at(-1), node) ? current.splice(-1) : []
     sections.push({
       nodes: current,
       columns: cleanColumns(node.attrs?.columns),
@@ -39,7 +46,7 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Secti
       setup: node.attrs?.setup,
       trackBlock: node.attrs?.trackBlock,
     })
-    current = []
+    current = below
     kind = String(node.attrs?.kind ?? SECTION_KINDS[0])
   }
   return [...sections, { nodes: current, columns: cleanColumns(layout.columns), kind }]

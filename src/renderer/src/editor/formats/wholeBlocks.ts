@@ -25,8 +25,8 @@ function wholeLines({ content = [] }: NodeJson): Map<NodeJson, boolean> {
 }
 
 function linesInColumns({ content = [] }: NodeJson, layout: DocLayout): Set<NodeJson> {
-  const sections = layout.mirrorMargins ? sectionsOf(content, layout) : []
-  return new Set(sections.flatMap(({ nodes, columns }) => (columns.count > 1 ? nodes.flatMap(linesOf) : [])))
+  const sections = sectionsOf(content, layout).filter(({ columns }) => columns.count > 1)
+  return new Set(sections.flatMap(({ nodes }) => nodes.flatMap(linesOf)))
 }
 
 /** For a file. */
@@ -34,11 +34,13 @@ export function withWholeBlocks<Doc extends NodeJson>(doc: Doc, layout: DocLayou
   const lines = wholeLines(doc)
   const free = linesInColumns(doc, layout)
   const told = <Node extends NodeJson>(node: Node): Node => {
+    if (free.has(node)) {
+      const keepLines = Boolean(node.attrs?.keepLines)
+      return layout.mirrorMargins ? { ...node, attrs: { ...node.attrs, keepLines } } : node
+    }
     const staysWithNext = lines.get(node)
     if (staysWithNext !== undefined)
       return { ...node, attrs: { ...node.attrs, keepLines: true, ...(staysWithNext && { keepNext: true }) } }
-    if (free.has(node))
-      return { ...node, attrs: { ...node.attrs, keepLines: Boolean(node.attrs?.keepLines) } }
     return node.content ? { ...node, content: node.content.map(told) } : node
   }
   return lines.size || free.size ? told(doc) : doc

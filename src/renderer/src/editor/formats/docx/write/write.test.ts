@@ -214,6 +214,7 @@ test('lists and paragraphs with footnotes stay whole elsewhere too, and are free
   const file = written({})
   expect(kept(file)).toEqual([0, 1, 2, 1, 0])
   expect(kept(written({ fullPages: true }))).toEqual([0, 0, 0, 0, 0])
+  expect(kept(written({ columns: { ...DEFAULT_LAYOUT.columns, count: 2 } }))).toEqual([0, 0, 0, 0, 0])
   expect(JSON.stringify((await readDocx(file)).content)).not.toMatch(/"keep(Next|Lines)":true/)
 })
 
@@ -538,6 +539,17 @@ test('header cells are bold in a file too, where no table style says otherwise',
   expect(bodyOf(table({})).match(/<w:b\/>/g)).toHaveLength(1)
   expect(bodyOf(table({ tableStyle: 'blue', headerRow: false }))).not.toContain('<w:b/>')
   expect(JSON.stringify(withCellLooks(table({}))).match(/"bold"/g)).toHaveLength(1)
+})
+
+test('columns end above the page break behind them, so that they are equally long elsewhere too', () => {
+  const columns = JSON.stringify({ ...DEFAULT_LAYOUT.columns, count: 2 })
+  const xml = bodyOf(
+    p('a'),
+    node('pageBreak', {}),
+    node('sectionBreak', { kind: 'continuous', columns }),
+    p('b'),
+  )
+  expect(xml).toMatch(/<w:cols w:num="2".*<w:br w:type="page"/)
 })
 
 test('sections: kinds, columns, numbering and bands of the first alone', () => {
