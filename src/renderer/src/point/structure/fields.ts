@@ -142,26 +142,36 @@ function asBeside(deck: Deck, el: NewElement, slide: Laid, at: number): NewEleme
   return { ...box, ...reworded(box, el) }
 }
 
+/** Above the words that the design, or one of the boxes beside it, has in its place. */
+function clearOfWords(
+  deck: Deck,
+  el: NewElement,
+  slide: Laid,
+  beside: readonly NewElement[] = [],
+): NewElement {
+  const shown = deck.backings.get(slide.fileLayout)?.els.filter(other => plainText(other.text).trim()) ?? []
+  const under = [...shown, ...beside].filter(other => overlap(other, el))
+  if (!under.length) return el
+  const y = Math.min(...under.map(other => other.y)) - el.h
+  return inked([{ ...el, y, color: undefined }], slide, deck.drawnTheme, deck.backings)[0]
+}
+
 /** What these settings give a slide at that place of the deck. */
-export const fieldsFor = (deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] =>
-  fieldEls(settings, slide.layout, deck.stageW).map(
-    el => asBeside(deck, el, slide, at) ?? inked([el], slide, deck.drawnTheme, deck.backings)[0],
-  )
+export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] {
+  const usual = fieldEls(settings, slide.layout, deck.stageW)
+  const placed = usual.map(el => asBeside(deck, el, slide, at))
+  const beside = placed.filter(el => el !== null)
+  return usual.map((el, i) => {
+    const [here] = inked([el], slide, deck.drawnTheme, deck.backings)
+    return placed[i] ?? clearOfWords(deck, here, slide, beside)
+  })
+}
 
 /** What a new slide has: the header and footer that all slides have. */
 export function newFields(deck: Deck, slide: Laid, at: number): NewElement[] {
   const { headerFooter } = deck
   if (!Object.keys(headerFooter).length) return besideMaster(deck, fieldsBeside(deck.all(), at, slide))
   return headerFooter.all ? besideMaster(deck, fieldsFor(deck, headerFooter, slide, at)) : []
-}
-
-/** Above the words that the design has in its place. */
-function clearOfDesign(deck: Deck, el: NewElement, slide: Laid): NewElement {
-  const shown = deck.backings.get(slide.fileLayout)?.els ?? []
-  const under = shown.filter(other => plainText(other.text).trim() && overlap(other, el))
-  if (!under.length) return el
-  const y = Math.min(...under.map(other => other.y)) - el.h
-  return inked([{ ...el, y, color: undefined }], slide, deck.drawnTheme, deck.backings)[0]
 }
 
 /** The number, the date and the footer of a slide from elsewhere go where this deck has them. */
@@ -172,7 +182,7 @@ export const settledFields = (
   at: number,
 ): NewElement[] =>
   els.map(el =>
-    el.field && isAtEdge(el) ? (asBeside(deck, el, slide, at) ?? clearOfDesign(deck, el, slide)) : el,
+    el.field && isAtEdge(el) ? (asBeside(deck, el, slide, at) ?? clearOfWords(deck, el, slide)) : el,
   )
 
 function settingsOf(fields: readonly NewElement[]): SlideHeaderFooter {

@@ -492,6 +492,13 @@ test('a footer for all slides replaces the old one, spares title slides and come
   ])
 })
 
+test('a date comes above the footer that an opened deck has in its place', () => {
+  const footer = el('f', { field: 'footer', x: 60, y: 674, w: 700, h: 40, text: textOf(['Offer']) })
+  const deck = deckWith([slideOf('a', [footer])])
+  applyHeaderFooter(deck, { footer: 'Offer', date: 'auto' })
+  expect(deck.slide('a')!.els).toMatchObject([{ y: 674 }, { field: 'date', x: 60, y: 634, h: 40 }])
+})
+
 test('what the master shows, slides do not have a second time, and the other way round', () => {
   const field = (id: string, more: Partial<SlideElement>) => el(id, { y: 670, h: 40, ...more })
   const own = (words: string) => [
