@@ -16,9 +16,11 @@ export function ParagraphGroup({ controller, cmd }: PointProps) {
   const el = cmd.selectedEl
   const disabled = !cmd.hasText
   const rtl = controller.dir === 'rtl'
-  const button = (icon: IconName, label: string, onClick: () => void, active?: boolean) => (
-    <Btn icon={<Icon name={icon} />} {...{ label, onClick, active, disabled }} />
+  const button = (icon: IconName, label: string, onClick: () => void, active?: boolean, off = disabled) => (
+    <Btn icon={<Icon name={icon} />} {...{ label, onClick, active, disabled: off }} />
   )
+  // A table has a direction, too: the side on which its first column stands.
+  const hasNoSide = disabled && el?.kind !== 'table'
   return (
     <Group title="فقرة">
       <div className="rb-rows">
@@ -35,8 +37,8 @@ export function ParagraphGroup({ controller, cmd }: PointProps) {
             current={el?.lineHeight ?? 1}
             onPick={cmd.setLineHeight}
           />
-          {button('rtl', 'من اليمين إلى اليسار', () => cmd.setDir('rtl'), el?.dir === 'rtl')}
-          {button('ltr', 'من اليسار إلى اليمين', () => cmd.setDir('ltr'), el?.dir === 'ltr')}
+          {button('rtl', 'من اليمين إلى اليسار', () => cmd.setDir('rtl'), el?.dir === 'rtl', hasNoSide)}
+          {button('ltr', 'من اليسار إلى اليمين', () => cmd.setDir('ltr'), el?.dir === 'ltr', hasNoSide)}
         </div>
         <div className="rb-row">
           {button(rtl ? 'align-right' : 'align-left', 'محاذاة إلى البداية', () => cmd.align('start'))}
