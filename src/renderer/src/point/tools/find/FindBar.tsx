@@ -17,16 +17,19 @@ const onKey = (key: string, run: (event: KeyboardEvent) => void) => (event: Keyb
   run(event)
 }
 
+/** As Tab does it everywhere: what is typed next stands for what was there. */
+function enter(box: HTMLInputElement | null): void {
+  box?.focus()
+  box?.select()
+}
+
 export function FindBar({ controller }: PointProps) {
   const finder = finderOf(controller)
   const { state, hits } = finder
   const box = useRef<HTMLInputElement>(null)
   const byBox = useRef<HTMLInputElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: every request brings the keyboard back
-  useLayoutEffect(() => {
-    box.current?.focus()
-    box.current?.select()
-  }, [state?.request])
+  useLayoutEffect(() => enter(box.current), [state?.request])
   if (!state) return null
 
   const disabled = !hits.length
@@ -51,7 +54,7 @@ export function FindBar({ controller }: PointProps) {
             onKeyDown={event => {
               onKey('Enter', ({ shiftKey }) => finder.step(shiftKey ? -1 : 1))(event)
               // Past the buttons between them: typed blindly there, the new words would be lost, and the old ones too.
-              if (byBox.current && !event.shiftKey) onKey('Tab', () => byBox.current?.focus())(event)
+              if (byBox.current && !event.shiftKey) onKey('Tab', () => enter(byBox.current))(event)
             }}
           />
         </span>
@@ -88,7 +91,10 @@ export function FindBar({ controller }: PointProps) {
             placeholder={tr('استبدال بـ')}
             value={state.by}
             onChange={({ target }) => finder.set({ by: target.value })}
-            onKeyDown={onKey('Enter', () => finder.replaceOne())}
+            onKeyDown={event => {
+              onKey('Enter', () => finder.replaceOne())(event)
+              if (event.shiftKey) onKey('Tab', () => enter(box.current))(event)
+            }}
           />
           <button type="button" className="btn" disabled={disabled} onClick={() => finder.replaceOne()}>
             {tr('استبدال')}
