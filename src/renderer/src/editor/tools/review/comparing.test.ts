@@ -169,6 +169,8 @@ test('each section keeps the headers that the original has in its file', () => {
   const rewritten = namesWith('Preface', 'Lakes|Four of them', 'Rivers of the north|Next come seas')
   expect(rewritten).toEqual(['own-0', null, 'own-1'])
   expect(namesWith('Preface', 'Rivers of the north', 'To be done')).toEqual(['own-0', null, 'own-1'])
+  own.content = side('own', 'Rivers|Signed', 'Lakes|Signed').content
+  expect(namesWith('Seas|Signed', 'Rivers|Signed', 'Lakes|Signed')).toEqual([null, 'own-0', 'own-1'])
   expect(comparedDocument('compare', own, side('other'), 'سامي').carried?.anchors).toBe('own')
 })
 

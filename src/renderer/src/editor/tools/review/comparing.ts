@@ -93,12 +93,18 @@ function withWholeSections(original: DocumentJson, text: DocumentJson): Document
   return { ...text, content }
 }
 
-/** The breaks of a document, each known by the last words of the section that it ends, or else by all of them. */
+/**
+ * The breaks of a document, each known by the last words of the section that it ends, or by all of them where others end alike, as with
+ * signatures.
+ */
 function sectionsIn({ content }: DocumentJson): (Comparable & { end: NodeJson })[] {
   const ends = content.flatMap((node, i) => (isSectionBreak(node) ? [i] : []))
+  const sections = ends.map((end, i) => content.slice(i ? ends[i - 1] + 1 : 0, end).map(wordsOf))
+  const last = sections.map(lines => lines.findLast(Boolean) ?? '')
   return ends.map((end, i) => {
-    const lines = content.slice(i ? ends[i - 1] + 1 : 0, end).map(wordsOf)
-    return { end: content[end], key: lines.findLast(Boolean) ?? '', form: '', text: lines.join('\n') }
+    const text = sections[i].join('\n')
+    const isAlone = last.indexOf(last[i]) === last.lastIndexOf(last[i])
+    return { end: content[end], key: isAlone ? last[i] : text, form: '', text }
   })
 }
 
