@@ -1,5 +1,5 @@
-// What is typed on in a card that took the words of a cell was meant for the cells around it: the keys that led there stand in
-// its text as line breaks and tabs, with letters behind them that nobody sees or types.
+// What is typed on in a card that took the words of a cell was meant for the cells around it that have gone as well: the keys that
+// led there stand in its text as line breaks and tabs, with letters behind them that nobody sees or types.
 
 /** Opens what stands in the cell, or goes into the letters of an entry. */
 const OPEN = '\u2060'
@@ -21,21 +21,26 @@ const UNSEEN = /[\u2060-\u2064\ufeff]/g
 const END = /[\t\n][\u2061-\u2064\ufeff]?/
 const LAST = new RegExp(`${END.source}$`)
 
+type Press = { key: string; shiftKey?: boolean }
+
 /**
- * The letters for a key that is pressed after `words`; undefined for one that means the text of the card. `isOpen`: the first
- * entry had been opened, so that arrows lead through its letters.
+ * The key that ends an entry, pressed after `words`; undefined for one that means the text of the card. `isOpen`: the first entry
+ * had been opened, so that arrows lead through its letters.
  */
-export function lettersFor(
-  { key, shiftKey }: { key: string; shiftKey?: boolean },
-  words: string,
-  isOpen = false,
-): string | undefined {
-  if (key === 'F2') return OPEN
+export function entryKeyOf({ key, shiftKey }: Press, words: string, isOpen = false): EntryKey | undefined {
   const name = shiftKey && /^(Enter|Tab)$/.test(key) ? `Shift+${key}` : key
   const entry = words.split(/[\t\n]/).at(-1)!
   const isInLetters = entry.includes(OPEN) || (isOpen && entry === words)
   if ((isInLetters && key.startsWith('Arrow')) || !Object.hasOwn(LETTERS, name)) return undefined
-  return LETTERS[name as EntryKey]
+  return name as EntryKey
+}
+
+export const lettersOf = (key: EntryKey): string => LETTERS[key]
+
+/** The letters for a key that is pressed after `words`, as above. */
+export function lettersFor(press: Press, words: string, isOpen = false): string | undefined {
+  const key = entryKeyOf(press, words, isOpen)
+  return press.key === 'F2' ? OPEN : key && LETTERS[key]
 }
 
 /** With the last key taken back, if nothing was typed since. */

@@ -4,12 +4,13 @@
 
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type * as Y from 'yjs'
+import type { EntryKey } from './entryKeys'
 
 export interface Orphan {
   /** What was deleted, in Arabic or the interface language. */
   message: string
   /** Takes the function that changes the message, as when it names a cell that moves. */
-  onOffer?: (rename: (message: string) => void) => void
+  onOffer?: (rename: (message: string) => void, id: number) => void
   /** The words of the place that had the keyboard, as plain text. Missing where nothing was being typed. */
   text?: string
   /** Missing when the keyboard was elsewhere, and stays there. */
@@ -20,6 +21,11 @@ export interface Orphan {
   isOpen?: boolean
   /** He had only come to it, and written nothing there: if he goes elsewhere, there is nothing to tell. */
   isAhead?: boolean
+  /**
+   * For a key after `words` that leads to a cell that still stands: answers what takes him there, and the keyboard with him. The
+   * card takes the other keys. Without the keyboard it has no `caret`.
+   */
+  leadOn?: (key: EntryKey, words: string) => (() => void) | null
   /** Told of what is typed on. */
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */
@@ -72,12 +78,15 @@ class Orphanage {
     const { text: words = '', putBack } = orphan
     const id = ++this.#lastId
     this.#set([...this.#orphans, { ...orphan, id, words, settled: putBack && words }])
-    orphan.onOffer?.(message => this.change(id, { message }))
+    orphan.onOffer?.(message => this.change(id, { message }), id)
   }
 
   find = (id: number): Listed | undefined => this.#orphans.find(each => each.id === id)
 
-  change(id: number, change: Partial<Pick<Listed, 'message' | 'words' | 'settled' | 'putBack'>>): void {
+  change(
+    id: number,
+    change: Partial<Pick<Listed, 'message' | 'words' | 'caret' | 'settled' | 'putBack'>>,
+  ): void {
     this.#set(this.#orphans.map(each => (each.id === id ? { ...each, ...change } : each)))
   }
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { offerOrphan, orphansOf } from '../../lib/orphans'
 import { DialogProvider } from '../../ui'
@@ -33,7 +33,7 @@ function showCards() {
     return () => act(() => void onBack())
   }
   const type = (words: string) => act(() => orphansOf(ydoc).change(orphansOf(ydoc).get()[0].id, { words }))
-  return { fields, offer, type }
+  return { ydoc, fields, offer, type }
 }
 
 test('a second card leaves the keyboard to the one in which its user types', () => {
@@ -93,4 +93,31 @@ test('whoever searches the document instead of typing in the card is there again
   expect(found).toEqual(['f', 'f'])
   expect(left()).toEqual(['own'])
   grid.remove()
+})
+
+test('Enter leads from a card to a cell that still stands, also after a pause, and the card then leaves its user there', () => {
+  const { ydoc, fields } = showCards()
+  const grid = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => grid.remove())
+  const putBack = vi.fn()
+  const leadOn = (key: string) => {
+    if (key !== 'Enter') return null
+    return () => {
+      orphansOf(ydoc).change(orphansOf(ydoc).get()[0].id, { caret: undefined })
+      grid.focus()
+    }
+  }
+  act(() => void offerOrphan(ydoc, { message: 'row', text: '8', caret: 1, isEntry: true, leadOn, putBack }))
+  const press = (key: string) =>
+    act(() => {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      Object.defineProperty(event, 'timeStamp', { value: performance.now() + 5000 })
+      document.activeElement!.dispatchEvent(event)
+    })
+  press('ArrowUp')
+  expect(document.activeElement).toBe(fields()[0])
+  press('Enter')
+  expect([document.activeElement, fields()[0].value]).toEqual([grid, '8'])
+  act(() => document.querySelector<HTMLElement>('.orphan-card .primary')!.click())
+  expect(putBack).toHaveBeenCalledWith('8', undefined)
 })

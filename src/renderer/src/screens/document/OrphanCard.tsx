@@ -12,7 +12,7 @@ import {
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
-import { lettersFor, withoutKeys } from '../../lib/entryKeys'
+import { entryKeyOf, lettersFor, withoutKeys } from '../../lib/entryKeys'
 import { type Listed, orphansOf } from '../../lib/orphans'
 import { useDialogs } from '../../ui'
 import { keepingLabel, letGo as mayGo } from './lettingGo'
@@ -37,13 +37,17 @@ const PAUSE = 1000
 
 /**
  * What is typed on presses no button of the card: `lettersOf` stand for a key that was meant for the document, such as Tab, which
- * ends a cell, for most until there is a pause. Letters lead back.
+ * ends a cell, for most until there is a pause. Letters lead back. Null for a key that has led elsewhere.
  */
 function useTypingOn(
   goOn: (letters?: string) => void,
-  lettersOf: (event: KeyboardEvent, isWriting: boolean) => string | undefined,
+  lettersOf: (event: KeyboardEvent, isWriting: boolean) => string | null | undefined,
+  caret?: number,
 ): (event: KeyboardEvent) => void {
   const last = useRef(performance.now())
+  useLayoutEffect(() => {
+    if (caret !== undefined) last.current = performance.now()
+  }, [caret])
   return event => {
     const { key, timeStamp, target } = event
     // The app's own keys mean the document.
@@ -54,6 +58,7 @@ function useTypingOn(
     const letters = lettersOf(event, isWriting)
     const isWord = key.length === 1 && key !== ' ' && target instanceof HTMLButtonElement
     if (letters !== undefined) event.preventDefault()
+    if (letters === null) return
     if (letters !== undefined || isWord) goOn(letters)
   }
 }
@@ -86,9 +91,11 @@ function useDocumentsKeys(isUntouched: boolean, onLeave: () => void): (event: Ke
 
 function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const { id, message, words, settled, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
-  const { isEntry, isOpen, isAhead } = orphan
+  const { isEntry, isOpen, isAhead, leadOn } = orphan
   const orphans = orphansOf(ydoc)
   const onEnd = () => orphans.remove(id)
+  /** He types on elsewhere, and stays there. */
+  const isPassed = !!leadOn && caret === undefined
   const dialogs = useDialogs()
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -112,9 +119,17 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
       const { value = '', selectionEnd } = field.current ?? {}
       // In the text, these two do nothing.
       const isFree = key === 'F2' || (key === 'ArrowDown' && selectionEnd === value.length)
-      if (!isWriting && !(isFree && target === field.current)) return undefined
-      return lettersFor(event, value.slice(0, selectionEnd ?? undefined), isOpen)
+      const isEnd = key === 'Enter' && !!leadOn
+      if (!isWriting && !((isFree || isEnd) && target === field.current)) return undefined
+      const before = value.slice(0, selectionEnd ?? undefined)
+      const entryKey = entryKeyOf(event, before, isOpen)
+      const go = entryKey && leadOn?.(entryKey, before)
+      if (!go) return lettersFor(event, before, isOpen)
+      ;(document.activeElement as HTMLElement).blur()
+      go()
+      return null
     },
+    caret,
   )
   const goThere = useDocumentsKeys(words === (orphan.text ?? ''), () => {
     if (!isAhead || words) return
@@ -157,7 +172,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
     const hasKeyboard = card.current?.contains(document.activeElement)
     const { selectionEnd } = field.current ?? {}
     if (isKept && !hasKeyboard && !hasOwnWords) onEnd()
-    else if (!putBack || hasKeyboard || isQuiet) bringBack(!hasKeyboard)
+    else if (!putBack || hasKeyboard || isQuiet || isPassed) bringBack(!hasKeyboard)
     return hasKeyboard ? (selectionEnd ?? undefined) : undefined
   }
   const onBack = useRef(stand)
@@ -187,7 +202,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
         />
       )}
       <div className="orphan-actions">
-        <button type="button" className="btn primary" onClick={putBack ? () => bringBack() : copy}>
+        <button type="button" className="btn primary" onClick={putBack ? () => bringBack(isPassed) : copy}>
           {tr(keepingLabel(orphan))}
         </button>
         <button type="button" className="btn" onClick={leave}>

@@ -23,7 +23,7 @@ const BACK = 50
 const MOST_KEPT = 20
 
 /** A row or column as he knows it. */
-interface Line {
+export interface KnownLine {
   /** Null once it is deleted. */
   at: number | null
   isFilled: boolean
@@ -32,27 +32,27 @@ interface Line {
 }
 
 interface Lines {
-  all: Line[]
+  all: KnownLine[]
   /** Where he stands among them. */
   here: number
 }
 
 interface Known extends Record<Axis, Lines> {
   sheet: Sheet
-  home: Line | null
+  home: KnownLine | null
   /** The last column of the table that he is in. */
-  end: Line | null
+  end: KnownLine | null
 }
 
 /** A row or column to which he has come, and which others have deleted. */
 export interface LostLine {
   axis: Axis
-  kept: DeletedLine | null
+  line: KnownLine
   /** The cell that he meant, as far as it still has a row and a column. */
   at: CellPosition
 }
 
-const columnIn = ({ all }: Lines, c: number | null | undefined): Line | null =>
+const columnIn = ({ all }: Lines, c: number | null | undefined): KnownLine | null =>
   all.find(({ at }) => at !== null && at === c) ?? null
 
 const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
@@ -62,6 +62,8 @@ export class EntryRun {
   /** Null while all is as he sees it. */
   #known: Known | null = null
   #home: number | null = null
+  /** Among the columns that he knows, the one from which the last key led him. */
+  #before = 0
   #isLed = false
   #ledOn: Sheet | null = null
   /** When others last moved something that he knows. */
@@ -134,6 +136,16 @@ export class EntryRun {
     if (this.#known) this.#known.home = columnIn(this.#known.cols, c)
   }
 
+  /** Tab has led him along a record: Enter returns to its first column, also where others have deleted that. */
+  goAlong(from: number, to: number): void {
+    if (this.#known?.sheet !== this.ctl.sheet) {
+      this.home = Math.min(this.home ?? from, to)
+      return
+    }
+    const { cols, home } = this.#known
+    this.#known.home = cols.all[Math.min(home ? cols.all.indexOf(home) : this.#before, cols.here)]
+  }
+
   /**
    * Where a key leads that takes him to the cell `seen` on the screen. `isPastTable` says that he knew no further column of
    * his table; without it that is as he sees it.
@@ -143,6 +155,7 @@ export class EntryRun {
     if (known?.sheet !== this.ctl.sheet) return { to: seen }
     const { rows, cols, home, end } = known
     const [before, last] = [cols.here, end ? cols.all.indexOf(end) : -1]
+    this.#before = before
     const isHome = move === 'enter' && !!home
     if (isHome) cols.here = cols.all.indexOf(home)
     const lost = {
@@ -154,22 +167,44 @@ export class EntryRun {
       c: (way.c || isHome ? cols.all[cols.here]?.at : null) ?? seen.c,
     }
     const axis = lost.rows ? 'rows' : 'cols'
-    const gone = lost[axis]?.gone
-    if (gone) {
-      const { kept } = gone
-      gone.kept = null
-      this.onGone({ axis, kept, at: to })
-    }
+    const line = lost[axis]
+    if (line) this.onGone({ axis, line, at: to })
     return { to, ...(way.c > 0 && before <= last && { isPastTable: cols.here > last }) }
   }
 
   /** Past those that are deleted. Answers the first of them that was not empty. */
-  #step(lines: Lines, by: number): Line | undefined {
-    let lost: Line | undefined
+  #step(lines: Lines, by: number): KnownLine | undefined {
+    let lost: KnownLine | undefined
     let i = lines.here + by
     for (; lines.all[i]?.at === null; i += by || 1) if (lines.all[i].gone) lost ??= lines.all[i]
     lines.here = i
     return lost
+  }
+
+  /** The row or column in which he is, if he knows it from before others changed something. */
+  lineHere(axis: Axis): KnownLine | null {
+    const lines = this.#known?.[axis]
+    return lines?.all[lines.here] ?? null
+  }
+
+  /** The same, where others have deleted it. */
+  goneHere(axis: Axis): KnownLine | null {
+    const line = this.lineHere(axis)
+    return line?.at === null ? line : null
+  }
+
+  /** Puts him back into a row or column that others have deleted, for his next key. False where he has looked at the screen since. */
+  standIn(axis: Axis, line: KnownLine | null): boolean {
+    const lines = this.#known?.[axis]
+    const here = line?.at === null ? (lines?.all.indexOf(line) ?? -1) : -1
+    if (lines && here >= 0) lines.here = here
+    return here >= 0
+  }
+
+  /** Whether Enter leads from this column to another, where the record was begun. */
+  isAlong(line: KnownLine | null): boolean {
+    const home = this.#known ? this.#known.home : this.#home
+    return home !== null && home !== line
   }
 
   /** Before changes of others come in. */
@@ -263,13 +298,15 @@ export class EntryRun {
     this.#stand()
     const isSeen = (axis: Axis, lines: Lines) => {
       const seen = this.#around(sheet, axis)
-      const isLeft = ({ at, gone }: Line) => at !== null || !!gone
+      const isLeft = ({ at, gone }: KnownLine) => at !== null || !!gone
       const sides = ({ all, here }: Lines) => [
         all.slice(here).filter(isLeft),
         all.slice(0, here).filter(isLeft).reverse(),
       ]
       const now = sides(seen)
-      return sides(lines).every((side, i) => side.every(({ at }, j) => at === (now[i][j]?.at ?? at)))
+      return sides(lines).every((side, i) =>
+        side.every(({ at }, j) => at !== null && at === (now[i][j]?.at ?? at)),
+      )
     }
     if (!isSeen('rows', rows) || !isSeen('cols', cols)) return
     this.#home = home?.at ?? null
@@ -313,7 +350,7 @@ export class EntryRun {
     const [first, last, limit] = isRows
       ? [area.top, area.bottom, MAX_ROWS]
       : [area.left, area.right, MAX_COLS]
-    const all: Line[] = []
+    const all: KnownLine[] = []
     const add = (from: number, to: number) => {
       for (let at = Math.max(0, from); at < Math.min(to, limit); at++)
         if (isFirst(at)) all.push({ at, isFilled: false })

@@ -134,8 +134,8 @@ export function nearestInSight(ctl: SheetController, at: CellPosition, by: 1 | -
 }
 
 /** From cell to cell that can be seen, in one direction. It may lead off the sheet. */
-function stepper(ctl: SheetController, way: CellPosition) {
-  const sight = sightOf(ctl)
+function stepper(ctl: SheetController, way: CellPosition, sheet = ctl.sheet) {
+  const sight = sightOf(ctl, sheet)
   const isHidden = ({ r, c }: CellPosition) => !(way.r ? sight.r(r) : sight.c(c))
   return (from: CellPosition): CellPosition => {
     let at = plus(from, way)
@@ -145,9 +145,14 @@ function stepper(ctl: SheetController, way: CellPosition) {
 }
 
 /** The next cell that can be seen; `from` itself at the sheet's edge. */
-export function step(ctl: SheetController, from: CellPosition, direction: Direction): CellPosition {
+export function step(
+  ctl: SheetController,
+  from: CellPosition,
+  direction: Direction,
+  sheet = ctl.sheet,
+): CellPosition {
   const way = STEPS[direction]
-  const at = stepper(ctl, way)(edgeOf(areaAt(ctl.sheet, from), from, way))
+  const at = stepper(ctl, way, sheet)(edgeOf(areaAt(sheet, from), from, way))
   return onSheet(at) ? at : from
 }
 
@@ -184,6 +189,9 @@ export function jump(ctl: SheetController, from: CellPosition, direction: Direct
 
 const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 
+export const directionOf = (move: KeyMove): Direction =>
+  move in KEY_DIRECTIONS ? KEY_DIRECTIONS[move as keyof typeof KEY_DIRECTIONS] : (move as Direction)
+
 /** Tab in the last cell of a table begins its next record, above the totals. */
 function beginRecord(ctl: SheetController, isPastTable?: boolean): boolean {
   const { book, calc, sheet, sel } = ctl
@@ -216,8 +224,7 @@ function beginRecord(ctl: SheetController, isPastTable?: boolean): boolean {
 /** Enter and Tab: round inside a selection of several cells, else one step on. A merged area is one cell. */
 export function moveActive(ctl: SheetController, move: KeyMove): void {
   const { sheet, sel } = ctl
-  const direction =
-    move in KEY_DIRECTIONS ? KEY_DIRECTIONS[move as keyof typeof KEY_DIRECTIONS] : (move as Direction)
+  const direction = directionOf(move)
   if (isOneCell(sheet, sel.range)) {
     const { active } = sel
     const { run } = ctl
@@ -227,7 +234,8 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
     const { to, isPastTable } = run.next(move, STEPS[direction], seen)
     const isBegun = move === 'tab' && beginRecord(ctl, isPastTable)
     const { r, c } = direction === 'down' ? ctl.record.goOn(to, next) : to
-    run.home = !isBegun && isTab ? Math.min(run.home ?? active.c, c) : undefined
+    if (isTab && !isBegun) run.goAlong(active.c, c)
+    else run.home = undefined
     if (isBegun) return
     run.lead(() => ctl.selectCell(r, c))
   } else ctl.select({ ...sel, active: nextInside(ctl, sel.range, sel.active, STEPS[direction]) })

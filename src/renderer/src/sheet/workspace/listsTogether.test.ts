@@ -2,10 +2,8 @@
 
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { lettersFor } from '../../lib/entryKeys'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
-import { moveActive } from '../commands'
 import { parseRange } from '../model/address'
 import { copyRange, pasteClip } from '../model/clipboard'
 import { createTable } from '../model/lists/tableEdits'
@@ -13,6 +11,7 @@ import { Workbook } from '../model/workbook'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
+import { typist } from '../testing/typist'
 import { followCutBlocks, followMoves, keepToSeenRows } from '../tools/entry'
 
 // On a busy computer too, each step ends at once.
@@ -240,6 +239,8 @@ test.each<[string, string, ...((cmd: Commands) => unknown)[]]>([
   ['inserts a row', 'A5', cmd => cmd.insert('rows')],
   ['deletes a record further down', 'A7', cmd => cmd.remove('rows')],
   ['deletes the next record', 'A5', cmd => cmd.remove('rows')],
+  ['deletes the next three', 'A5:A7', cmd => cmd.remove('rows')],
+  ['deletes those around him', 'A3:A7', cmd => cmd.remove('rows')],
 ])('prices that are typed down a list stay with their articles when another %s', (_what, cells, ...acts) => {
   const rows = Object.entries(PRICES).map(([name, price], i) => [name, price, i % 2 ? 'small' : 'large'])
   const state = Y.encodeStateAsUpdate(bookOf([['Item', 'Price', 'Kind'], ...rows]).book.ydoc)
@@ -252,7 +253,7 @@ test.each<[string, string, ...((cmd: Commands) => unknown)[]]>([
   const line = new Line(people, () => 0)
   const orphans = orphansOf(writer.ydoc)
   onTestFinished(orphans.subscribe(() => undefined))
-  const { ctl } = writer
+  const press = typist(writer.ctl)
   writer.select('B2')
   for (const [name, price] of Object.entries(PRICES)) {
     if (name === 'tape') {
@@ -260,13 +261,10 @@ test.each<[string, string, ...((cmd: Commands) => unknown)[]]>([
       for (const act of acts) act(other.cmd)
       line.settle()
     }
-    const [card] = orphans.get()
-    card?.putBack?.(String(price + 1))
-    if (card && !card.putBack) orphans.remove(card.id)
-    else if (card || ctl.editing.start(String(price + 1), 'enter')) ctl.editing.commit('enter')
-    else moveActive(ctl, 'enter')
-    if (card) orphans.remove(card.id)
+    press(String(price + 1))
+    press('Enter')
   }
+  for (const { words, putBack } of orphans.get()) putBack!(words)
   line.settle()
   const prices = Object.fromEntries(typedIn(other.ctl.sheet).filter(([name]) => String(name) in PRICES))
   for (const [name, price] of Object.entries(PRICES))
@@ -280,7 +278,7 @@ describe('whoever types from paper while another changes the columns', () => {
   const HEADINGS = ['Item', 'Jan', 'Feb', 'Mar', 'Apr']
   const RECORDS = ['pen', 'ink', 'glue', 'tape'].map((name, i) => [name, i, i, i, i])
 
-  /** `keys` are his, with `|` where `act` comes in, and `!` where he then looks at the screen; a card takes those that follow, and puts them back at the end. */
+  /** `keys` are his, with `|` where `act` comes in, and `!` where he then looks at the screen; the cards are put back at the end. */
   function type(keys: string, start: string, act: (other: ReturnType<typeof screenOf>) => void) {
     const { book, sheet } = bookOf([HEADINGS, ...RECORDS])
     createTable(book, sheet, parseRange('A1:E5')!, true)
@@ -294,32 +292,21 @@ describe('whoever types from paper while another changes the columns', () => {
     const orphans = orphansOf(writer.ydoc)
     onTestFinished(orphans.subscribe(() => undefined))
     const { ctl } = writer
-    const MOVES = { '>': 'tab', '<': 'backtab', '/': 'enter', '^': 'up' } as const
-    const inCard = {
-      '>': { key: 'Tab' },
-      '<': { key: 'Tab', shiftKey: true },
-      '/': { key: 'Enter' },
-      '^': { key: 'Enter', shiftKey: true },
-    }
+    const KEYS = { '>': 'Tab', '<': 'Shift+Tab', '/': 'Enter', '^': 'Shift+Enter' }
+    const press = typist(ctl)
     writer.select(start)
-    let typed = ''
-    for (const press of keys.match(/\d+|./g)!) {
-      const card = orphans.get().at(-1)
-      if (press === '|') {
+    for (const each of keys.match(/\d+|./g)!) {
+      if (each === '|') {
         act(other)
         line.settle()
-      } else if (press === '!') {
+      } else if (each === '!') {
         vi.setSystemTime(Date.now() + 1000)
         ctl.run.see()
-      } else if (card) typed += press in inCard ? lettersFor(inCard[press as '>'], typed) : press
-      else if (!(press in MOVES)) ctl.editing.start(press, 'enter')
-      else if (ctl.editing.edit) ctl.editing.commit(MOVES[press as '>'])
-      else moveActive(ctl, MOVES[press as '>'])
+      } else press(each in KEYS ? KEYS[each as '>'] : each)
     }
-    for (let card = orphans.get().at(-1); card; card = orphans.get().at(-1)) {
-      orphans.remove(card.id)
-      card.putBack!(card.words + typed)
-      typed = ''
+    for (const { id, words, putBack } of orphans.get()) {
+      orphans.remove(id)
+      putBack!(words)
     }
     ctl.editing.commit('none')
     line.settle()
@@ -358,6 +345,20 @@ describe('whoever types from paper while another changes the columns', () => {
       deletes('B1:C1'),
       ['ink 60 70 80 90', glue],
     ],
+    [
+      'deletes the one to which Enter returns, for several records',
+      '60|>70/61>71/62>72',
+      'B3',
+      deletes('B1'),
+      ['ink 60 70 1 1', 'glue 61 71 2 2', 'tape 62 72 3 3'],
+    ],
+    [
+      'deletes the first one, to which Enter returns',
+      '1|>60>70/2>61>71',
+      'A3',
+      deletes('A1'),
+      ['1 60 70 1 1', '2 61 71 2 2'],
+    ],
     ['deletes the last one of the table', '70>80|>90', 'C3', deletes('E1'), ['ink 1 70 80 90', glue]],
     ['deletes the next one to the left', '90|<80<70', 'E3', deletes('D1'), ['ink 1 70 80 90', glue]],
     [
@@ -373,6 +374,6 @@ describe('whoever types from paper while another changes the columns', () => {
     ['moves the next one away', '60|>70>80', 'B3', moves, ['ink 60 70 80 1', glue]],
     ['hides the next one', '60|>70>80', 'B3', hides, ['ink 60 70 80 1', glue]],
   ])('and %s: each value stands under its heading', (_what, keys, start, act, expected) => {
-    expect(type(keys, start, act)).toEqual([pen, ...expected, tape])
+    expect(type(keys, start, act)).toEqual([pen, ...expected, tape].slice(0, RECORDS.length))
   })
 })

@@ -33,8 +33,9 @@ import { findRecord, type MarkedCell, markRecord } from '../../model/together/re
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
+import { offerFromLine } from './lineCards'
 import { offerEntry } from './offerEntry'
-import { isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
+import { DELETED, isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
 import { MOST_PARTS, selectionIn } from './selectedParts'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -92,6 +93,7 @@ function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPositi
   const { book, editing } = ctl
   const { edit } = editing
   const isOwn = isMovedHere(soFar.change)
+  const axis = move.kind === 'shift' ? move.axis : 'rows'
   const moves = [...movesOn(soFar.moves, sheet.id), move]
   const line = isOwn ? null : deletedLine(book, sheet, soFar.change, moves, at)
   if (line) {
@@ -99,8 +101,9 @@ function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPositi
     return
   }
   if (edit) editing.cancel()
-  if (edit && !isOwn)
-    offerEntry(book.ydoc, { message: ROW_GONE, text: asTyped(edit).text, caret: edit.caret })
+  if (!edit || isOwn) return
+  const place = { sheetId: sheet.id, axis, line: null }
+  offerFromLine(ctl, place, { message: DELETED[axis], text: asTyped(edit).text, caret: edit.caret })
 }
 
 /** All is moved: the user goes on where his line or its record, `marked`, stands again, or has it from a card. */

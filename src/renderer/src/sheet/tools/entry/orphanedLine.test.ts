@@ -8,6 +8,7 @@ import { Workbook } from '../../model/workbook'
 import { bookOf, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
+import { typist } from '../../testing/typist'
 import { followMoves } from './following'
 import { tellOverruled } from './overruled'
 
@@ -135,5 +136,59 @@ test.each([
         .join(' '),
     ).toBe(prices)
     expect(typedIn(sheet)[1][2]).toBe(axis === 'cols' ? 'each' : 9)
+  },
+)
+
+const LONGER = [...GOODS, ['salt', 4], ['rice', 9], ['milk', 3]]
+
+/** Somebody types, and another deletes rows where `|` stands. Answers the prices that stand then, and what the cards hold. */
+function typeWhile(
+  keys: string,
+  start: string,
+  remove: () => readonly [at: number, count: number],
+  rows = LONGER,
+) {
+  const { here, there } = twoWindows(rows)
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl, select, cmd } = screenOf(here.book, { onOpen: [followMoves] })
+  const press = typist(ctl)
+  const NAMES = { '/': 'Enter', '^': 'Shift+Enter', '>': 'Tab', v: 'ArrowDown' }
+  select(start)
+  for (const each of keys.match(/\d+|./g)!) {
+    const [at, count] = remove()
+    if (each === '|') shiftCells(there.book, there.sheet, 'rows', at, -count)
+    else press(each in NAMES ? NAMES[each as '/'] : each)
+  }
+  ctl.editing.commit('none')
+  const prices = () => typedIn(there.sheet).map(row => row[1])
+  return { ctl, cmd, there, orphans, prices, words: () => orphans.get().map(({ words }) => words) }
+}
+
+test.each<[string, string, number, unknown[], string[], unknown[]]>([
+  ['his row', '1/2|0/3/4/', 1, [1, 3, 4, 9, 3], ['20'], [1, 20, 3, 4, 9, 3]],
+  ['his row, which he leaves by an arrow', '1/2|0v3/4/', 1, [1, 3, 4, 9, 3], ['20'], [1, 20, 3, 4, 9, 3]],
+  ['his row and the next two', '1/2|0/30/40/5/', 3, [1, 5, 3], ['20', '30', '40'], [1, 20, 30, 40, 5, 3]],
+  ['three rows, one of which he passes', '1/2|0//40/5/', 3, [1, 5, 3], ['20', '40'], [1, 20, 40, 5, 3]],
+  ['his row, and he goes back', '1/2|0^10', 1, [10, 2, 4, 9, 3], ['20'], [10, 20, 2, 4, 9, 3]],
+  [
+    'his row, and he types it anew',
+    '1/2|0/3^21/3/',
+    1,
+    [1, 3, 4, 9, 3],
+    ['20\t\t\ufeff21'],
+    [1, 21, 3, 4, 9, 3],
+  ],
+])(
+  'prices typed on while another deletes %s stand with their articles, and the card has only what was meant for it',
+  (_name, keys, count, left, words, whole) => {
+    const typed = typeWhile(keys, 'B1', () => [1, count])
+    expect([typed.prices(), typed.words()]).toEqual([left, words])
+    const { r, c } = typed.ctl.sel.active
+    const [name] = typedIn(typed.ctl.sheet)[r]
+    for (const { words, putBack } of typed.orphans.get()) putBack!(words)
+    expect(typed.prices()).toEqual(whole)
+    // He stays where he is.
+    expect([typedIn(typed.ctl.sheet)[typed.ctl.sel.active.r][0], typed.ctl.sel.active.c]).toEqual([name, c])
   },
 )

@@ -1,17 +1,16 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
-import { type EntryKey, firstEntry, withoutKeys } from '../../../lib/entryKeys'
+import { firstEntry, withoutKeys } from '../../../lib/entryKeys'
 import { onFirstKey } from '../../../lib/firstKey'
-import { offerOrphan } from '../../../lib/orphans'
 import {
-  arrowDirection,
   type CellEdit,
   cellSelection,
-  type KeyMove,
+  type KnownLine,
   type LostLine,
   moveActive,
   pinActiveCell,
   pinCell,
+  pinSelection,
   rangeSelection,
   type SheetController,
   typeInto,
@@ -24,6 +23,7 @@ import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
+import { entriesFrom, moveOf, offerFromLine, returnToCard } from './lineCards'
 import { offerEntry, withoutEnd } from './offerEntry'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
@@ -40,13 +40,6 @@ export const isOffered = (book: Workbook, { name }: DeletedLine): boolean => !!o
 
 /** What is yet to be typed of the words of a card. The next card takes it, if its row or column is gone too. */
 const typedAhead = new WeakMap<Workbook, string>()
-
-const MOVES: Partial<Record<EntryKey, KeyMove>> = {
-  Enter: 'enter',
-  'Shift+Enter': 'up',
-  Tab: 'tab',
-  'Shift+Tab': 'backtab',
-}
 
 /** How many of a card's words belong to the entry that was open, `text`: it may have lines of its own. */
 export function ownLetters(text: string, words: string): number {
@@ -72,7 +65,7 @@ export function typeOn(ctl: SheetController, message: string, words: string, own
     return
   }
   typedAhead.set(book, rest)
-  const move = MOVES[key] ?? arrowDirection(sheet, key)
+  const move = moveOf(sheet, key)
   const isWritten = editing.commit(hasWords ? move : 'none')
   if (!hasWords) moveActive(ctl, move)
   if (!typedAhead.delete(book)) return
@@ -81,9 +74,23 @@ export function typeOn(ctl: SheetController, message: string, words: string, own
   else if (rest) offerEntry(book.ydoc, { message, text: withoutKeys(rest) })
 }
 
+/** Writes the words of a card from a cell on, while their user is at work elsewhere. */
+function writeEntries(
+  ctl: SheetController,
+  sheet: Sheet,
+  at: CellPosition,
+  words: string,
+  own: number,
+): void {
+  for (const { cell, entry, isAdded } of entriesFrom(ctl, sheet, at, words, own).entries) {
+    const before = isAdded ? cellToEntry(sheet.cell(cell.r, cell.c)) : ''
+    typeInto(ctl, sheet, cell.r, cell.c, before + entry)
+  }
+}
+
 /**
  * The words are those of an open entry. Between two entries of a record the card takes those that follow. `meant` pins the cell
- * that he had not come to yet.
+ * that he had not come to yet, in the row or column `gone`.
  */
 export function offerLine(
   ctl: SheetController,
@@ -94,30 +101,51 @@ export function offerLine(
     caret: 0,
   },
   meant?: () => CellPosition | null,
+  gone: KnownLine | null = ctl.run.goneHere(line.axis),
 ): void {
   const letGo = () => {
     line.stop()
     meant?.()
   }
   const message = DELETED[line.axis]
-  const putBack = (words: string) => {
-    if (!ctl.book.sheet(sheetId)) {
+  const ownOf = (words: string) => (meant ? 0 : ownLetters(text, words))
+  const putBack = (words: string, caret?: number) => {
+    const sheet = ctl.book.sheet(sheetId)
+    if (!sheet) {
       letGo()
       return
     }
+    const here = pinSelection(ctl)
     const back = line.putBack()
     const cell = meant?.() ?? back
-    const { r, c } = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
+    const at = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
+    const sel = here()
+    if (caret === undefined) {
+      writeEntries(ctl, sheet, at, words, ownOf(words))
+      if (sel && !ctl.editing.edit) ctl.run.lead(() => ctl.select(sel, false))
+      ctl.returnFocus()
+      return
+    }
     ctl.visitSheet(sheetId)
-    ctl.run.lead(() => ctl.selectCell(r, c))
-    typeOn(ctl, message, words, meant ? 0 : ownLetters(text, words))
+    ctl.run.lead(() => ctl.selectCell(at.r, at.c))
+    typeOn(ctl, message, words, ownOf(words))
+  }
+  /** He has passed it, and typed nothing there: he may come to it again. */
+  const pass = () => {
+    if (!gone?.gone || !ctl.run.standIn(line.axis, gone)) {
+      letGo()
+      return
+    }
+    gone.gone.kept = line
+    meant?.()
   }
   const offer = {
     ...{ message, text, caret, putBack, letGo, isKept: !text, isOpen: mode === 'edit' },
     isAhead: !!meant && !text,
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
-  if (!offerOrphan(ctl.book.ydoc, { ...offer, isEntry: true })) letGo()
+  const place = { sheetId, axis: line.axis, line: gone, ownOf, pass }
+  if (!offerFromLine(ctl, place, offer)) letGo()
 }
 
 /** Where keys are meant for the workbook. */
@@ -165,13 +193,20 @@ export function offerWhenTyping(
 }
 
 /** He has come to a row or column that others have deleted since he last looked: what he types next was meant for it. */
-export function offerLost(ctl: SheetController, { axis, kept, at }: LostLine): void {
+export function offerLost(ctl: SheetController, { axis, line, at }: LostLine): void {
   const { book, sheet } = ctl
   const text = typedAhead.get(book) ?? ''
   typedAhead.delete(book)
+  if (returnToCard(line, at, text)) return
   const words = { text, caret: text.length }
-  if (kept) offerLine(ctl, sheet.id, kept, words, pinCell(ctl, at))
-  else offerEntry(book.ydoc, { message: DELETED[axis], ...words, isAhead: !text })
+  const kept = line.gone?.kept
+  if (kept) {
+    line.gone!.kept = null
+    offerLine(ctl, sheet.id, kept, words, pinCell(ctl, at), line)
+    return
+  }
+  const place = { sheetId: sheet.id, axis, line }
+  offerFromLine(ctl, place, { message: DELETED[axis], ...words, isAhead: !text })
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */

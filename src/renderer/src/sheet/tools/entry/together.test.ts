@@ -210,7 +210,7 @@ test('so is a column, and a record in which he was between two entries; one that
   select('B2')
   ctl.editing.start('black', 'enter')
   shiftCells(there.book, there.sheet, 'cols', 1, -1)
-  orphans.get()[0].putBack!('black tea')
+  orphans.get()[0].putBack!('black tea', 9)
   ctl.editing.commit('tab')
   expect(columnOf(there.sheet)).toEqual(['Name', 'black tea', 'coffee', 'sugar', 'Total'])
   shiftCells(there.book, there.sheet, 'rows', 1, -1)
@@ -218,7 +218,7 @@ test('so is a column, and a record in which he was between two entries; one that
     ['black', 5],
     ['', 0],
   ])
-  orphans.get()[1].putBack!('')
+  orphans.get()[1].putBack!('', 0)
   expect([ctl.sel.active, columnOf(here.sheet)[1]]).toEqual([{ r: 1, c: 2 }, 'black tea'])
   select('B3')
   shiftCells(there.book, there.sheet, 'rows', 2, -1)
@@ -1029,7 +1029,7 @@ test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]
   ctl.editing.commit('none')
   select('C3')
   change(there)
-  if (name === 'deletes it') orphans.get()[0].putBack!('')
+  if (name === 'deletes it') orphans.get()[0].putBack!('', 0)
   const { active } = ctl.sel
   expect([active, ctl.sheet.cell(r, 1)?.v, ctl.filteredOf().has(r)]).toEqual([{ r, c: 2 }, 'zinc', false])
   ctl.cmd.data.reapply()
