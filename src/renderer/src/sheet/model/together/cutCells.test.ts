@@ -48,8 +48,9 @@ const [A2, B2, A3, C4, B5]: Place[] = [
   [4, 1],
 ]
 
-function open(clients: readonly number[]) {
-  const names = Array.from({ length: 8 }, (_, r) => ['A', 'B', 'C'].map(c => `${c}${r + 1}`))
+/** Each cell says its own name; null stands for an empty column. */
+function open(clients: readonly number[], columns: readonly (string | null)[] = ['A', 'B', 'C']) {
+  const names = Array.from({ length: 8 }, (_, r) => columns.map(c => c && `${c}${r + 1}`))
   const state = Y.encodeStateAsUpdate(bookOf(names).book.ydoc)
   const devices = clients.map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
@@ -220,4 +221,36 @@ test('a cell that one moves below a list is not lost under the word that another
   const words = typedIn(mover.book.sheets()[0]).flat()
   expect(words).toContain('B5')
   expect(writer.lost).toEqual(words.includes('new') ? [] : ['new'])
+})
+
+/** Of the records in rows 1 to 8, one cuts the cells from column `left` to `right` of row 5, while another types beside them. */
+test.each<[string, (string | null)[], [left: number, right: number], Place, number]>([
+  ['the list beside it', ['A', 'B', 'C', 'D', null, 'F', 'G'], [0, 3], [4, 7], 0],
+  ['the rest of its record', ['A', 'B', 'C', 'D', 'E'], [0, 2], [4, 5], 0],
+  [
+    'a free column to the left, for which the other sheet has no room',
+    [null, 'B', 'C', 'D'],
+    [1, 3],
+    [4, 0],
+    1,
+  ],
+])('a word typed in %s stays when a record is cut', (_where, columns, [left, right], at, sheet) => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ])
+    for (const away of [0, 1]) {
+      const { devices, line } = open(clients, columns)
+      const [{ book }, writer] = devices
+      line.disconnect(devices[away])
+      const [list] = book.sheets()
+      const to = sheet ? book.sheet(book.addSheet('Archive'))! : list
+      const clip = copyRange(list, calc, { top: 4, bottom: 4, left, right }, true)
+      pasteClip(book, calc, clip, to, cell([19, 0]))
+      type(at, 'new')(writer.book)
+      line.settle()
+      line.reconnect(devices[away])
+      for (const { book } of devices)
+        expect([clients, away, book.sheets()[0].cell(...at)?.v]).toEqual([clients, away, 'new'])
+    }
 })

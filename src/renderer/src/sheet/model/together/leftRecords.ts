@@ -115,6 +115,8 @@ export class LeftRecords {
         const found = replaced && placeOf(replaced.by) ? ([c, replaced.by] as const) : near
         if (!found) continue
         const [col, { client, clock }] = found
+        // The record may stand too far to the left there: what has no cell beside it stays.
+        if (unkey(placeOf(found[1])!.k)[1] + c < col) continue
         cells.delete(k)
         const before = replaced ? replaced.before : isOwn ? null : undefined
         this.#written.push({

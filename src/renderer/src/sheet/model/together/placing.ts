@@ -583,12 +583,12 @@ class Plan {
 
   /** Where most of its record stands, whatever the moves say. */
   #besideRecord(k: CellKey): CellKey | null {
-    const { other, standing, made } = this.news
+    const { other, standing, made, aligned } = this.news
     const [, c] = unkey(k)
     if (!this.#places) {
       const all = [...other].map(([at, cell]) => [this.#recordOf(at), cell] as const)
-      // A cell that was pasted into a record tells nothing of that, unless all of it was.
-      const own = all.filter(([, cell]) => !cell.own)
+      // A cell that either side has cut tells nothing of the rest of its record, unless all of that was.
+      const own = all.filter(([, cell]) => !cell.own && !aligned?.homes.has(cell))
       this.#places = new Map([...recordPlaces(all, standing), ...recordPlaces(own, standing)])
     }
     const place = this.#places.get(this.#recordOf(k))
