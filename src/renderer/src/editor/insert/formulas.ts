@@ -9,6 +9,8 @@ export interface FormulaPlace {
   width?: number
   /** The share of its height that hangs below the line. */
   depth: number
+  /** Higher than a line of text, as fractions are. */
+  isHigh: boolean
 }
 
 /** For a picture's attributes; null for what is no formula. */
@@ -19,5 +21,6 @@ export function formulaPlace(attrs: Record<string, any>): FormulaPlace | null {
   const [, top, , height] = (/ viewBox="([^"]+)"/.exec(drawing.svg)?.[1] ?? '').split(' ').map(Number)
   const depth = height > 0 ? Math.max(0, (top + height) / height) : 0
   const inText = drawing.w === attrs.width && drawing.h === attrs.height
-  return { depth, ...(inText && { width: attrs.width / FORMULA_TEXT }) }
+  const isHigh = drawing.h > 1.5 * FORMULA_TEXT
+  return { depth, isHigh, ...(inText && { width: attrs.width / FORMULA_TEXT }) }
 }

@@ -52,7 +52,7 @@ export const PictureView = RichImage.extend({
       if (!width) tellOwnWidth(picture as HTMLImageElement, view.dom as HTMLElement)
       if (fx || crop) showLook(picture, node.attrs)
       const formula = formulaPlace(node.attrs)
-      if (formula) view.dom.dataset.formula = ''
+      if (formula?.isHigh) view.dom.dataset.highFormula = ''
       if (formula?.width) picture.style.width = `${formula.width}em`
       if (formula?.depth && height > 0) {
         const depth = -formula.depth * height
