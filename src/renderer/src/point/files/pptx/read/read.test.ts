@@ -419,3 +419,13 @@ test('a master without text styles says by its own words which font a deck has',
   expect(deck.look?.own?.font).toBe("'Georgia', 'Arial', sans-serif")
   expect(deck.slides[0].els[0].font).toBeUndefined()
 })
+
+test('words begin where those of a new slide do, also where only the layout says that the box has no margins', async () => {
+  const bare = WORDS.replace('<a:bodyPr/>', '<a:bodyPr lIns="0" rIns="0"/>')
+  const title = '<p:ph type="title"/>'
+  const own = await slideOf({ objects: shape(FRAME, bare, title) })
+  const inherited = await slideOf({ objects: shape('', WORDS, title), layout: shape(FRAME, bare, title) })
+  const placeOf = ({ els: [{ x, w }] }: typeof own) => [x, w]
+  expect(placeOf(own)[0]).toBeLessThan(100)
+  expect(placeOf(inherited)).toEqual(placeOf(own))
+})

@@ -192,12 +192,13 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
 }
 
 /** A box that was cut to its words would break them here, where boxes have margins, always wrap and may differ in font. */
-function withRoom(el: SlideElement, body: Node, { theme, fit }: SlideScope): Partial<SlideElement> {
+function withRoom(el: SlideElement, shapes: Node[], { theme, fit }: SlideScope): Partial<SlideElement> {
   const { x, w, align, rot } = el
-  const hasNoMargins = num(body, 'lIns') === 0 && num(body, 'rIns') === 0
+  const bodies = shapes.map(shape => child(shape, 'txBody', 'bodyPr'))
+  const hasNoMargins = ['lIns', 'rIns'].every(side => nearest(bodies, body => num(body, side)) === 0)
   const margins = hasNoMargins ? MARGINS : 0
   const lacking = () => widestLine(el, theme) + MARGINS - w
-  const slack = attr(body, 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK, lacking()) : 0
+  const slack = attr(bodies[0], 'wrap') === 'none' ? Math.max(MARGINS, w * SLACK, lacking()) : 0
   const leftwards = rot || align === 'center' ? 0.5 : align === 'right' ? 1 : 0
   const [left, width] = [x - margins / 2 - slack * leftwards, w + margins + slack]
   // Words that were all on the slide stay there.
@@ -340,7 +341,7 @@ export function readShape(
   if (headroom) scope.headroom.set(el.id, headroom)
   if (fill?.rough) scope.roughEls.add(el)
   if (!isShape && !el.fill && !el.line) {
-    const room = withRoom(el, child(object, 'txBody', 'bodyPr'), scope)
+    const room = withRoom(el, shapes, scope)
     if (room.w !== el.w) scope.frames.set(el.id, { x: el.x, y: el.y, w: el.w, h: el.h })
     Object.assign(el, room)
   }
