@@ -147,6 +147,18 @@ test('buttons lead on from wherever they stand, and automatic dates stay automat
   expect(dates(master)).toEqual(['full', 'date 3 May 2026', 'footer footer'])
 })
 
+test('dates on the master keep their form in a file that another program has saved since', async () => {
+  const master = DATE_CHOICES.map(fmt => el(fmt, { field: 'date', fmt, text: textOf(['3 May 2026']) }))
+  const deck: DeckData = { theme: 'plain', slides: [slideOf('a', [words('a')])], master }
+  const archive = openArchive(packPptx({ deck, title: 'a', rtl: false }).bytes)
+  const parts = archive.names.map(name => ({
+    name,
+    content: name === 'docProps/app.xml' ? '<Properties/>' : archive.bytes(name)!,
+  }))
+  const read = await unpackPptx(writeArchive(parts))
+  expect(read.deck.master?.map(({ fmt }) => fmt)).toEqual(DATE_CHOICES)
+})
+
 const outlineOf = ({ type, content = [] }: RichText): unknown =>
   type === 'paragraph' ? plainText({ content }) : { [type!]: content.map(outlineOf) }
 

@@ -15,6 +15,7 @@ import {
 import { FREE, isPresetFigure } from '../../../outlines'
 import { isUnchosen } from '../../../text/language'
 import { DATE_FIELDS, PPTX_SHAPES } from '../names'
+import { isOwnObject } from '../ownMaster'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
@@ -306,7 +307,8 @@ export function readShape(
   const role = placed ?? (isShape && !free ? SHAPE : TEXT_BOX)
   const alone = role.ph ? undefined : fieldAlone(child(object, 'txBody'))
   // Other programs have further formats, and each date a language of its own: its words stay as they are there.
-  const fmt = scope.carrying.isMade(scope.part.name) ? keyOf(DATE_FIELDS, alone) : undefined
+  const isOwn = scope.carrying.isMade(scope.part.name) || isOwnObject(object)
+  const fmt = isOwn ? keyOf(DATE_FIELDS, alone) : undefined
   const field = alone === 'slidenum' ? alone : fmt ? 'date' : role.field
   const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {
     ...scope,
