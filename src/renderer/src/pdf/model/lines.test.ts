@@ -139,9 +139,10 @@ test('text that is drawn over itself is there once, and looks bold where the cop
 
 test('a tick is no letter, whatever key it was typed with, and stays where a list has it', () => {
   const ticked = (text: string, name: string) =>
-    read(draw([...text]).map(glyph => (/[4ü]/.test(glyph.text) ? { ...glyph, font: { name } } : glyph)))
+    read(draw([...text]).map(glyph => (/[4ü\uf0fc]/.test(glyph.text) ? { ...glyph, font: { name } } : glyph)))
   expect(ticked('a 4 b', 'ZapfDingbats')).toEqual(['a ✔ b'])
   expect(ticked('a ü b', 'ABCDEF+Wingdings-Regular')).toEqual(['a ✓ b'])
+  expect(ticked('a \uf0fc b', 'Wingdings')).toEqual(['a ✓ b'])
   expect(ticked('ü b', 'ABCDEF+Wingdings-Regular')).toEqual(['b'])
   expect(ticked('a 4 b', 'Webdings')).toEqual([null])
   expect(ticked('a 4 b', 'Arial')).toEqual(['a 4 b'])
@@ -282,7 +283,7 @@ test('what was written on the dots, strokes and boxes of a form is text of its o
   expect(writtenOn('________________', 'Amman', 10, 2)).toEqual(['Amman'])
   expect(writtenOn('................ :مسا', 'يماس', 20, 5)).toEqual(['سامي', 'اسم:'])
   expect(writtenOn('..../..../....', '30.12.2026', 8)).toEqual(['30.12.2026'])
-  expect(writtenOn('☐ rent', 'x', 0)).toEqual(['x', 'rent'])
+  for (const box of '☐◻') expect(writtenOn(`${box} rent`, 'x', 0)).toEqual(['x', 'rent'])
   expect(writtenOn('buy ☐ rent', 'x', 16)).toEqual(['buy', 'rent', 'x'])
   expect(writtenOn('Prices ........', '12', 60)).toEqual(['Prices ........12'])
 })

@@ -57,9 +57,14 @@ const FONTS: readonly [name: RegExp, keys: RegExp, signs: ReadonlyMap<number, st
   ],
 ]
 
+/** Some files name these signs by a place of their own, which ends as the key does. */
+const keyOf = (text: string) =>
+  /^[\uf021-\uf0ff]$/.test(text) ? String.fromCharCode(text.charCodeAt(0) & 0xff) : text
+
 /** Nothing for what is named as it looks; empty for a sign that nobody knows. */
 export function signOf({ text, font }: Pick<Glyph, 'text' | 'font'>): string | undefined {
   const name = font.name?.replace(/^[A-Z]{6}\+/, '') ?? ''
   const [, keys, signs] = FONTS.find(([pattern]) => pattern.test(name)) ?? []
-  return keys?.test(text) ? (signs!.get(text.charCodeAt(0)) ?? '') : undefined
+  const sign = keyOf(text)
+  return keys?.test(sign) ? (signs!.get(sign.charCodeAt(0)) ?? '') : undefined
 }

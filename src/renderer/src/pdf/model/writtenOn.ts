@@ -12,7 +12,7 @@ interface Ground {
 }
 
 const DOTS = /^[._…‥․·]+$/ // with strokes between them for a date
-const BOX = /^[☐□▢○◯❏❑]$/
+const BOX = /^[☐□◻⬜▢○◯❏❑❒]$/
 const FEWEST_DOTS = 4
 // In font sizes.
 const BESIDE = 0.6
