@@ -37,13 +37,17 @@ export function numberKey(attrs: Attrs): string {
   return `${level}|${formats}`
 }
 
-/** The numbers that a line begins its list with, down to its level; none where it goes on. */
-export const numbersFrom = ({ numberFrom }: Attrs): number[] =>
-  numberFrom ? String(numberFrom).split('.').map(Number) : []
+/** The numbers that a line begins its list with, down to its level; none where it goes on. A level that no line stands on yet has null. */
+export const numbersFrom = ({ numberFrom }: Attrs): (number | null)[] =>
+  numberFrom
+    ? String(numberFrom)
+        .split('.')
+        .map(number => (number ? Number(number) : null))
+    : []
 
 /** Whether a 0 on a level in the number of a line may only mean that no line stands there yet. */
 export const mayBeOpen = (attrs: Attrs, level: number): boolean =>
-  level !== numberParts(attrs.numbered).level && numbersFrom(attrs)[level] === undefined
+  level !== numberParts(attrs.numbered).level && numbersFrom(attrs)[level] == null
 
 /** Counts lines in the order of the text, as the browser does. */
 export class LineNumbers {
@@ -65,7 +69,7 @@ export class LineNumbers {
     const counts = Array.from({ length: level + 1 }, (_, i) => before[i] ?? 0)
     counts[level]++
     numbersFrom(attrs).forEach((number, i) => {
-      if (i <= level) counts[i] = number
+      if (i <= level) counts[i] = number ?? 0
     })
     this.lists.set(name, counts)
     return counts

@@ -10,7 +10,7 @@ import { formOfLevel } from '../schema/numberForm'
 import { NOT_SPLIT } from '../schema/paragraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { cleanNumberLevels } from './model'
-import { levelNear, nearestLine, withoutNumber } from './numbers'
+import { withoutNumber } from './numbers'
 
 const isHeading = ({ type }: PmNode) => type.name === 'heading'
 
@@ -26,6 +26,19 @@ interface Model {
   heading: number // 0 for text
   number: Attrs
   line?: PmNode
+}
+
+/** The last such line above a place, or else the first below it. */
+function nearestLine(doc: PmNode, place: number, isLike: (line: PmNode) => boolean): PmNode | undefined {
+  const found: { above?: PmNode; below?: PmNode } = {}
+  doc.descendants((node, pos) => {
+    if (pos !== place && node.isTextblock && isLike(node)) {
+      if (pos < place) found.above = node
+      else found.below ??= node
+    }
+    return !node.isTextblock && !found.below
+  })
+  return found.above ?? found.below
 }
 
 /** From a line that stands on the level already, or from what the file says of it. */
@@ -150,10 +163,8 @@ export function changeNumberLevels(
 /** The new line under a heading of that level is a clause where the file begins its text with one. */
 export function beginClause(editor: Editor, tr: Transaction, pos: number, heading: number): void {
   const node = tr.doc.nodeAt(pos)!
-  const levels = cleanNumberLevels(layoutOf(editor)?.numberLevels)?.filter(({ under }) =>
-    under?.includes(heading),
-  )
-  const first = levels && (levelNear(tr.doc, pos, levels) ?? levels[0])
+  const levels = cleanNumberLevels(layoutOf(editor)?.numberLevels)
+  const first = levels?.find(({ under }) => under?.includes(heading))
   const model = first && modelOf(editor, tr.doc, pos, listOfLine(first), numberParts(first.numbered).level)
   if (model) moveTo(editor, tr, { pos, node }, model)
 }

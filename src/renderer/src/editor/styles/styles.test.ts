@@ -4,7 +4,6 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { insertTyped } from '../input/insertTyped'
-import { levelsByLetters } from '../mailings/model/copies'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
 import { LineNumbers } from '../schema/lineNumbers'
@@ -377,32 +376,6 @@ test('the text under a heading begins with a clause where the Word file says so'
   }
   expect(under('One', 3)).toEqual(['paragraph', clause.numbered, 48, 'justify'])
   expect(under('Two', 3)).toEqual(['paragraph', null, null, null])
-})
-
-test('new clauses and headings of a merged letter count with those of that letter', () => {
-  const levels = [
-    { numbered: '0|decimal|%1.', heading: 1 },
-    { numbered: '1|decimal,decimal|%1.%2', heading: 2 },
-    { numbered: '2|decimal,decimal,decimal|%1.%2.%3', under: [1, 2] },
-  ]
-  const letter = (numberList: string | undefined, ...texts: string[]) =>
-    texts.map((text, i) => ({
-      ...paragraph(text, { ...levels[i], numberList, level: i + 1 }),
-      type: i < 2 ? 'heading' : 'paragraph',
-    }))
-  const content = [...letter(undefined, 'One', 'a', 'x'), ...letter('list_letter2', 'Two'), paragraph('b')]
-  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
-  const numberLevels = levelsByLetters(levels, 2)
-  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ numberLevels }) })
-  editor.commands.setTextSelection(placeOf(editor, 'b'))
-  applyNamedStyle(editor, 'h2')
-  editor.commands.setTextSelection(placeOf(editor, 'Two') + 3)
-  press(editor, 'Enter')
-  const numbers = new LineNumbers()
-  const shown = editor.state.doc.children.map(({ attrs, textContent }) =>
-    `${attrs.numbered ? numbers.next(attrs) : ''} ${textContent}`.trim(),
-  )
-  expect(shown).toEqual(['1. One', '1.1 a', '1.1.1 x', '1. Two', '1.1.1', '1.1 b'])
 })
 
 test.each([

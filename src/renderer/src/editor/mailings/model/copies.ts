@@ -1,8 +1,7 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
-import { listOfLine } from '../../schema/lineNumbers'
+import { FIRST, listOfLine, numberParts } from '../../schema/lineNumbers'
 import { textOf } from '../../schema/sides'
-import type { NumberLevel } from '../../styles/model'
 import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
 import { endOfLetter, inLetter, type LetterSections } from './letterheads'
@@ -48,23 +47,19 @@ function renewedNote(content: string, names: ReadonlyMap<string, string>): strin
   }
 }
 
-const listIn = (letter: number, list: string) => `${list || 'list'}_letter${letter + 1}`
-
-/** Clauses and headings count by the names of their lists, wherever they stand: each letter after the first has lists of its own. */
-function inOwnLists(node: NodeJson, letter: number): NodeJson {
-  const { attrs, content } = node
-  return {
-    ...node,
-    ...(attrs?.numbered && { attrs: { ...attrs, numberList: listIn(letter, listOfLine(attrs)) } }),
-    ...(content && { content: content.map(child => inOwnLists(child, letter)) }),
+/** Clauses and headings count by the names of their lists, wherever they stand: in each letter they are to begin anew. */
+function numberedAnew(blocks: readonly NodeJson[]): NodeJson[] {
+  const begun = new Set<string>()
+  const visit = (node: NodeJson): NodeJson => {
+    const { attrs, content } = node
+    const list = attrs?.numbered ? listOfLine(attrs) : null
+    if (list === null || begun.has(list)) return content ? { ...node, content: content.map(visit) } : node
+    begun.add(list)
+    const above = '.'.repeat(numberParts(attrs!.numbered).level)
+    return { ...node, attrs: { ...attrs, numberFrom: attrs!.numberFrom ?? `${above}${FIRST}` } }
   }
+  return blocks.map(visit)
 }
-
-/** The levels of the lists in all letters. */
-export const levelsByLetters = (levels: readonly NumberLevel[], count: number): NumberLevel[] =>
-  Array.from({ length: count }, (_, letter) =>
-    levels.map(level => (letter ? { ...level, numberList: listIn(letter, listOfLine(level)) } : level)),
-  ).flat()
 
 export const runsOn = (type: MergeType | ''): boolean => type === 'directory' || type === 'labels'
 
@@ -81,7 +76,7 @@ export function joinCopies(
     const endsEmpty = last?.type === 'paragraph' && !last.content?.length
     if (type === 'labels' && endsEmpty && at < copies.length - 1) blocks.pop()
     if (runsOn(type)) return blocks
-    const numbered = at ? blocks.map(block => inOwnLists(block, at)) : blocks
+    const numbered = at ? numberedAnew(blocks) : blocks
     const own = sections ? numbered.map(block => inLetter(block, at)) : numbered
     const end = sections ? endOfLetter(sections, at - 1) : { type: 'pageBreak' }
     return at ? [end, ...own] : own

@@ -212,14 +212,14 @@ test('clauses begin anew in each merged letter, and count on in a directory', ()
   const forms = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
   const clause = (level: number) => ({ type: 'paragraph', attrs: { numbered: forms[level] } })
   const doc: DocumentJson = { type: 'doc', content: [clause(0), clause(1), clause(0)] }
-  const numbersOf = (type: 'letters' | 'directory', deleted?: number) => {
+  const numbersOf = (type: 'letters' | 'directory', copied?: { from: number; to: number }) => {
     const numbers = new LineNumbers()
     const lines = joinCopies(mergeNow(doc, people(2)), type).content.filter(({ attrs }) => attrs?.numbered)
-    const left = lines.filter((_, i) => i !== deleted)
-    return left.map(({ attrs }) => numbers.next(attrs!)).join(' ')
+    if (copied) lines.splice(copied.to, 0, lines[copied.from])
+    return lines.map(({ attrs }) => numbers.next(attrs!)).join(' ')
   }
   expect(numbersOf('letters')).toBe('1. 1.1 2. 1. 1.1 2.')
-  expect(numbersOf('letters', 3)).toBe('1. 1.1 2. 1.1 1.')
+  expect(numbersOf('letters', { from: 2, to: 5 })).toBe('1. 1.1 2. 1. 1.1 2. 3.')
   expect(numbersOf('directory')).toBe('1. 1.1 2. 3. 3.1 4.')
 })
 

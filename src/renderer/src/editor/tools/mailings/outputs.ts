@@ -8,14 +8,7 @@ import type { SaveInput } from '../../actions'
 import { saveInput } from '../../actions/saveInput'
 import { effectiveMatch } from '../../mailings'
 import { breather } from '../../mailings/model/breather'
-import {
-  copyContents,
-  fileNameFor,
-  joinCopies,
-  levelsByLetters,
-  nameColumn,
-  runsOn,
-} from '../../mailings/model/copies'
+import { copyContents, fileNameFor, joinCopies, nameColumn, runsOn } from '../../mailings/model/copies'
 import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
 import { carriedByLetters, sectionsOfLetters } from '../../mailings/model/letterheads'
 import { carriedPages } from '../../pageLayout/model/carried'
@@ -96,20 +89,11 @@ export async function showMerged(merge: Merge, range: Range = {}, print = false)
   if (!copies) return
   const { actions } = merge
   const { mergeType } = actions.layout
-  const areLetters = !runsOn(mergeType)
-  const sections = areLetters ? sectionsOfLetters(carried, layout.columns) : null
-  const { numberLevels } = layout
-  const levels = areLetters && numberLevels && { numberLevels: levelsByLetters(numberLevels, copies.length) }
-  const content = joinCopies(copies, mergeType, sections)
-  actions.openNewDocument(
-    '{0} (دمج)',
-    content,
-    { ...layout, ...levels },
-    {
-      print,
-      carried: carried && sections ? carriedByLetters(carried, sections, copies.length) : carried,
-    },
-  )
+  const sections = runsOn(mergeType) ? null : sectionsOfLetters(carried, layout.columns)
+  actions.openNewDocument('{0} (دمج)', joinCopies(copies, mergeType, sections), layout, {
+    print,
+    carried: carried && sections ? carriedByLetters(carried, sections, copies.length) : carried,
+  })
 }
 
 export async function finishToDocument(shown: Merge, print: boolean): Promise<void> {

@@ -73,7 +73,7 @@ export class Numbering {
     return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.before + list.instance}"/>`
   }
 
-  private count(list: LineList, level: number, starts: readonly number[]): void {
+  private count(list: LineList, level: number, starts: readonly (number | null)[]): void {
     const next = Array.from({ length: level + 1 }, (_, i) => list.numbers[i] ?? null)
     next[level] = (next[level] ?? 0) + 1
     const numbers = next.map((number, i) => (i < starts.length ? starts[i] : number))

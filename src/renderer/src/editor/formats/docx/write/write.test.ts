@@ -767,10 +767,10 @@ test('a header stays as far from the edge as was chosen, also where that is the 
   for (const distance of [0, 30, 48]) expect(await read(distance)).toEqual([distance, distance])
 })
 
-test('the clauses of a merged letter that begins with 1.1 count for themselves in the file', async () => {
-  const letter = (numberList?: string) =>
-    ['1|decimal,decimal|%1.%2', '0|decimal|%1.'].map(numbered => styled({ numbered, numberList }, 'clause'))
-  const doc: DocumentJson = { type: 'doc', content: [...letter(), ...letter('list_letter2')] }
+test('the clauses of a merged letter that begins with 1.1 count from there in the file', async () => {
+  const clause = (numbered: string, numberFrom?: string) => styled({ numbered, numberFrom }, 'clause')
+  const letter = (from?: string) => [clause('1|decimal,decimal|%1.%2', from), clause('0|decimal|%1.')]
+  const doc: DocumentJson = { type: 'doc', content: [...letter(), ...letter('.1')] }
   const { content } = await readDocx(docxBytes({ ...EVERYTHING, doc }))
   const numbers = new LineNumbers()
   const shown = content.content.flatMap(({ attrs }) => (attrs?.numbered ? numbers.next(attrs) : []))
