@@ -142,7 +142,7 @@ function asBeside(deck: Deck, el: NewElement, slide: Laid, at: number): NewEleme
   return { ...box, ...reworded(box, el) }
 }
 
-/** Above the words that the design, or one of the boxes beside it, has in its place. */
+/** Above the words that the design, or one of the boxes beside it, has in its place, as far as there is room at the edge. */
 function clearOfWords(
   deck: Deck,
   el: NewElement,
@@ -150,10 +150,10 @@ function clearOfWords(
   beside: readonly NewElement[] = [],
 ): NewElement {
   const shown = deck.backings.get(slide.fileLayout)?.els.filter(other => plainText(other.text).trim()) ?? []
-  const under = [...shown, ...beside].filter(other => overlap(other, el))
-  if (!under.length) return el
-  const y = Math.min(...under.map(other => other.y)) - el.h
-  return inked([{ ...el, y, color: undefined }], slide, deck.drawnTheme, deck.backings)[0]
+  const under = [...shown, ...beside].filter(other => isAtEdge(other) && overlap(other, el))
+  const raised = { ...el, y: Math.min(...under.map(other => other.y)) - el.h, color: undefined }
+  const hasRoom = under.length > 0 && raised.y >= 0 && isAtEdge(raised)
+  return hasRoom ? inked([raised], slide, deck.drawnTheme, deck.backings)[0] : el
 }
 
 /** What these settings give a slide at that place of the deck. */

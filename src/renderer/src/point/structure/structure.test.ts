@@ -499,6 +499,22 @@ test('a date comes above the footer that an opened deck has in its place', () =>
   expect(deck.slide('a')!.els).toMatchObject([{ y: 674 }, { field: 'date', x: 60, y: 634, h: 40 }])
 })
 
+test.each([0, 400, 560])(
+  'words from %i px down to the edge do not move a date off it, and it comes once',
+  y => {
+    const side = el('side', { x: 40, y, w: 60, h: 720 - y, text: textOf(['Cedarline']) })
+    const design = {
+      masters: [{ id: 'm', els: [side] }],
+      layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }],
+    }
+    const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], { look: { own: OWN_THEME }, design })
+    for (let i = 0; i < 2; i++) applyHeaderFooter(deck, { date: 'auto' })
+    expect(deck.slide('a')!.els).toMatchObject([{ field: 'date', y: 664 }])
+    applyHeaderFooter(deck, {})
+    expect(deck.slide('a')!.els).toEqual([])
+  },
+)
+
 test('what the master shows, slides do not have a second time, and the other way round', () => {
   const field = (id: string, more: Partial<SlideElement>) => el(id, { y: 670, h: 40, ...more })
   const own = (words: string) => [
