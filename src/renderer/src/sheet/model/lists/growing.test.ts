@@ -523,6 +523,20 @@ test('a new month in a long list has the totals of its groups and of all, and wh
   ])
 })
 
+test('a new month has its total far below, also where titles divide the list', () => {
+  const people = Array.from({ length: 2300 }, (_, i): Typed[] =>
+    (i + 1) % 100 ? ['x', 5, 5, `=SUM(B${i + 2}:C${i + 2})`] : [`Department ${i}`],
+  )
+  const totals = ['B', 'C', 'D'].map(c => `=SUM(${c}2:${c}2301)`)
+  const { book, sheet } = bookOf([['name', 'Jan', 'Feb', 'all'], ...people, [], ['all', ...totals]])
+  shiftCells(book, sheet, 'cols', 3, 1)
+  put(book, sheet, [['Mar']], 0, 3)
+  joinLists(book, sheet, CALC, range('D1'))
+  put(book, sheet, [[7]], 2, 3)
+  joinLists(book, sheet, CALC, range('D3'))
+  expect([sheet.cell(2, 4)?.f, sheet.cell(2302, 3)?.f]).toEqual(['=SUM(B3:D3)', '=SUM(D2:D2301)'])
+})
+
 test('days that are put in at the end of a month are counted, coloured and checked like those before them', () => {
   const counts = (r: number) => [`=COUNTIF($B${r}:$D${r},E$2)`, `=COUNTIF($B${r}:$D${r},F$2)`]
   const { book, sheet } = bookOf([

@@ -9,10 +9,8 @@ import type { Sheet, Workbook } from '../workbook'
 import { isJustInserted } from './begunRows'
 import type { WasFilled } from './filledBefore'
 import { setColumns } from './growth'
+import { MOST_TOTALS } from './sums'
 import { withoutSums } from './sumsBeside'
-
-/** Rows between those whose sums have a new column and its total. */
-const MOST_BETWEEN = 200
 
 /** Each table takes in the columns whose headings were written right beside its own. */
 export function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
@@ -193,14 +191,13 @@ function addsUp(formula: string, rows: Rows, c: number): boolean {
   return isFound
 }
 
-/** Gives a new column the totals that the columns beside it have among these rows and below, perhaps under an empty row. */
+/** Gives a new column the totals that the columns beside it have from these rows to the end of the list, and under an empty row. */
 function continueTotals(sheet: Sheet, rows: Rows, c: number): void {
-  let isApart = false
-  for (let row = rows.top; row <= rows.bottom + MOST_BETWEEN; row++) {
+  const end = currentRegion(sheet, rows.bottom, c - 1).bottom + 1
+  for (let row = rows.top; row <= end + MOST_TOTALS; row++) {
     const [before, after] = [c - 1, c + 1].map(at => sheet.cell(row, at))
     if (!isFilled(before)) {
-      if (isApart) return
-      isApart = row > rows.bottom
+      if (row > end) return
       continue
     }
     const f = before!.f && moveFormula(before!.f, 0, 1)
