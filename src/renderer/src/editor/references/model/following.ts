@@ -86,7 +86,8 @@ function sourcesIn(entries: readonly string[], sources: readonly CitationSource[
 /**
  * A document out of a file, whose tables follow it from here on: but for those that their owner has locked, and those that
  * list more than can be found here, such as captions in drawings. These would lose it. `sequences` tells how many numbers of
- * each label the file has: a list of figures that names others still has lost them already.
+ * each label the file has: a list of figures that names others still has lost them already. Without any, its captions may be
+ * words by now, or stand in another file.
  */
 export function withMadeTables(
   doc: DocumentJson,
@@ -118,7 +119,7 @@ export function withMadeTables(
       // Without any, the row that says so names none.
       const named = spec.kind === 'figures' ? captionsIn(node, spec.label).length : rows.length
       const isLonger = named < shown.length
-      const isWhole = !isLonger || (spec.kind === 'figures' && (sequences.get(spec.label) ?? 0) === named)
+      const isWhole = !isLonger || (spec.kind === 'figures' && sequences.get(spec.label) === named)
       const isMoved = runsAsText(spec, input.style) && isShuffled(shown.map(wordsOf), rows)
       const sign = isWhole ? (isLonger || isMoved ? OUT_OF_DATE : signOf(rows.join('\n'))) : ''
       made.set(given.id, JSON.stringify({ ...spec, made: sign }))

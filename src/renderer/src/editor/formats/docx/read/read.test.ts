@@ -346,7 +346,7 @@ test('pages keep their border where columns begin in the middle of one', async (
   expect(await borderBefore('<w:sectPr/>')).toBeUndefined()
 })
 
-test('a list that names a deleted figure is out of date, also where Word parts the codes of its captions', async () => {
+test('a list that names a deleted figure is out of date, but not where no caption has a number of its own any more', async () => {
   const number = mark('begin') + ['SEQ', ' شكل \\* ', 'ARABIC'].map(code).join('') + mark('separate') + r('1')
   const caption = p(r('شكل ') + number + mark('end') + r(' نهر'), '<w:pStyle w:val="Caption"/>')
   const list =
@@ -355,11 +355,13 @@ test('a list that names a deleted figure is out of date, also where Word parts t
   const inBox =
     `<mc:AlternateContent><mc:Choice><w:drawing><wps:txbx><w:txbxContent>${caption}</w:txbxContent></wps:txbx></w:drawing></mc:Choice>` +
     `<mc:Fallback><w:pict><v:rect><v:textbox><w:txbxContent>${caption}</w:txbxContent></v:textbox></v:rect></w:pict></mc:Fallback></mc:AlternateContent>`
-  for (const left of [caption, p(`<w:r>${inBox}</w:r>`), '']) {
-    const { content } = await read(list + left)
-    const made = content.content.flatMap(({ attrs }) => (attrs?.gen ? JSON.parse(attrs.gen).made : []))
-    expect(made).toEqual(['-', '-'])
+  const madeOf = async (captions: string) => {
+    const { content } = await read(list + captions)
+    return content.content.flatMap(({ attrs }) => (attrs?.gen ? JSON.parse(attrs.gen).made : []))
   }
+  expect(await madeOf(caption)).toEqual(['-', '-'])
+  expect(await madeOf(p(`<w:r>${inBox}</w:r>`))).toEqual(['-', '-'])
+  expect(await madeOf(p(r('شكل 1 جبل')) + p(r('شكل 2 نهر')))).toEqual(['', ''])
 })
 
 test('references go on showing what they showed, or stay as those words', async () => {
