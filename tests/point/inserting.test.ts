@@ -202,6 +202,16 @@ test('up and down lead through the lines of a cell and on to the next one of its
   await page.keyboard.press('Escape')
 })
 
+test('a table can run the other way than its presentation', async () => {
+  await command(page, 'insertTable', 2, 2)
+  await page.locator('.editing-stage td :focus').waitFor()
+  await page.getByRole('tab', { name: 'الصفحة الرئيسية' }).click()
+  await press('من اليسار إلى اليمين')
+  await until(async () => (await nth(0)).dir === 'ltr')
+  const [first, second] = await page.locator('.editing-stage td').all()
+  expect((await first.boundingBox())!.x).toBeLessThan((await second.boundingBox())!.x)
+})
+
 test('Tab stays in an open box, also where no list can take it', async () => {
   await command(page, 'insertText')
   await page.locator('.ProseMirror:focus').waitFor()

@@ -58,6 +58,10 @@ afterAll(async () => {
 test('the keys find and replace, and undo takes Replace All back', async () => {
   await open(slide('a', 'قطة'), slide('b', 'قطة وقطة'))
   await page.keyboard.press('Control+h')
+  await page.keyboard.type('كلب')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('جرو')
+  await page.keyboard.press('Shift+Tab')
   await page.keyboard.type('قطة')
   await page.keyboard.press('Shift+Enter')
   await page.locator('.find-count', { hasText: '2 / 2' }).waitFor()
