@@ -100,21 +100,19 @@ test('a page can be edited whose remark opens in a window without a place', asyn
   expect(await analyzePage(pdf, 0, async () => [])).toMatchObject({ texts: [], hasNotes: true })
 })
 
-test('a mark in a printed box leaves it there when it goes, though both have one middle', async () => {
-  const at = (x: number) => ['setTextMatrix', [1, 0, 0, 1, x, 100]] as const
-  const show = (text: string) => ['showText', [...text].map(unicode => ({ unicode, width: 500 }))] as const
-  const pdf = pdfOf([
-    ['beginText'],
-    ['setFont', 'F1', 10],
-    ...[at(20), show('☐ rent')],
-    ...([['endText'], ['beginText'], at(20), show('X')] as const),
-  ])
-  const { texts } = await analyzePage(pdf, 0, async () => [])
-  expect(texts.map(({ text, ground }) => ({ text, ground }))).toEqual([
-    { text: 'X', ground: [[22.5, 97, 1]] },
-    { text: 'rent', ground: undefined },
-  ])
-})
+test.each([
+  ['X', 2, '☐ rent', 'X'],
+  ['X rent', 1, 'X', '☐ rent'],
+])(
+  'a mark in a printed box leaves it there when it goes: %s, drawn as number %i',
+  async (text, own, ...drawn) => {
+    const at = (x: number) => ['setTextMatrix', [1, 0, 0, 1, x, 100]] as const
+    const show = (text: string) => ['showText', [...text].map(unicode => ({ unicode, width: 500 }))] as const
+    const steps = drawn.flatMap(each => [['endText'], ['beginText'], at(20), show(each)] as const)
+    const { texts } = await analyzePage(pdfOf([['setFont', 'F1', 10], ...steps]), 0, async () => [])
+    expect(texts[0]).toMatchObject({ text, ground: [[22.5, 97, own]] })
+  },
+)
 
 test('of two lines each keeps what stands among the marks and letters of the other', async () => {
   const at = (x: number, y: number) => ['setTextMatrix', [1, 0, 0, 1, x, y]] as const

@@ -236,12 +236,12 @@ export async function analyzePage(
     })),
     ...lines.map(line => standingOf(line.clusters, line.baseline)),
   ]
-  /** Signs that the line's own are drawn over are told apart by their order. */
+  /** Signs that stand where one of the line's own does are told apart by their order. */
   const stayingAt = (middle: Point, own: readonly Glyph[]): Staying => {
     const [x, y] = middle
     const isHere = (glyph: Glyph) => holds(grown([x, y, x, y], KEEP_PADDING), ...middleOf(glyph))
-    const over = own.filter(isHere).map(glyph => places.get(glyph) ?? 0)
-    return over.length ? [x, y, glyphs.slice(0, lowest(over)).filter(isHere).length || undefined] : middle
+    if (!own.some(isHere)) return middle
+    return [x, y, ...glyphs.filter(isHere).flatMap((glyph, i) => (own.includes(glyph) ? i + 1 : []))]
   }
   const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
   const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []

@@ -8,8 +8,8 @@ export type PdfRect = readonly [x0: number, y0: number, x1: number, y1: number]
 
 export type Point = readonly [x: number, y: number]
 
-/** Where something stays that a line covers. `below`: how many signs do there, where the line's own are drawn over them. */
-export type Staying = readonly [x: number, y: number, below?: number]
+/** Where something stays that a line covers. `own`: which of the signs drawn there are the line's and go, counted from 1. */
+export type Staying = readonly [x: number, y: number, ...own: number[]]
 
 /** A box on the page as it is shown: its upper left corner, y downward. */
 export interface Box {

@@ -92,12 +92,10 @@ test('the dots that a line was written on stay', () => {
   expect(draw(steps, [written])).toEqual({ texts: ['....'], gone: ['line 1'] })
 })
 
-test('of two signs with one middle only the lower one stays', () => {
-  const written = { ...FIRST!, ground: [[22.5, 97, 1]] as const }
-  expect(draw([at(20, 100), show('☐'), at(20, 100), show('X')], [written])).toEqual({
-    texts: ['☐'],
-    gone: ['line 1'],
-  })
+test.each(['☐X', 'X☐'])('of two signs with one middle only that of the line goes: %s', ([...signs]) => {
+  const written = { ...FIRST!, ground: [[22.5, 97, signs.indexOf('X') + 1]] as const }
+  const steps = signs.flatMap(sign => [at(20, 100), show(sign)])
+  expect(draw(steps, [written])).toEqual({ texts: ['☐'], gone: ['line 1'] })
 })
 
 test('a picture goes without the words and lines on it, and is drawn apart from them for its new place', () => {

@@ -207,8 +207,10 @@ export class LeavingOut {
       .flatMap(({ ground = [] }) => ground)
       .filter(([x, y]) => isAt([x, y, x, y], KEEP_PADDING))
     for (const place of staying) this.drawnAt.set(place, (this.drawnAt.get(place) ?? 0) + 1)
-    const stays = (place: Staying) =>
-      staying.includes(place) && this.drawnAt.get(place)! <= (place[2] ?? Infinity)
+    const stays = (place: Staying) => {
+      const [, , ...own] = place
+      return staying.includes(place) && !own.includes(this.drawnAt.get(place)!)
+    }
     return this.lines.find(
       ({ cover, outliers = [], ground = [], isValue }) =>
         isValue === !!this.ofField &&

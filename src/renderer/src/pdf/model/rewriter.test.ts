@@ -76,12 +76,15 @@ test('erases nothing that is to be kept', async () => {
   )
 })
 
-test('of two letters with one middle only the lower one is kept', async () => {
+test.each([
+  [1, '<62>', '(a)'],
+  [2, '(a)', '(b)'],
+])('of two letters with one middle only one goes: number %i', async (own, kept, gone) => {
   const { edit } = await pageOf('BT /F 10 Tf (a) Tj ET BT /F 10 Tf (b) Tj ET')
-  const besides = [{ rect: [2.9, 2.9, 3.1, 3.1] as const, below: 1 }]
+  const besides = [{ rect: [2.9, 2.9, 3.1, 3.1] as const, own: [own] }]
   const { text } = edit({ eraseText: [{ rect: [0, 0, 6, 10], besides }] })
-  expect(text).toContain('(a) Tj')
-  expect(text).not.toContain('(b)')
+  expect(text).toContain(kept)
+  expect(text).not.toContain(gone)
 })
 
 test('a vowel mark in text with letters set apart stands where its letter ends', async () => {

@@ -47,7 +47,7 @@ export interface ErasedPlace {
 
 export interface KeptPlace {
   rect: PdfRect
-  below?: number // only so many glyphs, as they are drawn
+  own?: readonly number[] // glyphs that go all the same, as they are drawn there, counted from 1
 }
 
 export interface ContentRequest {
@@ -229,7 +229,7 @@ class Walk {
   ) {
     this.scanner = new Scanner(list.source)
     const besides = scope.request.eraseText.flatMap(({ besides = [] }) => besides)
-    this.counted = new Set(besides.filter(({ below }) => below !== undefined))
+    this.counted = new Set(besides.filter(({ own }) => own?.length))
     this.resources = new Resources(scope.context, list.resources)
     this.state = {
       ctm: list.startCtm,
@@ -573,8 +573,7 @@ class Walk {
         const isAt = (rect: PdfRect) => holds(rect, x, y)
         for (const place of this.counted)
           if (isAt(place.rect)) drawnAt.set(place, (drawnAt.get(place) ?? 0) + 1)
-        const stays = (place: KeptPlace) =>
-          isAt(place.rect) && (drawnAt.get(place) ?? 0) <= (place.below ?? Infinity)
+        const stays = (place: KeptPlace) => isAt(place.rect) && !place.own?.includes(drawnAt.get(place) ?? 0)
         const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(stays)
         const box = canErase ? eraseText.findIndex(isOld) : -1
         if (box < 0) {

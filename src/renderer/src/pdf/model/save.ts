@@ -18,16 +18,7 @@ import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
 import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { fullSizeMarks } from './fullSizes'
-import {
-  type Box,
-  boxOnly,
-  grown,
-  type PageBox,
-  type PdfRect,
-  type Point,
-  type Staying,
-  toPdfRect,
-} from './geometry'
+import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
 import { ERASE_PADDING } from './leavingOut'
 import { isOtherSize } from './lines'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
@@ -100,10 +91,9 @@ export async function savePdf(
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(takesPicture)
     const box = boxOf(context, leaf.dict)
-    const around = ([x, y]: Point | Staying, padding: number) =>
-      grown(toPdfRect(box, { x, y, w: 0, h: 0 }), padding)
+    const around = ([x, y]: Point, padding: number) => grown(toPdfRect(box, { x, y, w: 0, h: 0 }), padding)
     const places = erasing.map(({ pdfRect, outliers = [], ground = [] }) => {
-      const besides = ground.map(place => ({ rect: around(place, KEEP_PADDING), below: place[2] }))
+      const besides = ground.map(([x, y, ...own]) => ({ rect: around([x, y], KEEP_PADDING), own }))
       const marks = outliers.map(mark => ({ rect: around(mark, ERASE_PADDING), besides }))
       return { line: { rect: grown(pdfRect, ERASE_PADDING), besides }, marks }
     })
