@@ -196,11 +196,11 @@ test('a list of sources out of a file follows its text, also with a work that no
 })
 
 test('a list of sources that is sorted by name keeps the order that somebody gave it, and names nothing new', () => {
-  const sources = ['Zoo', 'Ant', 'An', 'Animals'].map(tag => ({
+  const sources = ['Zoo', 'Ant', 'An', 'Animals', 'Al'].map(tag => ({
     ...emptySource(),
+    ...(tag === 'Ant' && { authors: [{ last: 'Alami', first: '' }], publisher: 'In: The Animals' }),
     tag,
-    title: `The ${tag}`,
-    publisher: tag === 'Ant' ? 'In: The Animals' : '',
+    title: tag === 'Al' ? tag : `The ${tag}`,
   }))
   const ydoc = new Y.Doc()
   for (const source of sources) writeSource(ydoc, source)

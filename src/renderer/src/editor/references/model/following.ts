@@ -2,6 +2,7 @@
 // was made or read from a file. Page numbers are no part of them: every layout has its own.
 
 import { Node as PmNode } from '@tiptap/pm/model'
+import { literal } from '../../../../../common/literal'
 import { type DocumentJson, documentSchema, type NodeJson } from '../../schema'
 import { isNumeric, styleNamed } from './citationStyles'
 import { citedTags } from './cited'
@@ -68,15 +69,19 @@ function withUncited(
   return uncited.length ? { ...spec, uncited: uncited.map(({ tag }) => tag).join(' ') } : spec
 }
 
+/** Finds a title, but not as a part of longer words. */
+const asWords = (title: string) => new RegExp(`(?<![\\p{L}\\p{M}])${literal(title)}(?![\\p{L}\\p{M}])`, 'u')
+
 /**
  * The source of each entry that names one. A chapter's names its book behind its own title, and a title may begin with a shorter one; of
  * two works with one title the first comes first.
  */
 function sourcesIn(entries: readonly string[], sources: readonly CitationSource[]): CitationSource[] {
-  const left = new Set(sources.toSorted((a, b) => b.title.length - a.title.length))
+  const left = new Set(sources.filter(({ title }) => title).sort((a, b) => b.title.length - a.title.length))
+  const titles = new Map(Array.from(left, source => [source, asWords(source.title)]))
   return entries.flatMap(entry => {
-    const placeOf = ({ title }: CitationSource) => entry.indexOf(title)
-    const named = [...left].filter(source => source.title && placeOf(source) >= 0)
+    const placeOf = (source: CitationSource) => entry.search(titles.get(source)!)
+    const named = [...left].filter(source => placeOf(source) >= 0)
     const [first] = named.sort((a, b) => placeOf(a) - placeOf(b))
     left.delete(first)
     return first ?? []
