@@ -252,10 +252,11 @@ test('three people who move, delete and restyle lines and write in them, and tak
   // has undone his cut by then. Somebody corrects a word in a line that another moves for the second time, or brings back by an undo
   // before he has heard of that. Two have cut the same line, and one pastes it where the other has corrected it, or takes his cut back
   // where the other remakes it. Somebody corrects a word in a line that comes back by itself, as others have taken their copies of it
-  // away. Somebody pastes what he had cut, and his own window has kept it for others since.
+  // away. Somebody pastes what he had cut, and his own window has kept it for others since. Two cut the same line, one
+  // pastes it and corrects a word, and the other pastes it too and takes all of that back.
   const also = [
     ...[80414, 110491, 5200037, 5000001, 83000035, 51000138, 86000158, 86000218, 920000009, 771500200],
-    ...[997100074, 997100198],
+    ...[997100074, 997100198, 340000214],
   ]
   const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
   for (const seed of seeds) {

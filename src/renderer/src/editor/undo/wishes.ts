@@ -167,8 +167,8 @@ export class Wishes {
 
   /**
    * Those that this user takes back where he wants a letter again: his own, and each cut where it stands again by him. Who had pasted what
-   * this user has cut, and then deleted that, knew that it was in a clipboard still: his wish is about his copy alone. Where the line of
-   * that still stands, he has corrected it.
+   * this user has cut, and then deleted that, knew that it was in a clipboard still: his wish is about his copy alone. Where he wants the
+   * rest of its line to stand, he has corrected it.
    */
   takenBackWith(letter: Y.ID, isBrought: (id: Y.ID) => boolean): Wish[] {
     const copies = this.#copiesOf(letter)
@@ -178,21 +178,28 @@ export class Wishes {
     if (own.length === open.length || !copies.some(isBrought)) return own
     // What he had cut before that is in no clipboard any more.
     const cut = saidOf(this.#said.wishes, copies)
-      .flatMap(({ what }) => (what.kind === 'cut' && this.#isOwn(what) ? [what] : []))
-      .reduce<Wish | null>((last, each) => (last && last.id.clock > each.id.clock ? last : each), null)
+      .filter(({ what }) => what.kind === 'cut' && this.#isOwn(what))
+      .reduce<{ id: Y.ID; what: Wish } | null>(
+        (last, each) => (last && last.what.id.clock > each.what.id.clock ? last : each),
+        null,
+      )
     const isPastedBy = (by: number, letter: Y.ID | undefined): boolean =>
       !!cut &&
       !!letter &&
-      (saidOf(this.#said.returns, [letter]).some(({ what }) => what.by === by && what.names.has(cut.name)) ||
+      (saidOf(this.#said.returns, [letter]).some(
+        ({ what }) => what.by === by && what.names.has(cut.what.name),
+      ) ||
         isPastedBy(by, this.lineage.sourceOf(letter)))
-    const isAlone = (by: number, letter: Y.ID) =>
-      !this.#lettersBeside(letter).some(
+    const isWhole = (by: number) =>
+      !!cut &&
+      this.#lettersBeside(cut.id).every(
         each =>
-          isPastedBy(by, each) && this.#copiesOf(each).some(id => !isBrought(id) && this.lineage.isLive(id)),
+          !this.#copiesOf(each).some(copy => isPastedBy(by, copy)) ||
+          this.against(each).some(({ id }) => id.client === by),
       )
     return open.flatMap(({ id, what }) => {
       const by = what.id.client
-      const isOfCopy = () => isPastedBy(by, id) && isAlone(by, id)
+      const isOfCopy = () => isPastedBy(by, id) && isWhole(by)
       return this.#isOwn(what) || what.kind === 'cut' || isOfCopy() ? [what] : []
     })
   }
