@@ -171,6 +171,9 @@ test('each section keeps the headers that the original has in its file', () => {
   expect(namesWith('Preface', 'Rivers of the north', 'To be done')).toEqual(['own-0', null, 'own-1'])
   own.content = side('own', 'Rivers|Signed', 'Lakes|Signed').content
   expect(namesWith('Seas|Signed', 'Rivers|Signed', 'Lakes|Signed')).toEqual([null, 'own-0', 'own-1'])
+  own.content = side('own', 'Rivers of the north|Next come seas|Signed', 'Lakes|Signed').content
+  const divided = namesWith('Rivers of the north', 'Next come seas|Signed', 'Lakes|Signed')
+  expect(divided).toEqual([null, 'own-0', 'own-1'])
   expect(comparedDocument('compare', own, side('other'), 'سامي').carried?.anchors).toBe('own')
 })
 

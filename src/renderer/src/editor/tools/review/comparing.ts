@@ -93,18 +93,19 @@ function withWholeSections(original: DocumentJson, text: DocumentJson): Document
   return { ...text, content }
 }
 
-/**
- * The breaks of a document, each known by the last words of the section that it ends, or by all of them where others end alike, as with
- * signatures.
- */
+/** The breaks of a document, each known by so many of the lines before it that no other has the same: several may end with signatures. */
 function sectionsIn({ content }: DocumentJson): (Comparable & { end: NodeJson })[] {
   const ends = content.flatMap((node, i) => (isSectionBreak(node) ? [i] : []))
   const sections = ends.map((end, i) => content.slice(i ? ends[i - 1] + 1 : 0, end).map(wordsOf))
-  const last = sections.map(lines => lines.findLast(Boolean) ?? '')
+  const written = sections.map(lines => lines.filter(Boolean))
+  const lastOf = (lines: string[], count: number) => lines.slice(-count).join('\n')
   return ends.map((end, i) => {
-    const text = sections[i].join('\n')
-    const isAlone = last.indexOf(last[i]) === last.lastIndexOf(last[i])
-    return { end: content[end], key: isAlone ? last[i] : text, form: '', text }
+    const own = written[i]
+    const isAlone = (count: number) =>
+      written.every(lines => lines === own || lastOf(lines, count) !== lastOf(own, count))
+    let count = 1
+    while (count < own.length && !isAlone(count)) count++
+    return { end: content[end], key: lastOf(own, count), form: '', text: sections[i].join('\n') }
   })
 }
 
