@@ -254,3 +254,27 @@ test.each<[string, (string | null)[], [left: number, right: number], Place, numb
         expect([clients, away, book.sheets()[0].cell(...at)?.v]).toEqual([clients, away, 'new'])
     }
 })
+
+test('a sum of several records goes on adding them up when another cuts these with others', () => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ])
+    for (const away of [0, 1]) {
+      const { devices, line } = open(clients)
+      const [{ book }, writer] = devices
+      line.disconnect(devices[away])
+      const [list] = book.sheets()
+      const clip = copyRange(list, calc, { top: 2, bottom: 5, left: 0, right: 2 }, true)
+      pasteClip(book, calc, clip, list, cell([19, 0]))
+      insert(0)(writer.book)
+      writer.book.setCell(writer.book.sheets()[0], 4, 3, { v: 0, f: '=SUM(B5:B6)' })
+      line.settle()
+      line.reconnect(devices[away])
+      for (const { book } of devices) {
+        const rows = typedIn(book.sheets()[0])
+        const r = rows.findIndex(([name]) => name === 'A4')
+        expect([clients, away, rows[r][3]]).toEqual([clients, away, `=SUM(B${r + 1}:B${r + 2})`])
+      }
+    }
+})

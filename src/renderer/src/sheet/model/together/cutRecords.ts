@@ -1,7 +1,7 @@
 // Cut records: what names cells that were cut out of the copy that stands, or was written beside them in their records or columns,
 // goes along with them. It stands aside while the others' rows and columns come and go, and then where the cells are.
 
-import { key, unkey } from '../address'
+import { key, union, unkey } from '../address'
 import {
   type CellKey,
   type CellRange,
@@ -109,11 +109,33 @@ function cutLines(
   })
 }
 
+/** In the order in which lines that went together are one block. */
+const inOrder = <L extends Pick<CutLine, 'axis' | 'line' | 'first' | 'last'>>(lines: readonly L[]): L[] =>
+  lines.toSorted(
+    (a, b) => a.axis.localeCompare(b.axis) || a.first - b.first || a.last - b.last || a.line - b.line,
+  )
+
+/** Lines side by side that go equally far as one block: every formula is asked about each of them. */
+function joined<Block extends MovedBlock>(blocks: readonly Block[]): Block[] {
+  const all: Block[] = []
+  for (const block of blocks) {
+    const last = all.at(-1)
+    const [a, b] = [last?.range, block.range]
+    const isBelow = a?.bottom === b.top - 1 && a.left === b.left && a.right === b.right
+    const isBehind = a?.right === b.left - 1 && a.top === b.top && a.bottom === b.bottom
+    if (last && (isBelow || isBehind) && last.rows === block.rows && last.cols === block.cols)
+      all[all.length - 1] = { ...last, range: union(last.range, b) }
+    else all.push(block)
+  }
+  return all
+}
+
 export class CutLines {
   readonly #comments: [i: number, k: CellKey, thread: SheetCommentThread][] = []
   readonly #lines: readonly CutLine[]
   readonly #places = new Map<string, number[]>()
-  /** How they go aside. */
+  /** How each of them goes aside, and all together. */
+  readonly #asides: readonly MovedBlock[]
   readonly aside: readonly MovedBlock[]
 
   constructor(
@@ -128,15 +150,16 @@ export class CutLines {
     /** Whether the copy of this device stands: then its steps go along. */
     private readonly isOwn: boolean,
   ) {
-    this.#lines = cutLines(cells, cuts, isLeft, sides)
+    this.#lines = inOrder(cutLines(cells, cuts, isLeft, sides))
     for (const [i, { axis, line }] of this.#lines.entries()) {
       const name = `${axis} ${line}`
       this.#places.set(name, [...(this.#places.get(name) ?? []), i])
     }
-    this.aside = this.#lines.map(({ axis, line, first, last }, i) => ({
+    this.#asides = this.#lines.map(({ axis, line, first, last }, i) => ({
       ...{ from: sheet.id, to: sheet.id, range: rangeOf(axis, line, first, last) },
       ...{ rows: 0, cols: 0, [axis]: free[axis] + i - line },
     }))
+    this.aside = joined(this.#asides)
   }
 
   /** Where a cell goes aside. */
@@ -148,7 +171,7 @@ export class CutLines {
         ?.find(i => at >= this.#lines[i].first && at <= this.#lines[i].last)
       if (i === undefined) continue
       const [r, c] = unkey(k)
-      return { i, k: key(r + this.aside[i].rows, c + this.aside[i].cols) }
+      return { i, k: key(r + this.#asides[i].rows, c + this.#asides[i].cols) }
     }
     return null
   }
@@ -213,8 +236,8 @@ export class CutLines {
         deleted ? [] : [[nameOf(births.find(lastId)), k]],
       ),
     )
-    const blocks = this.#lines.map(({ axis, line, here: from, there, cell }, i): MovedBlock => {
-      const place = line + this.aside[i][axis]
+    const ways = this.#lines.map(({ axis, line, here: from, there, cell }, i): MovedBlock => {
+      const place = line + this.#asides[i][axis]
       const now = placeAlong(here, axis, place) ?? place
       const to = standing.get(nameOf(cell.own ?? cell)) ?? followAll([...path, ...since], there)
       const next = to === null ? now : lineIn(to, axis)
@@ -225,6 +248,7 @@ export class CutLines {
         ...{ rows: 0, cols, [axis]: next - now },
       }
     })
+    const blocks = joined(ways)
     const lost: GaveWay[] = []
     const writes: Writes = new Map()
     for (const { range, rows, cols } of blocks)
@@ -262,7 +286,7 @@ export class CutLines {
         const at = followAll(here, k)
         if (at === null) continue
         const [r, c] = unkey(at)
-        const place = key(r + blocks[i].rows, c + blocks[i].cols)
+        const place = key(r + ways[i].rows, c + ways[i].cols)
         const there = sheet.comments.get(place)
         sheet.comments.set(place, there ? withMessages(thread, there) : thread)
       }
@@ -376,15 +400,12 @@ export function cutsBetween(
   const free = freePlace([before, now], moves)
   const aside: CutBlock[] = []
   const landing: CutBlock[] = []
-  for (const { axis, line, first, last, from, to } of gone.values()) {
+  const lines = [...gone.values()].map(each =>
+    stayed[each.axis].has(each.line) ? each : { ...each, first: 0, last: lengthOf(each.axis) - 1 },
+  )
+  for (const { axis, line, first, last, from, to } of inOrder(lines)) {
     const isRow = axis === 'rows'
     const place = free[axis] + aside.length
-    const isPart = stayed[axis].has(line)
-    const [start, end] = isPart ? [first, last] : [0, (isRow ? MAX_COLS : MAX_ROWS) - 1]
-    const block = (at: number, [low, high] = [0, (isRow ? MAX_COLS : MAX_ROWS) - 1]): CellRange =>
-      isRow
-        ? { top: at, bottom: at, left: low, right: high }
-        : { top: low, bottom: high, left: at, right: at }
     const k = followAll(along[axis], isRow ? key(place, 0) : key(0, place))
     if (k === null) continue
     const [now, next] = [unkey(k)[isRow ? 0 : 1], unkey(to)[isRow ? 0 : 1]]
@@ -392,18 +413,18 @@ export function cutsBetween(
     const col = isRow ? followAll(along.cols, key(0, c)) : null
     const both = { axis, from: id, to: id }
     aside.push({
-      ...{ ...both, range: block(line, [start, end]) },
+      ...{ ...both, range: rangeOf(axis, line, first, last) },
       ...{ rows: isRow ? place - r : 0, cols: isRow ? 0 : place - c },
     })
     landing.push({
-      ...{ ...both, range: block(now) },
+      ...{ ...both, range: rangeOf(axis, now) },
       ...{
         rows: isRow ? next - now : 0,
         cols: isRow ? unkey(to)[1] - (col ? unkey(col)[1] : c) : next - now,
       },
     })
   }
-  return [aside, landing]
+  return [joined(aside), joined(landing)]
 }
 
 /** The first row below all that stands in any of the copies of a sheet, and the first column behind it, whatever comes in. */
