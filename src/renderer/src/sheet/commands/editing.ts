@@ -2,14 +2,13 @@
 
 import type { SheetSelection } from '../grid/props'
 import { rangeName, union } from '../model/address'
-import { findName } from '../model/names'
 import type { CellPosition, CellRange } from '../model/records'
 import { renameSheetIn, sheetPrefix } from '../model/references'
 import { entryAt } from '../model/text/entry'
-import { isInText, signedFormula } from '../model/typing'
+import { isInText } from '../model/typing'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
-import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
+import { recordEntry, wholeFormula, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
 import type { SeenCells } from './seenCells'
 import { areaAt, cellSelection, isActiveSeen, type KeyMove, moveActive } from './selection'
@@ -220,9 +219,8 @@ export class Editing {
     if (!edit) return true
     if (this.#asking) return false
     const sheet = ctl.book.sheet(edit.sheetId)
-    const isName = (name: string) => !!findName(ctl.book, name, edit.sheetId)
-    const typed = signedFormula(withoutMark(sheet, edit), isName)
-    const text = withNewNames(ctl.book, closeBrackets(typed), edit)
+    const typed = wholeFormula(ctl, edit.sheetId, withoutMark(sheet, edit))
+    const text = withNewNames(ctl.book, typed, edit)
     ctl.visitSheet(edit.sheetId)
     if (sheet && !edit.checked) {
       for (const check of all ? [] : ctl.lists.commitChecks) {

@@ -5,6 +5,7 @@ import { cellCount, inReadingOrder, key, union } from '../model/address'
 import { followInserted } from '../model/continuing'
 import { filledBefore } from '../model/lists/filledBefore'
 import { joinLists, leaveList, MOST_JOINED, newRecordStyle } from '../model/lists/newRecords'
+import { findName } from '../model/names'
 import { shiftCells } from '../model/positions'
 import type { CellKey, CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
@@ -14,6 +15,7 @@ import { commitEntry, typedAt } from '../model/text/entry'
 import type { Overruled } from '../model/together/contested'
 import { tellGivenWay } from '../model/together/givingWay'
 import { begunIn } from '../model/together/toldRecords'
+import { signedFormula } from '../model/typing'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
 import type { SheetController } from './controller'
@@ -30,6 +32,10 @@ export function closeBrackets(text: string): string {
   if (bare.includes('"')) return text
   return text + ')'.repeat(Math.max(0, bare.split('(').length - bare.split(')').length))
 }
+
+/** A formula as it is stored, whose "=" or last brackets were left out. */
+export const wholeFormula = ({ book }: SheetController, sheetId: string, text: string): string =>
+  closeBrackets(signedFormula(text, name => !!findName(book, name, sheetId)))
 
 /** Fills ranges without an entry of its own for each cell: what comes into empty cells under a list joins it. */
 export function writingRecords(

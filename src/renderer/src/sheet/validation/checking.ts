@@ -212,3 +212,18 @@ export function invalidCells(calc: Calc, sheet: Sheet, most = 2000): CellPositio
   }
   return [...found.values()]
 }
+
+/** The rule that has a question about what is typed into a cell. */
+export function ruleAgainst(
+  calc: Calc,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  typed: string,
+): ValidationRule | null {
+  const rule = validationAt(sheet, r, c)
+  if (!rule || rule.type === 'any' || rule.error?.off) return null
+  // What the cell would hold: 7 typed over 12% means 7%, and 0501234567 in a cell for texts is ten characters long.
+  const { f, v = null } = typedAt(sheet, r, c, listedEntry(calc, sheet, r, c, typed))
+  return allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v) ? null : rule
+}

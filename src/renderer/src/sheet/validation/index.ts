@@ -1,4 +1,4 @@
 // Data validation: what the cells of a sheet accept.
 
-export { allowed, invalidCells, listedEntries, listedEntry, listItems } from './checking'
+export { allowed, invalidCells, listedEntries, listedEntry, listItems, ruleAgainst } from './checking'
 export * from './rules'

@@ -3,12 +3,14 @@ import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { lettersFor } from '../../../lib/entryKeys'
 import { orphansOf } from '../../../lib/orphans'
+import { cellRange } from '../../commands'
 import { shiftCells } from '../../model/positions'
 import { Workbook } from '../../model/workbook'
 import { bookOf, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
 import { typist } from '../../testing/typist'
+import { setValidation } from '../../validation'
 import { followMoves } from './following'
 import { tellOverruled } from './overruled'
 
@@ -79,6 +81,25 @@ test('who has pressed Enter in the card goes on in the next cell when his row st
   ctl.editing.start('9', 'enter')
   ctl.editing.commit('none')
   expect(typedIn(there.sheet).map(([, price]) => price)).toEqual([5, 8, 9])
+})
+
+test.each([
+  ['=SUM(B1:B1', '=SUM(B1:B1)', false],
+  ['-B1', '=-B1', false],
+  ['12', 7, true],
+])('what the card brings back is as if it had been typed in its cell: %s', (typed, stored, isOpen) => {
+  const { here, there } = twoWindows(GOODS)
+  setValidation(here.book, here.sheet, cellRange({ r: 1, c: 1 }), { type: 'decimal', op: 'lt', a: '10' })
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves] })
+  select('B2')
+  ctl.editing.start(typed, 'enter')
+  shiftCells(there.book, there.sheet, 'rows', 1, -1)
+  select('B1')
+  orphans.get()[0].putBack!(typed)
+  expect(typedIn(here.sheet)[1][1]).toBe(stored)
+  expect(ctl.editing.edit?.text).toBe(isOpen ? typed : undefined)
 })
 
 test.each<[string, string[], (string | number | null)[]]>([

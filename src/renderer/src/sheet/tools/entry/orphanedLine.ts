@@ -14,6 +14,7 @@ import {
   rangeSelection,
   type SheetController,
   typeInto,
+  wholeFormula,
 } from '../../commands'
 import { isWholeCols, isWholeRows, type SheetSelection } from '../../grid'
 import { unkey } from '../../model/address'
@@ -23,6 +24,7 @@ import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
+import { ruleAgainst } from '../../validation'
 import { entriesFrom, moveOf, offerFromLine, returnToCard } from './lineCards'
 import { offerEntry, withoutEnd } from './offerEntry'
 
@@ -74,18 +76,21 @@ export function typeOn(ctl: SheetController, message: string, words: string, own
   else if (rest) offerEntry(book.ydoc, { message, text: withoutKeys(rest) })
 }
 
-/** Writes the words of a card from a cell on, while their user is at work elsewhere. */
+/** Writes the words of a card from a cell on, while their user is at work elsewhere. False where he is to be asked about one first. */
 function writeEntries(
   ctl: SheetController,
   sheet: Sheet,
   at: CellPosition,
   words: string,
   own: number,
-): void {
-  for (const { cell, entry, isAdded } of entriesFrom(ctl, sheet, at, words, own).entries) {
+): boolean {
+  const entries = entriesFrom(ctl, sheet, at, words, own).entries.map(({ cell, entry, isAdded }) => {
     const before = isAdded ? cellToEntry(sheet.cell(cell.r, cell.c)) : ''
-    typeInto(ctl, sheet, cell.r, cell.c, before + entry)
-  }
+    return { ...cell, text: wholeFormula(ctl, sheet.id, before + entry) }
+  })
+  if (entries.some(({ r, c, text }) => ruleAgainst(ctl.calc, sheet, r, c, text))) return false
+  for (const { r, c, text } of entries) typeInto(ctl, sheet, r, c, text)
+  return true
 }
 
 /**
@@ -120,8 +125,7 @@ export function offerLine(
     const cell = meant?.() ?? back
     const at = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
     const sel = here()
-    if (caret === undefined) {
-      writeEntries(ctl, sheet, at, words, ownOf(words))
+    if (caret === undefined && writeEntries(ctl, sheet, at, words, ownOf(words))) {
       if (sel && !ctl.editing.edit) ctl.run.lead(() => ctl.select(sel, false))
       ctl.returnFocus()
       return
