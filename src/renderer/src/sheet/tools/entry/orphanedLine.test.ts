@@ -213,3 +213,30 @@ test.each<[string, string, number, unknown[], string[], unknown[]]>([
     expect([typedIn(typed.ctl.sheet)[typed.ctl.sel.active.r][0], typed.ctl.sel.active.c]).toEqual([name, c])
   },
 )
+
+test.each<[string, string, boolean, unknown[], string | undefined, string[]]>([
+  ['another brings the row back while he types', '6', true, [1, 7, 3, 4], '6', ['25']],
+  ['another brings the row back between two entries', '', true, [1, 7, 3, 4], undefined, ['25']],
+  ['he brings it back himself while an entry is open', '6', false, [1, 7, 3, 6], '25', []],
+  ['he brings it back himself while a wrong one is open', '66', false, [1, 7, 3, 4], '66', ['25']],
+])(
+  'an entry that its cell refuses takes the place of no other one when %s',
+  async (_name, typed, isOthers, prices, open, words) => {
+    const { ctl, there, orphans, ...now } = typeWhile('1/2|5/3/', 'B1', () => [1, 1])
+    const range = { top: 0, bottom: 4, left: 1, right: 1 }
+    setValidation(ctl.book, ctl.sheet, range, { type: 'decimal', op: 'lt', a: '20' })
+    if (typed) ctl.editing.start(typed, 'enter')
+    const [card] = orphans.get()
+    const bringBack = () => {
+      orphans.remove(card.id)
+      card.putBack!(card.words)
+    }
+    card.whenBack!(() => void bringBack())
+    if (isOthers) there.book.undo.undo()
+    else bringBack()
+    await Promise.resolve()
+    expect(now.prices().slice(0, 4)).toEqual(prices)
+    expect([ctl.editing.edit?.text, now.words()]).toEqual([open, words])
+    expect(ctl.sel.active.r).toBe(open === '25' ? 1 : 3)
+  },
+)

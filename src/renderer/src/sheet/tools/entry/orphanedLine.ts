@@ -121,12 +121,16 @@ export function offerLine(
       return
     }
     const here = pinSelection(ctl)
+    const isUnasked = caret === undefined && !!line.back
     const back = line.putBack()
     const cell = meant?.() ?? back
     const at = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
     const sel = here()
-    if (caret === undefined && writeEntries(ctl, sheet, at, words, ownOf(words))) {
+    const isWritten = caret === undefined && writeEntries(ctl, sheet, at, words, ownOf(words))
+    // Nobody is led away whose row others have brought back, or whose open entry is to be asked about first.
+    if (isWritten || isUnasked || !ctl.editing.commit('none')) {
       if (sel && !ctl.editing.edit) ctl.run.lead(() => ctl.select(sel, false))
+      if (!isWritten) offerEntry(ctl.book.ydoc, { message, text: withoutKeys(words) })
       ctl.returnFocus()
       return
     }
