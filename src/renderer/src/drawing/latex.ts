@@ -49,9 +49,9 @@ class MeasuredSvg extends SVG<LiteElement, unknown, unknown> {
 }
 
 const ARABIC = String.raw`(?:(?!\p{N})[\p{Script=Arabic}\p{M}ـ])`
-/** One letter behind words may be a name, as in جا س: certainly where it has a power or an index. */
-const LONE_WORD = String.raw`${ARABIC}(?!${ARABIC}|\s*[\^_'])`
-const ARABIC_WORDS = new RegExp(String.raw`${ARABIC}{2,}(?:\s+(?:${ARABIC}{2,}|${LONE_WORD}))*`, 'uy')
+/** One letter behind words, with its signs, is a name where it has a power or an index, as in جا هـ^2. */
+const NAME = String.raw`\p{Script=Arabic}[\p{M}ـ]*\s*[\^_']`
+const ARABIC_WORDS = new RegExp(String.raw`${ARABIC}{2,}(?:\s+(?!${NAME})${ARABIC}+)*`, 'uy')
 
 /** LaTeX takes each letter for a name of its own, from left to right. Arabic words are words without `\text{}` too. */
 function arabicWords(parser: TexParser, letter: unknown) {

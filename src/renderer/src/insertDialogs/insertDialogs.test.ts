@@ -32,7 +32,9 @@ test.each([tex`\text{مساحة المربع} = س^2`, 'مساحة المربع=
 
 test('letters are names in a formula, and a fault is told in the typesetter’s words', () => {
   expect(latexToSvg('2س ص').svg).toMatch(/>س<.*>ص</)
-  for (const script of ['^2', '_1', "'"]) expect(latexToSvg(`جا س${script}`).svg).toMatch(/>جا<.*>س</)
+  for (const name of ['س', 'هـ', 'سَ'])
+    for (const script of ['^2', '_1', "'"])
+      expect(latexToSvg(`جا ${name}${script}`).svg).toMatch(new RegExp(`>جا<.*>${name}<`))
   expect(latexToSvg(tex`\nothing`).error).toContain(tex`\nothing`)
   expect(latexToSvg(tex`\frac{a`).error).toBeTruthy()
 })
