@@ -278,3 +278,24 @@ test('a sum of several records goes on adding them up when another cuts these wi
       }
     }
 })
+
+test('formulas that a cut record has covered come back as they were, whatever another has written meanwhile', () => {
+  for (const rows of [1, 2]) {
+    const { devices, line } = open([1, 9])
+    const [{ book }, writer] = devices
+    const [list] = book.sheets()
+    for (let r = 1; r < 8; r++) book.setCell(list, r, 3, { v: 0, f: `=B${r + 1}*C${r + 1}` })
+    line.settle()
+    const before = typedIn(list)
+    book.undo.stopCapturing()
+    const clip = copyRange(list, calc, { top: 2, bottom: 1 + rows, left: 0, right: 3 }, true)
+    pasteClip(book, calc, clip, list, cell([3, 0]))
+    line.settle()
+    type([7, 0], 'new')(writer.book)
+    line.settle()
+    undo(book)
+    line.settle()
+    const meant = before.with(7, before[7].with(0, 'new'))
+    for (const { book } of devices) expect([rows, typedIn(book.sheets()[0])]).toEqual([rows, meant])
+  }
+})

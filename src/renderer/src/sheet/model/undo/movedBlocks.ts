@@ -269,7 +269,7 @@ class Blocks {
   left(id: string, k: CellKey): unknown {
     const write = this.#writes.get(id)?.get(k)
     if (write) return write.after
-    const path: string[] = []
+    const path: { name: string; from: Place | null }[] = []
     let at: { id: string; k: CellKey } | null = { id, k }
     let found: unknown = null
     while (at) {
@@ -278,14 +278,20 @@ class Blocks {
         found = this.#left.get(name)
         break
       }
-      path.push(name)
-      at = this.source(at.id, at.k)
+      const from = this.source(at.id, at.k)
+      path.push({ name, from })
+      at = from
       const earlier: Write | undefined = at ? this.#writes.get(at.id)?.get(at.k) : undefined
       if (!earlier) continue
       found = earlier.before
       break
     }
-    for (const name of path) this.#left.set(name, found)
+    for (const { name, from } of path.toReversed()) {
+      // A formula that came there names the cells that came along.
+      if (from && this.part === 'cells')
+        found = withBlocks(this.book, this.#whole, from.id, from.k, found as CellRecord | null)
+      this.#left.set(name, found)
+    }
     return found
   }
 
