@@ -10,7 +10,7 @@ import { formOfLevel } from '../schema/numberForm'
 import { NOT_SPLIT } from '../schema/paragraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { cleanNumberLevels } from './model'
-import { withoutNumber } from './numbers'
+import { withoutNumber, withoutRoom } from './numbers'
 
 const isHeading = ({ type }: PmNode) => type.name === 'heading'
 
@@ -109,9 +109,13 @@ function showsStyle(editor: Editor, doc: PmNode, { attrs }: PmNode, style: strin
   return formats[level] === format && text.trim() === `${before}%${level + 1}${after}`
 }
 
+/** Where the numbers of lines with these attributes stand, or their words where they have none. */
+const startOf = (attrs: Attrs): number => Number({ ...attrs, ...withoutRoom(attrs) }.indent) || 0
+
 /**
- * Text that gets numbers beside clauses counts with them: on the level of the one above it, or else on that under which the one
- * below stands. False where none is beside, or where these have other numbers than a chosen style.
+ * Text that gets numbers beside clauses counts with them: on the level whose numbers stand where it is indented to, as one does
+ * whose number was taken away; otherwise on that of the one above it, or else on that under which the one below stands. False
+ * where none is beside, or where these have other numbers than a chosen style.
  */
 export function joinClauses(
   editor: Editor,
@@ -131,8 +135,13 @@ export function joinClauses(
   const { level } = numberParts(clause.attrs.numbered)
   const onLevel = (at: number) => modelOf(editor, doc, texts[0].pos, list, at)
   const above = isBelow && level ? onLevel(level - 1) : undefined
-  const model = above && !above.heading ? above : onLevel(level)!
-  for (const line of texts) moveTo(editor, tr, line, model)
+  const usual = above && !above.heading ? above : onLevel(level)!
+  const all = [usual, ...Array.from({ length: NUMBER_LEVELS }, (_, at) => onLevel(at))]
+  for (const line of texts) {
+    const start = startOf(line.node.attrs)
+    const isThere = (model?: Model) => model && !model.heading && startOf(model.number) === start
+    moveTo(editor, tr, line, (start && all.find(isThere)) || usual)
+  }
   return true
 }
 

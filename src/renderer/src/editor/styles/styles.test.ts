@@ -314,6 +314,25 @@ test('clauses of a Word file change their levels by the keys of items, and headi
   ])
 })
 
+test('clauses whose numbers are taken off and put on again are on the levels where they stand', () => {
+  const levels = ['0|decimal|Article %1:', '1|decimal,decimal|%1-%2', '2|decimal,decimal,lowerLetter|%3)']
+  const attrs = levels.map((numbered, i) => ({ numbered, indent: 32 * i + 32, textIndent: -32 }))
+  const content = [0, 0, 1, 2, 1, 0].map((level, i) => paragraph(`line${i}`, attrs[level]))
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ numberLevels: attrs }) })
+  const before = editor.getJSON()
+  for (const [from, to] of [
+    ['line2', 'line2'],
+    ['line2', 'line4'],
+  ]) {
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
+    editor.commands.toggleOrderedList()
+    expect(editor.state.doc.child(2).attrs.numbered).toBeNull()
+    editor.commands.toggleOrderedList()
+    expect(editor.getJSON()).toEqual(before)
+  }
+})
+
 test.each([
   ['off and on again', ['b', 'b'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, end'],
   ['on the last line', ['end'], '1. One, 1.1 a, 1.2 b, text, 1.3 c, (a) d, (b) end'],
