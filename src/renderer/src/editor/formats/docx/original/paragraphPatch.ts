@@ -40,7 +40,10 @@ export class ParagraphPatch {
     const settingsThere = child(element, 'pPr')
     const given = this.ends.moved(settingsThere, lines[0], now[0])
     const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
-    const changed = was && is ? changedSettings(given, old, next, unit.base) : given
+    // The distances of its former numbers may have been those of their list.
+    const { ind, ...rest } = old
+    const said = old.numPr !== next.numPr && ind === next.ind ? rest : old
+    const changed = was && is ? changedSettings(given, said, next, unit.base) : given
     const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed
     // Without text, the mark tells of the end of the section alone.
     const [before, after] =

@@ -127,6 +127,25 @@ test('clauses that come with levels of their own leave the rest of the file as i
   expect(lines.map(line => `${numbers.next(line.attrs!)} ${textOf(line)}`)).toEqual(['1. new 0', '1.1 new 1'])
 })
 
+test('clauses that get other numbers stay as far in as the numbers of the file had them', async () => {
+  const level = (at: number, text: string) =>
+    `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/>` +
+    `<w:pPr><w:ind w:left="${720 * (at + 1)}" w:hanging="500"/></w:pPr></w:lvl>`
+  const lists = `<w:abstractNum w:abstractNumId="1">${level(0, '§%1')}${level(1, '%1-%2')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
+  const clause = (text: string, at: number) =>
+    p(words(text), `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="1"/></w:numPr>`)
+  const file = withPart(wordFile(clause('a', 0), clause('b', 1)), 'numbering', lists)
+  const { xml } = await changed(file, ({ content }) => {
+    for (const { attrs } of content) {
+      if (!attrs?.numbered) continue
+      attrs.numbered = attrs.numbered.replaceAll('decimal', 'hindiNumbers')
+      attrs.numberList = 'other'
+    }
+  })
+  const starts = [...xml.matchAll(/<w:ind [^>]*w:start="(\d+)"/g)].map(([, start]) => Number(start))
+  expect(starts).toEqual([720, 1440])
+})
+
 test('what nobody touched goes back letter for letter, however it was written', async () => {
   const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
   const foreign = (name: string) => {
