@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
@@ -454,6 +455,25 @@ test('lines pasted among clauses or at the top of a page: further ones of an ite
   )
   const pages = ['onemoretwo §one more §tclause x y z ', 'x y end ', 'x y  last']
   expect(shown.join(' ')).toEqual(pages.join('/'))
+})
+
+test('clauses pasted among items keep their levels, also where the last one is a deeper one', () => {
+  const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|%3)']
+  const clauses = [1, 2, 2, 1, 2].map((level, i) => `<p data-numbered="${levels[level]}">c${i}</p>`)
+  const editor = openEditor()
+  editor.commands.setContent(
+    `<ol><li><p>one</p></li><li><p></p></li><li><p>two</p></li></ol>${clauses.join('')}`,
+  )
+  const clipboardData = new DataTransfer()
+  const send = (type: string) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+  editor.commands.setTextSelection({ from: placeOf(editor, 'c0'), to: placeOf(editor, 'c4') + 2 })
+  send('copy')
+  editor.commands.setTextSelection(placeOf(editor, 'two') - 4)
+  send('paste')
+  const shown = (node: PmNode): string =>
+    node.isTextblock ? node.textContent : `(${node.children.map(shown).join(' ')})`
+  expect(shown(editor.state.doc.child(0))).toBe('((one) (c0 ((c1) (c2))) (c3 ((c4))) (two))')
 })
 
 test('headings of another document look as the styles of the one that they come into set theirs', () => {

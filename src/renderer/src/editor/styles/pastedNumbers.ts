@@ -4,20 +4,32 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { isItem } from '../../lib/listItems'
+import { numberParts } from '../schema/lineNumbers'
 import { clauseOnLevel, isClause } from './numberLevels'
 import { withoutNumber } from './numbers'
 
 const isText = ({ type }: PmNode) => type.name === 'paragraph'
 const isNumbered = ({ type }: PmNode) => type.name === 'orderedList'
 
-/** Several lines as items beside that of the caret. */
+/** Several lines as items beside that of the caret, with clauses of deeper levels in lists below the others. */
 function asItems({ content, openStart, openEnd }: Slice, $at: ResolvedPos): Slice {
-  const items = content.content.map(line => {
+  const [around, item] = [$at.node(-2), $at.node(-1)]
+  const levelOf = (line: PmNode) => (isClause(line) ? numberParts(line.attrs.numbered).level : 0)
+  const itemsOf = (lines: readonly PmNode[]): PmNode[] => {
+    if (!lines.length) return []
+    const [line, ...others] = lines
+    const end = others.findIndex(other => levelOf(other) <= levelOf(line))
+    const [below, next] = end < 0 ? [others, []] : [others.slice(0, end), others.slice(end)]
     const attrs = { ...line.attrs, ...withoutNumber(line.attrs), indent: null }
-    return $at.node(-1).type.create(null, line.type.create(attrs, line.content))
-  })
-  const list = $at.node(-2).copy(Fragment.from(items))
-  return new Slice(Fragment.from(list), openStart && openStart + 2, openEnd && openEnd + 2)
+    const words = line.type.create(attrs, line.content)
+    const lists = below.length ? [around.type.create(null, itemsOf(below))] : []
+    return [item.type.create(null, [words, ...lists]), ...itemsOf(next)]
+  }
+  const items = itemsOf(content.content)
+  let depth = 2
+  for (let last = items.at(-1)!; last.childCount > 1; last = last.lastChild!.lastChild!) depth += 2
+  const list = around.copy(Fragment.from(items))
+  return new Slice(Fragment.from(list), openStart && openStart + 2, openEnd && openEnd + depth)
 }
 
 /**
