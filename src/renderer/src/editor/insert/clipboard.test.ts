@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { isItem, isList } from '../../lib/listItems'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { setReferenceContext } from '../references'
 import { resolveAll } from '../review'
@@ -474,6 +475,38 @@ test('clauses pasted among items keep their levels, also where the last one is a
   const shown = (node: PmNode): string =>
     node.isTextblock ? node.textContent : `(${node.children.map(shown).join(' ')})`
   expect(shown(editor.state.doc.child(0))).toBe('((one) (c0 ((c1) (c2))) (c3 ((c4))) (two))')
+})
+
+test.each([
+  ['dragged', 'AcDbefgend'],
+  ['pasted', 'AcDbcDefgend'],
+])('items of two levels that are %s into another leave one list there, which counts on', (way, expected) => {
+  const editor = openEditor()
+  const inner = (...items: string[]) => `<ol>${items.map(item => `<li><p>${item}</p></li>`).join('')}</ol>`
+  const items = `<li><p>A</p>${inner('b', 'c')}</li><li><p>D</p>${inner('e', 'f')}</li><li><p>g</p></li>`
+  editor.commands.setContent(`<ol>${items}</ol><p>end</p>`)
+  editor.commands.command(({ tr }) => !!tr.setNodeAttribute(0, 'listStyle', 'multilevel'))
+  const { view } = editor
+  const place = placeOf(editor, 'b')
+  editor.commands.setTextSelection({ from: placeOf(editor, 'c'), to: placeOf(editor, 'D') + 1 })
+  const data = new DataTransfer()
+  if (way === 'dragged') {
+    view.posAtCoords = () => ({ pos: place, inside: -1, affinity: 1 })
+    view.dragging = { slice: editor.state.selection.content(), move: true }
+    const event = new DragEvent('drop', { cancelable: true })
+    view.dom.dispatchEvent(Object.assign(event, { dataTransfer: data }))
+  } else {
+    const send = (type: string) =>
+      view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
+    send('copy')
+    editor.commands.setTextSelection(place)
+    send('paste')
+  }
+  expect(editor.state.doc.textContent).toBe(expected)
+  editor.state.doc.check()
+  editor.state.doc.descendants(node => {
+    expect(node.children.filter(child => isItem(node) && isList(child)).length).toBeLessThan(2)
+  })
 })
 
 test('headings of another document look as the styles of the one that they come into set theirs', () => {

@@ -4,6 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { joinLists as joinMetLists } from '../../lib/listItems'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { leaveBookmarks } from '../input/besideSelected'
@@ -117,6 +118,7 @@ function insert(view: EditorView, slice: Slice): void {
   else {
     replaceSelected(tr, withEndOf(tr.selection, slice))
     if (slice.openEnd > 1) joinLists(tr)
+    if (slice.openEnd > 1) joinInItems(tr, view.state.selection.from)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
 }
@@ -135,6 +137,16 @@ function joinItems(tr: Transaction, pos: number, areNew = false): void {
 function joinLists(tr: Transaction): void {
   const { $to } = tr.selection
   for (let { depth } = $to; depth > 0; depth--) if (isList($to.node(depth))) joinItems(tr, $to.after(depth))
+}
+
+/** Items of several levels that come into another one leave a single list there: each would count for itself. */
+function joinInItems(tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos)
+  for (let depth = 2; depth <= $pos.depth; depth++) {
+    const [item, list, end] = [$pos.node(depth - 1), $pos.node(depth), $pos.after(depth)]
+    const next = tr.doc.resolve(end).nodeAfter
+    if (isItem(item) && isList(list) && next?.type === list.type) tr.join(end)
+  }
 }
 
 /** Lines that were copied with their ends. */
@@ -303,9 +315,10 @@ function drop(
   const { tr, selection, doc } = view.state
   if (!at || !doc.resolve(at.pos).parent.isTextblock) return false
   const slice = storage.documentClipboard.numberedAt(words, doc.resolve(at.pos))
-  if (slice === words && !isWhole(words)) return false
+  const areItems = slice.openEnd > 1 && isList(slice.content.lastChild!)
+  if (slice === words && !isWhole(words) && !areItems) return false
   if (isMoved && at.pos >= selection.from && at.pos <= selection.to) return true // it stands there
-  if (isMoved) tr.deleteSelection()
+  if (isMoved) joinMetLists(tr.deleteSelection(), tr.selection.from)
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
   leaveBookmarks(tr)
@@ -314,8 +327,11 @@ function drop(
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
     dropped = [start, end]
   })
-  const [$start, $end] = dropped.map(pos => tr.doc.resolve(pos))
+  const steps = tr.mapping.maps.length
+  if (areItems) joinLists(tr)
+  const [$start, $end] = dropped.map(pos => tr.doc.resolve(tr.mapping.slice(steps).map(pos)))
   tr.setSelection(TextSelection.between($start, $end, -1))
+  if (areItems) joinInItems(tr, tr.selection.from)
   view.focus()
   view.dispatch(tr.setMeta('uiEvent', 'drop'))
   return true
