@@ -20,6 +20,8 @@ const isTurned = (text: NodeJson, side: Side) => (ownSide(text.attrs?.dir, textO
  * signs at both ends stay with them.
  */
 export function withItemSides<Node extends NodeJson>(node: Node, side?: Side): Node {
+  if (side && isText(node) && !node.content?.length)
+    return { ...node, attrs: { ...node.attrs, dir: ownSide(node.attrs?.dir, '') ?? side } }
   if (!node.content) return node
   if (side && isText(node)) return isTurned(node, side) ? besideMark(node, side) : node
   const inside = sideInside(node, side)

@@ -394,6 +394,14 @@ test('a comment over several paragraphs has one range, its replies are tied to i
   )
 })
 
+test('an empty item has its mark on the side of its list', () => {
+  const sides = ['rtl', 'ltr'].map(dir => {
+    const item = node('listItem', {}, node('paragraph', { dir: 'auto' }))
+    return bodyOf(node('orderedList', { dir }, item)).includes('<w:bidi/>')
+  })
+  expect(sides).toEqual([true, false])
+})
+
 test.each([
   ['عربي', 'English.', '<w:bidi/>', 'English.', '\u200e'],
   ['English', '(عربي) 1', '', '\u200f', '(عربي) 1'],
