@@ -299,3 +299,26 @@ test('formulas that a cut record has covered come back as they were, whatever an
     for (const { book } of devices) expect([rows, typedIn(book.sheets()[0])]).toEqual([rows, meant])
   }
 })
+
+test('records with some contents in common stay whole when one is cut over the other and that is taken back', () => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [{ book }, writer] = devices
+    const [list] = book.sheets()
+    for (let r = 1; r < 8; r++) book.setCell(list, r, 3, { v: 1 })
+    line.settle()
+    const before = typedIn(list)
+    type([7, 0], 'new')(writer.book)
+    line.tick()
+    book.undo.stopCapturing()
+    const clip = copyRange(list, calc, { top: 2, bottom: 2, left: 0, right: 3 }, true)
+    pasteClip(book, calc, clip, list, cell([3, 0]))
+    undo(book)
+    line.settle()
+    const meant = before.with(7, before[7].with(0, 'new'))
+    for (const { book } of devices) expect([clients, typedIn(book.sheets()[0])]).toEqual([clients, meant])
+  }
+})

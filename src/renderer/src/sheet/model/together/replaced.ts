@@ -196,7 +196,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       }
       const write = lastBefore(sheet.cells, to, end)
       // What was only moved is still what it was.
-      if (!write || !births.isBorn(write)) continue
+      if (!write || !births.isBorn(write) || sameValue(before, after)) continue
       const by = births.find(old)
       const [was, now] = [before, after] as CellRecord[]
       const isLook = !isOwnContent(was, now)

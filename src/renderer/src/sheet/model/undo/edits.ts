@@ -265,11 +265,15 @@ function movedBefore(change: Y.Transaction, moves: readonly SheetMove[]): NonNul
   return Object.fromEntries(moves.map(({ sheetId }) => [sheetId, known(sheetId)]))
 }
 
-/** To be called in `afterTransaction`: later the document has forgotten what the change replaced. */
+/**
+ * To be called in `afterTransaction`: later the document has forgotten what the change replaced. Where it `hasCut` cells and pasted
+ * them over others, these are written down also if they had the same contents: they are not the same cells.
+ */
 export function editOf(
   book: Workbook,
   change: Y.Transaction,
   moves: readonly SheetMove[],
+  hasCut = false,
 ): Pick<Edit, 'moves' | 'earlier' | 'maps' | 'order' | 'size' | 'told'> {
   const maps: MapWrites[] = []
   const add = (path: readonly string[], writes: readonly Write[]) => {
@@ -296,7 +300,8 @@ export function editOf(
       const before = was instanceof Y.Map ? copyBefore(was, change) : was
       const after = now instanceof Y.Map ? MAP : now
       if (!path.length && (before !== null || after !== null)) whole.add(k)
-      if (!sameValue(before, after)) writes.push({ from: k, to: k, before, after })
+      const isCovered = hasCut && path[1] === 'cells' && before !== null
+      if (isCovered || !sameValue(before, after)) writes.push({ from: k, to: k, before, after })
     }
     add(path, writes)
   }

@@ -174,7 +174,7 @@ export class History {
     this.side = []
     this.moves = []
     this.blocks = []
-    const made = editOf(this.book, change, moves)
+    const made = editOf(this.book, change, moves, blocks.length > 0)
     const isTyped = made.size <= SMALL_STEP && !moves.length && !blocks.length
     const edit: Edit = {
       ...made,

@@ -345,8 +345,10 @@ export function takeBack(
     const map = mapAt(book, path)!
     const returned = new ReturnedList()
     const start = ownClock(ydoc)
-    for (const { from: k, before, born } of writes) {
-      if (k === null || isAsLeft(map.get(k), before)) continue
+    for (const { from: k, before, after, born } of writes) {
+      // Under a cut cell stood another one with the same contents.
+      const isCovered = !!born && sameValue(before, after)
+      if (k === null || (!isCovered && isAsLeft(map.get(k), before))) continue
       // What only saving asks for is nothing that the user sees taken back.
       isChanged ||= path.length > 1 || k !== 'fromFile'
       if (born) returned.add(ownClock(ydoc) - start, born)
