@@ -4,7 +4,6 @@ import { cellCount, holds, inRange } from '../model/address'
 import { headingsIn } from '../model/lists/headings'
 import { blockAt, type List, listAt, listIn, listOfTable, wholeList } from '../model/lists/lists'
 import { recordsWithNotes } from '../model/lists/notesBeside'
-import { recordTest } from '../model/lists/recordTest'
 import { type CellRange, MAX_ROWS, type TableDef } from '../model/records'
 import { currentRegion, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'
@@ -24,16 +23,7 @@ export function listHere(ctl: SheetController): List {
   const selected = clippedRange(ctl)
   const region = blockAt(book, sheet, calc, r, c)
   const around = listIn(book, sheet, calc, region)
-  if (!holds(selected, region)) return partOf(ctl, around, selected)
-  return goesOn(ctl, around, region.bottom) ? listIn(book, sheet, calc, selected) : around
-}
-
-/** Whether records that are selected too stand under an empty row, as one that was cut out of their list leaves. */
-function goesOn({ book, sheet, sel }: SheetController, { records }: List, last: number): boolean {
-  const { top, bottom } = sel.range
-  if (bottom <= last || (top === 0 && bottom === MAX_ROWS - 1)) return false
-  const next = storedIn(sheet, { ...records, top: last + 1, bottom }).find(([, , cell]) => isFilled(cell))
-  return !!next && recordTest(book, sheet, records).isRecord(next[0])
+  return holds(selected, region) ? around : partOf(ctl, around, selected)
 }
 
 /** A selection in a list: it begins with the headings where it holds them. These alone stand for their columns. */

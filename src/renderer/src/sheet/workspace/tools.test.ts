@@ -91,21 +91,6 @@ test.each([
   expect(rangeName(sheet.field('filter')!.range)).toBe(filtered)
 })
 
-test.each([
-  ['A1:B6', 'A1:B6'],
-  ['A1:B7', 'A1:B6'],
-  ['A1:B9', 'A1:B6'],
-  ['A1:B4', 'A1:B4'],
-  ['A2', 'A1:B4'],
-])('of a list out of which a record was cut, %s selected means %s', (selected, meant) => {
-  const rows = [...LIST, [], ['pad', 0], ['Total', '=SUM(B2:B6)'], [], ['Checked by Huda']]
-  const { ctl, sheet, cmd, select } = open(rows)
-  select(selected)
-  expect(rangeName(listRange(ctl))).toBe(meant)
-  cmd.toggleFilter()
-  expect(rangeName(sheet.field('filter')!.range)).toBe(meant)
-})
-
 test('Clear Filter takes ticks and conditions', () => {
   const { ctl, cmd, told } = open()
   cmd.toggleFilter()
