@@ -301,24 +301,35 @@ test('formulas that a cut record has covered come back as they were, whatever an
 })
 
 test('records with some contents in common stay whole when one is cut over the other and that is taken back', () => {
-  for (const clients of [
-    [1, 9],
-    [9, 1],
-  ]) {
-    const { devices, line } = open(clients)
-    const [{ book }, writer] = devices
-    const [list] = book.sheets()
-    for (let r = 1; r < 8; r++) book.setCell(list, r, 3, { v: 1 })
-    line.settle()
-    const before = typedIn(list)
-    type([7, 0], 'new')(writer.book)
-    line.tick()
-    book.undo.stopCapturing()
-    const clip = copyRange(list, calc, { top: 2, bottom: 2, left: 0, right: 3 }, true)
-    pasteClip(book, calc, clip, list, cell([3, 0]))
-    undo(book)
-    line.settle()
-    const meant = before.with(7, before[7].with(0, 'new'))
-    for (const { book } of devices) expect([clients, typedIn(book.sheets()[0])]).toEqual([clients, meant])
-  }
+  for (const look of [{}, { b: true }])
+    for (const areHeard of [false, true]) {
+      const { devices, line } = open([1, 9])
+      const [{ book }, writer] = devices
+      const [list] = book.sheets()
+      for (let r = 1; r < 8; r++) {
+        book.setCell(list, r, 3, { v: 1, ...(r === 3 && { s: look }) })
+        book.setCell(list, r, 4, { v: 0, f: `=D${r + 1}*2` })
+      }
+      line.settle()
+      const before = typedIn(list)
+      const write = () => {
+        type([7, 0], 'new')(writer.book)
+        line.tick()
+      }
+      if (!areHeard) write()
+      for (const r of [4, 3]) {
+        book.undo.stopCapturing()
+        const clip = copyRange(list, calc, { top: r, bottom: r, left: 0, right: 4 }, true)
+        pasteClip(book, calc, clip, list, cell([9, 0]))
+        if (areHeard) line.settle()
+      }
+      if (areHeard) write()
+      for (let steps = 0; steps < 2; steps++) {
+        undo(book)
+        line.settle()
+      }
+      const meant = before.with(7, before[7].with(0, 'new'))
+      for (const { book } of devices)
+        expect([look, areHeard, typedIn(book.sheets()[0])]).toEqual([look, areHeard, meant])
+    }
 })

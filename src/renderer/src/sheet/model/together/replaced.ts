@@ -196,10 +196,11 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       }
       const write = lastBefore(sheet.cells, to, end)
       // What was only moved is still what it was.
-      if (!write || !births.isBorn(write) || sameValue(before, after)) continue
+      if (!write || !births.isBorn(write)) continue
       const by = births.find(old)
       const [was, now] = [before, after] as CellRecord[]
-      const isLook = !isOwnContent(was, now)
+      // A cut cell is another word than the one that it covers.
+      const isLook = !blocks.length && !isOwnContent(was, now)
       if (isLook && isFilled(now)) looks.push([write.clock, { client: by.client, clock: by.clock }])
       notes.clocks.push(write.clock)
       notes.before.push(was)
