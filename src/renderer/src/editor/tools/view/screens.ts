@@ -37,13 +37,16 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
         ? -screens(right - caret - element.scrollLeft)
         : screens(caret - left + element.scrollLeft)
     }
+    let known = 0
     const sizes = new ResizeObserver(
       ([
         {
           contentRect: { width },
         },
       ]) => {
-        if (width) element.scrollLeft = Math.round(element.scrollLeft / width) * width
+        // Another height leaves the screens where they are; to set them would stop one that glides in.
+        if (width && width !== known) element.scrollLeft = Math.round(element.scrollLeft / width) * width
+        known = width
       },
     )
     sizes.observe(element)
