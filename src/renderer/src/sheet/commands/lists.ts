@@ -15,13 +15,16 @@ export function regionHere(ctl: SheetController): CellRange {
   return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
 }
 
-/** The list around the active cell, or exactly what is selected, where that is only a part of the cells around it. */
-export function listHere(ctl: SheetController): List {
+/**
+ * The list around the active cell, or exactly what is selected, where that is only a part of the cells around it. An empty row amidst
+ * those `passed` does not end it.
+ */
+export function listHere(ctl: SheetController, passed?: CellRange): List {
   const { book, sheet, calc, sel } = ctl
   const { r, c } = sel.active
   if (cellCount(sel.range) === 1 || sheet.tableAt(r, c)) return listAt(book, sheet, calc, r, c)
   const selected = clippedRange(ctl)
-  const region = blockAt(book, sheet, calc, r, c)
+  const region = blockAt(book, sheet, calc, r, c, passed)
   const around = listIn(book, sheet, calc, region)
   return holds(selected, region) ? around : partOf(ctl, around, selected)
 }
@@ -44,6 +47,9 @@ function partOf({ sheet, calc }: SheetController, around: List, selected: CellRa
 
 /** The same with its headings, as ranges are given to charts, filters and dialogs. */
 export const listRange = (ctl: SheetController): CellRange => wholeList(listHere(ctl))
+
+/** The list for what moves no records, as filters and tables: it goes on below an empty row that is selected with it. */
+export const listSelected = (ctl: SheetController): List => listHere(ctl, clippedRange(ctl))
 
 /** The rows of the first list in a column that is selected whole: titles above it and other cells below are none of it. */
 function listRows(ctl: SheetController, selected: List): List {

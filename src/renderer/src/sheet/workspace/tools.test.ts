@@ -91,6 +91,62 @@ test.each([
   expect(rangeName(sheet.field('filter')!.range)).toBe(filtered)
 })
 
+const GAPPED: Typed[][] = [...LIST, [], ['pad', 0], ['pen', 5]]
+
+test.each<[string, Typed[][], string, string]>([
+  ['all records', GAPPED, 'A1:B7', 'A1:B7'],
+  ['whole columns', GAPPED, 'A1:B1048576', 'A1:B7'],
+  ['some of those below', GAPPED, 'A1:B6', 'A1:B6'],
+  ['those above and the empty row', GAPPED, 'A1:B5', 'A1:B4'],
+  ['names alone', GAPPED.map(row => row.slice(0, 1)), 'A1:A7', 'A1:A7'],
+  ['a total below', [...GAPPED, [], ['Total', '=SUM(B2:B7)']], 'A1:B9', 'A1:B7'],
+  ['a signature below', [...LIST, [], ['Checked by Huda']], 'A1:B6', 'A1:B4'],
+  ['another list below', [...LIST, [], ...LIST], 'A1:B9', 'A1:B4'],
+])('an empty row among %s that are selected does not end a filter', (_name, rows, selected, filtered) => {
+  const { ctl, sheet, cmd, select } = open(rows)
+  select(selected)
+  cmd.toggleFilter()
+  expect(rangeName(sheet.field('filter')!.range)).toBe(filtered)
+  // A sort moves records: those below an empty row stay.
+  cmd.toggleFilter()
+  expect(listRange(ctl).bottom).toBeLessThan(5)
+})
+
+test.each<[string, (screen: ReturnType<typeof open>) => void]>([
+  [
+    'filled',
+    ({ ctl, select }) => {
+      for (const [cell, text] of [
+        ['A5', 'cap'],
+        ['B5', '9'],
+      ]) {
+        select(cell)
+        ctl.editing.start(text, 'enter')
+        ctl.editing.commit('none')
+      }
+    },
+  ],
+  [
+    'deleted',
+    ({ cmd, select }) => {
+      select('A5')
+      cmd.remove('rows')
+    },
+  ],
+])('once the empty row below a filter is %s, the records under it are filtered, too', (_how, close) => {
+  const screen = open(GAPPED)
+  const { ctl, sheet, cmd, select } = screen
+  const shown = () => [1, 2, 3, 4, 5, 6].filter(r => !ctl.filteredOf().has(r)).map(r => sheet.cell(r, 0)?.v)
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['pen'])
+  close(screen)
+  select('B2')
+  cmd.sort(true)
+  expect(shown()).not.toContain('ink')
+  cmd.setFilterValues(0, ['pad'])
+  expect(shown().filter(Boolean)).toEqual(['pad'])
+})
+
 test('Clear Filter takes ticks and conditions', () => {
   const { ctl, cmd, told } = open()
   cmd.toggleFilter()

@@ -41,15 +41,20 @@ export function isJustInserted(sheet: Sheet, r: number, c: number, axis: Axis = 
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
-/** The row `r`, or the next one up (-1) or down (1), that is no begun one between these columns. */
+/**
+ * The row `r`, or the next one up (-1) or down (1), that is no begun one between these columns, nor an empty one amidst those that
+ * are `selected`.
+ */
 export function pastBegun(
   sheet: Sheet,
   r: number,
   step: -1 | 1,
   columns: Pick<CellRange, 'left' | 'right'>,
+  selected?: CellRange,
 ): number {
   const isBegun = (row: number) =>
-    !filledIn(sheet, { ...columns, top: row, bottom: row }).length && isJustInserted(sheet, row, columns.left)
+    !filledIn(sheet, { ...columns, top: row, bottom: row }).length &&
+    ((!!selected && row > selected.top && row < selected.bottom) || isJustInserted(sheet, row, columns.left))
   let next = r
   while (next >= 0 && next < MAX_ROWS && isBegun(next)) next += step
   return next
@@ -61,9 +66,16 @@ const span = (first: number, last: number): number[] =>
 /** Rows that tell what stands above and below. */
 const SAMPLE = 20
 
-/** Whether the cells below some begun rows are more of the list above them, or the records under its headings. */
-function goesOn(book: Workbook, sheet: Sheet, calc: Evaluator, above: CellRange, below: CellRange): boolean {
-  const own = headingsIn(sheet, calc, below)
+/** Whether the cells below some empty rows are more of the list above them, or the records under its headings. */
+export function goesOn(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  above: CellRange,
+  below: CellRange,
+): boolean {
+  // In a single column any text looks like the heading of those below it.
+  const own = below.left < below.right ? headingsIn(sheet, calc, below) : null
   if (own && !own.isUnsure) return false
   const rows = [
     ...span(Math.max(above.top, above.bottom - SAMPLE), above.bottom),
@@ -96,7 +108,7 @@ function withBegunColumns(sheet: Sheet, filled: CellRange, limits: RegionOptions
   return region
 }
 
-/** The filled cells around a cell, also beyond rows and columns that were just inserted among them. */
+/** The filled cells around a cell, also beyond empty rows and columns that were just inserted or are `selected` among them. */
 export function regionWithBegun(
   book: Workbook,
   sheet: Sheet,
@@ -104,13 +116,14 @@ export function regionWithBegun(
   r: number,
   c: number,
   limits: Pick<RegionOptions, 'first' | 'last'> = {},
+  selected?: CellRange,
 ): CellRange {
   const { first = 0, last = MAX_ROWS - 1 } = limits
   let region = withBegunColumns(sheet, currentRegion(sheet, r, c, limits), limits)
   for (const step of [-1, 1] as const) {
     for (;;) {
       const edge = step < 0 ? region.top : region.bottom
-      const next = pastBegun(sheet, edge + step, step, region)
+      const next = pastBegun(sheet, edge + step, step, region, selected)
       if (next === edge + step || next < first || next > last) break
       const [filled] = filledIn(sheet, rowOf(region, next))
       if (!filled || sheet.tableAt(next, filled[1])) break

@@ -1,13 +1,15 @@
 // Growth: a list gets more records at its end or its beginning, or fewer, and what read all of them goes on doing so.
 
 import { union } from '../address'
+import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
 import { type FormulaReference, rewriteRefs } from '../references'
-import { filledIn, isFilled } from '../regions'
+import { currentRegion, filledIn, isFilled } from '../regions'
 import { runOfSheets } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
-import { type List, wholeList } from './lists'
+import { goesOn } from './begunRows'
+import { type List, listIn, wholeList } from './lists'
 import { partTest } from './parts'
 import { SAMPLE } from './recordTest'
 import { isOpening } from './runningColumns'
@@ -33,6 +35,20 @@ export function setRecords(book: Workbook, sheet: Sheet, list: List, last: numbe
     book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, bottom: last } } })
   followRecords(book, sheet, wholeList(list), records, count)
   return grown
+}
+
+/** Once nothing parts the sheet's filter from more of its records below, as an empty row did, it is the filter of these, too. */
+export function joinFilter(book: Workbook, sheet: Sheet, calc: Evaluator): void {
+  const filter = sheet.field('filter')
+  if (!filter || sheet.tableAt(filter.range.top, filter.range.left)) return
+  const records = { ...filter.range, top: filter.range.top + 1 }
+  const next = records.bottom + 1
+  const [cell] = filledIn(sheet, { ...records, top: next, bottom: next })
+  if (!cell || sheet.tableAt(next, cell[1])) return
+  const below = currentRegion(sheet, next, cell[1], { first: next })
+  if (!goesOn(book, sheet, calc, records, below)) return
+  const { bottom } = listIn(book, sheet, calc, union(filter.range, below)).records
+  if (bottom >= next) book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, bottom } } })
 }
 
 /** Gives a table another range. What read all of its records goes on reading all of them. */

@@ -68,9 +68,16 @@ export function listAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number,
   return table ? listOfTable(sheet, table) : listIn(book, sheet, calc, blockAt(book, sheet, calc, r, c))
 }
 
-/** The filled cells around a cell. Under a filter an empty row does not end them. */
-export function blockAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange {
-  const region = regionWithBegun(book, sheet, calc, r, c)
+/** The filled cells around a cell. Under a filter an empty row does not end them, nor does one that is `selected` among them. */
+export function blockAt(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  r: number,
+  c: number,
+  selected?: CellRange,
+): CellRange {
+  const region = regionWithBegun(book, sheet, calc, r, c, {}, selected)
   const filter = sheet.field('filter')?.range
   if (!filter || !inRange(filter, r, c)) return region
   return union(region, { ...filter, bottom: Math.min(filter.bottom, sheet.usedEnd().row) })

@@ -24,7 +24,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { isJustInserted, pastBegun, regionWithBegun } from './begunRows'
 import type { WasFilled } from './filledBefore'
 import { isGroupTitle } from './groupTitles'
-import { followFirst, setRecords } from './growth'
+import { followFirst, joinFilter, setRecords } from './growth'
 import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
@@ -310,6 +310,7 @@ function joinRecords(
   const list = listAbove(book, sheet, calc, near, first, last, isAlike)
   if (list) {
     addRecords(book, sheet, calc, list, last, first)
+    if (list.isFiltered) joinFilter(book, sheet, calc)
     return
   }
   let bottom = last

@@ -11,6 +11,7 @@ import {
 import { holds, inRange, key, overlaps } from '../../model/address'
 import { closingUp, continueLines, followInserted } from '../../model/continuing'
 import { isGroupTitle } from '../../model/lists/groupTitles'
+import { joinFilter } from '../../model/lists/growth'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
@@ -154,6 +155,13 @@ function dropHeadless(
   return headless.length > 0
 }
 
+/** Whether an empty row that ends the sheet's filter is one of these. */
+function partsFilter(sheet: Sheet, rows: readonly number[]): boolean {
+  const { range } = sheet.field('filter') ?? {}
+  const next = range && { ...range, top: range.bottom + 1, bottom: range.bottom + 1 }
+  return !!next && rows.includes(next.top) && !filledIn(sheet, next).length
+}
+
 function removeLines(
   { book, sheet, calc }: SheetController,
   { shift, lines }: Removal,
@@ -161,10 +169,12 @@ function removeLines(
 ): boolean {
   const isPlanned = shift.axis === 'cols' || !dropHeadless(book, sheet, new Set(lines))
   const lasting = lastingContents(calc, sheet, shift, lines)
+  const isGap = shift.axis === 'rows' && partsFilter(sheet, lines)
   const go = () =>
     book.transact(() => {
       if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
       for (const [at, record] of lasting) sheet.cells.set(at, record)
+      if (isGap) joinFilter(book, sheet, calc)
       return true
     })
   return shift.axis === 'rows' ? closingUp(book, sheet, calc, lines, go) : go()

@@ -1,7 +1,7 @@
 // The commands of Flash Fill, consolidation and the advanced filter.
 
 import { trWith } from '../../../i18n'
-import { commandGroup, type KeyBinding, listRange, type SheetController, span } from '../../commands'
+import { commandGroup, type KeyBinding, listSelected, type SheetController, span } from '../../commands'
 import { flashFill } from '../../dataTools'
 import { rangeName } from '../../model/address'
 import { type List, listAt, listIn, wholeList } from '../../model/lists/lists'
@@ -49,7 +49,7 @@ function fillByExample(ctl: SheetController): void {
 function askAdvanced(ctl: SheetController): void {
   const filter = ctl.sheet.field('advFilter')
   ctl.show(ADVANCED_FILTER_DIALOG, {
-    list: rangeName(filter?.range ?? listRange(ctl)),
+    list: rangeName(filter?.range ?? wholeList(listSelected(ctl))),
     criteria: filter?.criteria ?? '',
   })
 }

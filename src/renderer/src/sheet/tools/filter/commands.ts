@@ -7,7 +7,7 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
-  listRange,
+  listSelected,
   type MenuEntry,
   type SheetController,
   wholeColumn,
@@ -125,7 +125,8 @@ const GUARDED = { needs: 'autoFilter', commits: true } as const
 export const FILTERS = commandGroup<FilterCommands>({
   toggleFilter: {
     ...GUARDED,
-    run: ctl => write(ctl, ctl.sheet.field('filter') ? null : { range: listRange(ctl), criteria: {} }),
+    run: ctl =>
+      write(ctl, ctl.sheet.field('filter') ? null : { range: wholeList(listSelected(ctl)), criteria: {} }),
   },
   clearFilters: { ...GUARDED, run: ctl => clearConditions(ctl) || sayNothingToClear(ctl) },
   filterByValue: { ...GUARDED, run: filterByValue },

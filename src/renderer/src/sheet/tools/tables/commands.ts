@@ -1,7 +1,13 @@
 // The commands that make and change tables, and their key.
 
 import { YES_NO } from '../../../ui'
-import { commandGroup, type KeyBinding, listHere, type SheetController, takeFormats } from '../../commands'
+import {
+  commandGroup,
+  type KeyBinding,
+  listSelected,
+  type SheetController,
+  takeFormats,
+} from '../../commands'
 import { overlaps, parseRange, rangeName } from '../../model/address'
 import { wholeList } from '../../model/lists/lists'
 import { createTable, setTotals } from '../../model/lists/tableEdits'
@@ -33,7 +39,7 @@ const tableHere = ({ sheet, sel }: SheetController) => sheet.tableAt(sel.active.
 async function askTable(ctl: SheetController): Promise<void> {
   const { book, sheet, dialogs } = ctl
   if (tableHere(ctl)) return dialogs.info('جدول موجود', 'الخلية النشطة داخل جدول بالفعل.')
-  const list = listHere(ctl)
+  const list = listSelected(ctl)
   const region = wholeList(list)
   const isTitled = list.headings > 0 || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [
