@@ -61,15 +61,25 @@ export function packAsRead(record: unknown, known: ReadonlyMap<string, string> =
 export function openAsRead(packed: Uint8Array): unknown {
   try {
     const [texts, json] = JSON.parse(openArchive(packed, MOST_UNPACKED).text(ENTRY) ?? '')
-    return JSON.parse(json, (_name, value) => {
-      if (typeof value !== 'string') return value
-      if (value[0] === TEXT) return texts[Number(value.slice(1))]
-      return value[0] === ESCAPED ? value.slice(1) : value
-    })
+    return withTexts(JSON.parse(json), texts)
   } catch (error) {
     console.warn('[as read]', error)
     return undefined
   }
+}
+
+/** Puts the long texts back in their places. `JSON.parse` would do it too, but takes seconds then for a million cells. */
+function withTexts(value: unknown, texts: readonly unknown[]): unknown {
+  if (typeof value === 'string') {
+    if (value[0] === TEXT) return texts[Number(value.slice(1))]
+    return value[0] === ESCAPED ? value.slice(1) : value
+  }
+  if (Array.isArray(value)) for (let i = 0; i < value.length; i++) value[i] = withTexts(value[i], texts)
+  else if (value && typeof value === 'object') {
+    const record = value as Record<string, unknown>
+    for (const name of Object.keys(record)) record[name] = withTexts(record[name], texts)
+  }
+  return value
 }
 
 /** The same for equal records, whatever the order of their fields; missing and undefined fields are one. */
