@@ -188,6 +188,46 @@ test.each([0, 1])('a total that two give a table at once stands there once (away
   }
 })
 
+test.each([
+  { what: 'are repeated', on: true, more: 1, away: true },
+  { what: 'are repeated', on: true, more: 2, away: false },
+  { what: 'had been taken from it', on: false, more: 1, away: false },
+  { what: 'had been taken from it', on: false, more: 2, away: true },
+])('totals that $what stand below $more that another has added since (away: $away), and count them', its => {
+  const people = open(0, 'table').slice(0, 2)
+  const [ann, bob] = people
+  const { undo } = bob.book
+  const [[id]] = bob.sheet.tables.entries()
+  const line = new Line(people, () => 1)
+  const turn = (on: boolean) => {
+    setTotals(bob.book, bob.sheet, bob.calc, id, on)
+    undo.stopCapturing()
+    line.settle()
+  }
+  put(bob.book, bob.sheet, [['sea salt']], 3, 0)
+  undo.stopCapturing()
+  turn(true)
+  if (its.on) undo.undo()
+  else turn(false)
+  line.settle()
+  if (its.away) line.disconnect(ann)
+  for (let i = 0; i < its.more; i++) addRecord(ann)
+  if (its.away) line.reconnect(ann)
+  line.settle()
+  const last = 4 + its.more
+  const ends = () => people.map(({ sheet }) => [rangeName(listOf(sheet)!.range), sheet.usedEnd().row + 1])
+  for (const way of its.on ? (['redo', 'undo', 'redo'] as const) : (['undo', 'redo', 'undo'] as const)) {
+    undo[way]()
+    line.settle()
+    const hasTotals = way === (its.on ? 'redo' : 'undo')
+    const end = hasTotals ? last + 1 : last
+    expect(ends()).toEqual(Array(2).fill([`A1:D${end}`, end]))
+    if (hasTotals) expect(ann.sheet.cell(last, 1)?.f).toBe(`=SUBTOTAL(109,B2:B${last})`)
+  }
+  for (let i = 0; i < 2; i++) undo.undo()
+  expect(bob.sheet.cell(3, 0)?.v).toBe('salt')
+})
+
 const NEWS: [string, (person: Person) => void][] = [
   ['nothing', () => undefined],
   ['a note elsewhere', ({ book, sheet }) => put(book, sheet, [['call Bob']], 0, 8)],

@@ -7,7 +7,7 @@ import type * as Y from 'yjs'
 import type { Steps } from '../slices'
 import { giveRows, withFreed } from '../together/begunRecords'
 import { tellBlocks } from '../together/cutBlocks'
-import { MERGE, type Move, seenHere } from '../together/moves'
+import { inverse, MERGE, type Move, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
 import { readied } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
@@ -25,6 +25,7 @@ import {
 import { amongGone, type Change } from './rebasing'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
+import { rowsAdded, touchesTables } from './totalsBack'
 import { isWantedBack, noteWanted } from './wantedBack'
 
 export type { SideChange, Step }
@@ -308,14 +309,25 @@ export class History {
       throw new OutOfMemory()
     const onward = this.timelines[otherWay(way)]
     const next = onward.last
+    const added = this.addedSince(timeline)
+    timeline.follow(added)
     this.makeRoom(timeline)
     const lost = timeline.lostPart()
     this.takeLast(timeline, way, plan)
+    timeline.follow(added.map(({ sheetId, move }) => ({ sheetId, move: inverse(move) })))
     // Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began.
     if (onward.last === next) onward.push(last.edits.every(isEmpty) ? last : { edits: [] })
     this.lost.replayed(way, lost, last, onward.last!)
     this.stopCapturing()
     return true
+  }
+
+  /** Records above which totals would come back. To the earlier steps they are no rows that were inserted. */
+  private addedSince(timeline: Timeline): SheetMove[] {
+    const { edits } = timeline.last!
+    if (edits.every(({ heard }) => heard === this.heard) || !edits.some(touchesTables)) return []
+    const whole = timeline.lastWhole()
+    return whole ? rowsAdded(this.book, whole) : []
   }
 
   /** A record that comes back has a row of its own, though others have begun theirs in its former one. */
