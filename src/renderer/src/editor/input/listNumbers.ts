@@ -115,6 +115,11 @@ function metAgain(
   })
 }
 
+interface End {
+  run: object | null
+  next: number
+}
+
 /** The lists that need another first number, in the order of the text. */
 function goingOn(
   was: readonly List[],
@@ -128,32 +133,41 @@ function goingOn(
     const pos = place(list.pos, 1)
     if (place(list.pos + 1, -1) === pos + 1) inPlace.set(pos, list)
   }
-  const ends = new Map<List, { run: object | null; next: number }>()
-  /** In cells, where each row has a part of its own. */
-  const above = new Map<object | null, { run: object | null; next: number }>()
+  const ends = new Map<List, End>()
+  const moved = new Set<List>()
+  /** Of a list that is gone: where its numbers would have begun. */
+  const endOf = (list: List, run: object | null): End | undefined => {
+    if (ends.has(list) || moved.has(list)) return ends.get(list)
+    return list.before ? endOf(list.before, run) : { run, next: firstOf(list.node) }
+  }
+  /** The last ones on each level. */
+  const above = new Map<object | null, Map<number, End>>()
   for (const { node, pos, parent, run } of listsOf(doc).filter(isNumbered)) {
     const same = inPlace.get(pos)
     const list = same ?? node.children.map(item => ofItem.get(item)).find(Boolean)
+    const ended = above.get(run) ?? new Map()
+    above.set(run, ended)
     if (!list) {
-      const end = above.get(run)
+      const end = ended.get(levelApart(node))
       if (end?.next === firstOf(node)) end.next += node.childCount
       continue
     }
     // Items that went up a level begin anew there, and so do those that stand under them now.
     if (levelApart(node) !== levelApart(list.node)) {
       ends.delete(list)
+      moved.add(list)
       continue
     }
     const first = isCell(parent) ? firstInColumn(list) : null
     const before = first ?? (same ? same.before : list)
-    const end = before && ends.get(before)
+    const end = before && (first || !same ? ends.get(before) : endOf(before, run))
     const start =
       end && end.run === run ? end.next : firstOf(first && first !== list && !end ? first.node : node)
     if (start !== firstOf(node)) starts.set(pos, start)
     const next = { run, next: start + node.childCount }
     // Items that went elsewhere, as down a level, are not where the rest of their list ends.
     if (first || same || (ends.get(list)?.run ?? run) === run) ends.set(first ?? list, next)
-    if (first) above.set(run, next)
+    ended.set(levelApart(node), next)
   }
   return starts
 }

@@ -44,10 +44,11 @@ export function countDown(tr: Transaction, areNew: boolean): void {
   for (const cell of [...cells].sort((a, b) => a - b)) {
     const { children, firstChild: first } = tr.doc.nodeAt(cell)!
     const [above, below] = [-1, 1].map(way => listBeside(tr.doc, cell, way as 1 | -1)?.list)
-    const counts = isColumn || [above, below].some(list => list && firstOf(list) > 1)
+    const own = children.find(isNumbered)
+    // A number that is put on again has counted before.
+    const counts = isColumn || [above, below, areNew && own].some(list => list && firstOf(list) > 1)
     if (!counts || !(isColumn || isNumbered(first))) continue
     const looks = areNew && above ? looksOf(above) : null
-    const own = children.find(isNumbered)
     let next = above && own && (looks || isAlike(above, own)) ? nextOf(above) : 1
     let pos = cell + 1
     for (const node of children) {

@@ -15,13 +15,14 @@ import { noteBegun } from '../../lib/listItems'
 import {
   highlighted,
   onHighlighted,
+  type PlacedParagraph,
   paragraphsBeside,
   selectedParagraphs,
   wholeParagraphs,
 } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
-import { becomeItemAbove, becomeItems, isFurtherLine } from '../input/listSeams'
+import { isFurtherLine } from '../input/listSeams'
 import { clearOwn, shareOwn } from '../input/parted'
 import { layoutOf } from '../references/context'
 import type { NodeJson } from '../schema'
@@ -41,6 +42,7 @@ import {
 } from '../styles'
 import { countDown, listsOfColumns } from './columnNumbers'
 import { sideOfLine } from './direction'
+import { becomeItems } from './itemRows'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
 import { turnTable } from './tableSide'
@@ -254,26 +256,11 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
   return true
 }
 
-/** Whether every selected line is an item of such a list. */
+/** Whether the selected lines are items of such lists, with further lines of theirs. */
 function areItems({ doc, selection }: Transaction, list: string): boolean {
   const lines = selectedParagraphs(selection).map(({ pos }) => doc.resolve(pos))
-  return lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
-}
-
-/** Whether every selected line stands in an item without having its number. */
-function areFurtherLines({ doc, selection }: Transaction): boolean {
-  const lines = selectedParagraphs(selection)
-  return (
-    lines.length > 0 && lines.every(({ node, pos }) => !isNoItem(node) && isFurtherLine(doc.resolve(pos)))
-  )
-}
-
-function numberLines({ tr }: CommandProps): true {
-  becomeItems(
-    tr,
-    selectedParagraphs(tr.selection).map(({ pos }) => pos),
-  )
-  return true
+  const areInItems = lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
+  return areInItems && !lines.every(isFurtherLine)
 }
 
 const areClauses = ({ selection }: Transaction) =>
@@ -327,20 +314,36 @@ const withoutIndents =
 
 const nameOf = (list: string | { name: string }): string => (typeof list === 'string' ? list : list.name)
 
+/** Whether lines that have no such number or bullet are items now. */
+function makeItems({ tr }: CommandProps, name: string): boolean {
+  const { listItem, [name]: type } = tr.doc.type.schema.nodes
+  const lines = selectedParagraphs(tr.selection)
+  const isOther = ({ pos, node }: PlacedParagraph) => {
+    const $line = tr.doc.resolve(pos)
+    const isItem = isAnyItem($line.parent) && !isFurtherLine($line)
+    return isNoItem(node) || (isItem && $line.node(-1).type !== type)
+  }
+  if (!lines.length || name === 'taskList' || lines.some(isOther)) return false
+  const isNew = ({ pos }: PlacedParagraph) => {
+    const $line = tr.doc.resolve(pos)
+    return !isAnyItem($line.parent) || isFurtherLine($line)
+  }
+  const places = lines.filter(isNew).map(({ pos }) => pos)
+  return becomeItems(tr, places, type, listItem)
+}
+
 /** Numbers or bullets of the lines' own, or none where they have such. */
-const makeList = (...[list, ...rest]: Parameters<typeof frameworkCommands.toggleList>): Command =>
-  withoutIndents(props => {
+const makeList =
+  (...[list, ...rest]: Parameters<typeof frameworkCommands.toggleList>): Command =>
+  props => {
     const { tr, dispatch, commands, chain } = props
     const name = nameOf(list)
     if (dispatch) clausesForList(props)
-    if (areFurtherLines(tr))
-      return areItems(tr, name) ? !dispatch || numberLines(props) : commands.wrapInList(name)
     if (areItems(tr, name)) return commands.leaveItems()
-    const [line, ...others] = selectedParagraphs(tr.selection)
-    if (dispatch && line && !others.length && becomeItemAbove(tr, line.pos, name)) return true
+    if (dispatch && makeItems(props, name)) return true
     const ranges = listRanges(tr.selection)
     if (!ranges) {
-      const done = frameworkCommands.toggleList(list, ...rest)(props)
+      const done = withoutIndents(frameworkCommands.toggleList(list, ...rest))(props)
       if (done && dispatch) followAbove(tr, name)
       return done
     }
@@ -350,7 +353,7 @@ const makeList = (...[list, ...rest]: Parameters<typeof frameworkCommands.toggle
         .command(onHighlighted(makeList(list, ...rest)))
         .run(),
     )
-  })
+  }
 
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
 function standApart(tr: Transaction, before: PmNode, list: ListName, listStyle: string | null): void {

@@ -5,13 +5,23 @@ import { Fragment, type NodeType, type Node as PmNode, type ResolvedPos, Slice }
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
-import { isItem, isList, noteRaised, RaisedItems, sinkEmptyItem, sinkRaised } from '../../lib/listItems'
+import {
+  isAlike,
+  isItem,
+  isList,
+  noteRaised,
+  RaisedItems,
+  sinkEmptyItem,
+  sinkRaised,
+} from '../../lib/listItems'
 import { highlighted, highlightedRanges, selectedParagraphs } from '../../lib/selectedParagraphs'
 import { leaveToItemAbove } from '../input/listSeams'
 import { isUndo, mappingOf } from '../positions'
+import { readFormerNumber } from '../schema/formerNumber'
 import { BY_DEPTH, LIST_STEP, levelApart } from '../schema/numberForm'
 import { numberLookText } from '../schema/numberLook'
-import { changeNumberLevels, hasNumberLevel, isClause } from '../styles'
+import { changeNumberLevels, hasNumberLevel, isClause, leaveListsFor } from '../styles'
+import { formerNumberOf } from './itemRows'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -235,6 +245,45 @@ function moveItems({ state, tr, dispatch }: CommandProps, by: 1 | -1, isLeaving:
   return isMoved
 }
 
+/** Lines that lose their numbers get them again on the level where they had them. */
+function noteNumbers(tr: Transaction): void {
+  for (const { pos, node } of selectedParagraphs(tr.selection)) {
+    const $line = tr.doc.resolve(pos)
+    const isFirst = isItem($line.parent) && !$line.index()
+    // A clause that has a bullet for now stays one.
+    if (isFirst && !readFormerNumber(node.attrs.formerNumber)?.clause)
+      tr.setNodeAttribute(pos, 'formerNumber', formerNumberOf($line))
+  }
+}
+
+/** Points below lines that have left their lists together count on from those above all of them. */
+function countFurther(tr: Transaction): void {
+  const { pos, node } = selectedParagraphs(tr.selection).at(-1)!
+  const $end = tr.doc.resolve(pos + node.nodeSize)
+  const points = $end.nodeAfter
+  if (!isItem($end.parent) || points?.type.name !== 'orderedList') return
+  const above = $end.parent.children.slice(0, $end.index()).findLast(isList)
+  const start = isAlike(above ?? null, points) ? (Number(above!.attrs.start) || 1) + above!.childCount : 1
+  if (start !== points.attrs.start) tr.setNodeAttribute($end.pos, 'start', start)
+}
+
+const levelOf = ($line: ResolvedPos) =>
+  Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1)).filter(isItem).length
+
+/** Whether what stands under the selected items is too deep to come under the one above these. */
+function hasDeepPoints({ doc, selection }: Transaction): boolean {
+  const lines = selectedParagraphs(selection).map(({ pos }) => doc.resolve(pos))
+  const levels = lines.map(levelOf)
+  const [$first, $last] = [lines[0], lines.at(-1)!]
+  const $above = Selection.findFrom($first, -1, true)?.$from
+  let next = 0
+  doc.nodesBetween($last.pos + $last.nodeAfter!.nodeSize, doc.content.size, (node, pos) => {
+    if (!next && pos > $last.pos && isItem(node)) next = levelOf(doc.resolve(pos + 1))
+    return !next
+  })
+  return next > 1 + Math.min(...levels, $above ? levelOf($above) : 0)
+}
+
 /** A table in an item has the key for itself. */
 export function isInItem(selection: Selection): boolean {
   const { $from } = highlighted(selection)
@@ -278,8 +327,11 @@ export const ItemLevels = Extension.create({
       },
       leaveItems: () => props => {
         if (!props.dispatch) return true
+        noteNumbers(props.tr)
+        if (hasDeepPoints(props.tr)) return leaveListsFor(props)
         let isDone = false
         while (moveItems(props, -1, true)) isDone = true
+        countFurther(props.tr)
         return isDone
       },
     }

@@ -786,7 +786,7 @@ test('numbers given to a column of cells go on from row to row, and from the row
   const toggle = (text: string) =>
     editor.chain().setTextSelection(placeOf(editor, text)).toggleOrderedList().run()
   for (const text of ['a', 'b', 'd']) toggle(text)
-  expect(column()).toEqual(['No.', '1a', '1b', 'c', '1d']) // each may have steps of its own
+  expect(column()).toEqual(['No.', '1a', '2b', 'c', '1d'])
   number('b', 'a')
   number('b', 'a')
   toggle('c')

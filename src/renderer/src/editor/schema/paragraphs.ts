@@ -28,6 +28,7 @@ export const NOT_SPLIT: readonly string[] = [
   'prompt',
   'numberFrom',
   'formerLook',
+  'formerNumber',
 ]
 
 /** What follows the first part of a line in one of its own: no second caption, for one. */
@@ -152,6 +153,7 @@ function paragraphAttributes() {
       dropCap: text('data-drop-cap'),
       prompt: unwritten(), // `prompts.ts`
       formerLook: unwritten(), // `formerLook.ts`
+      formerNumber: unwritten(), // `formerNumber.ts`
       // The list that a number counts in; none for that of the headings.
       numberList: text('data-number-list'),
       // "2.1": the numbers that a list begins with here.

@@ -5,12 +5,13 @@ import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { PlacedParagraph } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
+import { formerNumberText, readFormerNumber } from '../schema/formerNumber'
 import { countsOn, listOfLine, NUMBER_ATTRIBUTES, NUMBER_LEVELS, numberParts } from '../schema/lineNumbers'
 import { formOfLevel } from '../schema/numberForm'
 import { NOT_SPLIT } from '../schema/paragraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { cleanNumberLevels } from './model'
-import { withoutNumber, withoutRoom } from './numbers'
+import { withoutNumber } from './numbers'
 
 const isHeading = ({ type }: PmNode) => type.name === 'heading'
 
@@ -69,20 +70,25 @@ export function clauseOnLevel(editor: Editor, place: number, below: number): Att
 const isPlain = ({ type, attrs, content }: PmNode) =>
   type.name === 'paragraph' && content.size > 0 && !attrs.numbered && attrs.textAlign !== 'center'
 
-/** Takes the number off a clause. A new line is to be like other text. */
+/** Takes the number off a clause, which remembers it. A new line is to be like other text. */
 export function leaveNumbers(tr: Transaction, { pos, node }: PlacedParagraph): void {
-  const beside = new Set(node.content.size ? [] : tr.doc.resolve(pos).parent.children)
+  const { content, attrs } = node
+  const beside = new Set(content.size ? [] : tr.doc.resolve(pos).parent.children)
   const text = beside.size ? nearestLine(tr.doc, pos, line => isPlain(line) && beside.has(line)) : undefined
-  const look = { ...withoutNumber(node.attrs), ...(text && lookOfLine(text)) }
+  const { level } = numberParts(attrs.numbered)
+  const formerNumber = content.size ? formerNumberText({ level, clause: attrs }) : null
+  const look = { ...withoutNumber(attrs), formerNumber, ...(text && lookOfLine(text)) }
   tr.setNodeMarkup(pos, null, { ...node.attrs, ...look }, node.marks)
   if (text) tr.setStoredMarks(lettersOfLine(text))
 }
 
+interface Beside {
+  clause: PmNode
+  isBelow: boolean
+}
+
 /** The clause whose list a line joins that gets a number: right above the selected ones or among them, or else right below. */
-function clauseBeside(
-  lines: readonly PlacedParagraph[],
-  doc: PmNode,
-): { clause: PmNode; isBelow: boolean } | null {
+function clauseBeside(lines: readonly PlacedParagraph[], doc: PmNode): Beside | null {
   const [$first, $last] = [lines[0], lines.at(-1)!].map(({ pos }) => doc.resolve(pos))
   if ($first.parent !== $last.parent) return null
   const { children } = $first.parent
@@ -109,13 +115,23 @@ function showsStyle(editor: Editor, doc: PmNode, { attrs }: PmNode, style: strin
   return formats[level] === format && text.trim() === `${before}%${level + 1}${after}`
 }
 
-/** Where the numbers of lines with these attributes stand, or their words where they have none. */
-const startOf = (attrs: Attrs): number => Number({ ...attrs, ...withoutRoom(attrs) }.indent) || 0
+/** The clause that a line was before its number was taken away, in the list that its text has now. */
+function formerClause(editor: Editor, doc: PmNode, pos: number, beside?: string): Model | undefined {
+  const former = readFormerNumber(doc.nodeAt(pos)!.attrs.formerNumber)
+  if (!former?.clause) return undefined
+  const own = listOfLine(former.clause)
+  const isUsed = nearestLine(doc, -1, line => hasNumberLevel(line) && listOfLine(line.attrs) === own)
+  const model = modelOf(editor, doc, pos, isUsed ? own : (beside ?? own), former.level)
+  if (!model || model.heading) return undefined
+  const { numbered, numberList } = model.number
+  const bare = Object.fromEntries(Object.keys(model.number).map(name => [name, null]))
+  return { ...model, number: { ...bare, ...former.clause, numbered, numberList } }
+}
 
 /**
- * Text that gets numbers beside clauses counts with them: on the level whose numbers stand where it is indented to, as one does
- * whose number was taken away; otherwise on that of the one above it, or else on that under which the one below stands. False
- * where none is beside, or where these have other numbers than a chosen style.
+ * Text that gets numbers beside clauses counts with them: on the level of the one above it, or else on that under which the one
+ * below stands. What was a clause before is the same one again, wherever it stands. False where neither is so, or where the others
+ * have other numbers than a chosen style.
  */
 export function joinClauses(
   editor: Editor,
@@ -128,21 +144,26 @@ export function joinClauses(
   const joining = lines.filter(({ node }) => node.type.name === 'paragraph' && !isClause(node))
   const texts = joining.filter(({ node }) => isOne || node.content.size)
   const beside = lines.length ? clauseBeside(lines, doc) : null
-  if (!beside || (style !== undefined && !showsStyle(editor, doc, beside.clause, style))) return false
+  if (style !== undefined && !(beside && showsStyle(editor, doc, beside.clause, style))) return false
   if (!texts.length) return style !== undefined && !joining.length
-  const { clause, isBelow } = beside
-  const list = listOfLine(clause.attrs)
-  const { level } = numberParts(clause.attrs.numbered)
-  const onLevel = (at: number) => modelOf(editor, doc, texts[0].pos, list, at)
-  const above = isBelow && level ? onLevel(level - 1) : undefined
-  const usual = above && !above.heading ? above : onLevel(level)!
-  const all = [usual, ...Array.from({ length: NUMBER_LEVELS }, (_, at) => onLevel(at))]
-  for (const line of texts) {
-    const start = startOf(line.node.attrs)
-    const isThere = (model?: Model) => model && !model.heading && startOf(model.number) === start
-    moveTo(editor, tr, line, (start && all.find(isThere)) || usual)
-  }
+  const list = beside ? listOfLine(beside.clause.attrs) : undefined
+  const models = texts.map(
+    ({ pos }) => formerClause(editor, doc, pos, list) ?? usualClause(editor, doc, pos, beside),
+  )
+  if (!models.every(model => model !== undefined)) return false
+  texts.forEach((line, i) => {
+    moveTo(editor, tr, line, models[i])
+  })
   return true
+}
+
+function usualClause(editor: Editor, doc: PmNode, pos: number, beside: Beside | null): Model | undefined {
+  if (!beside) return undefined
+  const { attrs } = beside.clause
+  const { level } = numberParts(attrs.numbered)
+  const onLevel = (at: number) => modelOf(editor, doc, pos, listOfLine(attrs), at)
+  const above = beside.isBelow && level ? onLevel(level - 1) : undefined
+  return above && !above.heading ? above : onLevel(level)
 }
 
 /** One level deeper or up; from the topmost, clauses lose their numbers. False where none of the lines can move. */
@@ -188,6 +209,7 @@ function moveTo(editor: Editor, tr: Transaction, { pos, node }: PlacedParagraph,
     ...turnedInto(editor, node.attrs, kindOf(node), kindOfLevel(heading)),
     ...(heading && { level: heading, namedStyle: null }),
     ...number,
+    formerNumber: null,
   }
   tr.setNodeMarkup(pos, heading ? nodes.heading : nodes.paragraph, attrs, node.marks)
   if (isNew) tr.setStoredMarks(lettersOfLine(line))

@@ -314,20 +314,23 @@ test('clauses of a Word file change their levels by the keys of items, and headi
   ])
 })
 
-test('clauses whose numbers are taken off and put on again are on the levels where they stand', () => {
+test.each([
+  ['further in on each level', 32, false],
+  ['all at the margin', 0, false],
+  ['between other text', 0, true],
+])('clauses whose numbers are taken off and put on again are what they were: %s', (_name, step, isApart) => {
   const levels = ['0|decimal|Article %1:', '1|decimal,decimal|%1-%2', '2|decimal,decimal,lowerLetter|%3)']
-  const attrs = levels.map((numbered, i) => ({ numbered, indent: 32 * i + 32, textIndent: -32 }))
-  const content = [0, 0, 1, 2, 1, 0].map((level, i) => paragraph(`line${i}`, attrs[level]))
+  const attrs = levels.map((numbered, i) => ({ numbered, indent: step * i + 32, textIndent: -32 }))
+  const clauses = [0, 0, 1, 2, 1, 0].map((level, i) => paragraph(`line${i}`, attrs[level]))
+  const content = clauses.flatMap(clause => (isApart ? [clause, paragraph('text')] : [clause]))
   const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
   setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ numberLevels: attrs }) })
   const before = editor.getJSON()
-  for (const [from, to] of [
-    ['line2', 'line2'],
-    ['line2', 'line4'],
-  ]) {
+  const several = isApart ? [] : [['line2', 'line4']]
+  for (const [from, to = from] of [['line0'], ['line2'], ['line4'], ['line5'], ...several]) {
     editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
     editor.commands.toggleOrderedList()
-    expect(editor.state.doc.child(2).attrs.numbered).toBeNull()
+    expect(editor.state.selection.$from.parent.attrs.numbered).toBeNull()
     editor.commands.toggleOrderedList()
     expect(editor.getJSON()).toEqual(before)
   }

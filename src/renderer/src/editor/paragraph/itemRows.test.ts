@@ -1,0 +1,98 @@
+// @vitest-environment happy-dom
+import { type Editor, generateJSON } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { expect, test } from 'vitest'
+import { schemaExtensions } from '../schema'
+import type { DocumentJson, NodeJson } from '../schema/json'
+import { openEditor } from '../testing/clients'
+import { placeOf } from '../testing/plainEditor'
+
+/** Points in brackets, with the first number of each list. */
+const shape = (node: PmNode): string => {
+  if (node.isTextblock) return node.textContent
+  const inner = node.children.map(shape).join(' ')
+  return node.type.name.endsWith('List') ? `${node.attrs.start ?? '•'}(${inner})` : inner
+}
+
+const list = (tag: string, ...items: string[]) =>
+  `<${tag}>${items.map(item => `<li>${item}</li>`).join('')}</${tag}>`
+const lines = (tag: string) => {
+  const [deep, end] = [list(tag, '<p>e</p>', '<p>f</p>'), list(tag, '<p>h</p>')]
+  return list(
+    tag,
+    `<p>a</p>${list(tag, '<p>b</p>', '<p>c</p>')}`,
+    `<p>d</p>${list(tag, `<p>E</p>${deep}`, '<p>g</p>')}`,
+    `<p>i</p>${end}`,
+  )
+}
+const CELL = (inner: string) => `<table><tr><td>${inner}</td><td><p>x</p></td></tr></table>`
+
+const toggle = ({ commands }: Editor, tag: string) =>
+  tag === 'ol' ? commands.toggleOrderedList() : commands.toggleBulletList()
+
+test.each([
+  ['numbers', 'ol', lines('ol')],
+  ['bullets in a cell', 'ul', CELL(lines('ul'))],
+])(
+  '%s taken off any lines leave all others on their level, and come back as they were',
+  (_name, tag, html) => {
+    const content = generateJSON(`${html}<p>end</p>`, schemaExtensions()) as DocumentJson
+    const all = 'abcdEefgih'
+    for (let from = 0; from < all.length; from++)
+      for (const to of [from, from + 2, from + 5].filter(at => at < all.length)) {
+        const editor = openEditor(content)
+        const before = editor.getJSON()
+        const levels = () => {
+          const found = new Map<string, number>()
+          editor.state.doc.descendants(({ type, firstChild }, pos) => {
+            if (type.name !== 'listItem') return
+            const $item = editor.state.doc.resolve(pos)
+            const lists = Array.from({ length: $item.depth }, (_, i) => $item.node(i + 1)).filter(
+              ({ type }) => /List$/.test(type.name),
+            )
+            found.set(firstChild!.textContent, lists.length + (Number(lists[0].attrs.indent) || 0) / 32)
+          })
+          return found
+        }
+        const was = levels()
+        editor.commands.setTextSelection({
+          from: placeOf(editor, all[from]),
+          to: placeOf(editor, all[to]) + 1,
+        })
+        toggle(editor, tag)
+        const others = [...was].filter(([line]) => !all.slice(from, to + 1).includes(line))
+        expect([...levels()]).toEqual(others)
+        toggle(editor, tag)
+        expect(editor.getJSON()).toEqual(before)
+        const { selection, doc } = editor.state
+        expect(doc.textBetween(selection.from, selection.to)).toBe(all.slice(from, to + 1))
+        editor.destroy()
+      }
+  },
+)
+
+test('numbered lines with text between them count on without one, and with it again', () => {
+  const part = (text: string, start: number): NodeJson => ({
+    type: 'orderedList',
+    attrs: { start },
+    content: [{ type: 'listItem', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] }],
+  })
+  const text = { type: 'paragraph', content: [{ type: 'text', text: '–' }] }
+  const content = ['a', 'b', 'c', 'd'].flatMap((line, i) => [part(line, i + 1), text])
+  const editor = openEditor({ type: 'doc', content })
+  const shown = () => editor.state.doc.children.map(shape).join(' ')
+  const whole = '1(a) – 2(b) – 3(c) – 4(d) –'
+  const without = {
+    a: 'a – 1(b) – 2(c) – 3(d) –',
+    b: '1(a) – b – 2(c) – 3(d) –',
+    d: '1(a) – 2(b) – 3(c) – d –',
+  }
+  for (const [line, left] of Object.entries(without)) {
+    editor.commands.setTextSelection(placeOf(editor, line))
+    editor.commands.toggleOrderedList()
+    expect(shown()).toBe(left)
+    editor.commands.toggleOrderedList()
+    expect(shown()).toBe(whole)
+  }
+  editor.destroy()
+})
