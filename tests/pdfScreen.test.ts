@@ -208,7 +208,7 @@ test('a long text goes on in the lines of its field, and a new one hides the let
   expect(new Set(words.map(([, , top]) => Math.round(Number(top)))).size).toBeGreaterThan(1)
 })
 
-test('Tab goes on to the fields of the next page, and a number into the boxes of its digits', async () => {
+test('Tab goes on to the fields of the next page and leaves them alone from a text beside them, and a number fills the boxes of its digits', async () => {
   const page = await program.window('pdf')
   const path = join(program.folder, 'two-pages.pdf')
   const doc = await PDFDocument.create()
@@ -239,6 +239,17 @@ test('Tab goes on to the fields of the next page, and a number into the boxes of
   expect((await digits.boundingBox())!.width).toBeCloseTo(80, 0)
   await page.keyboard.press('Shift+Tab') // also from a field that was closed
   await page.locator('[data-page="1"] .pdf-text-editor').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'نص جديد', exact: true }).click()
+  await page
+    .locator('.pdf-layer')
+    .first()
+    .click({ position: { x: 90, y: 300 } })
+  await page.keyboard.type('Seen')
+  await page.keyboard.press('Tab') // beside the fields: it must not open one that is filled
+  await page.getByLabel('تعديل: Seen').waitFor()
+  await page.keyboard.type('12')
+  await page.getByLabel('تعديل: Salma').waitFor()
 })
 
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {

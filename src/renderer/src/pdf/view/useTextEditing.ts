@@ -106,8 +106,8 @@ export function useTextEditing(props: EditingProps) {
   }
 
   /** To the field before or after one, also on another page. Answers the one that is open now. */
-  const goOn = (from: FormField | undefined, way: FieldWay): FormField | undefined => {
-    const next = fields[fields.indexOf(from!) + (way === 'next' ? 1 : -1)]
+  const goOn = (from: FormField, way: FieldWay): FormField | undefined => {
+    const next = fields[fields.indexOf(from) + (way === 'next' ? 1 : -1)]
     open(next ? textIn(next) : null)
     if (!next) onFieldsLeft(index, way)
     return next
@@ -116,9 +116,10 @@ export function useTextEditing(props: EditingProps) {
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
     const field = fieldOf(fields, editing ?? final)
-    const way = (!final.cover || field) && after !== 'line' ? after : undefined
-    const next = way && goOn(field, way)
-    if (!way) open(null)
+    // A text beside the fields has none after it: the first one, which may be filled, would take what is typed next.
+    const goesOn = !!field && !!after && after !== 'line'
+    const next = goesOn && goOn(field, after)
+    if (!goesOn) open(null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
