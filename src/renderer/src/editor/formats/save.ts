@@ -13,7 +13,7 @@ import { LOST_IN_WORD } from './docx/losses'
 import { withShownFirstLines } from './firstLines'
 import { withPlacedFormulas } from './formulas'
 import { referencesInLatin } from './latinPages'
-import { lineNumbersAsText } from './lineNumbers'
+import { lineNumbersAsText, withBegunNumbers } from './lineNumbers'
 import { withItemSides } from './listSides'
 import { type LossTable, lostIn } from './losses'
 import { withShownMarks } from './numbers'
@@ -39,6 +39,8 @@ const SEEN: readonly Step[] = [
   (doc, { carried }) => (carried?.original ? doc : withFittedTables(doc)),
 ]
 
+const OF_WORD: readonly Step[] = [...SEEN, doc => withBegunNumbers(doc)]
+
 const stylesIn = ({ layout }: SaveInput) => layout.namedStyles ?? []
 
 /** For files that know no revisions, fields, controls or styles: each shows as what it shows on screen. */
@@ -48,7 +50,7 @@ const plainly = (kept: readonly string[]): readonly Step[] => [
   withoutHidden,
   // What a field shows is text from here on, and no line runs by it.
   (doc, { home }) => withDirections(doc, home),
-  doc => lineNumbersAsText(doc),
+  doc => lineNumbersAsText(withBegunNumbers(doc)),
   doc => fieldsAsText(doc, kept),
   controlsAsText,
   doc => bakePictures(doc),
@@ -85,8 +87,8 @@ interface FileWriter {
 
 const WRITERS: Record<string, FileWriter> = {
   dodo: { steps: [withoutSeen], write: writeDodo },
-  docx: { steps: SEEN, write: input => writeWord('docx', input), lost: LOST_IN_WORD },
-  dotx: { steps: SEEN, write: input => writeWord('dotx', input), lost: LOST_IN_WORD },
+  docx: { steps: OF_WORD, write: input => writeWord('docx', input), lost: LOST_IN_WORD },
+  dotx: { steps: OF_WORD, write: input => writeWord('dotx', input), lost: LOST_IN_WORD },
   rtf: {
     steps: [referencesInLatin, ...OF_OFFICE],
     write: writeRtf,

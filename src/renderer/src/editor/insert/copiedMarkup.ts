@@ -42,6 +42,7 @@ function writeNumbers({ state: { doc, selection } }: EditorView, copied: HTMLEle
   const numbers = new LineNumbers()
   const shown: string[] = []
   doc.nodesBetween(0, to, ({ attrs, isTextblock, nodeSize }, pos) => {
+    numbers.pass(attrs)
     const number = attrs.numbered && numbers.next(attrs)
     if (number && pos + nodeSize > from) shown.push(from > pos + 1 || to === pos + 1 ? '' : number)
     return !isTextblock

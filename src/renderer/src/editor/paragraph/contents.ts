@@ -27,6 +27,7 @@ export function collectHeadings(editor: Editor): TocEntry[] {
   const numbers = new LineNumbers()
   editor.state.doc.descendants((node, pos) => {
     const { level, numbered } = node.attrs
+    numbers.pass(node.attrs)
     const number = numbered ? `${numbers.next(node.attrs)} ` : ''
     if (node.type.name === 'heading') {
       const text = liveText(node).trim()

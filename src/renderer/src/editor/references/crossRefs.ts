@@ -51,6 +51,7 @@ export function lineNumbersIn(doc: PmNode): ReadonlyMap<number, ReferredNumber> 
   const around: { item?: ListItem; end: number }[] = []
   doc.descendants((node, pos, parent, index) => {
     const { attrs, type, isTextblock } = node
+    numbers.pass(attrs)
     while (around.length && around.at(-1)!.end <= pos) around.pop()
     const item = around.at(-1)?.item
     if (isTextblock) {

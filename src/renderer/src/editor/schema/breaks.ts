@@ -11,10 +11,14 @@ export const SECTION_LABELS: Record<string, string> = {
   oddPage: 'فاصل قسم (صفحة فردية)',
 }
 
+/** All numbered lines below begin with 1 again, as in each letter of a merge, whichever of them come first. */
+const numbersAnew = flag('data-numbers-anew', 'true', null)
+
 export const PageBreak = Node.create({
   name: 'pageBreak',
   group: 'block',
   atom: true,
+  addAttributes: () => attributes({ numbersAnew }),
   parseHTML: () => [{ tag: 'div[data-page-break]' }],
   renderHTML: ({ HTMLAttributes }) => [
     'div',
@@ -36,6 +40,7 @@ export const SectionBreak = Node.create({
       columns: text('data-columns'),
       // The name of the section's page setup in the file that the document came from.
       setup: text('data-setup'),
+      numbersAnew,
     }),
   parseHTML: () => [{ tag: 'div[data-section-break]' }],
   renderHTML: ({ node, HTMLAttributes }) => [

@@ -53,6 +53,11 @@ export const mayBeOpen = (attrs: Attrs, level: number): boolean =>
 export class LineNumbers {
   private readonly lists = new Map<string, number[]>()
 
+  /** To be asked for every block between the lines, too: below some breaks, all lists begin again. */
+  pass({ numbersAnew }: Attrs): void {
+    if (numbersAnew) this.lists.clear()
+  }
+
   /** What a line with these attributes shows before its text. */
   next(attrs: Attrs): string {
     const { level, formats, text } = numberParts(attrs.numbered)
@@ -92,6 +97,11 @@ export const isNumberShown = (show: unknown): show is NumberShown =>
 export class ReferredNumbers {
   private readonly numbers = new LineNumbers()
   private readonly above = new Map<string, string[][]>()
+
+  pass(attrs: Attrs): void {
+    this.numbers.pass(attrs)
+    if (attrs.numbersAnew) this.above.clear()
+  }
 
   next(attrs: Attrs): ReferredNumber {
     const { level, text } = numberParts(attrs.numbered)

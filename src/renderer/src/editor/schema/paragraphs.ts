@@ -59,11 +59,14 @@ const COUNTERS: Record<string, string> = {
 
 const counterOf = (list: string, level: number) => (list ? `${list}-${level}` : `heading${level}`)
 
-/** For the element around a text, so that lines in cells and boxes count together with all others. */
-export const numberCounters = (lists: readonly string[]): string =>
-  `counter-reset: ${['', ...lists]
-    .flatMap(list => Array.from({ length: NUMBER_LEVELS }, (_, level) => counterOf(list, level)))
-    .join(' ')}`
+/** They belong to the element around a text, so that lines in cells and boxes count together with all others. */
+export function numberCounters(around: string, lists: readonly string[]): string {
+  const counters = ['', ...lists].flatMap(list =>
+    Array.from({ length: NUMBER_LEVELS }, (_, level) => counterOf(list, level)),
+  )
+  const all = counters.join(' ')
+  return `${around} { counter-reset: ${all} }\n${around} [data-numbers-anew] { counter-set: ${all} }`
+}
 
 /** The browser counts the lines of each list and level. */
 function lineNumberStyle(attrs: Record<string, any>): string {

@@ -37,7 +37,7 @@ function pageStyles(layout: DocLayout): string {
   const design = designOf(layout)
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles), layout)
   const lists = cleanNumberLevels(layout.numberLevels)?.flatMap(({ numberList }) => numberList ?? []) ?? []
-  const counters = `.doc-content { ${numberCounters([...new Set(lists)])} }`
+  const counters = numberCounters('.doc-content', [...new Set(lists)])
   const numbers = otherNumbersCss(cleanFileLooks(layout.fileLooks) ?? [])
   return [designCss(design), linesCss(design, layout), named, sheetCss(layout), counters, numbers].join('\n')
 }

@@ -1,6 +1,5 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
-import { FIRST, listOfLine, numberParts } from '../../schema/lineNumbers'
 import { textOf } from '../../schema/sides'
 import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
@@ -47,20 +46,6 @@ function renewedNote(content: string, names: ReadonlyMap<string, string>): strin
   }
 }
 
-/** Clauses and headings count by the names of their lists, wherever they stand: in each letter they are to begin anew. */
-function numberedAnew(blocks: readonly NodeJson[]): NodeJson[] {
-  const begun = new Set<string>()
-  const visit = (node: NodeJson): NodeJson => {
-    const { attrs, content } = node
-    const list = attrs?.numbered ? listOfLine(attrs) : null
-    if (list === null || begun.has(list)) return content ? { ...node, content: content.map(visit) } : node
-    begun.add(list)
-    const above = '.'.repeat(numberParts(attrs!.numbered).level)
-    return { ...node, attrs: { ...attrs, numberFrom: attrs!.numberFrom ?? `${above}${FIRST}` } }
-  }
-  return blocks.map(visit)
-}
-
 export const runsOn = (type: MergeType | ''): boolean => type === 'directory' || type === 'labels'
 
 export function joinCopies(
@@ -76,10 +61,9 @@ export function joinCopies(
     const endsEmpty = last?.type === 'paragraph' && !last.content?.length
     if (type === 'labels' && endsEmpty && at < copies.length - 1) blocks.pop()
     if (runsOn(type)) return blocks
-    const numbered = at ? numberedAnew(blocks) : blocks
-    const own = sections ? numbered.map(block => inLetter(block, at)) : numbered
-    const end = sections ? endOfLetter(sections, at - 1) : { type: 'pageBreak' }
-    return at ? [end, ...own] : own
+    const own = sections ? blocks.map(block => inLetter(block, at)) : blocks
+    const { type: kind, attrs } = sections ? endOfLetter(sections, at - 1) : { type: 'pageBreak' }
+    return at ? [{ type: kind, attrs: { ...attrs, numbersAnew: true } }, ...own] : own
   })
   return content.length ? { type: 'doc', content } : emptyDocument()
 }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { withBegunNumbers } from '../../formats/lineNumbers'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { LineNumbers } from '../../schema/lineNumbers'
 import { testRule } from './conditions'
@@ -212,14 +213,22 @@ test('clauses begin anew in each merged letter, and count on in a directory', ()
   const forms = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
   const clause = (level: number) => ({ type: 'paragraph', attrs: { numbered: forms[level] } })
   const doc: DocumentJson = { type: 'doc', content: [clause(0), clause(1), clause(0)] }
-  const numbersOf = (type: 'letters' | 'directory', copied?: { from: number; to: number }) => {
-    const numbers = new LineNumbers()
-    const lines = joinCopies(mergeNow(doc, people(2)), type).content.filter(({ attrs }) => attrs?.numbered)
-    if (copied) lines.splice(copied.to, 0, lines[copied.from])
-    return lines.map(({ attrs }) => numbers.next(attrs!)).join(' ')
+  const numbersOf = (type: 'letters' | 'directory', change?: (lines: NodeJson[]) => void) => {
+    const { content } = joinCopies(mergeNow(doc, people(2)), type)
+    change?.(content)
+    const shown = [content, withBegunNumbers({ type: 'doc', content }).content].map(lines => {
+      const numbers = new LineNumbers()
+      return lines.flatMap(({ type, attrs = {} }) => {
+        if (lines === content) numbers.pass(attrs)
+        return type === 'paragraph' ? numbers.next(attrs) : []
+      })
+    })
+    expect(shown[1]).toEqual(shown[0]) // in files
+    return shown[0].join(' ')
   }
   expect(numbersOf('letters')).toBe('1. 1.1 2. 1. 1.1 2.')
-  expect(numbersOf('letters', { from: 2, to: 5 })).toBe('1. 1.1 2. 1. 1.1 2. 3.')
+  expect(numbersOf('letters', lines => lines.splice(4, 1))).toBe('1. 1.1 2. 1.1 1.')
+  expect(numbersOf('letters', lines => lines.splice(4, 0, lines[0]))).toBe('1. 1.1 2. 1. 2. 2.1 3.')
   expect(numbersOf('directory')).toBe('1. 1.1 2. 3. 3.1 4.')
 })
 
