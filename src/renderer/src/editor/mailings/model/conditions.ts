@@ -18,8 +18,8 @@ interface RuleOp {
 const lower = (text: string) => text.toLocaleLowerCase()
 
 export const RULE_OPS: readonly RuleOp[] = [
-  { value: 'equals', label: 'يساوي', holds: (a, b) => lower(a) === lower(b) },
-  { value: 'notEquals', label: 'لا يساوي', holds: (a, b) => lower(a) !== lower(b) },
+  { value: 'equals', label: 'يساوي', holds: areSame },
+  { value: 'notEquals', label: 'لا يساوي', holds: (...texts) => !areSame(...texts) },
   { value: 'contains', label: 'يحتوي على', holds: (a, b) => lower(a).includes(lower(b)) },
   { value: 'empty', label: 'فارغ', en: 'Is blank', holds: a => !a },
   { value: 'notEmpty', label: 'غير فارغ', holds: a => !!a },
@@ -42,12 +42,21 @@ function amountOf(text: string): number {
   return DECIMAL.test(plain) ? Number(plain) : Number.NaN
 }
 
+/** Of two numbers or two dates; not a number for other texts. */
+function difference(a: string, b: string, monthFirst: boolean): number {
+  const sizes = amountOf(a) - amountOf(b)
+  return Number.isNaN(sizes) ? dateIn(a, monthFirst) - dateIn(b, monthFirst) : sizes
+}
+
 /** Numbers by their size, dates by their day, all others as texts. */
 function order(a: string, b: string, monthFirst: boolean): number {
-  const sizes = amountOf(a) - amountOf(b)
-  if (!Number.isNaN(sizes)) return sizes
-  const days = dateIn(a, monthFirst) - dateIn(b, monthFirst)
-  return Number.isNaN(days) ? compareTexts(a, b) : days
+  const by = difference(a, b, monthFirst)
+  return Number.isNaN(by) ? compareTexts(a, b) : by
+}
+
+/** 2900 and 2,900.00 are one number, as they are for the other comparisons and in Word. */
+function areSame(a: string, b: string, monthFirst: boolean): boolean {
+  return lower(a) === lower(b) || difference(a, b, monthFirst) === 0
 }
 
 /** Field codes write the blanks in a column's name as underscores. */

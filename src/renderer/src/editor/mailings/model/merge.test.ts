@@ -102,6 +102,18 @@ test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000', '10%', '٪١
   expect(testRule({ field: 'a', op: 'greater', value: '٩' }, { a: amount })).toBe(true)
 })
 
+test.each([
+  ['2,900.00', '2900', true],
+  ['15 Jul 2027', '15 July 2027', true],
+  ['15 Jul 2027', '15/7/2027', true],
+  ['Haddad', 'haddad', true],
+  ['2,900.00', '290', false],
+  ['', '0', false],
+])('%s is equal to %s: %s', (own, wanted, isSame) => {
+  expect(testRule({ field: 'a', op: 'equals', value: wanted }, { a: own })).toBe(isSame)
+  expect(testRule({ field: 'a', op: 'notEquals', value: wanted }, { a: own })).toBe(!isSame)
+})
+
 test('what a field brings to the start of a line, list or table does not turn it', () => {
   const line = (...content: NodeJson[]) => ({ type: 'paragraph', attrs: { dir: 'auto' }, content })
   const name = { type: 'mergeField', attrs: { name: 'name' } }
@@ -125,6 +137,9 @@ test.each([
   ['٢٧ شباط ٢٠٢٦', '1/3/2026', true],
   ['Friday, 27 February 2026', '1-Mar-26', true],
   ['12/3/2026 9:30', '1.3.2026', false],
+  ['1 Sep 2026', '30 Jun 2026', false],
+  ['1 Feb 2026', '1 Sept 2026', true],
+  ['3/12/2015', '30/4/2015', true, '3/25/2015'], // a limit that can only begin with the day
   ['3/12/2015', '4/1/2015', true, '3/25/2015'], // a column that begins with the month
 ])('whether %s comes before %s: %s', (date, limit, isBefore, other = '13/1/2026') => {
   const records = [{ a: date }, { a: other }]
@@ -141,6 +156,11 @@ test('a column of dates is sorted by its days, any other as text', () => {
       false,
     ).map(row => row.values[0])
   expect(sorted('1/12/2025', '15/2/2026', '', '2/1/2026')).toEqual(['', '1/12/2025', '2/1/2026', '15/2/2026'])
+  expect(sorted('1 Sep 2027', '1 Feb 2027', '30 Oct 2027')).toEqual([
+    '1 Feb 2027',
+    '1 Sep 2027',
+    '30 Oct 2027',
+  ])
   expect(sorted('1/12/2025', 'Zoe', 'Adam')).toEqual(['1/12/2025', 'Adam', 'Zoe'])
 })
 

@@ -3,8 +3,8 @@
 import { latinNumerals } from '../../../../../common/digits'
 import { PARSE_LOCALE } from '../../../i18n/dateOrder'
 
-/** Where months have names of their own, and English ones in short. */
-const NAMING = ['ar-EG', 'ar-JO', 'ar-DZ', 'ar-MA', 'ar-TN', 'en-GB']
+/** Where months have names of their own, and English ones in short: September is Sept in Britain alone. */
+const NAMING = ['ar-EG', 'ar-JO', 'ar-DZ', 'ar-MA', 'ar-TN', 'en-GB', 'en-US']
 
 const plainLetters = (text: string) => text.toLowerCase().replace(/[أإآ]/g, 'ا').replace(/\p{M}/gu, '')
 
@@ -48,7 +48,8 @@ export function dateIn(text: string, isMonthFirst: boolean): number {
   const [, first, , second, year] = IN_NUMBERS.exec(written) ?? []
   if (first) {
     const [day, month] = isMonthFirst ? [second, first] : [first, second]
-    return dayOf(yearOf(year), Number(month), Number(day))
+    const date = dayOf(yearOf(year), Number(month), Number(day))
+    return Number.isNaN(date) ? dayOf(yearOf(year), Number(day), Number(month)) : date // 30/6 has one meaning
   }
   const named = WITH_NAME.exec(written)
   if (!named) return Number.NaN
