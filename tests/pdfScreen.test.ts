@@ -270,6 +270,9 @@ test('page tools work on the page on the screen, say which it was, and take it b
   const onTop = { targetPosition: { x: 60, y: 5 } }
   await page.locator('[data-thumb="3"]').dragTo(page.locator('[data-thumb="1"]'), onTop)
   await page.locator('[data-page="1"]').getByLabel('تعديل: Third page').waitFor()
+  await page.keyboard.press('Control+z')
+  await page.locator('[data-page="3"]').getByLabel('تعديل: Third page').waitFor()
+  await chosen(2) // as before, not what stands in the place that the page had
 })
 
 test('until the changed pages are there, the old ones keep their corrected lines and take no edits', async () => {

@@ -130,6 +130,8 @@ export interface PdfSnap {
   rev: number // names this version of the bytes within the window
   /** The page of everything that these bytes hold only covered, not erased; a page may stand here more than once. */
   covered: readonly number[]
+  /** By the page tool that made these bytes: the pages chosen before and after it. */
+  chosen?: { before: readonly number[]; after: readonly number[] }
 }
 
 export interface PdfHistory {

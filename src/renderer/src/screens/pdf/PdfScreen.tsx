@@ -173,8 +173,8 @@ export function PdfScreen(props: PdfScreenProps) {
     toast,
   })
 
-  const undo = () => (discarded ? discarded.putBack() : dispatch({ type: 'undo' }))
-  const redo = () => dispatch({ type: 'redo' })
+  const undo = () => (discarded ? discarded.putBack() : tools.step('undo'))
+  const redo = () => tools.step('redo')
   const onPages = (run: () => unknown) => ({ run, isFree: canChange })
   const { turnLeft, turnRight, moveUp, moveDown, remove, insertFiles, insertBlank } = tools.actions
   const inTurn = useInTurn({

@@ -65,6 +65,15 @@ export function usePageTools(props: PageToolsProps) {
     }
   }, [])
 
+  /** The choice goes back and forth with the pages: else the next tool would take those that stand in their place. */
+  const step = (type: 'undo' | 'redo') => {
+    const { cur: from } = latest.current
+    dispatch({ type })
+    const { cur: to } = latest.current
+    const pages = type === 'undo' ? from.chosen?.before : to.chosen?.after
+    if (pages && from.rev !== to.rev) select(pages)
+  }
+
   /** `why` may say more of a failure. */
   const pageTool = (
     tool: (snap: PdfSnap) => Promise<ToolResult | null>,
@@ -87,10 +96,11 @@ export function usePageTools(props: PageToolsProps) {
         } while (latest.current.cur !== snap) // something was edited meanwhile: it goes along
         const { bytes, edits, covered } = result
         const data = await keepBytes(new Blob([bytes as BlobPart]))
-        const next = { data, edits, covered, rev: nextRev() }
+        const after = result.select ?? chosen
+        const next = { data, edits, covered, rev: nextRev(), chosen: { before: chosen, after } }
         dispatch({ type: 'replace', snap: next })
-        if (result.select) select(result.select)
-        if (done) tellStep(next, done, { label: 'تراجع', run: () => dispatch({ type: 'undo' }) })
+        if (result.select) select(after)
+        if (done) tellStep(next, done, { label: 'تراجع', run: () => step('undo') })
       } catch (error) {
         if (error instanceof Error && error.message === 'last_page')
           return info('لا يمكن حذف كل الصفحات', 'يجب أن تبقى صفحة واحدة على الأقل في الملف.')
@@ -169,7 +179,7 @@ export function usePageTools(props: PageToolsProps) {
     insertFiles,
     insertBlank,
   }
-  return { working, canChange, alone, chosen, move, actions }
+  return { working, canChange, alone, chosen, move, step, actions }
 }
 
 export type PageTools = ReturnType<typeof usePageTools>
