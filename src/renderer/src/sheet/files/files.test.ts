@@ -184,6 +184,19 @@ describe('delimited texts', () => {
         '1,2': { v: 150 },
       },
     ],
+    [
+      'barcodes of all lengths beside one that begins with a zero',
+      readCsv,
+      '027235175497,12500000\n6257291396863,15000000\n54491472,8.5',
+      {
+        '0,0': { v: '027235175497' },
+        '0,1': { v: 12_500_000 },
+        '1,0': { v: '6257291396863' },
+        '1,1': { v: 15_000_000 },
+        '2,0': { v: '54491472' },
+        '2,1': { v: 8.5 },
+      },
+    ],
     ['an older Arabic code page', readCsv, windows1256, { '0,0': { v: 'الاسم' }, '0,1': { v: 'مدينة' } }],
     ['UTF-16', readDelimitedText, utf16, { '0,0': { v: 'ا' }, '0,1': { v: 'ب' } }],
     [

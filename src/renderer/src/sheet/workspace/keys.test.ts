@@ -276,6 +276,8 @@ test.each<[string, (string | number)[], string, string]>([
   ['over the only one', ['6277584075661'], 'A1', '6235084914309'],
   ['over a short one', ['02134'], 'A1', '90210'],
   ['under records without one', ['Code', '6277584075661', '', 'none', ''], 'A5', '6235084914309'],
+  ['under a shorter one that begins with a zero', ['Code', '027235175497', ''], 'A3', '6235084914309'],
+  ['under a longer one', ['Code', '6277584075661', ''], 'A3', '54491472'],
   ['under a year and a title', [2026, 'Code', '', '6277584075661'], 'A3', '6235084914309'],
 ])('a code is a text %s, typed or pasted', (_where, column, at, code) => {
   const r = Number(at.slice(1)) - 1

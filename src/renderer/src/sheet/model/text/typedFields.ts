@@ -7,7 +7,15 @@ import { key } from '../address'
 import { type CellRecord, type CellStyle, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
-import { codesAround, entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
+import {
+  codesAround,
+  entryToCell,
+  isLongNumber,
+  latinNumber,
+  type Manner,
+  mannerAt,
+  withBarcodes,
+} from './entry'
 import type { DateOrder } from './typedDates'
 import {
   decimalEvidence,
@@ -217,7 +225,14 @@ export function mannersOf(
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.
     const order = manner.order ?? (open.has(c) ? usual : undefined)
-    return { ...manner, ...(order && { order }), decimal: signs[c], ...(amounts && { amounts }) }
+    const codes = manner.codes && withBarcodes(manner.codes)
+    return {
+      ...manner,
+      ...(codes && { codes }),
+      ...(order && { order }),
+      decimal: signs[c],
+      ...(amounts && { amounts }),
+    }
   })
 }
 
