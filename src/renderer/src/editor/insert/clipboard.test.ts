@@ -509,6 +509,55 @@ test.each([
   })
 })
 
+test.each([
+  ['pasted', 'd', '(a((b)(c)(dg)(h)) alpha((e)(f)))(g)(h)(i)', '(j)'],
+  ['pasted', 'i', '(a((b)(c)(d)) alpha((e)(f)))(g)(h)(ig)(h)', '(j)'],
+  ['dragged', 'd', '(a((b)(c)(dg)(h)) alpha((e)(f)))()(i)', '(j)'],
+  ['dragged', 'i', '(a((b)(c)(d)) alpha((e)(f)))()(ig)(h)', '(j)'],
+])('items %s behind %s join none of the lists below, which are others', (way, word, ...expected) => {
+  const editor = openEditor()
+  const list = (...items: string[]) => `<ol>${items.map(item => `<li>${item}</li>`).join('')}</ol>`
+  const below = list('<p>e</p>', '<p>f</p>').replace('>', ' data-list-style="alpha">')
+  const first = `<p>a</p>${list('<p>b</p>', '<p>c</p>', '<p>d</p>')}${below}`
+  editor.commands.setContent(
+    `${list(first, '<p>g</p>', '<p>h</p>', '<p>i</p>')}${list('<p>j</p>')}<p>end</p>`,
+  )
+  const { view } = editor
+  const place = placeOf(editor, word) + 1
+  editor.commands.setTextSelection({ from: placeOf(editor, 'g'), to: placeOf(editor, 'h') + 1 })
+  const data = new DataTransfer()
+  if (way === 'dragged') {
+    view.posAtCoords = () => ({ pos: place, inside: -1, affinity: 1 })
+    view.dragging = { slice: editor.state.selection.content(), move: true }
+    const event = new DragEvent('drop', { cancelable: true })
+    view.dom.dispatchEvent(Object.assign(event, { dataTransfer: data }))
+  } else {
+    const send = (type: string) =>
+      view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
+    send('copy')
+    editor.commands.setTextSelection(place)
+    send('paste')
+  }
+  const shape = (node: PmNode): string => {
+    if (node.isTextblock) return node.textContent
+    const inner = node.children.map(shape).join('')
+    if (isItem(node)) return `(${inner})`
+    return node.attrs.listStyle ? ` ${node.attrs.listStyle}(${inner})` : `(${inner})`
+  }
+  const lists = editor.state.doc.children.filter(isList)
+  expect(lists.map(node => node.children.map(shape).join(''))).toEqual(expected)
+})
+
+test('thousands of lines are pasted into an item', () => {
+  const editor = openEditor()
+  editor.commands.setContent('<ol><li><p>one</p></li></ol>')
+  const data = new DataTransfer()
+  data.setData('text/html', '<p>line</p>'.repeat(12_000))
+  editor.commands.setTextSelection(6)
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
+  expect(editor.state.doc.firstChild!.childCount).toBe(12_000)
+})
+
 test('headings of another document look as the styles of the one that they come into set theirs', () => {
   const opened = (content: NodeJson[], line?: object) => {
     const editor = openEditor(content)

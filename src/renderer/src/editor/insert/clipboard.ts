@@ -116,9 +116,11 @@ function insert(view: EditorView, slice: Slice): void {
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else {
+    const { $from, $to } = tr.selection
+    const others = listsBehind($to)
     replaceSelected(tr, withEndOf(tr.selection, slice))
-    if (slice.openEnd > 1) joinLists(tr)
-    if (slice.openEnd > 1) joinInItems(tr, view.state.selection.from)
+    if (slice.openEnd > 1) joinLists(tr, others)
+    if (slice.openEnd > 1) joinInItems(tr, $from.pos, others)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
 }
@@ -133,19 +135,29 @@ function joinItems(tr: Transaction, pos: number, areNew = false): void {
   if (isBare || looks(nodeBefore) === looks(nodeAfter)) tr.join(pos)
 }
 
+/** Those that begin right behind the lists around a place: they are others, whatever comes into these. */
+function listsBehind($place: ResolvedPos): ReadonlySet<PmNode> {
+  const depths = Array.from({ length: $place.depth }, (_, i) => i + 1).filter(i => isList($place.node(i)))
+  const next = depths.flatMap(depth => $place.doc.resolve($place.after(depth)).nodeAfter ?? [])
+  return new Set(next.filter(isList))
+}
+
 /** Items that were cut in the middle of a list and come back go on with the rest of it. */
-function joinLists(tr: Transaction): void {
+function joinLists(tr: Transaction, others: ReadonlySet<PmNode>): void {
   const { $to } = tr.selection
-  for (let { depth } = $to; depth > 0; depth--) if (isList($to.node(depth))) joinItems(tr, $to.after(depth))
+  for (let { depth } = $to; depth > 0; depth--) {
+    const end = isList($to.node(depth)) ? $to.after(depth) : null
+    if (end !== null && !others.has(tr.doc.resolve(end).nodeAfter!)) joinItems(tr, end)
+  }
 }
 
 /** Items of several levels that come into another one leave a single list there: each would count for itself. */
-function joinInItems(tr: Transaction, pos: number): void {
+function joinInItems(tr: Transaction, pos: number, others: ReadonlySet<PmNode>): void {
   const $pos = tr.doc.resolve(pos)
   for (let depth = 2; depth <= $pos.depth; depth++) {
     const [item, list, end] = [$pos.node(depth - 1), $pos.node(depth), $pos.after(depth)]
     const next = tr.doc.resolve(end).nodeAfter
-    if (isItem(item) && isList(list) && next?.type === list.type) tr.join(end)
+    if (isItem(item) && isList(list) && next?.type === list.type && !others.has(next)) tr.join(end)
   }
 }
 
@@ -322,16 +334,17 @@ function drop(
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
   leaveBookmarks(tr)
+  const others = listsBehind(tr.selection.$to)
   if (!insertLines(tr, slice) && !insertItems(tr, slice)) replaceSelected(tr, withEndOf(tr.selection, slice))
   let dropped = [place, place]
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
     dropped = [start, end]
   })
   const steps = tr.mapping.maps.length
-  if (areItems) joinLists(tr)
+  if (areItems) joinLists(tr, others)
   const [$start, $end] = dropped.map(pos => tr.doc.resolve(tr.mapping.slice(steps).map(pos)))
   tr.setSelection(TextSelection.between($start, $end, -1))
-  if (areItems) joinInItems(tr, tr.selection.from)
+  if (areItems) joinInItems(tr, tr.selection.from, others)
   view.focus()
   view.dispatch(tr.setMeta('uiEvent', 'drop'))
   return true

@@ -16,14 +16,18 @@ function asItems({ content, openStart, openEnd }: Slice, $at: ResolvedPos): Slic
   const [around, item] = [$at.node(-2), $at.node(-1)]
   const levelOf = (line: PmNode) => (isClause(line) ? numberParts(line.attrs.numbered).level : 0)
   const itemsOf = (lines: readonly PmNode[]): PmNode[] => {
-    if (!lines.length) return []
-    const [line, ...others] = lines
-    const end = others.findIndex(other => levelOf(other) <= levelOf(line))
-    const [below, next] = end < 0 ? [others, []] : [others.slice(0, end), others.slice(end)]
-    const attrs = { ...line.attrs, ...withoutNumber(line.attrs), indent: null }
-    const words = line.type.create(attrs, line.content)
-    const lists = below.length ? [around.type.create(null, itemsOf(below))] : []
-    return [item.type.create(null, [words, ...lists]), ...itemsOf(next)]
+    const items: PmNode[] = []
+    for (let i = 0; i < lines.length; ) {
+      const line = lines[i]
+      const start = ++i
+      while (i < lines.length && levelOf(lines[i]) > levelOf(line)) i++
+      const below = lines.slice(start, i)
+      const attrs = { ...line.attrs, ...withoutNumber(line.attrs), indent: null }
+      const words = line.type.create(attrs, line.content)
+      const lists = below.length ? [around.type.create(null, itemsOf(below))] : []
+      items.push(item.type.create(null, [words, ...lists]))
+    }
+    return items
   }
   const items = itemsOf(content.content)
   let depth = 2
