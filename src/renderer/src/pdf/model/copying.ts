@@ -11,6 +11,7 @@ import {
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib'
+import { copyAttachments } from './attachments'
 import { copyBookmarks } from './bookmarks'
 import { INHERITED, inherited, type Leaf, pagesOf } from './document'
 import { copyFields, settleFieldOrder, settleFields } from './forms'
@@ -103,6 +104,8 @@ export class Copier {
 export interface CopyOptions {
   /** Only what the pages' own text needs, and the source stays as it is. */
   textOnly?: boolean
+  /** All of the document: files that are attached to it go along. */
+  isWhole?: boolean
 }
 
 const isImage = ({ dict }: PDFStream) => nameOf(dict.context, dict.get(key('Subtype'))) === 'Image'
@@ -112,7 +115,7 @@ export function copyPages(
   source: PDFDocument,
   target: PDFDocument,
   indices: readonly number[],
-  { textOnly }: CopyOptions = {},
+  { textOnly, isWhole }: CopyOptions = {},
 ): Leaf[] {
   const copier = new Copier(source.context, target.context, textOnly ? isImage : undefined)
   const pages = pagesOf(source)
@@ -162,6 +165,7 @@ export function copyPages(
   if (textOnly) return leaves
   copyFields(source, target, [copied, leaves], copier)
   copyBookmarks(source, target, places, copier)
+  if (isWhole) copyAttachments(source, target, copier)
   return leaves
 }
 

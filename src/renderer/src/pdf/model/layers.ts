@@ -1,16 +1,9 @@
 // Layers of copied pages: they go along with their place in the list and with whether they show.
 
-import { PDFArray, PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib'
+import { PDFArray, type PDFDict, type PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib'
 import type { Copier } from './copying'
 import { arrayIn, asDict, dictIn, key, nameOf, resolved } from './objects'
-
-function ownDict({ context }: PDFDocument, holder: PDFDict, name: string): PDFDict {
-  const found = dictIn(context, holder, name)
-  if (found) return found
-  const made = PDFDict.withContext(context)
-  holder.set(key(name), made)
-  return made
-}
+import { ownDict } from './writing'
 
 function append({ context }: PDFDocument, holder: PDFDict, name: string, items: readonly PDFObject[]): void {
   const list = arrayIn(context, holder, name) ?? PDFArray.withContext(context)
@@ -46,8 +39,8 @@ export function copyLayers(source: PDFDocument, target: PDFDocument, copier: Cop
   const isOff = (group: PDFObject) =>
     nameOf(context, shown?.get(key('BaseState'))) === 'OFF' ? !on.has(group) : off.has(group)
 
-  const properties = ownDict(target, target.catalog, 'OCProperties')
-  const state = ownDict(target, properties, 'D')
+  const properties = ownDict(target.context, target.catalog, 'OCProperties')
+  const state = ownDict(target.context, properties, 'D')
   append(target, properties, 'OCGs', listed(groups))
   append(target, state, 'ON', listed(groups.filter(group => !isOff(group))))
   append(target, state, 'OFF', listed(groups.filter(isOff)))

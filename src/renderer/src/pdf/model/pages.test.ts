@@ -267,6 +267,21 @@ test('the fields of an Arabic row are filled in from the right also after a merg
   ])
 })
 
+test('attached files go along with a whole document, also two of one name, and with none of its pages alone', async () => {
+  const withFile = async (text: string) => {
+    const doc = await PDFDocument.load(await ABC())
+    await doc.attach(new TextEncoder().encode(text), 'list.csv', { mimeType: 'text/csv' })
+    return doc.save()
+  }
+  const attached = async (bytes: Uint8Array) =>
+    (await PDFDocument.load(bytes)).getAttachments().map(({ data }) => new TextDecoder().decode(data))
+  const merged = await mergeFiles([await ABC(), await withFile('one')], print)
+  expect(await attached(merged.bytes)).toEqual(['one'])
+  const { bytes } = await insertFiles(merged.bytes, 1, [await withFile('two')], print)
+  expect(await attached(bytes)).toEqual(['one', 'two'])
+  expect(await attached(await extractPages(bytes, [0]))).toEqual([])
+})
+
 test('a page keeps its number in the list wherever it goes', async () => {
   const doc = await openDocument(await book('Ada', 'Bob', 'Cid', 'Dan'))
   const ranges = doc.context.obj({ Nums: [0, { S: 'r' }, 2, { S: 'D' }] })

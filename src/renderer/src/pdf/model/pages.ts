@@ -134,7 +134,7 @@ async function addFiles(
   const drawn = new Set(asksForLooks(target) ? [] : fieldsOn(context, own))
   for await (const file of files) {
     const source = await openDocument(file)
-    const pages = copyPages(source, target, [...pagesOf(source).keys()])
+    const pages = copyPages(source, target, [...pagesOf(source).keys()], { isWhole: true })
     if (!asksForLooks(source)) for (const field of fieldsOn(context, pages)) drawn.add(field)
     added.push(...pages)
   }

@@ -11,9 +11,8 @@ import {
   PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib'
+import { namedIn } from './nameTree'
 import { arrayIn, asDict, dictIn, key, nameOf, resolved, textOf } from './objects'
-
-const MAX_DEPTH = 64
 
 /** The document's named places. */
 export class Places {
@@ -24,16 +23,9 @@ export class Places {
     this.context = doc.context
     const old = dictIn(this.context, doc.catalog, 'Dests')
     for (const [name, value] of old?.entries() ?? []) this.named.set(name.decodeText(), value)
-    this.read(dictIn(this.context, dictIn(this.context, doc.catalog, 'Names'), 'Dests'), 0)
-  }
-
-  private read(tree: PDFDict | undefined, depth: number) {
-    if (!tree || depth > MAX_DEPTH) return
-    const pairs = arrayIn(this.context, tree, 'Names')?.asArray() ?? []
-    for (let i = 0; i + 1 < pairs.length; i += 2)
-      this.named.set(textOf(this.context, pairs[i]) ?? '', pairs[i + 1]!)
-    for (const kid of arrayIn(this.context, tree, 'Kids')?.asArray() ?? [])
-      this.read(asDict(this.context, kid), depth + 1)
+    const tree = dictIn(this.context, dictIn(this.context, doc.catalog, 'Names'), 'Dests')
+    for (const [name, value] of namedIn(this.context, tree))
+      this.named.set(textOf(this.context, name) ?? '', value)
   }
 
   /** The explicit form of a destination: a page and how to show it. */

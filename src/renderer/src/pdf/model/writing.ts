@@ -70,6 +70,15 @@ export class Resources {
 
 export const emptyDict = (context: PDFContext) => context.obj({}) as PDFDict
 
+/** The dictionary under this name, made where there is none. */
+export function ownDict(context: PDFContext, holder: PDFDict, name: string): PDFDict {
+  const found = dictIn(context, holder, name)
+  if (found) return found
+  const made = emptyDict(context)
+  holder.set(key(name), made)
+  return made
+}
+
 export const copyOf = (dict: PDFDict, except: readonly PDFName[] = []): PDFDict => {
   const copy = PDFDict.withContext(dict.context)
   for (const [name, value] of dict.entries()) if (!except.includes(name)) copy.set(name, value)
