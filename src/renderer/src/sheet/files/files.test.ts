@@ -330,6 +330,8 @@ test.each([
     ['0501234567,0507654321', 12_500, '1001,1002', 1250],
   ],
   ['Sizes,Share\n"1,2","0,950"\n"4,5",12.5', ['1,2', 0.95, '4,5', 12.5]],
+  ['Dinars;Sum\n3,500;"1,250"\n0,35;2,5\n8.58;3,50\n9;"2,250.5"', [3.5, 1250, 0.35, 2.5]],
+  ['Dinars,Sum\n"3,500","1,250"\n"2,5","5,61"\n"0,350","2,250.50"\n8.58,9', [3.5, 1250, 2.5, 5.61]],
 ])('decimal commas are told from those of thousands and lists: %j', (text, values) => {
   const { cells } = readCsv(utf8(text)).sheets[0]
   expect(['1,0', '1,1', '2,0', '2,1'].map(k => cells![k].v)).toEqual(values)

@@ -24,6 +24,7 @@ test.each(['5', '{"a":'])('readJson refuses %s with a sentence', text => {
 test.each([
   ['a;b,c\n1,2\n', 'a;b|c 1|2'],
   ['\ufeffa;b;c,d\r\n"1;";2', 'a|b|c,d 1;|2'],
+  ['a;b\n3,500;0,35\n8.58;1,25\n0,35;3,500', 'a|b 3.500|0.35 8.58|1.25 0.35|3.500'],
   ['Account, 2026\na;b;c\nx;"y,\nz, z";1,5', 'Account, 2026 a|b|c x|y,\nz, z|1.5'],
   ['List\nof, two', 'List of| two'],
 ])('readDelimited finds the separator of %j', (text, expected) => {

@@ -30,6 +30,8 @@ const METRES = /^\d+\s*[مص]$/
 export interface Manner extends DateOrders {
   /** Of the numbers of its column. */
   decimal?: DecimalSign
+  /** Its column has decimals behind points and behind commas, and no thousands in front of commas. */
+  hasBothSigns?: boolean
   /** The format of the dates above it. */
   above?: string
   /**

@@ -58,6 +58,7 @@ function decimalsOf(evidence: readonly number[], separator: string): (DecimalSig
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
   const own = evidence.map((seen): DecimalSign | undefined => {
+    if (hasBoth(seen)) return undefined
     if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
     return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
@@ -67,6 +68,11 @@ function decimalsOf(evidence: readonly number[], separator: string): (DecimalSig
   const usual = hasCommas ? ',' : undefined
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
+
+const hasBoth = (seen: number) =>
+  (seen & EVIDENCE.point) > 0 && (seen & EVIDENCE.comma) > 0 && !(seen & EVIDENCE.list)
+
+const THOUSANDS_COMMA = /\d,\d{3}[.,]\d/
 
 /** How the numbers of a column are written so far. */
 interface Decimals {
@@ -226,22 +232,32 @@ export function mannersOf(
     // What its own dates leave open, those beside them tell.
     const order = manner.order ?? (open.has(c) ? usual : undefined)
     const codes = manner.codes && withBarcodes(manner.codes)
+    const hasBothSigns =
+      hasBoth(evidence[c]) && !rows.some(row => THOUSANDS_COMMA.test(latinNumber(row[c] ?? '')))
     return {
       ...manner,
       ...(codes && { codes }),
       ...(order && { order }),
       decimal: signs[c],
+      ...(hasBothSigns && { hasBothSigns }),
       ...(amounts && { amounts }),
     }
   })
 }
 
+/** In a column with both signs, 3,500 is three and a half as 3.500 is. */
+function decimalOf(field: string, manner: Manner | undefined): DecimalSign | undefined {
+  const isComma = manner?.hasBothSigns && field.lastIndexOf(',') > field.lastIndexOf('.')
+  return isComma ? ',' : manner?.decimal
+}
+
 /** Decimal commas made into points, for those who compare the texts. */
 export function withDecimalPoints(rows: string[][], separator?: string): string[][] {
   const manners = mannersOf(rows, separator)
-  // In a column with both signs, each number tells by itself.
-  const isPlain = (field: string, c: number) =>
-    !manners[c] || (manners[c].decimal ? manners[c].decimal === '.' : !hasDecimalComma(field))
+  const isPlain = (field: string, c: number) => {
+    const decimal = decimalOf(field, manners[c])
+    return !manners[c] || (decimal ? decimal === '.' : !hasDecimalComma(field))
+  }
   if (rows.every(row => row.every(isPlain))) return rows
   return rows.map(row => row.map((field, c) => (isPlain(field, c) ? field : inPlainDecimals(field))))
 }
@@ -295,8 +311,10 @@ export function fieldReader(
   return (text, c = -1, current) => {
     const field = isWritten ? asTyped(text) : text
     const fmt = current?.s?.fmt
-    if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
-    const cell = field ? readNew(field, c, manners[c]) : {}
+    const decimal = decimalOf(field, manners[c])
+    const manner = decimal === manners[c]?.decimal ? manners[c] : { ...manners[c], decimal }
+    if (fmt && fmt !== 'General') return entryToCell(field, current, manner)
+    const cell = field ? readNew(field, c, manner) : {}
     // Beside 1,519.68 nobody wants to read -684 and 849.9.
     const amounts = manners[c]?.amounts
     if (amounts && typeof cell.v === 'number' && (!cell.s || cell.s.fmt === USUAL_AMOUNT))
@@ -366,7 +384,7 @@ const isBeyondShares = (field: string | undefined, manner: Manner): boolean =>
   Math.abs(amountIn(field, manner) ?? 0) > 1000
 
 /** The number of a field that has no percent sign. */
-function amountIn(field = '', { decimal }: Manner): number | undefined {
-  const number = readNumber(latinNumber(field).trim(), decimal)
+function amountIn(field = '', manner: Manner): number | undefined {
+  const number = readNumber(latinNumber(field).trim(), decimalOf(field, manner))
   return number && !isPercentFormat(number.fmt ?? '') ? number.value : undefined
 }
