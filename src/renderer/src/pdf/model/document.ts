@@ -6,6 +6,7 @@ import type { PageLabel } from './labels'
 import { uncopied } from './largeStreams'
 import { arrayIn, dictIn, key, nameOf, numberIn, resolved } from './objects'
 import { dropUnusedObjects } from './reachable'
+import { repairSpacedNames } from './spacedNames'
 import { restoreStreamEnds } from './streamEnds'
 
 /** What a page takes from the branches above it when it has none of its own. */
@@ -27,6 +28,7 @@ export async function openDocument(bytes: Uint8Array): Promise<PDFDocument> {
   if (doc.isEncrypted || doc.context.trailerInfo.Encrypt) throw new Error('encrypted')
   if (!pagesOf(doc).length) throw new Error('no pages')
   restoreStreamEnds(doc.context)
+  repairSpacedNames(doc.context)
   return doc
 }
 
