@@ -67,7 +67,7 @@ const SAMPLE = 100_000
  * What leaves the fewest lines whole: a title above a table may hold another separator. Where none parts most of the
  * lines, the first one tells. Of separators that make equally many fields, the earlier wins.
  */
-export function separatorOf(text: string, separators: readonly string[]): string {
+function separatorOf(text: string, separators: readonly string[]): string {
   const sample = text.slice(0, SAMPLE)
   const marks = separators.map(separator => {
     const rows = parseDelimited(sample, separator)
@@ -79,4 +79,13 @@ export function separatorOf(text: string, separators: readonly string[]): string
   const isBetter = (a: (typeof marks)[0], b: (typeof marks)[0]) =>
     a.whole === b.whole ? a.fields > b.fields : a.whole < b.whole
   return marks.reduce((best, other) => (isBetter(other, best) ? other : best)).separator
+}
+
+const SEPARATOR_LINE = /^sep=([,;\t|])\r?\n/i
+
+/** What parts the text, and the text without a first line such as "sep=;" that only says so. */
+export function parted(text: string, separators: readonly string[]): { text: string; separator: string } {
+  const [line, named] = SEPARATOR_LINE.exec(text) ?? []
+  if (line) return { text: text.slice(line.length), separator: named }
+  return { text, separator: separatorOf(text, separators) }
 }

@@ -304,7 +304,7 @@ const propsOf = recordWith<BookProps>({
   dateOrder: among('en-US', 'en-GB'),
   textFile: recordWith<TextFileManner>(
     {
-      separator: among(',', ';', '\t'),
+      separator: among(',', ';', '\t', '|'),
       decimal: among('.', ','),
       order: among('en-US', 'en-GB'),
       hasDottedDates: yes,

@@ -1,7 +1,7 @@
 // Delimited text files: CSV, tab-separated and Unicode text, read into one sheet and written from one.
 
 import { isDateFormat } from 'numfmt'
-import { parseDelimited, separatorOf } from '../../../../common/delimited'
+import { parseDelimited, parted } from '../../../../common/delimited'
 import type { DecimalSign } from '../../../../common/writtenNumbers'
 import { readText } from '../../office'
 import type { Calc } from '../calc'
@@ -55,8 +55,8 @@ export function* writeUnicodeText(book: Workbook, calc: Calc, sheetId: string): 
 // Reading
 
 /** Separators in the order in which they win where they make equally many fields. */
-const CSV = [',', ';', '\t']
-const TEXT = ['\t', ';', ',']
+const CSV = [',', ';', '\t', '|']
+const TEXT = ['\t', ';', ',', '|']
 
 export const readCsv = (bytes: Uint8Array): BookData => readRows(bytes, CSV)
 export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes, TEXT)
@@ -65,8 +65,7 @@ export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes
 const ARABIC_FIRST = /^\P{L}*(?=\p{L})\p{Script=Arabic}/u
 
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
-  const text = readText(bytes).replace(/\r?\n$/, '')
-  const separator = separatorOf(text, separators)
+  const { text, separator } = parted(readText(bytes).replace(/\r?\n$/, ''), separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
   const rows = parseDelimited(text, separator)
   // Leaving out what lies past the sheet's end would lose it without a word.

@@ -136,6 +136,13 @@ describe('delimited texts', () => {
       'a;b;c\r\n1,2\r\n',
       { '0,0': { v: 'a' }, '0,1': { v: 'b' }, '0,2': { v: 'c' }, '1,0': { v: 1.2 } },
     ],
+    ['a separator that is named', readCsv, 'sep=;\r\na,b;c', { '0,0': { v: 'a,b' }, '0,1': { v: 'c' } }],
+    [
+      'upright lines',
+      readCsv,
+      'a|b\n1,5|x',
+      { '0,0': { v: 'a' }, '0,1': { v: 'b' }, '1,0': { v: 1.5 }, '1,1': { v: 'x' } },
+    ],
     ['a tie in a CSV', readCsv, 'a,b;c', { '0,0': { v: 'a' }, '0,1': { v: 'b;c' } }],
     ['a tie in a text', readDelimitedText, 'a,b;c', { '0,0': { v: 'a,b' }, '0,1': { v: 'c' } }],
     [
@@ -279,7 +286,7 @@ describe('delimited texts', () => {
   })
 
   test('of a single column keep its texts whole', () => {
-    const notes = ['Note', 'bought; paid', 'late; open', 'Nile St, Cairo', 'a\tb']
+    const notes = ['Note', 'bought; paid', 'late; open', 'Nile St, Cairo', 'a\tb', 'c|d']
     const { book, sheet } = bookOf(notes.map(note => [note]))
     const written = [writeCsv, writeTsv].map(write => finish(write(book, new Calc(book), sheet.id)))
     for (const bytes of written)

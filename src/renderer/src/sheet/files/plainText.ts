@@ -92,7 +92,7 @@ export function* delimited(book: Workbook, calc: Calc, sheetId: string, separato
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
   // A single column has no separator: a reader would take one from its texts.
-  const needsQuotes = new RegExp(`["\\r\\n${cols > 1 ? separator : ',;\\t'}]`)
+  const needsQuotes = new RegExp(`["\\r\\n${cols > 1 ? separator : ',;\\t|'}]`)
   const manner = book.prop('textFile')
   const misread = yield* part(misreadColumns(calc, sheet, manner), 0, 0.5)
   const lines: string[] = []

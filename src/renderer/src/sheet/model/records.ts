@@ -731,7 +731,7 @@ export interface WorkbookDocProps {
 }
 
 export interface TextFileManner {
-  separator: ',' | ';' | '\t'
+  separator: ',' | ';' | '\t' | '|'
   decimal: '.' | ','
   /** Of day and month in its dates. */
   order?: 'en-US' | 'en-GB'

@@ -2,7 +2,7 @@
 
 import { format, isDateFormat } from 'numfmt'
 import { isRecord } from '../../../../common/cleaning'
-import { parseDelimited, separatorOf } from '../../../../common/delimited'
+import { parseDelimited, parted } from '../../../../common/delimited'
 import { tr, trWith } from '../../i18n/words'
 import { partLines } from '../../lib/clipboard'
 import { unkey } from '../model/address'
@@ -63,8 +63,8 @@ const SEPARATORS = [',', ';', '\t', '|']
 
 export function readDelimited(text: string): SourceTable {
   const bare = text.replace(/^\ufeff/, '').replace(/\r?\n$/, '')
-  const separator = separatorOf(bare, SEPARATORS)
-  return withPlainNumbers(parseDelimited(bare, separator), separator)
+  const { text: table, separator } = parted(bare, SEPARATORS)
+  return withPlainNumbers(parseDelimited(table, separator), separator)
 }
 
 /** Decimal commas become points. They may be all that tells which number of a date is the day. */

@@ -1,5 +1,5 @@
 // Recipient lists from tables: delimited text, or the rows of a sheet.
-import { parseDelimited, separatorOf } from '../../../../../common/delimited'
+import { parseDelimited, parted } from '../../../../../common/delimited'
 import { freeName, MAX_RECIPIENTS, newRow, type RecipientList } from './recipients'
 
 const DELIMITERS = [',', ';', '\t', '\u061b', '\u060c']
@@ -7,8 +7,10 @@ const DELIMITERS = [',', ';', '\t', '\u061b', '\u060c']
 export const hasText = (row: readonly string[]): boolean => row.some(cell => cell.trim())
 
 /** Without blank rows. */
-export const readDelimited = (text: string): string[][] =>
-  parseDelimited(text, separatorOf(text, DELIMITERS)).filter(hasText)
+export function readDelimited(text: string): string[][] {
+  const { text: table, separator } = parted(text, DELIMITERS)
+  return parseDelimited(table, separator).filter(hasText)
+}
 
 /** Amounts, shares and days, in digits of either kind. */
 const AMOUNT = /^[\p{Nd}\s.,٫٬/%٪:+-]+$/u
