@@ -14,7 +14,7 @@ import { AppSwitcher } from '../start/AppSwitcher'
 import { SearchBox, throughFiles } from '../start/FileList'
 import { useStartKeys } from '../start/useStartKeys'
 import { bareName, blobOf, type WorkFile } from './saving'
-import { whichIsUnread } from './unread'
+import { whichAreUnread } from './unread'
 import '../start/start.css'
 import './pdf.css'
 
@@ -203,7 +203,7 @@ const MERGE: MakeWish = {
   ],
   cannotOpen: ['تعذّر فتح الملفات', 'أحد الملفات كبير جدًا أو لا يمكن قراءته.'],
   failed: ['تعذّر الدمج', 'لم نتمكن من قراءة أحد الملفات. قد يكون محميًا بكلمة مرور أو تالفًا.'],
-  why: whichIsUnread,
+  why: whichAreUnread,
   busy: 'جارٍ دمج الملفات…',
   name: () => `${bareName(tr('ملف مدمج.pdf'))}.pdf`,
   make: async chosen => {

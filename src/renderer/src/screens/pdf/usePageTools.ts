@@ -17,7 +17,7 @@ import {
 } from '../../pdf'
 import type { Dialogs } from '../../ui'
 import { type Baked, blobOf } from './saving'
-import { whichIsUnread } from './unread'
+import { whichAreUnread } from './unread'
 import type { StepToast } from './useStepToast'
 
 interface PageToolsProps {
@@ -160,7 +160,7 @@ export function usePageTools(props: PageToolsProps) {
       await expectPages(files, added)
       return { bytes, ...follow(snap, map), select: run(place, added) }
     }
-    return pageTool(insert, 'تمت إضافة الصفحات', () => whichIsUnread(picked ?? []))
+    return pageTool(insert, 'تمت إضافة الصفحات', () => whichAreUnread(picked ?? []))
   }
 
   const insertBlank = () =>
