@@ -3,7 +3,7 @@
 import { append } from '../../../../../../common/longLists'
 import type { XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { child } from '../read/elements'
 import { sectionEnd } from '../write/blocks'
 import { NO_SETTINGS, without } from './changedLooks'
@@ -86,10 +86,12 @@ export class AddedLines {
       around = outer
       const model = this.modelOf({ ...line, top, around }, near)
       if (!model) continue
-      const numPr = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
-      if (!numPr) throw this.inWay({ top, ...line }, 'numbers of another level')
+      const numbers = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
+      if (!numbers) throw this.inWay({ top, ...line }, 'numbers of another level')
+      const { numPr, looks } = numbers
       const item = this.paragraphs.like(model, { ...line, top }, isInner)
-      const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
+      const given = withMarkLooks(child(item, 'pPr') ?? NO_SETTINGS, looks)
+      const settings = withElements(given, { numPr, ind: '' }, PARAGRAPH_ORDER)
       return { ...item, children: [settings, ...without(item, 'pPr').children] }
     }
   }
@@ -115,6 +117,15 @@ export class AddedLines {
     if (distance >= 1 && looks.isPlain(node) && !around) return undefined
     return one ?? others.find(isLike)
   }
+}
+
+/** The end of a paragraph looks as its number does. */
+function withMarkLooks(settings: XmlElement, looks: readonly XmlElement[]): XmlElement {
+  if (!looks.length) return settings
+  const mark = child(settings, 'rPr') ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
+  const others = without(mark, ...looks.map(({ local }) => local)).children
+  const look = withElements({ ...mark, children: [...others, ...looks] }, {}, RUN_ORDER)
+  return { ...settings, children: [...without(settings, 'rPr').children, look] }
 }
 
 /** Whether a list counts on from one of the file. */

@@ -1,11 +1,17 @@
 // Items on a level that no item of the file's list stands on.
-import type { XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { shownStyle } from '../../numbers'
 import type { FileWithSources } from '../read'
 import { child, numberOf, valueIn } from '../read/elements'
 import { ListCounter, type NumberingLevels, readNumbering } from '../read/numbering'
 import type { Numbering } from '../write/numbering'
+
+interface Numbers {
+  numPr: string
+  /** Of their look, which a list of this program leaves to the paragraph. */
+  looks: readonly XmlElement[]
+}
 
 export class DeeperLevels {
   private levels: NumberingLevels | undefined
@@ -20,7 +26,7 @@ export class DeeperLevels {
    * The number properties of an item that stands so many levels below one of the file; `lists` are those around it. Null
    * where the file's list can't have them.
    */
-  below(item: XmlElement, steps: number, lists: readonly NodeJson[]): string | null {
+  below(item: XmlElement, steps: number, lists: readonly NodeJson[]): Numbers | null {
     const { styles } = this.file.reading
     this.levels ??= readNumbering(this.file.part('numbering'), styles)
     const settings = child(item, 'pPr')
@@ -36,9 +42,23 @@ export class DeeperLevels {
     const style = list.attrs?.listStyle ?? usual
     const isSame = label && isShown && kind === list.type && (styleIn(around) ?? usual) === style
     const number = isSame ? numId : this.ownList(list, style, level)
-    return number === null
-      ? null
-      : `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
+    if (number === null) return null
+    return {
+      numPr: `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`,
+      looks: isSame || kind === 'bulletList' ? [] : this.looksOn(numId, above),
+    }
+  }
+
+  /** What the file's list sets of the look of its numbers. */
+  private looksOn(numId: string, level: number): XmlElement[] {
+    const numbering = this.file.part('numbering')
+    const named = (holder: XmlElement | undefined, name: string, key: string, value: string) =>
+      holder && childrenNamed(holder, name).find(element => attribute(element, key) === value)
+    const list = named(numbering, 'num', 'numId', numId)
+    const override = child(named(list, 'lvlOverride', 'ilvl', String(level)), 'lvl')
+    const definition = named(numbering, 'abstractNum', 'abstractNumId', valueIn(list, 'abstractNumId'))
+    const look = child(override ?? named(definition, 'lvl', 'ilvl', String(level)), 'rPr')
+    return look ? elementsIn(look) : []
   }
 
   /** Where the file's list has other numbers on that level than the page. */
