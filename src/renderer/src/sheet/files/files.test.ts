@@ -285,6 +285,13 @@ describe('delimited texts', () => {
     expect(text(finish(writeUnicodeText(book, calc, sheet.id)), 'utf-16le')).toBe(tabs)
   })
 
+  test('end with the last record, also where the empty cells behind it have a look', () => {
+    const { book, sheet } = bookOf([['a', 1]])
+    book.styleCells(sheet, { top: 0, left: 1, bottom: 3, right: 4 }, { fmt: '0.00' })
+    const written = finish(writeCsv(book, new Calc(book), sheet.id))
+    expect(new TextDecoder().decode(written)).toBe('a,1.00\r\n')
+  })
+
   test('of a single column keep its texts whole', () => {
     const notes = ['Note', 'bought; paid', 'late; open', 'Nile St, Cairo', 'a\tb', 'c|d']
     const { book, sheet } = bookOf(notes.map(note => [note]))

@@ -4,6 +4,7 @@ import { isDateFormat, parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
 import type { TextFileManner } from '../model/records'
+import { isFilled } from '../model/regions'
 import { FORMULA_STEP, part, STEP, type Steps } from '../model/slices'
 import { usedEndWithSpills } from '../model/spilled'
 import { shownFormat, shownText } from '../model/text/cellText'
@@ -18,9 +19,25 @@ export interface UsedGrid {
   cols: number
 }
 
-export function gridOf(sheet: Sheet, calc: Calc): UsedGrid {
-  const { row, col } = usedEndWithSpills(sheet, calc)
+export function gridOf(sheet: Sheet, calc: Calc, end = sheet.usedEnd()): UsedGrid {
+  const { row, col } = usedEndWithSpills(sheet, calc, end)
   return { sheet, rows: row + 1, cols: col + 1 }
+}
+
+/** Without the cells at the end that have only a look: a text file would have empty records for them. */
+function filledEnd(sheet: Sheet): { row: number; col: number } {
+  let { row, col } = sheet.usedEnd()
+  const isRowFilled = (r: number) => {
+    for (let c = 0; c <= col; c++) if (isFilled(sheet.cell(r, c))) return true
+    return false
+  }
+  const isColumnFilled = (c: number) => {
+    for (let r = 0; r <= row; r++) if (isFilled(sheet.cell(r, c))) return true
+    return false
+  }
+  while (row >= 0 && !isRowFilled(row)) row--
+  while (col >= 0 && !isColumnFilled(col)) col--
+  return { row, col }
 }
 
 export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
@@ -90,7 +107,7 @@ function yearFirst(value: number, shownText: string): string {
 export function* delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): Steps<string> {
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
-  const { rows, cols } = gridOf(sheet, calc)
+  const { rows, cols } = gridOf(sheet, calc, filledEnd(sheet))
   // A single column has no separator: a reader would take one from its texts.
   const needsQuotes = new RegExp(`["\\r\\n${cols > 1 ? separator : ',;\\t|'}]`)
   const manner = book.prop('textFile')
