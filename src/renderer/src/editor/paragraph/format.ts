@@ -31,6 +31,7 @@ import { NEVER_BARE } from '../schema/numberForm'
 import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
 import {
   beginClause,
+  isBeforeText,
   isClause,
   joinClauses,
   kindOfLevel,
@@ -501,17 +502,33 @@ function beginText(tr: Transaction, editor: Editor, level: number): void {
     ...(parent.attrs.textAlign === 'center' && { textAlign: null }),
     ...turnedInto(editor, parent.attrs, kind, 'text'),
   }
+  for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
+  lookLikeText(tr, editor, font)
+  if (!parent.content.size) beginClause(editor, tr, $from.before(), level)
+}
+
+/** In files, a style may say that text follows it. */
+function beginTextBelowStyle(tr: Transaction, editor: Editor): void {
+  const { $from } = tr.selection
+  const { dir } = $from.parent.attrs
+  tr.setNodeMarkup($from.before(), null, { ...lookOf(editor, 'text').line, dir })
+  lookLikeText(tr, editor)
+}
+
+/** A line that is begun has the distances and letters of the text that stands there. */
+function lookLikeText(tr: Transaction, editor: Editor, font: string | null = null): void {
+  const { $from } = tr.selection
+  const { textStyle } = tr.doc.type.schema.marks
   const index = $from.index(-1)
   const { children } = $from.node(-1)
   const below = [children[index + 1]].find(next => next && isRunningText(next))
   const text =
     below ?? children.slice(0, index).findLast(isRunningText) ?? children.slice(index + 1).find(isRunningText)
-  if (text) Object.assign(changes, { spaceBefore: text.attrs.spaceBefore, spaceAfter: text.attrs.spaceAfter })
-  for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
+  for (const name of text ? ['spaceBefore', 'spaceAfter'] : [])
+    tr.setNodeAttribute($from.before(), name, text!.attrs[name])
   const own = below ? lookOfText(below) : lookOf(editor, 'text').letters
   const look = { ...(font && { fontFamily: font }), ...own }
   tr.setStoredMarks(Object.keys(look).length ? [textStyle.create(look)] : null)
-  if (!parent.content.size) beginClause(editor, tr, $from.before(), level)
 }
 
 function lookOfText({ attrs, children }: PmNode): EmptyLook {
@@ -601,11 +618,13 @@ export const ParagraphFormat = Extension.create({
         // The framework's own fails on selections that reach across lists or tables, unless they are gone.
         if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) deleteSelected(tr)
         const { parentOffset, parent } = tr.selection.$from
+        const isEnd = parentOffset > 0 && parentOffset === parent.content.size
         const done = (dispatch && openAbove(tr, props.editor)) || frameworkCommands.splitBlock(options)(props)
         if (!done || !dispatch) return done
         clearOwnAttributes(tr, parentOffset === 0)
         if (layoutOf(props.editor)?.fullPages) keepClose(tr)
         if (parent.type.name === 'heading') beginText(tr, props.editor, parent.attrs.level)
+        else if (isEnd && isBeforeText(props.editor, parent)) beginTextBelowStyle(tr, props.editor)
         return done
       },
       splitListItem: (item, attributes) => props => {

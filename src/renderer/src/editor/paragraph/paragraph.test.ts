@@ -701,6 +701,34 @@ test('the text under a title is neither centred nor as large', () => {
   expect(String(editor.state.doc.child(1))).toBe('paragraph("text")')
 })
 
+test('the text under a title of a Word file is text, where the file says so, and the rest of a title is not', () => {
+  const large = { type: 'textStyle', attrs: { fontSize: '28pt' } }
+  const attrs = { fileStyle: 'Title', textAlign: 'center' }
+  const editor = open(
+    { ...p('The title', attrs), content: [{ type: 'text', text: 'The title', marks: [large] }] },
+    p('text', { spaceAfter: 8 }),
+  )
+  const fileLooks = [{ kind: 'style', id: 'Title', isBeforeText: true }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  select(editor, 10)
+  press(editor, 'Enter')
+  type(editor, 'new')
+  select(editor, 4)
+  press(editor, 'Enter')
+  const lines = editor.state.doc.children.map(line => [
+    line.textContent,
+    line.attrs.textAlign,
+    line.attrs.spaceAfter,
+    line.firstChild?.marks.length,
+  ])
+  expect(lines).toEqual([
+    ['The', 'center', null, 1],
+    [' title', 'center', null, 1],
+    ['new', null, 8, 0],
+    ['text', null, 8, 0],
+  ])
+})
+
 test('the text under a numbered heading begins where the number did, and looks like the text that stands there', () => {
   const times = { type: 'textStyle', attrs: { fontFamily: 'Times New Roman', fontSize: '12pt' } }
   const title = { ...heading(1, 'Title'), attrs: { level: 1, indent: 48, textIndent: -48 } }

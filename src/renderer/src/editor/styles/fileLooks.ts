@@ -32,6 +32,12 @@ export const noteLooks = (editor: Editor): FileLook[] =>
 export const otherSide = (editor: Editor): Side | undefined =>
   looksOf(editor).find(({ others }) => others)?.others?.side
 
+/** Whether the file's text follows a line of this style, as that of a title. */
+export const isBeforeText = (editor: Editor, { type, attrs }: PmNode): boolean =>
+  type.name === 'paragraph' &&
+  !!attrs.fileStyle &&
+  looksOf(editor).some(({ id, isBeforeText }) => isBeforeText && id === attrs.fileStyle)
+
 export const kindOfLevel = (level: number): LineKind => (level ? (`h${level}` as LineKind) : 'text')
 
 export const kindOf = ({ type, attrs }: PmNode): LineKind =>

@@ -8,7 +8,7 @@ import { PastedNumbers } from './pastedNumbers'
 import { QuotedCells } from './quotedCells'
 
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor, takeLetters } from './apply'
-export { captionLook, kindOfLevel, lookOf, noteLooks, turnedInto } from './fileLooks'
+export { captionLook, isBeforeText, kindOfLevel, lookOf, noteLooks, turnedInto } from './fileLooks'
 export * from './model'
 export {
   beginClause,

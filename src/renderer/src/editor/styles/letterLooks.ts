@@ -24,7 +24,7 @@ const lettersOf = (look: Partial<Record<string, any>> = {}): Letters => ({
 const fileStyleOf = (editor: Editor, { type, attrs }: PmNode): FileLook | undefined =>
   type.name === 'heading' || !attrs.fileStyle
     ? undefined
-    : looksOf(editor).find(({ kind, id }) => kind === 'style' && id === attrs.fileStyle)
+    : looksOf(editor).find(({ kind, id, others }) => kind === 'style' && id === attrs.fileStyle && others)
 
 /** A font or size that somebody set there is shared by letters of both sides. */
 function inStyle({ letters, others }: FileLook, { fontFamily, fontSize }: Letters, side: Side): Letters {

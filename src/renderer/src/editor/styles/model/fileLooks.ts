@@ -48,7 +48,7 @@ export interface OtherLetters {
   fontSize?: string
 }
 
-/** `style` is any other style whose Latin or Arabic letters are not those of most text, as that of a title. */
+/** `style` is any other style whose Latin or Arabic letters are not those of most text, or that text follows, as that of a title. */
 export interface FileLook {
   kind: LineKind | 'style'
   /** Which one, as `fileStyle` of its lines names it. */
@@ -56,6 +56,8 @@ export interface FileLook {
   line?: LineLook
   letters?: LetterLook
   others?: OtherLetters
+  /** What is begun below such a line is text. */
+  isBeforeText?: true
 }
 
 const length = inRange(-1000, 2000)
@@ -95,6 +97,7 @@ export const cleanFileLooks = listOf(
       line: notEmpty(cleanLineLook),
       letters: notEmpty(cleanLetterLook),
       others: recordWith<OtherLetters>({ side: among('ltr', 'rtl'), fontFamily, fontSize }, { side: NEEDED }),
+      isBeforeText: yes,
     },
     { kind: NEEDED },
   ),

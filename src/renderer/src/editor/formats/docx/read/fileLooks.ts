@@ -45,7 +45,20 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
     return Object.keys(look).length > 1 ? [look] : []
   })
   const known = kinds.flatMap(([kind, id]) => (kind === 'caption' ? [] : id))
-  return hasOwnLooks ? [...looks, ...styleLooks(usedStyles(body, reading), known, reading)] : looks
+  const used = usedStyles(body, reading)
+  const others = hasOwnLooks ? styleLooks(used, known, reading) : []
+  for (const id of used.slice(1).filter(id => isBeforeText(id, used[0], reading))) {
+    const look = others.find(other => other.id === id)
+    if (look) look.isBeforeText = true
+    else others.push({ kind: 'style', id, isBeforeText: true })
+  }
+  return [...looks, ...others]
+}
+
+/** Whether the file's text follows a line of this style, as it does under a title. */
+function isBeforeText(id: string, text: string, { styles }: Reading): boolean {
+  const next = styles.styles.get(id)?.next
+  return !!next && next !== id && [text, styles.defaultPara].includes(next)
 }
 
 /** Those whose letters are not those of most text in both scripts. */

@@ -1295,6 +1295,19 @@ test('the styles of titles and the like tell what their letters of the other sid
   ])
 })
 
+test('styles that text follows are known by that, as a title is', async () => {
+  const style = (id: string, next: string, more = '') =>
+    `<w:style w:type="paragraph" w:styleId="${id}"${more}><w:name w:val="${id}"/><w:next w:val="${next}"/></w:style>`
+  const styles =
+    style('Normal', 'Normal', ' w:default="1"') + style('Title', 'Normal') + style('Item', 'Item')
+  const lines = ['Title', 'Item'].map(id => p(r('Rent'), `<w:pStyle w:val="${id}"/>`))
+  const { layout, content } = await read(p(r('The tenant pays in time.')) + lines.join(''), {
+    'styles.xml': `<w:styles>${styles}</w:styles>`,
+  })
+  expect(content.content.map(({ attrs }) => attrs?.fileStyle)).toEqual([undefined, 'Title', undefined])
+  expect(layout.fileLooks).toEqual([{ kind: 'style', id: 'Title', isBeforeText: true }])
+})
+
 test('a date control looks as its words do in the file', async () => {
   const control = (look: string) =>
     `<w:sdt><w:sdtPr><w:date w:fullDate="2026-05-04T00:00:00Z"/></w:sdtPr><w:sdtContent><w:r>${look}<w:t>4 May 2026</w:t></w:r></w:sdtContent></w:sdt>`
