@@ -7,8 +7,10 @@ import { createTable, setTotals } from '../model/lists/tableEdits'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
 import { finish, nextTurn } from '../model/slices'
+import { shownText } from '../model/text/cellText'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
+import { typist } from '../testing/typist'
 import { RecordCursor } from '../tools/dataForm/records'
 import { defineName } from '../tools/names/defineName'
 import {
@@ -645,4 +647,33 @@ test.each<[string, Typed[]]>([
   cmd.sort(false)
   await expect.poll(() => sheet.cell(1, 1)?.v).toBe(1)
   expect(column.map((_, r) => sheet.cell(r, 2)?.f ?? sheet.cell(r, 2)?.v ?? null)).toEqual(column)
+})
+
+test.each([
+  ['1% 2% 3% 4.5% 5%', '1% 2% 3% 4.50% 5%'],
+  ['$5 $7 $8 5.25 $6.50', '$5 $7 $8 $5.25 $6.50'],
+  ['1,000 2,000 3,000 1,250.5', '1,000 2,000 3,000 1,250.50'],
+  ['10:00 11:00 12:00 12:30:15', '10:00 11:00 12:00 12:30:15'],
+])('the next record of a list shows what was typed: %s', (typed, shown) => {
+  const { book, sheet } = bookOf([['item', 'size']])
+  const { ctl, select } = screenOf(book)
+  const press = typist(ctl)
+  select('A2')
+  const texts = typed.split(' ')
+  texts.forEach((text, i) => {
+    for (const key of [`item ${i}`, 'Tab', text, 'Enter']) press(key)
+  })
+  expect(texts.map((_, i) => shownText(sheet, CALC, i + 1, 1)).join(' ')).toBe(shown)
+})
+
+test('a format that was chosen for a column rounds what is typed in it', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'size'],
+    ['pen', 5],
+  ])
+  const { ctl, select } = screenOf(book)
+  book.styleCells(sheet, parseRange('B2:B9')!, { fmt: '#,##0' })
+  select('A3')
+  for (const key of ['ink', 'Tab', '7.5', 'Enter']) typist(ctl)(key)
+  expect(shownText(sheet, CALC, 2, 1)).toBe('8')
 })

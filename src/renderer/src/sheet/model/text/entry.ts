@@ -9,7 +9,7 @@ import { isSignedFormula } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { showsDate, showsTime, tellsDays } from './formatCodes'
-import { PARSE_LOCALE } from './formats'
+import { PARSE_LOCALE, placesOfMoney } from './formats'
 import {
   DAY_AND_MONTH,
   type DateOrder,
@@ -127,6 +127,24 @@ export function lookOfWritten(s: CellStyle, value: number): CellStyle {
   if (Math.abs(value) < 1 || !isPercentFormat(s.fmt ?? '')) return lookForNumber(s)
   const { fmt: _, ...look } = s
   return look
+}
+
+/** Formats that whole numbers and full minutes bring along when they are typed. */
+const WHOLE = /^(?:0%|h:mm|(?:"([^"]*)")?#,##0(?: "([^"]*)")?)$/
+
+/**
+ * Such a format comes into the next record of a list, though nobody has chosen it: under 1%, 2% and 3%, a typed 4.5% would read
+ * 5%.
+ */
+export function inFullSight(s: CellStyle, value: number): CellStyle {
+  const { fmt = '' } = s
+  const found = WHOLE.exec(fmt)
+  if (!found) return s
+  if (fmt === 'h:mm') return Math.round(value * 86_400) % 60 ? { ...s, fmt: 'h:mm:ss' } : s
+  const places = /\.(\d+)$/.exec(String(round15(fmt === '0%' ? value * 100 : value)))?.[1].length
+  if (!places) return s
+  const zeros = '0'.repeat(Math.max(places, placesOfMoney(found[1] ?? found[2] ?? '')))
+  return { ...s, fmt: fmt.replace(/0(?=%| "|$)/, `0.${zeros}`) }
 }
 
 /** A date goes on in the look of those above it, so that no column has two; a time of its own stays in sight. */
@@ -330,7 +348,21 @@ export function typedAt(
   const manner = mannerAt(sheet, r, c)
   const plain = latinNumber(text).trim()
   const codes = /^\d+$/.test(plain) ? codesAround(sheet, r, c) : undefined
-  return codes?.size ? entryToCell(plain, current, { ...manner, codes }) : entryToCell(text, current, manner)
+  if (codes?.size) return entryToCell(plain, current, { ...manner, codes })
+  const cell = entryToCell(text, current, manner)
+  const { v, s } = cell
+  return typeof v === 'number' && s?.fmt && isFromAbove(sheet, r, c, s.fmt)
+    ? { ...cell, s: inFullSight(s, v) }
+    : cell
+}
+
+/** So many records tell what the next one looks like. */
+const RECORDS = 5
+
+/** Whether only the records above a cell have its number format: one that was chosen for a column is below it, too. */
+function isFromAbove(sheet: Sheet, r: number, c: number, fmt: string): boolean {
+  const hasIt = (row: number) => sheet.typedCell(row, c)?.s?.fmt === fmt
+  return !hasIt(r + 1) && Array.from({ length: RECORDS }, (_, i) => r - 1 - i).some(hasIt)
 }
 
 /** The text that the edit box shows of a cell. It has an apostrophe only where the text, typed there, would not stay one. */
