@@ -48,24 +48,35 @@ function renewedNote(content: string, names: ReadonlyMap<string, string>): strin
 
 export const runsOn = (type: MergeType | ''): boolean => type === 'directory' || type === 'labels'
 
+const isBlankLine = ({ type, content }: NodeJson) => type === 'paragraph' && !content?.length
+
+/** The entries of a directory that are rows: each is a table and the line that every document has below one. */
+function inOneTable(blocks: readonly NodeJson[]): readonly NodeJson[] {
+  const isRow = ({ type }: NodeJson, at: number) => (at % 2 ? isBlankLine(blocks[at]) : type === 'table')
+  if (!blocks.length || !blocks.every(isRow)) return blocks
+  return [
+    { ...blocks[0], content: blocks.flatMap(({ type, content }) => (type === 'table' ? content! : [])) },
+    blocks.at(-1)!,
+  ]
+}
+
 export function joinCopies(
   copies: readonly MergeCopy[],
   type: MergeType | '',
   sections: LetterSections | null = null,
 ): DocumentJson {
   const taken = new Set<string>()
-  const content = copies.flatMap(({ doc }, at) => {
+  const joined = copies.flatMap(({ doc }, at) => {
     const names = new Map(bookmarksIn(doc).map(name => [name, freeBookmark(name, at, taken)]))
     const blocks = doc.content.map(block => (at ? renewed(block, names) : block))
-    const last = blocks.at(-1)
-    const endsEmpty = last?.type === 'paragraph' && !last.content?.length
-    if (type === 'labels' && endsEmpty && at < copies.length - 1) blocks.pop()
+    if (type === 'labels' && isBlankLine(blocks.at(-1)!) && at < copies.length - 1) blocks.pop()
     if (runsOn(type)) return blocks
     const own = sections ? blocks.map(block => inLetter(block, at)) : blocks
     const { type: kind, attrs } = sections ? endOfLetter(sections, at - 1) : { type: 'pageBreak' }
     return at ? [{ type: kind, attrs: { ...attrs, numbersAnew: true } }, ...own] : own
   })
-  return content.length ? { type: 'doc', content } : emptyDocument()
+  const content = type === 'directory' ? inOneTable(joined) : joined
+  return content.length ? { type: 'doc', content: [...content] } : emptyDocument()
 }
 
 const headingsIn = (node: NodeJson): NodeJson[] =>

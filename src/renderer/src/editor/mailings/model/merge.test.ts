@@ -252,6 +252,18 @@ test('clauses begin anew in each merged letter, and count on in a directory', ()
   expect(numbersOf('directory')).toBe('1. 1.1 2. 3. 3.1 4.')
 })
 
+test('the rows of a directory are one table', () => {
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+  const cell = { type: 'tableCell', content: [line({ type: 'mergeField', attrs: { name: 'First Name' } })] }
+  const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
+  const blocksOf = (...content: NodeJson[]) =>
+    joinCopies(mergeNow({ type: 'doc', content }, people(3)), 'directory').content.map(
+      block => block.content?.length ?? 0,
+    )
+  expect(blocksOf(table, line())).toEqual([3, 0])
+  expect(blocksOf(table, line({ type: 'text', text: '—' }))).toEqual([1, 1, 1, 1, 1, 1])
+})
+
 test('each merged letter is a section of its own where first pages have a letterhead', () => {
   const section = { header: { first: 'logo' }, footer: {}, hasFirst: true, setup: [] }
   const anchors = { sections: { a: section, b: section }, last: 'b', was: {} }

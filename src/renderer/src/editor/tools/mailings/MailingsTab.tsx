@@ -2,11 +2,12 @@
 
 import { useState } from 'react'
 import { trWith } from '../../../i18n'
-import { Btn, type BtnProps, Group, Icon, type IconName, type MenuRow } from '../../../ui'
-import type { EditorContext, RibbonTab } from '../../actions'
+import { Btn, type BtnProps, ControlsOff, Group, Icon, type IconName, type MenuRow } from '../../../ui'
+import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import type { MergeType } from '../../mailings'
 import { namedValuesIn } from '../../mailings/model/usedFields'
+import { lettersEditor } from '../notes/openNote'
 import { checkErrors } from './checking'
 import { fromContacts, fromFile } from './lists'
 import { type MergeDialog, MergeDialogs, needsList } from './MergeDialogs'
@@ -158,6 +159,7 @@ const finishMenu = (merge: Merge): MenuRow[] => [
 function MailingsTab({ editor, actions }: EditorContext) {
   const merge: Merge = { editor, actions, ...useRecipients(actions.ydoc) }
   const [dialog, open] = useState<MergeDialog | null>(null)
+  const isInNote = useFollow(editor, main => lettersEditor(main) !== main) // a field would go behind its mark
   const [wizard, setWizard] = useState(0) // rises with every opening; 0 while it is closed
   if (dialog && needsList(dialog) && !merge.list) open(null)
   const startAs = (mergeType: MergeType) => {
@@ -173,7 +175,9 @@ function MailingsTab({ editor, actions }: EditorContext) {
         <Tool large icon="labels" label="ملصقات" onClick={() => open('labels')} />
       </Group>
       <StartGroup {...tools} onWizard={() => setWizard(wizard + 1)} />
-      <FieldsGroup {...tools} />
+      <ControlsOff value={isInNote}>
+        <FieldsGroup {...tools} />
+      </ControlsOff>
       <PreviewGroup {...tools} />
       <Group title="إنهاء" en="Finish">
         <ActionMenu
