@@ -577,9 +577,16 @@ describe('find and go to', () => {
 
 test('typing aids know the words above and the call at the caret', () => {
   const { sheet } = bookOf([['far'], [], ['b'], ['A'], [], ['a'], ['c']])
-  expect(entriesAround(sheet, 4, 0)).toEqual(['a', 'b', 'c'])
+  expect(entriesAround(sheet, calc, 4, 0)).toEqual(['a', 'b', 'c'])
   const grouped = bookOf([['a', 1], ['a Total', '=SUBTOTAL(9,B1:B1)'], ['b', 2], []]).sheet
-  expect(entriesAround(grouped, 3, 0)).toEqual(['a', 'b'])
+  expect(entriesAround(grouped, calc, 3, 0)).toEqual(['a', 'b'])
+  for (const sums of [
+    [5, 7],
+    [null, null],
+  ]) {
+    const titled = bookOf([['المجموعة', 'Sum'], ['بقالة', sums[0]], ['ألبان', sums[1]], []]).sheet
+    expect(entriesAround(titled, calc, 3, 0)).toEqual(['ألبان', 'بقالة'])
+  }
   const table = bookOf([['Kind'], ['a'], [], ['Sum']]).sheet
   table.tables.set('t', {
     name: 'Kinds',
@@ -589,7 +596,7 @@ test('typing aids know the words above and the call at the caret', () => {
     banded: false,
     style: 'medium',
   })
-  expect(entriesAround(table, 2, 0)).toEqual(['a'])
+  expect(entriesAround(table, calc, 2, 0)).toEqual(['a'])
   expect(calledFunction('=SUM(A1, MAX(B1,', 16)).toEqual({ name: 'MAX', arg: 1 })
   expect(calledFunction('=SUM("a,(b",(A1', 15)).toEqual({ name: 'SUM', arg: 1 })
   expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })

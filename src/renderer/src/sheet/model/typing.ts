@@ -1,32 +1,55 @@
 // Typing aids: what was typed around a cell before, and where the caret stands in a formula.
 
 import { cellOrder } from '../../../../common/textOrder'
+import type { Evaluator } from './evaluator'
 import { isGroupTotal } from './lists/groupTotals'
+import { headingsIn } from './lists/headings'
 import { dataRows } from './lists/tables'
 import { MAX_ROWS } from './records'
 import { isSignedFormula } from './references'
 import { isFilled } from './regions'
 import type { Sheet } from './workbook'
 
+type Values = Pick<Evaluator, 'value'>
+
 /** Rows looked at above and below a cell. */
 const REACH = 5000
 
-/** The other texts of the column's block around a cell, each once, sorted. Headings of a table and labels of totals are no entries. */
-export function entriesAround(sheet: Sheet, r: number, c: number): string[] {
-  const texts = new Map<string, string>()
+/** The row under the headings of a column's block. A single column does not tell whether it has one. */
+function firstRecord(sheet: Sheet, calc: Values, c: number, top: number, bottom: number): number {
+  let [left, right] = [c, c]
+  while (isFilled(sheet.cell(top, left - 1))) left--
+  while (isFilled(sheet.cell(top, right + 1))) right++
+  if (left === right) return top
+  const beside = Array.from({ length: right - left + 1 }, (_, i) => left + i).filter(other => other !== c)
+  // Whoever types column by column has only the headings of the others yet.
+  const isHeadingAlone = (other: number) =>
+    typeof sheet.cell(top, other)?.v === 'string' && !isFilled(sheet.cell(top + 1, other))
+  if (beside.every(isHeadingAlone)) return top + 1
+  const headings = headingsIn(sheet, calc, { top, left, bottom, right })
+  return headings && !headings.isUnsure ? headings.last + 1 : top
+}
+
+/** The other texts of the column's block around a cell, each once, sorted. Headings and labels of totals are no entries. */
+export function entriesAround(sheet: Sheet, calc: Values, r: number, c: number): string[] {
+  const found: { row: number; text: string }[] = []
   const table = sheet.tableAt(r, c)
   const records = table && dataRows(table[1])
   const columns = { top: 0, left: 0, bottom: MAX_ROWS - 1, right: sheet.usedEnd().col }
-  for (const step of [-1, 1]) {
+  const ends = [r, r]
+  for (const [end, step] of [-1, 1].entries()) {
     for (let i = 1; i <= REACH; i++) {
       const row = r + step * i
       const isBeside = records && (row < records.top || row > records.bottom)
       const cell = isBeside || row < 0 || row >= MAX_ROWS ? undefined : sheet.cell(row, c)
       if (!isFilled(cell)) break
+      ends[end] = row
       const { v } = cell!
-      if (typeof v === 'string' && v && !isGroupTotal(sheet, columns, row)) texts.set(v.toLowerCase(), v)
+      if (typeof v === 'string' && v && !isGroupTotal(sheet, columns, row)) found.push({ row, text: v })
     }
   }
+  const first = records ? records.top : firstRecord(sheet, calc, c, ends[0], ends[1])
+  const texts = new Map(found.filter(({ row }) => row >= first).map(({ text }) => [text.toLowerCase(), text]))
   return [...texts.values()].sort(cellOrder())
 }
 

@@ -26,7 +26,7 @@ export function completeEntry(ctl: SheetController, text: string, caret: number)
   if (typeof readTyped(text)?.value === 'number') return null
   const { r, c } = ctl.editing.edit?.sel.active ?? ctl.sel.active
   const of = `${ctl.version} ${ctl.sheet.id} ${r} ${c}`
-  if (column.get(ctl).of !== of) column.set(ctl, { of, entries: entriesAround(ctl.sheet, r, c) })
+  if (column.get(ctl).of !== of) column.set(ctl, { of, entries: entriesAround(ctl.sheet, ctl.calc, r, c) })
   const start = text.toLowerCase()
   const found = column.get(ctl).entries.filter(entry => entry.toLowerCase().startsWith(start))
   // A text that stands in the column as it is may be all that the user means.

@@ -127,7 +127,7 @@ async function addNote(ctl: SheetController): Promise<void> {
 }
 
 function pickFromList(ctl: SheetController): void {
-  const entries = entriesAround(ctl.sheet, ctl.sel.active.r, ctl.sel.active.c)
+  const entries = entriesAround(ctl.sheet, ctl.calc, ctl.sel.active.r, ctl.sel.active.c)
   const corner = belowActiveCell(ctl)
   if (!entries.length || !corner) return
   // The entries are texts, also those that would read as a number or a formula.
