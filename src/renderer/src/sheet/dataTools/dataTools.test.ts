@@ -11,6 +11,12 @@ test.each<[string, Typed[][], unknown[] | null]>([
   ['initial and surname', [['sara haddad', 'S. Haddad'], ['omar ali nasser'], ['Cher']], ['O. Ali', null]],
   ['a second example that decides', [['a b', 'b'], ['c d e', 'e'], ['f g h i']], ['e', 'i']],
   ['words with vowel marks', [['مُحَمَّد عَلِيّ', 'عَلِيّ'], ['سَارَة حَدَّاد']], ['حَدَّاد']],
+  [
+    'names with a hyphen',
+    [['Noor Saleh', 'Saleh'], ['Yousef Al-Masri'], ['Ali Awad, RN']],
+    ['Al-Masri', 'Awad'],
+  ],
+  ['a part between hyphens', [['INV-2026-035', '2026'], ['INV-2027-099']], ['2027']],
   ['texts of digits', [['Ali 0501234567', '0501234567'], ['Omar 0559876543']], ['0559876543']],
   ['numbers', [['item 12', 12], ['thing 07']], [7]],
   ['dates as they are shown', [['=DATE(2026,8,11)', 2026], ['=DATE(2031,1,2)']], [2031]],

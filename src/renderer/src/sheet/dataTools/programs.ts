@@ -16,6 +16,8 @@ interface Token {
   col: number
   /** The whole text, or a word: from the start, or below 0 from the end. */
   idx: 'all' | number
+  /** Its words as blanks part them: Al-Masri is one. */
+  byBlanks: boolean
   part: 'all' | 'first'
   tf: keyof typeof CASES
 }
@@ -25,9 +27,12 @@ export type Program = readonly (Token | string)[]
 
 /** Vowel marks belong to their word. */
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’]\p{L}[\p{L}\p{M}]*)?/gu
+/** Without the comma or the brackets around it. */
+const BETWEEN_BLANKS = /[\p{L}\p{N}](?:\S*[\p{L}\p{M}\p{N}])?/gu
 
-function textOf({ col, idx, part, tf }: Token, row: RowTexts): string {
-  const piece = (idx === 'all' ? row[col] : row[col].match(WORD)?.at(idx)) ?? ''
+function textOf({ col, idx, byBlanks, part, tf }: Token, row: RowTexts): string {
+  const words = byBlanks ? BETWEEN_BLANKS : WORD
+  const piece = (idx === 'all' ? row[col] : row[col].match(words)?.at(idx)) ?? ''
   return CASES[tf](part === 'first' ? firstOf(piece) : piece)
 }
 
@@ -50,10 +55,10 @@ function tokenCost({ idx, part, tf }: Token): number {
   return 100 + place + (part === 'first' ? 30 : 0) + (tf === 'same' ? 0 : 10)
 }
 
-const tokensOf = (col: number): Token[] =>
+const tokensOf = (col: number, byBlanks: boolean): Token[] =>
   (['all', 0, 1, 2, 3, 4, 5, -1, -2, -3] as const).flatMap(idx =>
     (['all', 'first'] as const).flatMap(part =>
-      (Object.keys(CASES) as Token['tf'][]).map(tf => ({ col, idx, part, tf })),
+      (Object.keys(CASES) as Token['tf'][]).map(tf => ({ col, idx, byBlanks, part, tf })),
     ),
   )
 
@@ -83,10 +88,9 @@ function segmentsOf(chain: Chain): Program {
   return segments
 }
 
-/** Those that make the output from the row, the cheapest first. */
-export function programs(row: RowTexts, output: string, cols: readonly number[]): Program[] {
-  const pieces = cols
-    .flatMap(tokensOf)
+/** The cheapest ones that make the output of such pieces. */
+function chainsOf(row: RowTexts, output: string, tokens: readonly Token[]): Chain[] {
+  const pieces = tokens
     .map(token => ({ token, text: textOf(token, row), cost: tokenCost(token) }))
     .filter(({ text }) => /[\p{L}\p{N}]/u.test(text)) // the minus sign of an amount is no hyphen
   const from = new Map<number, Chain[]>([[output.length, [{ cost: 0 }]]])
@@ -99,5 +103,18 @@ export function programs(row: RowTexts, output: string, cols: readonly number[])
     const typed = from.get(at + 1)!.map(rest => withCharacter(output[at], rest))
     from.set(at, [...taken, ...typed].sort((a, b) => a.cost - b.cost).slice(0, MOST_PROGRAMS))
   }
-  return from.get(0)!.map(segmentsOf)
+  return from.get(0)!
 }
+
+/**
+ * Those that make the output from the row, the cheapest first. Where the example leaves open how far a word goes, it ends at a
+ * blank.
+ */
+export const programs = (row: RowTexts, output: string, cols: readonly number[]): Program[] =>
+  [true, false]
+    .flatMap(byBlanks => {
+      const tokens = cols.flatMap(col => tokensOf(col, byBlanks))
+      return chainsOf(row, output, tokens)
+    })
+    .sort((a, b) => a.cost - b.cost)
+    .map(segmentsOf)
