@@ -11,6 +11,7 @@ import { type Birth, BirthSet, Births, nameOf } from './births'
 import { settleCell, withLook } from './contested'
 import type { Cell, Copy } from './copies'
 import { entryOf, writeBefore } from './lineage'
+import { lineIn } from './lines'
 import { followAll, isOfRows, type Move, traceAll } from './moves'
 import { replacedBy } from './replaced'
 import { Returned, wordNames } from './returned'
@@ -51,6 +52,8 @@ interface Covered {
   isOwn: boolean
   /** An undo has brought it back, or what stands there. */
   isBack: boolean
+  /** The cells around it, where its record is no more. */
+  stood?: ReadonlyMap<CellKey, Cell>
 }
 
 /** A cell that the other side has cut: where it had its place in the copy that stands, and where it stands in the other one. */
@@ -95,6 +98,8 @@ export class Alignment {
   readonly #births: Births
   readonly #cuts: Births
   readonly #returned: Returned
+  /** Which write last held a cell, of those that both sides know. */
+  readonly #lastWrite: (birth: Birth) => Birth | null
   readonly #wordOf: (write: Birth) => string
 
   /** To be made before anything else is read out of both copies. */
@@ -109,7 +114,12 @@ export class Alignment {
     this.#cuts = new Births(this.#doc, 'cut')
     this.#returned = new Returned(this.#doc, id)
     this.#wordOf = wordNames(this.#doc, id)
-    const [here, there] = [this.#changedIn(own.copy, server.copy), this.#changedIn(server.copy, own.copy)]
+    this.#lastWrite = this.#births.lastWrites(this.#isShared, own.copy.moves)
+    const put = [own, server].map(side => this.#putElsewhere(side))
+    const [here, there] = [
+      this.#changedIn(own.copy, server.copy, put),
+      this.#changedIn(server.copy, own.copy, put.toReversed()),
+    ]
     const pairs = this.#pairsOf(here, there)
     const paired = new Set([...pairs].flat())
     const changesOf = (side: Side, changed: ByWord): Changes => ({
@@ -124,6 +134,8 @@ export class Alignment {
     this.#nameEmptied(standing, other)
     this.#coverPasted(standing, other)
     this.#coverPasted(other, standing)
+    this.#leaveGone(standing, other)
+    this.#leaveGone(other, standing)
     for (const [mine, theirs] of pairs)
       if (mine.isMoved || theirs.isMoved) this.#place(mine, theirs, standing, other)
   }
@@ -139,15 +151,29 @@ export class Alignment {
     return { was: born && { client: born.client, clock: born.clock }, isMoved: false }
   }
 
-  #changedIn(copy: Copy, other: Copy): ByWord {
+  /** Cells that a merge has put where they were cut to, with what others had typed in them: these words bear no name of a paste. */
+  #putElsewhere({ copy, moves }: Side): BirthSet {
+    const found = new BirthSet()
+    for (const [k, cell] of moves ? copy.cells() : []) {
+      const name = ownName(cell)
+      if (this.#isShared(cell.id) || !this.#isShared(name)) continue
+      const home = entryOf(this.#doc, this.#lastWrite(name) ?? name)?.parentSub
+      const at = home && followAll(moves!, home)
+      if (at && at !== k) found.add(name)
+    }
+    return found
+  }
+
+  #changedIn(copy: Copy, other: Copy, [put, putThere]: readonly BirthSet[]): ByWord {
     const changed = new Map<string, Changed>()
     const there = new BirthSet()
     for (const cell of other.cells().values()) there.add(ownName(cell))
     for (const [k, cell] of copy.cells()) {
-      if (there.has(ownName(cell))) continue
+      const isPut = put.has(ownName(cell))
+      if (there.has(ownName(cell)) && !isPut && !putThere.has(ownName(cell))) continue
       let shared: Birth | null = ownName(cell)
       let since: Birth | null = null
-      let isMoved = false
+      let isMoved = isPut
       while (shared && !this.#isShared(shared)) {
         const back = this.#returned.before(shared, other.hasHeard)
         const look: Birth | null = back ? null : this.#returned.look(shared)
@@ -198,10 +224,9 @@ export class Alignment {
    * that comes in with something new keeps it.
    */
   #nameEmptied(standing: Changes, other: Changes): void {
-    const lastWrite = this.#births.lastWrites(this.#isShared, this.own.copy.moves)
     const emptiedBy = ({ copy, moves }: Side, { alone }: Changes) =>
       [...alone.values()].filter(({ shared, isMoved }) => {
-        const home = isMoved && shared && entryOf(this.#doc, lastWrite(shared) ?? shared)?.parentSub
+        const home = isMoved && shared && entryOf(this.#doc, this.#lastWrite(shared) ?? shared)?.parentSub
         const at = home && moves ? followAll(moves, home) : null
         return !!home && !(at && copy.cells().has(at))
       })
@@ -256,6 +281,58 @@ export class Alignment {
     copy.cells().delete(k)
   }
 
+  /** The words that one side has cut, brought back or pasted something over, whatever has become of them since. */
+  #takenBy({ copy }: Side): Set<string> {
+    const taken = new Set<string>()
+    for (const last of (copy.map.content as Y.ContentType).type._map.values()) {
+      let isCovered = false
+      for (let at: Y.Item | null = last; at; at = at.left) {
+        const { client } = at.id
+        for (let { clock } = at.lastId; clock >= at.id.clock && copy.hasHeard(at.id); clock--) {
+          const { client: by, clock: since } = this.#births.find({ client, clock })
+          const birth = { client: by, clock: since }
+          const isPut =
+            !this.#isShared(birth) && (this.#before(birth).isMoved || !!this.#returned.before(birth))
+          if (isPut || isCovered) taken.add(this.#wordOf(birth))
+          isCovered = isPut
+        }
+      }
+    }
+    return taken
+  }
+
+  /**
+   * A record that one side has cut or pasted over, and of which nothing is left by now, is a deleted one: what the other side has
+   * typed in it would stand alone in its former place.
+   */
+  #leaveGone(side: Changes, by: Changes): void {
+    const { copy, alone, changed } = side
+    const lastCut = this.#cuts.lastWrites(() => true)
+    const typed = [...alone.values()].filter(each => {
+      const { record } = each.cell
+      const name = ownName(each.cell)
+      const last = lastCut(name)
+      const isNew = !this.#isAsKnown(each) || by.copy.hasLost(name)
+      // Whoever has cut his word himself means it to stand there.
+      return isNew && !each.isMoved && !!record && isFilled(record) && !!last && nameOf(last) === nameOf(name)
+    })
+    if (!typed.length) return
+    const rows = new Set(typed.map(({ k }) => lineIn(k, 'rows')))
+    const isThere = (word: string) => changed.has(word) || by.changed.has(word)
+    const stood = new Map(copy.cells())
+    for (const [k, cell] of stood) {
+      const word = rows.has(lineIn(k, 'rows')) ? this.#wordOf(ownName(cell)) : null
+      if (word && !alone.has(word) && isThere(word)) rows.delete(lineIn(k, 'rows'))
+    }
+    const taken = rows.size ? this.#takenBy(by) : null
+    for (const { k, cell } of typed) {
+      const [, ...under] = [...copy.history(cell.id)].map(write => this.#wordOf(write))
+      if (!rows.has(lineIn(k, 'rows')) || !under.some(word => taken!.has(word) && !isThere(word))) continue
+      this.covered.push({ k, cell, isOwn: copy === this.own.copy, isBack: false, stood })
+      copy.cells().delete(k)
+    }
+  }
+
   /** The same cell in both copies, of which one side at least has cut it. */
   #place(mine: Changed, theirs: Changed, standing: Changes, other: Changes): void {
     const [here, there] = this.isOwnStanding ? [mine, theirs] : [theirs, mine]
@@ -282,7 +359,8 @@ export class Alignment {
     }
     this.cut.push({ here: here.k, there: there.k, cell: there.cell })
     standing.copy.cells().delete(here.k)
-    rename(there.cell, name)
+    const { client, clock } = there.cell.id
+    rename(there.cell, standing.copy.hasHeard(name) ? { client, clock } : name)
     if (isWritten) {
       there.cell.record = here.cell.record
       there.cell.own = ownName(here.cell)

@@ -370,6 +370,8 @@ class Merge {
   isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
+  /** What gave way to cells that either side has cut, or went with them. */
+  private covered: readonly GaveWay[] = []
   /** Cells that one side has deleted or written over, of which the other one had not heard. */
   private readonly gone: (Birth & { id?: Y.ID })[] = []
   private left: LeftRecords | null = null
@@ -473,6 +475,18 @@ class Merge {
     const aligned = this.hasCut
       ? new Alignment(sheet, { copy: own, moves: ours }, { copy: server, moves: theirs }, isMoved)
       : null
+    this.covered = (aligned?.covered ?? []).map(({ k, cell, isOwn, isBack, stood }) => {
+      const { client, clock } = cell.own ?? cell
+      const writes = isOwn ? backToContents(ydoc, { client, clock }).writes : [{ client, clock }]
+      const cells = [...(stood ?? [])].flatMap(([at, { record }]): Content[] =>
+        record ? [[at, record]] : [],
+      )
+      return {
+        ...{ sheetId: sheet.id, k, record: cell.record!, writes },
+        ...(isBack && { isBack }),
+        ...(stood && { gone: { k, cells, moves: this.seen } }),
+      }
+    })
     const isStill = !aligned && areIdle(ours) && areIdle(theirs)
     const cut = aligned?.cut.length && ours && theirs ? this.findCut(aligned, isMoved, ours, theirs) : null
     const filled = fillIn(serverCells, ownCells)
@@ -612,14 +626,7 @@ class Merge {
       this.overruled = [...this.overruled, ...lost]
     }
     tellRecords(ydoc, told)
-    for (const { k, cell, isOwn, isBack } of aligned?.covered ?? []) {
-      const { client, clock } = cell.own ?? cell
-      const writes = isOwn ? backToContents(ydoc, { client, clock }).writes : [{ client, clock }]
-      this.overruled = [
-        ...this.overruled,
-        { sheetId: sheet.id, k, record: cell.record!, writes, ...(isBack && { isBack }) },
-      ]
-    }
+    this.overruled = [...this.overruled, ...this.covered]
   }
 
   private place(news: Omit<News, 'emptied' | 'elsewhere'>): void {
@@ -627,7 +634,11 @@ class Merge {
     const { ydoc } = book
     const elsewhere = () => this.formulasElsewhere(news.isOwnStanding)
     const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, elsewhere })
-    const lost = [...overruled, ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) }))]
+    const lost = [
+      ...overruled,
+      ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) })),
+      ...this.covered.filter(({ gone }) => gone),
+    ]
     // Their writers have yet to hear of it.
     const fallen = lost.flatMap(({ writes }) => (isOfDevice(ydoc, writes.at(-1)!) ? [] : writes))
     noteOutcome(ydoc, sheet.id, fallen, [...this.gone, ...met])

@@ -8,14 +8,14 @@ import type { CellKey, CellRange, CellRecord } from '../records'
 import type { BlockMove } from '../references'
 import { isFilled, storedIn } from '../regions'
 import { shiftSpan } from '../shift'
-import { type Birth, Births, beforeCuts } from '../together/births'
+import { type Birth, Births, nameOf } from '../together/births'
 import { blockMoved } from '../together/carried'
 import { together } from '../together/contested'
 import { formulaBirth } from '../together/copies'
 import { entryOf, seenBefore } from '../together/lineage'
 import { allMoves, followAll, inverse } from '../together/moves'
 import { isOwnContent } from '../together/replaced'
-import { Returned } from '../together/returned'
+import { Returned, wordFinder } from '../together/returned'
 import type { Sheet, Workbook } from '../workbook'
 import { type Edit, type MapWrites, mapAt, movesOn, type SheetMove, type Write } from './edits'
 
@@ -336,11 +336,12 @@ class Blocks {
       const { told, size } = this.edit
       if (!source || !last || told === undefined) return []
       const was = this.#writes.get(source.id)?.get(source.k)?.born
-      const moved = was && beforeCuts(ydoc, source.id)(was)
-      if (!moved) return []
+      if (!was) return []
+      const wordOf = wordFinder(ydoc, source.id)
+      const moved = wordOf(was)
       const isOfEdit = ({ client, clock }: Birth) =>
         client === ydoc.clientID && clock <= told && clock > told - size
-      const isMoved = ({ client, clock }: Birth) => client === moved.client && clock === moved.clock
+      const isMoved = (write: Birth) => nameOf(wordOf(write)) === nameOf(moved)
       const births = new Births(ydoc, id)
       const seen = [...seenBefore(ydoc, births, new Returned(ydoc, id), last.lastId)]
       if (seen.some(write => isOfEdit(write) || isMoved(write))) return []

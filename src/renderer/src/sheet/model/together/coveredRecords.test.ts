@@ -1,0 +1,136 @@
+// One cuts a record and pastes another one over it, while somebody else types in the first: his word never stands alone in a row
+// that the record has left, and undo brings back all records.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { bookOf, TYPED_VALUES as calc, typedIn } from '../../testing/books'
+import { copyRange, pasteClip } from '../clipboard'
+import { shiftCells } from '../positions'
+import { Workbook } from '../workbook'
+
+type Act = (book: Workbook) => unknown
+
+const NAMES = Array.from({ length: 6 }, (_, r) => [`name ${r}`, r + 10, `=B${r + 1}*2`])
+const row = (r: number) => ({ top: r, bottom: r, left: 0, right: 2 })
+const cut =
+  (from: number, to: number): Act =>
+  book => {
+    const [sheet] = book.sheets()
+    pasteClip(book, calc, copyRange(sheet, calc, row(from), true), sheet, row(to))
+  }
+const type =
+  (r: number, v: number): Act =>
+  book =>
+    book.setCell(book.sheets()[0], r, 1, { v })
+const remove =
+  (r: number): Act =>
+  book =>
+    shiftCells(book, book.sheets()[0], 'rows', r, -1)
+const undo: Act = book => book.undo.undo()
+const redo: Act = book => book.undo.redo()
+
+function open(clients: readonly number[]) {
+  const state = Y.encodeStateAsUpdate(bookOf(NAMES).book.ydoc)
+  const devices = clients.map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    const told: unknown[] = []
+    const book = new Workbook(ydoc)
+    book.onOverruled = cells => {
+      for (const { record, isTheirs, gone } of cells) if (!isTheirs) told.push([record.v, !!gone])
+    }
+    return { ydoc, book, told }
+  })
+  return { devices, line: new Line(devices, () => 0) }
+}
+
+const step = ({ book }: { book: Workbook }, act: Act) => {
+  book.undo.stopCapturing()
+  act(book)
+}
+
+const recordsOf = ({ book }: { book: Workbook }) =>
+  typedIn(book.sheets()[0]).filter(cells => cells.some(cell => cell !== null))
+
+/** Whose word it was hears that his record is gone, or that the pasted one stands in its place. */
+test.each<[string, Act[], [number, boolean][]]>([
+  ['cut and covered', [cut(4, 8), cut(1, 8)], [[99, true]]],
+  ['cut and covered, and its former row deleted', [cut(4, 8), cut(1, 8), remove(4)], [[99, true]]],
+  ['cut into a row that is deleted', [cut(4, 8), remove(8)], [[99, true]]],
+  ['covered by one that is cut on', [cut(1, 4), cut(4, 8)], [[99, true]]],
+  ['covered', [cut(1, 4)], [[99, false]]],
+])('a record in which somebody types is %s', (_how, acts, told) => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [mover, writer] = devices
+    step(writer, type(4, 99))
+    for (const act of acts) step(mover, act)
+    line.settle()
+    for (const device of devices) {
+      expect(recordsOf(device).map(([name]) => name)).not.toContain(null)
+      expect(recordsOf(device).map(([name]) => name)).not.toContain('name 4')
+    }
+    expect([mover.told, writer.told]).toEqual([[], told])
+    for (const _ of acts) step(mover, undo)
+    line.settle()
+    for (const { book } of devices) expect(typedIn(book.sheets()[0])).toEqual(NAMES)
+  }
+})
+
+test('a word in a covered record is there again when that comes back before its writer has heard of it', () => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [mover, writer] = devices
+    step(writer, type(4, 99))
+    line.tick()
+    step(mover, cut(4, 8))
+    line.tick()
+    line.tick()
+    step(writer, type(0, 77))
+    step(mover, cut(1, 8))
+    line.tick()
+    line.tick()
+    step(mover, undo)
+    line.settle()
+    for (const device of devices) expect(recordsOf(device).at(-1)).toEqual(['name 4', 99, '=B9*2'])
+    expect([mover.told, writer.told]).toEqual([[], []])
+  }
+})
+
+test('what was typed where a record with a new word was pasted gives way', () => {
+  const { devices, line } = open([1, 9])
+  const [mover, writer] = devices
+  step(writer, type(4, 99))
+  line.tick()
+  step(mover, cut(4, 3))
+  line.tick()
+  line.tick()
+  step(writer, type(3, 77))
+  line.settle()
+  for (const device of devices) {
+    expect(recordsOf(device)).toHaveLength(5)
+    expect(recordsOf(device)[3]).toEqual(['name 4', 99, '=B4*2'])
+  }
+  expect(writer.told).toEqual([[77, false]])
+})
+
+test('a cut that was taken back and repeated goes back with what somebody had typed in it meanwhile', () => {
+  const { devices, line } = open([1, 9])
+  const [mover, writer] = devices
+  step(mover, cut(4, 8))
+  step(mover, undo)
+  step(writer, type(4, 99))
+  step(mover, redo)
+  line.settle()
+  step(mover, undo)
+  line.settle()
+  for (const { book } of devices)
+    expect(typedIn(book.sheets()[0])).toEqual(NAMES.with(4, ['name 4', 99, '=B5*2']))
+})
