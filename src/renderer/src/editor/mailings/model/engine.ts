@@ -1,6 +1,6 @@
 // The merge engine: one document with fields and a list of recipients become filled copies.
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import { isSublist, writtenSide } from '../../schema/sides'
+import { isSublist, ownSide, type Side, writtenSide } from '../../schema/sides'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { testRule, valueIn } from './conditions'
@@ -149,6 +149,13 @@ function withOwnSide(node: NodeJson, filled: NodeJson): NodeJson {
   return side && writtenSide(filled) !== side ? { ...filled, attrs: { ...filled.attrs, dir: side } } : filled
 }
 
+/** In a line of the other script, 30 Oct 2027 would read "Oct 2027 30": a mark keeps what begins with digits in one piece. */
+function inOnePiece(text: string, line: Side | null): string {
+  const side = /^\p{N}/u.test(text) ? ownSide(null, text) : null
+  if (!side || !line || side === line) return text
+  return (side === 'ltr' ? '\u200e' : '\u200f') + text
+}
+
 /** What holds no field is shared by all copies. */
 function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Json> {
   const before = node.content ?? []
@@ -166,7 +173,8 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
       continue
     }
     const value = yield* fieldValue(child, state)
-    const text = child.type === 'mergeBlock' ? value : value.replace(/\s*[\r\n]\s*/g, ' ')
+    const text =
+      child.type === 'mergeBlock' ? value : inOnePiece(value.replace(/\s*[\r\n]\s*/g, ' '), writtenSide(node))
     state.log?.push(text)
     content.push(...inlineLines(text.split('\n'), child.marks))
   }

@@ -252,6 +252,22 @@ test('clauses begin anew in each merged letter, and count on in a directory', ()
   expect(numbersOf('directory')).toBe('1. 1.1 2. 3. 3.1 4.')
 })
 
+// Arabic data: the words of a line before its field
+test.each([
+  ['ينتهي في: ', '30 Oct 2027', '\u200e30 Oct 2027'],
+  ['ينتهي في: ', '2,900.00', '2,900.00'],
+  ['ينتهي في: ', 'Oct 30', 'Oct 30'],
+  ['ends on ', '30 Oct 2027', '30 Oct 2027'],
+  ['ends on ', '30 أكتوبر 2027', '\u200f30 أكتوبر 2027'],
+])('in the line "%s", %s stays in one piece', (words, value, shown) => {
+  const content = [
+    { type: 'text', text: words },
+    { type: 'mergeField', attrs: { name: 'date' } },
+  ]
+  const [{ doc }] = mergeNow({ type: 'doc', content: [{ type: 'paragraph', content }] }, [{ date: value }])
+  expect(doc.content[0].content!.at(-1)!.text).toBe(shown)
+})
+
 test('the rows of a directory are one table', () => {
   const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
   const cell = { type: 'tableCell', content: [line({ type: 'mergeField', attrs: { name: 'First Name' } })] }
