@@ -49,8 +49,8 @@ const [ZERO, NINE, FIRST_LETTER, FIRST_PAST_LETTERS, APOSTROPHE] = [48, 57, 65, 
 const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/u
 
 /**
- * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it;
- * elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
+ * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it, unless
+ * its column has 5,61 as well; elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
  * others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the computer's region.
  */
 function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
@@ -58,8 +58,7 @@ function decimalsOf(evidence: readonly number[], separator: string): (DecimalSig
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
   const own = evidence.map((seen): DecimalSign | undefined => {
-    if (hasBoth(seen)) return undefined
-    if (seen & list || (betweenCommas && seen & commaOrList)) return '.'
+    if (seen & list || (betweenCommas && seen & commaOrList && !(seen & comma))) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
     return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
   })
