@@ -1,7 +1,7 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
 import { searchText } from '../../../lib/textSearch'
 import { sortByTexts } from '../../text/model/order'
-import type { RecipientRow } from './recipients'
+import type { RecipientList, RecipientRow } from './recipients'
 
 const BETWEEN = '\u0001'
 
@@ -29,4 +29,34 @@ export function findDuplicates(all: readonly RecipientRow[]): { rows: RecipientR
     return row
   })
   return { rows, count: all.length - seen.size }
+}
+
+/** The rows by what each of them alone has in a column; null where two have the same. */
+function rowsBy({ columns, rows }: RecipientList, column: string): Map<string, RecipientRow> | null {
+  const at = columns.indexOf(column)
+  const found = new Map(rows.flatMap(row => (row.values[at]?.trim() ? [[row.values[at].trim(), row]] : [])))
+  return found.size === rows.length ? found : null
+}
+
+/**
+ * A list that was loaded again, without those who were left out of it before. Null where these can't all be told from new
+ * recipients. They are known by the column under which most else of them is the same: running numbers may name others now.
+ */
+export function leftOutAgain(before: RecipientList, now: RecipientList): RecipientList | null {
+  if (before.rows.every(({ included }) => included)) return now
+  const places = now.columns.map(column => before.columns.indexOf(column))
+  const sameIn = (old: RecipientRow, row: RecipientRow) =>
+    row.values.filter((value, at) => value === old.values[places[at]]).length
+  let best: { rows: RecipientRow[]; same: number; isSure: boolean } | undefined
+  for (const column of now.columns) {
+    const [old, fresh] = [rowsBy(before, column), rowsBy(now, column)]
+    if (!old || !fresh) continue
+    const pairs = [...fresh].map(([name, row]) => ({ row, was: old.get(name) }))
+    const same = pairs.reduce((sum, { row, was }) => sum + (was ? sameIn(was, row) : 0), 0)
+    if (best && same <= best.same) continue
+    const areGone = [...old].some(([name, { included }]) => !included && !fresh.has(name))
+    const rows = pairs.map(({ row, was }) => ({ ...row, included: was?.included ?? true }))
+    best = { rows, same, isSure: !areGone || pairs.every(({ was }) => was) }
+  }
+  return best?.isSure ? { ...now, rows: best.rows } : null
 }

@@ -8,7 +8,7 @@ import { copyContents, joinCopies } from './copies'
 import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
 import { carriedByLetters, sectionsOfLetters } from './letterheads'
-import { sortBy } from './listEdits'
+import { leftOutAgain, sortBy } from './listEdits'
 import { activeRecords, listResult, newRow, readList } from './recipients'
 import { listFromTable, readDelimited } from './tableLists'
 import { listFromVCards } from './vCards'
@@ -162,6 +162,25 @@ test('a column of dates is sorted by its days, any other as text', () => {
     '30 Oct 2027',
   ])
   expect(sorted('1/12/2025', 'Zoe', 'Adam')).toEqual(['1/12/2025', 'Adam', 'Zoe'])
+})
+
+test.each([
+  ['a changed salary', ['1 Ali 900', '2 Omar 950', '3 Sara 800'], 'Ali Sara'],
+  ['a new recipient', ['1 Ali 900', '2 Omar 900', '3 Sara 800', '4 Huda 900'], 'Ali Sara Huda'],
+  ['a corrected name', ['1 Ali 900', '2 Omer 900', '3 Sara 800'], 'Ali Sara'],
+  ['numbers that run anew', ['1 Huda 700', '2 Ali 900', '3 Omar 900', '4 Sara 800'], 'Huda Ali Sara'],
+  ['somebody who has left', ['1 Ali 900', '3 Sara 800'], 'Ali Sara'],
+  ['somebody else in his place', ['1 Ali 900', '4 Omer 900', '3 Sara 800'], null],
+])('a list that is loaded again with %s leaves out whom it did', (_name, lines, included) => {
+  const listOf = (texts: string[]) => ({
+    ...{ source: '', columns: ['No.', 'Name', 'Salary'], skip: null },
+    rows: texts.map(text => newRow(text.split(' '))),
+  })
+  const before = listOf(['1 Ali 900', '2 Omar 900', '3 Sara 800'])
+  before.rows[1].included = false
+  const again = leftOutAgain(before, listOf(lines))
+  const names = again?.rows.filter(row => row.included).map(({ values }) => values[1])
+  expect(names?.join(' ') ?? null).toBe(included)
 })
 
 test.each([

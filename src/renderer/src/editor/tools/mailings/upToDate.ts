@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { isolate, trWith } from '../../../i18n'
+import { leftOutAgain } from '../../mailings/model/listEdits'
 import {
   activeRecords,
   type ListFile,
@@ -15,6 +16,11 @@ import { type Merge, togglePreview } from './merge'
 const OLD = { value: 'old', label: 'متابعة بالقائمة كما هي' } as const
 const CHANGED = [{ value: 'new', label: 'تحميل القائمة من جديد' }, OLD] as const
 const NOT_FOUND = [{ value: 'choose', label: 'اختيار القائمة…' }, OLD] as const
+
+const CHANGED_FILE =
+  'تغيّر الملف «{0}» بعد تحميل القائمة منه. إذا حمّلتها من جديد ضاع ما عدّلته فيها هنا، ويبقى من استبعدتهم خارجها.'
+const CHANGED_FILE_AND_TICKS =
+  'تغيّر الملف «{0}» بعد تحميل القائمة منه. إذا حمّلتها من جديد ضاع ما عدّلته فيها هنا، ومنه من استبعدتهم.'
 
 /** Files that were not found, whose lists the user goes on with. Other devices may have them, so no document says it. */
 const doneWithout = new WeakMap<Y.Doc, string>()
@@ -36,12 +42,12 @@ export async function upToDate(merge: Merge): Promise<Merge | null> {
   const now = await listNow(list, file)
   if (!now) return withoutFile(merge, list, file)
   if (now.file?.sign === file.sign) return merge
-  const message =
-    'تغيّر الملف «{0}» بعد تحميل القائمة منه. إذا حمّلتها من جديد ضاع ما عدّلته فيها هنا، ومنه من استبعدتهم.'
+  const again = leftOutAgain(list, now)
+  const message = again ? CHANGED_FILE : CHANGED_FILE_AND_TICKS
   const answer = await actions.dialogs.choose('تغيّرت قائمة المستلمين', trWith(message, nameOf(file)), CHANGED)
   if (!answer) return null
   // Who goes on with the old one is asked again after the next change.
-  const next = answer === 'new' ? { ...now, skip: list.skip } : { ...list, file: now.file }
+  const next = answer === 'new' ? { ...(again ?? now), skip: list.skip } : { ...list, file: now.file }
   writeList(actions.ydoc, next)
   return withList(merge, next)
 }
