@@ -45,7 +45,7 @@ export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> =
       <Modal
         title="إعدادات الإجراء"
         submit="موافق"
-        disabled={kind === 'url' && !linkAddress(url)}
+        disabled={(kind === 'slide' && !slide) || (kind === 'url' && !linkAddress(url))}
         onSubmit={submit}
         onClose={onClose}
       >

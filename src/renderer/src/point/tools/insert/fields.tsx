@@ -1,7 +1,7 @@
 // What the dialogs of the Insert tab share: an address, and ways to choose slides.
 
 import { useRef } from 'react'
-import { isolate, trWith } from '../../../i18n'
+import { isolate, tr, trWith } from '../../../i18n'
 import { FieldRow, useNearSight } from '../../../ui'
 import { type DeckTheme, plainText, type SlideData } from '../../model'
 import { SlideView } from '../../stage/render'
@@ -44,6 +44,11 @@ export function SlideField({ slides, value, onChange }: ValueProps & { slides: r
   return (
     <FieldRow label="الشريحة">
       <select value={value} onChange={event => onChange(event.target.value)}>
+        {!value && (
+          <option value="" disabled>
+            {tr('الشريحة محذوفة')}
+          </option>
+        )}
         {slides.map((slide, i) => (
           <option key={slide.id} value={slide.id} translate="no">
             {slideLabel(slide, i + 1)}
@@ -54,9 +59,9 @@ export function SlideField({ slides, value, onChange }: ValueProps & { slides: r
   )
 }
 
-/** The slide with that id, else the first. */
+/** The slide with that id, or nothing where it is gone; the first while none was wanted. */
 export const chosenSlide = (slides: readonly SlideData[], id?: string): string =>
-  (slides.find(slide => slide.id === id) ?? slides[0])?.id ?? ''
+  (id ? slides.find(slide => slide.id === id) : slides[0])?.id ?? ''
 
 interface SlideCardProps {
   slide: SlideData
