@@ -11,9 +11,14 @@ export const windowDir: Direction = english ? 'ltr' : 'rtl'
 /** The one direction of a deck, the same in every window, on paper and in files. */
 export const deckDir = ({ dir }: { readonly dir?: Direction }): Direction => dir ?? windowDir
 
-/** Of a table's cell. Figures alone keep their sign before them: from right to left "-5%" would read "5%-". */
+const ARABIC_DIGITS = /[٠-٩]/
+
+/**
+ * Of a table's cell. Figures alone keep their signs where their digits have them: from right to left "-5%" would read
+ * "5%-", and from left to right the sign of "٥٪" would stand behind it.
+ */
 export const cellDirection = (text: string): Direction | undefined =>
-  directionOf(text) ?? (text ? 'ltr' : undefined)
+  directionOf(text) ?? (text ? (ARABIC_DIGITS.test(text) ? 'rtl' : 'ltr') : undefined)
 
 /** Whether all lines run that way in a box that does. */
 export const isTurned = (node: RichText, dir: Direction): boolean =>

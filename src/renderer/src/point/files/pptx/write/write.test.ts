@@ -74,6 +74,7 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   ['the bullet of an inner item', { text: WITHIN }, false, '<a:buChar char="◦"/>'],
   ['digits with their box', { text: textOf(['12']), dir: 'rtl', align: 'end' }, false, 'algn="l" rtl="1"'],
   ['a cell of figures', { kind: 'table', table: { rows: [['-5%']] } }, true, 'algn="r" rtl="0"'],
+  ['a cell of Arabic figures', { kind: 'table', table: { rows: [['٥٩٪']] } }, false, 'rtl="1"'],
   ['a footer on the left', { text: textOf(['نص']), align: 'left' }, true, 'algn="l" rtl="1"'],
   [
     'a level line',
