@@ -1,6 +1,6 @@
 // The numbers of lists: their forms by Word's names, and what each shows.
 import type { NodeJson } from '../schema/json'
-import { BY_DEPTH, formOfLevel, NUMBERS, shownStyle, styleParts } from '../schema/numberForm'
+import { BY_DEPTH, formOfLevel, levelApart, NUMBERS, shownStyle, styleParts } from '../schema/numberForm'
 import { BULLETS } from './docx/names'
 
 export {
@@ -27,7 +27,8 @@ function hasOtherMark(type: string, shown: string, around: readonly NodeJson[]):
   if (shown === 'multilevel') return false
   const giver = around.findLastIndex(({ attrs }) => attrs?.listStyle)
   const style = String(around[giver]?.attrs?.listStyle)
-  return [around.length, around.length - Math.max(0, giver)].some(level => {
+  const depth = around.length + levelApart(around[0])
+  return [depth, around.length - Math.max(0, giver)].some(level => {
     if (type === 'orderedList') return formOfLevel(style, level).format !== NUMBERS[shown][0]
     const marks = BULLETS[Object.hasOwn(BULLETS, style) ? style : 'disc']
     return marks[level % 3] !== BULLETS.disc[BY_DEPTH.bullets.indexOf(shown)]

@@ -479,6 +479,15 @@ test('numbered lists: own starts, nested levels that share their numbers, marks 
   expect(numbering).toMatch(new RegExp(`<w:num w:numId="${d[1]}">.*?<w:lvlText w:val="✓"/>`))
 })
 
+test('lists in one that stands by itself on a deeper level have the numbers that the page shows', () => {
+  const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
+  const inner = node('orderedList', {}, item(p('b')))
+  const archive = archiveOf([node('orderedList', { indent: 32, listStyle: 'roman' }, item(p('a'), inner))])
+  const [, , id] = /w:ilvl w:val="(2)"\/><w:numId w:val="(\d+)"/.exec(archive.text('word/document.xml')!)!
+  const [list] = new RegExp(`<w:num w:numId="${id}">.*?</w:num>`).exec(archive.text('word/numbering.xml')!)!
+  expect(list).toMatch(/<w:lvl w:ilvl="2"><w:start w:val="1"\/><w:numFmt w:val="lowerLetter"/)
+})
+
 test('a list in the table of an item leaves the count of the one around it alone', () => {
   const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
   const table = node(
