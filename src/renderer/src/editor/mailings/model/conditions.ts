@@ -1,8 +1,9 @@
 // Conditions: the test of one recipient that the list's skip rule and the document's rules share.
 
 import { cached } from '../../../../../common/cached'
+import { latinNumerals } from '../../../../../common/digits'
 import { textOrder } from '../../../../../common/textOrder'
-import { dateIn, isMonthFirst } from '../../text/model/dates'
+import { dateIn, isMonthFirst, timeIn } from '../../text/model/dates'
 import type { RecipientRecord } from './addressBlock'
 import { type MergeTest, textOf } from './mergeNodes'
 
@@ -18,7 +19,7 @@ interface RuleOp {
 const lower = (text: string) => text.toLocaleLowerCase()
 
 export const RULE_OPS: readonly RuleOp[] = [
-  { value: 'equals', label: 'يساوي', holds: areSame },
+  { value: 'equals', label: 'يساوي', holds: (...texts) => areSame(...texts) },
   { value: 'notEquals', label: 'لا يساوي', holds: (...texts) => !areSame(...texts) },
   { value: 'contains', label: 'يحتوي على', holds: (a, b) => lower(a).includes(lower(b)) },
   { value: 'empty', label: 'فارغ', en: 'Is blank', holds: a => !a },
@@ -42,22 +43,29 @@ function amountOf(text: string): number {
   return DECIMAL.test(plain) ? Number(plain) : Number.NaN
 }
 
-/** Of two numbers or two dates; not a number for other texts. */
-function difference(a: string, b: string, monthFirst: boolean): number {
-  const sizes = amountOf(a) - amountOf(b)
-  return Number.isNaN(sizes) ? dateIn(a, monthFirst) - dateIn(b, monthFirst) : sizes
-}
-
 /** Numbers by their size, dates by their day, all others as texts. */
 function order(a: string, b: string, monthFirst: boolean): number {
-  const by = difference(a, b, monthFirst)
-  return Number.isNaN(by) ? compareTexts(a, b) : by
+  const sizes = amountOf(a) - amountOf(b)
+  if (!Number.isNaN(sizes)) return sizes
+  const days = dateIn(a, monthFirst) - dateIn(b, monthFirst)
+  return Number.isNaN(days) ? compareTexts(a, b) : days
 }
 
-/** 2900 and 2,900.00 are one number, as they are for the other comparisons and in Word. */
-function areSame(a: string, b: string, monthFirst: boolean): boolean {
-  return lower(a) === lower(b) || difference(a, b, monthFirst) === 0
+const IN_FULL = /^[+-]?(\d+|\d{1,3}(,\d{3})+)(\.\d+)?$/
+
+/**
+ * One text for the ways to write an amount or a whole date. All others stay apart, as those of plots and accounts do: 12/13 and 13/12,
+ * 0012 and 12, 3.10 and 3.1.
+ */
+function meaningOf(text: string, monthFirst: boolean): string {
+  const plain = lower(latinNumerals(text))
+  if (IN_FULL.test(plain)) return plain.replaceAll(',', '').replace(/\.0+$/, '')
+  const day = /\d{4}/.test(plain) ? dateIn(plain, monthFirst) : Number.NaN
+  return Number.isNaN(day) ? plain : new Date(day + timeIn(plain)).toISOString()
 }
+
+const areSame = (a: string, b: string, monthFirst: boolean): boolean =>
+  meaningOf(a, monthFirst) === meaningOf(b, monthFirst)
 
 /** Field codes write the blanks in a column's name as underscores. */
 export function columnFor(columns: readonly string[], field: string): string | null {

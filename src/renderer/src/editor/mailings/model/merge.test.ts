@@ -109,6 +109,13 @@ test.each([
   ['Haddad', 'haddad', true],
   ['2,900.00', '290', false],
   ['', '0', false],
+  // Of plots, flats and accounts
+  ['12/13', '13/12', false],
+  ['3-4', '3/4', false],
+  ['3.10', '3.1', false],
+  ['0012', '12', false],
+  ['1,2', '12', false],
+  ['12345678901234567', '12345678901234568', false],
 ])('%s is equal to %s: %s', (own, wanted, isSame) => {
   expect(testRule({ field: 'a', op: 'equals', value: wanted }, { a: own })).toBe(isSame)
   expect(testRule({ field: 'a', op: 'notEquals', value: wanted }, { a: own })).toBe(!isSame)
