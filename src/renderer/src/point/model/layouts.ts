@@ -43,6 +43,11 @@ const BOXES: Record<LayoutId, NewElement[]> = {
   blank: [],
 }
 
+const LISTING: readonly string[] = ['titleContent', 'twoContent'] satisfies LayoutId[]
+
+/** Whether what is typed into its bodies begins as a list. */
+export const beginsLists = (layout: string): boolean => LISTING.includes(layout)
+
 /** In points, of text boxes and shapes that the user adds. */
 export const BOX_SIZES = { text: 24, shape: 20 }
 

@@ -3,6 +3,7 @@
 import { isFilled } from '../designs'
 import {
   type Box,
+  beginsLists,
   type Deck,
   type ElementPatch,
   hasMixedSizes,
@@ -19,9 +20,6 @@ import { deckDir } from '../text/direction'
 import { newFields } from './fields'
 import { layoutBeside, layoutBesideCover, type Setting, settingOf } from './fileDesign'
 
-/** Their texts begin as lists. */
-const LISTING = ['titleContent', 'twoContent']
-
 /** One column after the other, from the side where the deck begins. */
 function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonly B[] {
   const leftFirst = deckDir(deck) === 'ltr' ? -1 : 1
@@ -31,7 +29,7 @@ function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonl
 function newSetting(deck: Deck, layout: string, near?: string): Setting {
   const { boxes, fileLayout } = settingOf(deck, layout, near)
   const listing = (box: NewElement) => {
-    const isList = box.ph === 'body' && LISTING.includes(layout) && !box.levels?.[0]?.plain
+    const isList = box.ph === 'body' && beginsLists(layout) && !box.levels?.[0]?.plain
     return isList ? { ...box, text: textOf([''], true) } : box
   }
   return { boxes: inReadingOrder(boxes, deck).map(listing), fileLayout }

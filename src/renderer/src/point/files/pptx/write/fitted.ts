@@ -4,7 +4,8 @@
 import type { Fit } from '../slideSize'
 import { EMU_PER_PX } from '../units'
 
-const MEASURED = /<a:(?:off|ext|ln[LRTB]?|tr|gridCol|tcPr|pPr|bodyPr|\w*[rR]Pr|outerShdw|glow|spcPts)\s[^>]*/g
+const MEASURED =
+  /<a:(?:off|ext|ln[LRTB]?|tr|gridCol|tcPr|(?:lvl\d)?pPr|bodyPr|\w*[rR]Pr|outerShdw|glow|spcPts)\s[^>]*/g
 const LENGTH = / (x|y|cx|cy|w|h|sz|spc|val|mar[LRTB]|indent|[ltrb]Ins|blurRad|dist|rad)="(-?\d+)"/g
 const SMALLEST_TYPE = 100
 

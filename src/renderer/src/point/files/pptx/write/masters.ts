@@ -4,23 +4,27 @@ import { tag } from '../../../../office'
 import {
   accentsOf,
   type Box,
+  beginsLists,
   type DeckTheme,
   isDark,
   LAYOUTS,
   type LayoutId,
   layoutBoxes,
+  type NewElement,
   STAGE_H,
   WHITE,
 } from '../../../model'
 import { fieldBox } from '../../../structure/fields'
 import { THEME_NAME } from '../names'
 import { WHOLE } from '../units'
-import type { FileContext } from './context'
+import type { FileContext, SlideContext } from './context'
 import { fitted } from './fitted'
 import { DRAWING, NAMESPACES, OFFICE_TYPE, partType } from './namespaces'
 import { shapeTree } from './objects'
 import { colorXml, fontXml, geometry, schemeFill, solidFill, transform } from './paint'
 import { PLACEHOLDERS } from './placeholders'
+import { bodyLook } from './shapes'
+import { levelStyles } from './text'
 
 // Below ppt/.
 export const MASTER = 'slideMasters/slideMaster1.xml'
@@ -103,14 +107,17 @@ export interface Placeholder {
   name: string
   ph: string
   box?: Box // else that of the master
+  look?: string // of its words
   paragraphs?: string
 }
 
+const PLAIN_WORDS = '<a:bodyPr/><a:lstStyle/>'
+
 export function placeholderTree(placeholders: Placeholder[]): string {
-  const shapes = placeholders.map(({ name, ph, box, paragraphs }, index) => {
+  const shapes = placeholders.map(({ name, ph, box, look: words = PLAIN_WORDS, paragraphs }, index) => {
     const names = `${tag('p:cNvPr', { id: index + 2, name })}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>`
     const look = tag('p:spPr', {}, box && transform(box) + geometry('rect'))
-    const body = paragraphs ? `<p:txBody><a:bodyPr/><a:lstStyle/>${paragraphs}</p:txBody>` : ''
+    const body = paragraphs ? `<p:txBody>${words}${paragraphs}</p:txBody>` : ''
     return `<p:sp><p:nvSpPr>${names}<p:nvPr>${ph}</p:nvPr></p:nvSpPr>${look}${body}</p:sp>`
   })
   return shapeTree(shapes.join(''))
@@ -130,28 +137,33 @@ function addTheme({ writer }: FileContext, master: string, name: string, theme: 
   writer.relate(`ppt/${master}`, 'theme', `../theme/${name}.xml`)
 }
 
+/** For the words on a master or a layout. */
+const placeOn = (file: FileContext, part: string): SlideContext => ({
+  ...{ file, number: 0, colorNames: themeColorNames(file.theme), hasThemeFonts: true },
+  relate: (kind, target, options) => file.writer.relate(part, kind, target, options),
+})
+
+/** A box that waits for words, and gives them the look that they have here. */
+function holder(place: SlideContext, name: string, ph: string, box: NewElement, beginsList = false) {
+  const styles = tag('a:lstStyle', {}, levelStyles(place, box, beginsList))
+  return { name, ph, box, look: bodyLook(box) + styles, paragraphs: '<a:p/>' }
+}
+
 export function addMaster(file: FileContext, id: number): void {
   const { writer, theme, stageW, rtl } = file
   const [titleBox, bodyBox] = layoutBoxes('titleContent', stageW)
-  const paragraphs = '<a:p/>'
-  const title = { name: 'Title', ph: PLACEHOLDERS.title, box: titleBox, paragraphs }
-  const body = { name: 'Text', ph: '<p:ph type="body" idx="1"/>', box: bodyBox, paragraphs }
-  const number = {
-    name: 'Slide Number',
-    ph: '<p:ph type="sldNum" idx="12"/>',
-    box: fieldBox('slidenum', stageW),
-    paragraphs,
-  }
-  const date = { name: 'Date', ph: '<p:ph type="dt" idx="10"/>', box: fieldBox('date', stageW), paragraphs }
-  const footer = {
-    name: 'Footer',
-    ph: '<p:ph type="ftr" idx="11"/>',
-    box: fieldBox('footer', stageW),
-    paragraphs,
-  }
+  const part = `ppt/${MASTER}`
+  const place = placeOn(file, part)
+  const placeholders = [
+    holder(place, 'Title', PLACEHOLDERS.title, titleBox),
+    holder(place, 'Text', '<p:ph type="body" idx="1"/>', bodyBox, true),
+    holder(place, 'Date', '<p:ph type="dt" idx="10"/>', fieldBox('date', stageW)),
+    holder(place, 'Footer', '<p:ph type="ftr" idx="11"/>', fieldBox('footer', stageW)),
+    holder(place, 'Slide Number', '<p:ph type="sldNum" idx="12"/>', fieldBox('slidenum', stageW)),
+  ]
   const styles = [
-    textStyle('p:titleStyle', rtl, 40, 'tx2', 'mj'),
-    textStyle('p:bodyStyle', rtl, 24, 'tx1', 'mn'),
+    tag('p:titleStyle', {}, levelStyles(place, titleBox)),
+    tag('p:bodyStyle', {}, levelStyles(place, bodyBox, true)),
     textStyle('p:otherStyle', rtl, 18, 'tx1', 'mn'),
   ]
   const layoutIds = LAYOUTS.map(({ id: layout }, index) => {
@@ -159,31 +171,29 @@ export function addMaster(file: FileContext, id: number): void {
     return tag('p:sldLayoutId', { id: id + 1 + index, 'r:id': relationship })
   })
   const master = [
-    tag(
-      'p:cSld',
-      {},
-      backgroundXml(themeGround(theme)) + placeholderTree([title, body, date, footer, number]),
-    ),
+    tag('p:cSld', {}, backgroundXml(themeGround(theme)) + placeholderTree(placeholders)),
     colorMap(theme),
     tag('p:sldLayoutIdLst', {}, layoutIds.join('')),
     tag('p:txStyles', {}, styles.join('')),
   ]
   const xml = tag('p:sldMaster', NAMESPACES, master.join(''))
-  writer.addXml(`ppt/${MASTER}`, fitted(xml, file.fit), partType('slideMaster'))
+  writer.addXml(part, fitted(xml, file.fit), partType('slideMaster'))
   addTheme(file, MASTER, 'theme1', theme)
 
   for (const { id: layout } of LAYOUTS) addLayout(file, layout)
 }
 
-function addLayout({ writer, stageW, fit }: FileContext, layout: LayoutId): void {
+function addLayout(file: FileContext, layout: LayoutId): void {
+  const { writer, stageW, fit } = file
+  const part = `ppt/${layoutPart(layout)}`
+  const place = placeOn(file, part)
   const placeholders = layoutBoxes(layout, stageW).map((box, index): Placeholder => {
     const role = box.ph ?? 'body'
     const ph = role === 'title' ? PLACEHOLDERS.title : tag('p:ph', { type: TYPES[role], idx: index })
-    return { name: NAMES[role], ph, box, paragraphs: '<a:p/>' }
+    return holder(place, NAMES[role], ph, box, role === 'body' && beginsLists(layout))
   })
   const [type, name] = LAYOUT_TYPES[layout]
   const content = tag('p:cSld', { name }, placeholderTree(placeholders)) + MASTER_COLORS
-  const part = `ppt/${layoutPart(layout)}`
   writer.addXml(
     part,
     fitted(tag('p:sldLayout', { ...NAMESPACES, type, preserve: 1 }, content), fit),

@@ -6,6 +6,7 @@ import {
   type DeckTheme,
   isEmptyText,
   mix,
+  type NewElement,
   plainText,
   type SlideElement,
   textOf,
@@ -96,15 +97,16 @@ export function outlineXml(el: SlideElement, theme: DeckTheme): string {
   return outline(mix(el.fill ?? theme.accent, BLACK, 0.35), el.lineW ?? 2)
 }
 
-function bodyXml(
-  { kind, valign = kind === 'shape' ? 'middle' : 'top', cols = 1 }: SlideElement,
-  paragraphs: string,
-): string {
+/** How the words of a box lie in it. */
+export function bodyLook({
+  kind,
+  valign = kind === 'shape' ? 'middle' : 'top',
+  cols = 1,
+}: NewElement): string {
   const insets = { lIns: INSET, tIns: INSET, rIns: INSET, bIns: INSET }
   const columns = cols > 1 && { numCol: cols, spcCol: COLUMN_GAP }
   const look = { wrap: 'square', ...insets, ...columns, anchor: ANCHORS[valign] }
-  const body = tag('a:bodyPr', look, '<a:noAutofit/>')
-  return `<p:txBody>${body}<a:lstStyle/>${paragraphs}</p:txBody>`
+  return tag('a:bodyPr', look, '<a:noAutofit/>')
 }
 
 function wordsXml(slide: SlideContext, el: SlideElement): string {
@@ -143,7 +145,8 @@ export function shapeXml(slide: SlideContext, el: SlideElement, identity: Identi
     outlineXml(el, theme),
     effectsXml(el, theme),
   ]
-  const body = hasWords || el.ph ? bodyXml(el, wordsXml(slide, el)) : ''
+  const body =
+    hasWords || el.ph ? `<p:txBody>${bodyLook(el)}<a:lstStyle/>${wordsXml(slide, el)}</p:txBody>` : ''
   return `<p:sp><p:nvSpPr>${names.join('')}</p:nvSpPr><p:spPr>${look.join('')}</p:spPr>${body}</p:sp>`
 }
 

@@ -8,6 +8,7 @@ import {
   inkOn,
   isEmptyText,
   levelSize,
+  type NewElement,
   NUMBER_SIGN,
   PX_PER_POINT,
   plainText,
@@ -184,6 +185,29 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
   return tag('a:pPr', attributes, children.filter(Boolean).join(''))
 }
 
+const indentOf = ({ list }: Pick<Paragraph, 'list'>, size: number) =>
+  list ? points(Math.min(size, 300) * LIST_INDENT) : 0
+
+const LIST_LEVELS = [0, 1, 2, 3, 4]
+
+/** How words look that another program puts into an empty box, by the levels of its list. */
+export function levelStyles(slide: SlideContext, box: NewElement, beginsList = false): string {
+  const el = { id: '', ...box }
+  const styles = (box.ph === 'body' ? LIST_LEVELS : [0]).map(level => {
+    const paragraph = { node: {}, list: beginsList || level ? { type: 'bulletList' } : undefined, level }
+    const indent = indentOf(paragraph, box.size ?? 18)
+    const attributes = {
+      marL: indent * (level + 1),
+      indent: -indent,
+      algn: sideOf(slide, el, paragraph),
+      rtl: Number(runsRightToLeft(slide, el)),
+    }
+    const words = runProperties(slide, el, {}, 'a:defRPr')
+    return tag(`a:lvl${level + 1}pPr`, attributes, bulletXml(paragraph) + words)
+  })
+  return styles.join('')
+}
+
 function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph
   if (slide.asLayout) return layoutProperties(slide, el, paragraph)
@@ -191,7 +215,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
   const boxRtl = runsRightToLeft(slide, el)
   const direction = el.kind === 'table' ? cellDirection(plainText(node)) : lineDirection(node)
   const rtl = direction ? direction === 'rtl' : boxRtl
-  const indent = list ? points(Math.min(size, 300) * LIST_INDENT) : 0
+  const indent = indentOf(paragraph, size)
   const isItem = list?.type === 'bulletList' && el.ph === 'body'
   const own = isItem ? slide.file.itemLook?.(slide.fileLayout, level) : undefined
   const room = roomOf(node.attrs?.room)

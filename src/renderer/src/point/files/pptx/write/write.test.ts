@@ -118,6 +118,15 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
   expect(pack([slideOf('s', [el('a', fields)])], {}, rtl).slide()).toContain(expected)
 })
 
+test('words on slides that are added elsewhere look as on new ones here', () => {
+  const { archive } = pack([slideOf('s')], { theme: 'ocean' }, true)
+  const layout = (number: number) => archive.text(`ppt/slideLayouts/slideLayout${number}.xml`)!
+  expect(layout(1)).toMatch(/anchor="b".*algn="ctr" rtl="1"><a:buNone\/><a:defRPr sz="5400" b="1">/)
+  const levels = found(layout(2), /<a:lvl\dpPr marL="(\d+)"[^>]* algn="r" rtl="1"><a:buSzPct/g)
+  expect(levels.map(Number)).toEqual([1, 2, 3, 4, 5].map(level => level * 365_760))
+  expect(found(layout(2), /(<a:defRPr sz="2400" b="0"><a:solidFill><a:schemeClr)/g)).toHaveLength(5)
+})
+
 test('links that lead out of the deck are not written, nor are empty boxes', () => {
   const button = (to: string) => el(to, { kind: 'shape', action: { kind: 'slide', slide: to } })
   const els = [button('gone'), button('2'), el('empty')]
