@@ -81,16 +81,21 @@ export function valueIn(record: RecipientRecord, field: string): string | null {
 
 const monthsFirst = cached((_all: readonly RecipientRecord[]) => new Map<string, boolean>())
 
-/** `all` are the recipients among which this one stands: they tell how the dates of a column are written. */
+/** How the dates of a column are written. */
+export function isMonthFirstIn(all: readonly RecipientRecord[], field: string): boolean {
+  const known = monthsFirst(all)
+  if (!known.has(field)) known.set(field, isMonthFirst(all.map(each => valueIn(each, field) ?? '')))
+  return known.get(field)!
+}
+
+/** `all` are the recipients among which this one stands. */
 export function testRule(
   { field, op, value }: MergeTest,
   record: RecipientRecord,
   all: readonly RecipientRecord[] = [record],
 ): boolean {
   const name = textOf(field)
-  const known = monthsFirst(all)
-  if (!known.has(name)) known.set(name, isMonthFirst(all.map(each => valueIn(each, name) ?? '')))
   const own = valueIn(record, name) ?? ''
   const rule = RULE_OPS.find(rule => rule.value === op)
-  return rule?.holds(own.trim(), textOf(value).trim(), known.get(name)!) ?? false
+  return rule?.holds(own.trim(), textOf(value).trim(), isMonthFirstIn(all, name)) ?? false
 }

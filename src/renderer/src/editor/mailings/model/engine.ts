@@ -3,7 +3,7 @@ import type { DocumentJson, NodeJson } from '../../schema/json'
 import { isSublist, ownSide, type Side, writtenSide } from '../../schema/sides'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
-import { testRule, valueIn } from './conditions'
+import { isMonthFirstIn, testRule, valueIn } from './conditions'
 import { shownWith } from './fieldSwitches'
 import { type BlockAttrs, isMergeNode, textOf } from './mergeNodes'
 import { mergeNodesIn } from './usedFields'
@@ -67,10 +67,16 @@ const RULES: Record<
   ref: ({ name }, { values }) => values.get(textOf(name)),
 }
 
-const FIELDS: Record<string, (attrs: Attrs, record: RecipientRecord, state: MergeState) => string> = {
-  mergeField: ({ name, switches }, record) => {
-    const value = valueIn(record, textOf(name))
-    return value === null ? `«${textOf(name)}»` : shownWith(value, textOf(switches))
+/** `side` is that of the line. */
+const FIELDS: Record<
+  string,
+  (attrs: Attrs, record: RecipientRecord, state: MergeState, side: Side | null) => string
+> = {
+  mergeField: ({ name, switches }, record, { records }, side) => {
+    const field = textOf(name)
+    const value = valueIn(record, field)
+    if (value === null || !switches) return value ?? `«${field}»`
+    return shownWith(value, textOf(switches), { isMonthFirst: isMonthFirstIn(records, field), side })
   },
   mergeIf: (attrs, record, { records }) =>
     textOf(testRule(attrs, record, records) ? attrs.then : attrs.otherwise),
@@ -106,9 +112,9 @@ function* answerTo({ kind, name, prompt, value, once }: Attrs, state: MergeState
   return answer
 }
 
-function* fieldValue({ type, attrs = {} }: NodeJson, state: MergeState): Run<string> {
+function* fieldValue({ type, attrs = {} }: NodeJson, state: MergeState, side: Side | null): Run<string> {
   const record = state.cursor < state.end ? state.records[state.cursor] : undefined
-  if (type !== 'mergeRule') return record ? FIELDS[type](attrs, record, state) : ''
+  if (type !== 'mergeRule') return record ? FIELDS[type](attrs, record, state, side) : ''
   if (attrs.kind === 'fillin') return yield* answerTo(attrs, state)
   if (attrs.kind === 'ask') state.values.set(textOf(attrs.name), yield* answerTo(attrs, state))
   return (Object.hasOwn(RULES, attrs.kind) && RULES[attrs.kind](attrs, state, record)) || ''
@@ -172,9 +178,9 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
       else content.push(withOwnSide(child, filled))
       continue
     }
-    const value = yield* fieldValue(child, state)
-    const text =
-      child.type === 'mergeBlock' ? value : inOnePiece(value.replace(/\s*[\r\n]\s*/g, ' '), writtenSide(node))
+    const side = writtenSide(node)
+    const value = yield* fieldValue(child, state, side)
+    const text = child.type === 'mergeBlock' ? value : inOnePiece(value.replace(/\s*[\r\n]\s*/g, ' '), side)
     state.log?.push(text)
     content.push(...inlineLines(text.split('\n'), child.marks))
   }

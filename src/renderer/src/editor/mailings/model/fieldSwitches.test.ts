@@ -16,6 +16,11 @@ test.each([
   ['MERGEFIELD "Second Line" \\b "c/o " \\f ","', 'Mill House', 'c/o Mill House,'],
   ['MERGEFIELD "Second Line" \\b "c/o "', '', ''],
   ['MERGEFIELD Name', 'Anna', 'Anna'],
+  ['MERGEFIELD End \\@ "dddd, d MMMM yyyy"', '30 Oct 2027', 'Saturday, 30 October 2027'],
+  ['MERGEFIELD End \\@ dd/MM/yy', '2027-09-01', '01/09/27'],
+  [`MERGEFIELD End \\@ "d 'day of' MMM"`, '1 Sep 2027', '1 day of Sep'],
+  ['MERGEFIELD End \\@ "d MMMM"', 'open', 'open'],
+  ['MERGEFIELD End \\@ "d MMMM"', '', ''],
 ])('%s of "%s" shows "%s"', (code, value, shown) => {
-  expect(shownWith(value, switchesIn(code))).toBe(shown)
+  expect(shownWith(value, switchesIn(code), { side: 'ltr' })).toBe(shown)
 })

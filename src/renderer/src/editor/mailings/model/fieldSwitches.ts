@@ -1,6 +1,10 @@
-// How a merge field of a Word file has its values written: as amounts, in capitals, with words around them.
+// How a merge field of a Word file has its values written: as amounts, as dates, in capitals, with words around them.
 
-const SWITCH = /\\([#*bf])\s*(?:"((?:\\.|[^"\\])*)"|([^\s"\\]+))/gi
+import { formatControlDate } from '../../schema/plainText'
+import type { Side } from '../../schema/sides'
+import { dateIn } from '../../text/model/dates'
+
+const SWITCH = /\\([#@*bf])\s*(?:"((?:\\.|[^"\\])*)"|([^\s"\\]+))/gi
 const IDLE = /^(MERGE|CHAR)FORMAT$/i
 
 /** Of the code of a field, those that are known here. */
@@ -41,13 +45,33 @@ function asNumber(text: string, picture: string): string {
     .replaceAll("'", '')
 }
 
+/** What tells how a date is read and written: its column, and the line that it comes into. */
+export interface DateManner {
+  isMonthFirst?: boolean
+  side?: Side | null
+}
+
+/** Hours and minutes. Lists hold days. */
+const TIMES = /[hHms]|am\/pm/
+
+/** "d MMMM yyyy" and the like, with words in quotation marks; a text that is no date stays as it is. */
+function asDate(text: string, picture: string, { isMonthFirst = false, side }: DateManner): string {
+  const day = dateIn(text, isMonthFirst)
+  const parts = picture.split("'")
+  if (Number.isNaN(day) || parts.some((part, at) => at % 2 === 0 && TIMES.test(part))) return text
+  const iso = new Date(day).toISOString().slice(0, 10)
+  const language = side && (side === 'rtl' ? 'ar' : 'en')
+  return parts.map((part, at) => (at % 2 ? part : formatControlDate(iso, part, language))).join('')
+}
+
 /** The value of a recipient as the field shows it. */
-export function shownWith(value: string, switches: string): string {
+export function shownWith(value: string, switches: string, manner: DateManner = {}): string {
   let text = value
   let [before, after] = ['', '']
   for (const [, name, quoted, plain] of switches.matchAll(SWITCH)) {
     const given = quoted?.replace(/\\(.)/g, '$1') ?? plain
     if (name === '#') text = asNumber(text, given)
+    else if (name === '@') text = asDate(text, given, manner)
     else if (name === '*')
       text = (Object.hasOwn(CASES, given.toLowerCase()) && CASES[given.toLowerCase()](text)) || text
     else if (name.toLowerCase() === 'b') before = given
