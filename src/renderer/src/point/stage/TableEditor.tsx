@@ -170,7 +170,6 @@ function Cell({ place, text, onInput, onFocus }: CellProps) {
       aria-label={trWith('خلية {0}-{1}', ...place.split(' ').map(at => Number(at) + 1))}
       data-place={place}
       contentEditable="plaintext-only"
-      dir={text ? 'auto' : undefined}
       onFocus={onFocus}
       onInput={event => {
         shown.current = textIn(event.currentTarget)
