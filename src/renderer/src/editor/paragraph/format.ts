@@ -43,7 +43,7 @@ import {
 } from '../styles'
 import { countDown, listsOfColumns } from './columnNumbers'
 import { sideOfLine } from './direction'
-import { becomeItems } from './itemRows'
+import { becomeItems, belongsToItems } from './itemRows'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
 import { turnTable } from './tableSide'
@@ -315,7 +315,7 @@ const withoutIndents =
 
 const nameOf = (list: string | { name: string }): string => (typeof list === 'string' ? list : list.name)
 
-/** Whether lines that have no such number or bullet are items now. */
+/** Whether lines that belong to such items, and others beside them, are items now. Among several, empty ones stay as they are. */
 function makeItems({ tr }: CommandProps, name: string): boolean {
   const { listItem, [name]: type } = tr.doc.type.schema.nodes
   const lines = selectedParagraphs(tr.selection)
@@ -329,7 +329,10 @@ function makeItems({ tr }: CommandProps, name: string): boolean {
     const $line = tr.doc.resolve(pos)
     return !isAnyItem($line.parent) || isFurtherLine($line)
   }
-  const places = lines.filter(isNew).map(({ pos }) => pos)
+  const belongs = ({ pos }: PlacedParagraph) => belongsToItems(tr.doc.resolve(pos))
+  const added = lines.filter(isNew)
+  if (!added.some(belongs)) return false
+  const places = added.filter(line => line.node.content.size || belongs(line)).map(({ pos }) => pos)
   return becomeItems(tr, places, type, listItem)
 }
 

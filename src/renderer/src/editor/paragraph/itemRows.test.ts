@@ -96,3 +96,39 @@ test('numbered lines with text between them count on without one, and with it ag
   }
   editor.destroy()
 })
+
+test('bullets get no looks of the numbers that were there before, nor numbers those of the bullets', () => {
+  for (const [before, style, after] of [
+    ['ul', 'check', 'ol'],
+    ['ol', 'alpha', 'ul'],
+  ]) {
+    const below = list(before, '<p>b</p>').replace('>', ` data-list-style="${style}">`)
+    const editor = openEditor(
+      generateJSON(list(before, `<p>a</p>${below}`), schemaExtensions()) as DocumentJson,
+    )
+    editor.commands.setTextSelection({ from: placeOf(editor, 'a'), to: placeOf(editor, 'b') + 1 })
+    toggle(editor, before)
+    toggle(editor, after)
+    expect(shape(editor.state.doc.firstChild!)).toBe(after === 'ol' ? '1(a 1(b))' : '•(a •(b))')
+    editor.state.doc.descendants(({ attrs }) => {
+      expect(attrs.listStyle ?? null).toBeNull()
+    })
+    editor.destroy()
+  }
+})
+
+test('numbers that counted on begin with 1 once nothing is above them, and empty lines beside a list get none', () => {
+  const html = `${list('ol', '<p>a</p>', '<p>b</p>')}<p>–</p><ol start="3"><li><p>c</p></li></ol><p></p><p>d</p>`
+  const editor = openEditor(generateJSON(html, schemaExtensions()) as DocumentJson)
+  const number = (from: string, to = from) => {
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
+    editor.commands.toggleOrderedList()
+    return editor.state.doc.children.map(shape).join(' ').trim()
+  }
+  number('c')
+  number('a', 'b')
+  expect(number('c')).toBe('a b – 1(c)  d')
+  expect(number('c', 'd')).toBe('a b – 1(c)  1(d)')
+  expect(number('c', 'd')).toBe('a b – c  d')
+  editor.destroy()
+})

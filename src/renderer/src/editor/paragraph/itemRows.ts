@@ -82,9 +82,10 @@ export function formerNumberOf($line: ResolvedPos): string {
   const start = $line.index(-1) ? 1 : firstOf(list)
   return formerNumberText({
     level: levelAt($line) - 1,
+    kind: list.type.name,
     item: $line.parent.attrs,
     list: { ...list.attrs, start: start > 1 ? start : null },
-    begins: !!above && firstOf(list) !== nextOf(above),
+    begins: firstOf(list) !== (above ? nextOf(above) : 1),
     ends: !!below && firstOf(below) !== nextOf(list),
   })
 }
@@ -94,7 +95,8 @@ function countOn(tr: Transaction, pos: number, { begins, ends }: FormerNumber): 
   const $item = tr.doc.resolve(pos + 1)
   const list = $item.parent
   const { above, below, end } = listsBeside($item)
-  const start = above && !begins ? nextOf(above) : firstOf(list)
+  const counted = above ? nextOf(above) : 1
+  const start = begins ? firstOf(list) : counted
   if (start !== firstOf(list)) tr.setNodeAttribute(pos, 'start', start)
   if (below && !ends && firstOf(below) === start) tr.setNodeAttribute(end, 'start', start + list.childCount)
 }
@@ -254,12 +256,27 @@ class Lists {
 function formerOf($line: ResolvedPos, mark: NodeType): FormerNumber {
   const level = isItem($line.parent) ? levelAt($line) : 1
   const isBelow = isItem($line.parent) && $line.node(-1).type !== mark
-  return readFormerNumber($line.nodeAfter!.attrs.formerNumber) ?? { level: isBelow ? level : level - 1 }
+  const former = readFormerNumber($line.nodeAfter!.attrs.formerNumber)
+  if (!former) return { level: isBelow ? level : level - 1 }
+  // Numbers have other looks than bullets.
+  return former.kind === mark.name ? former : { level: former.level, clause: former.clause }
+}
+
+const isEmptyLine = (block: PmNode) => block.isTextblock && !block.content.size
+
+/**
+ * Whether a line belongs to items: it was one, stands in one, or right above points that keep their level. Any other begins a list, or
+ * goes on in the one above.
+ */
+export function belongsToItems($line: ResolvedPos): boolean {
+  const next = $line.parent.maybeChild($line.index() + 1)
+  const isAbovePoints = !!next && isList(next) && levelApart(next) > 0
+  return isItem($line.parent) || isAbovePoints || !!readFormerNumber($line.nodeAfter!.attrs.formerNumber)
 }
 
 /**
  * Makes items of lines, which are given by their places from the top, in the lists that they stand in or beside. False where anything
- * else is between them.
+ * but empty lines is between them.
  */
 export function becomeItems(
   tr: Transaction,
@@ -274,7 +291,7 @@ export function becomeItems(
   const formers = new Map(lines.map(pos => [pos, formerOf(tr.doc.resolve(pos), type)]))
   let pos = $first.posAtIndex($first.index(depth), depth)
   for (const block of $first.node(depth).children.slice($first.index(depth), $last.index(depth) + 1)) {
-    if (!isList(block) && !formers.has(pos)) return false
+    if (!isList(block) && !formers.has(pos) && !isEmptyLine(block)) return false
     pos += block.nodeSize
   }
   for (const [pos, former] of formers) {

@@ -7,7 +7,8 @@ export interface FormerNumber {
   level: number
   /** Of a numbered line outside lists: the list that it counts in, the numbers that it began this with, and its look. */
   clause?: Attrs
-  /** Of an item: how its number looked, and its list. */
+  /** Of an item: the kind of its list, how its number looked, and the list. */
+  kind?: string
   item?: Attrs
   list?: Attrs
   /** Whether that did not count on from the list above it, and the one below did not from it. */
@@ -29,9 +30,10 @@ function picked(kind: keyof typeof KEPT, value: unknown): Attrs {
   return Object.fromEntries(KEPT[kind].flatMap(name => (isPlain(attrs[name]) ? [[name, attrs[name]]] : [])))
 }
 
-const cleaned = ({ level, clause, item, list, begins, ends }: FormerNumber): FormerNumber => ({
+const cleaned = ({ level, clause, kind, item, list, begins, ends }: FormerNumber): FormerNumber => ({
   level: Math.min(8, Math.max(0, Math.round(Number(level)) || 0)),
   ...(clause && { clause: picked('clause', clause) }),
+  ...(typeof kind === 'string' && { kind }),
   ...(item && { item: picked('item', item) }),
   ...(list && { list: picked('list', list) }),
   ...(begins && { begins: true }),
