@@ -11,7 +11,7 @@ import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { followRange } from '../positions'
 import { documentSchema, type NodeJson } from '../schema'
-import { deleteColumns, deleteRows, deleteTable } from '../table'
+import { deleteColumns, deleteRows, deleteTable, textToTable } from '../table'
 import { sortTable } from '../table/commands/data'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -449,6 +449,44 @@ test.each(
   expect([reader.editor.state.doc.textBetween(from, to), range.isIntact()]).toEqual(['TWO', true])
   range.stop()
 })
+
+test.each(['FAIR', '9 May', 'none'])(
+  'whoever writes behind "%s" in a line that others make a row of a table goes on in that cell',
+  word => {
+    for (const delay of [0, 1, 4]) {
+      const [typist, other] = openAll('AB', 1, [p('FAIR\t9 May\tHALL'), p('TREE\t26 June\tnone'), p('END')])
+      const orphans = orphansOf(typist.ydoc)
+      const stop = orphans.subscribe(() => undefined)
+      const line = new Line([typist, other], () => delay)
+      const write = (words: string) => {
+        for (const letter of words) {
+          type(typist.editor, letter)
+          line.tick()
+        }
+      }
+      select(typist.editor, behind(typist, word))
+      write(' and so')
+      if (!delay) line.disconnect(typist)
+      select(other.editor, 1, behind(other, 'none'))
+      textToTable(other.editor)
+      write(' on')
+      if (!delay) line.reconnect(typist)
+      line.settle()
+      const cells = () => textOf(typist).split(/\|+/).filter(Boolean)
+      const rows = ['FAIR', '9 May', 'HALL', 'TREE', '26 June', 'none', 'END']
+      expect(cells()).toEqual(rows.map(cell => (cell === word ? `${word} and so on` : cell)))
+      expect(orphans.get()).toEqual([])
+      other.editor.commands.undo()
+      line.settle()
+      for (const client of [typist, other])
+        expect(textOf(client).replace(`${word} and so on`, word)).toBe(
+          'FAIR\t9 May\tHALL|TREE\t26 June\tnone|END',
+        )
+      stop()
+      for (const { close } of [typist, other]) close()
+    }
+  },
+)
 
 test('whoever writes in the middle of a line that someone cuts and pastes goes on at that place', () => {
   const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE')])

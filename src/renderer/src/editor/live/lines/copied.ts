@@ -125,23 +125,38 @@ export function logCopies(
     const at = line.letters.length < 2 ? -1 : olds.findIndex(({ words }) => words === line.words)
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
+  /** The words of whole lines that others have in a row now, or had: neither has its start with them. */
+  const wordsWithin = (lines: readonly Line[], others: readonly Letter[], when: 'before' | 'after') => {
+    const text = textOf(others)
+    let end = 0
+    return lines.flatMap(({ letters: [, ...words] }) => {
+      const at = words.length < 2 ? -1 : text.indexOf(textOf(words), end)
+      if (at < 0 || others[at + words.length - 1][when] - others[at][when] >= words.length) return []
+      end = at + words.length
+      return words.map((letter, i) => [letter, others[at + i]] as const)
+    })
+  }
   // Below a list, Backspace cuts a line and puts its words behind those of another. The last line stays there, without words.
-  const left = [...made.values()]
-  const text = textOf(left)
-  let end = 0
-  for (const { letters: own } of linesOf(letters, 'before')) {
-    const words = own.slice(1)
-    const at = words.length < 2 || !areLeft(words) ? -1 : text.indexOf(textOf(words), end)
-    if (at < 0 || left[at + words.length - 1].after - left[at].after >= words.length) continue
-    end = at + words.length
-    for (const [i, letter] of words.entries()) pair(letter, left[at + i])
+  const joined = linesOf(letters, 'before').filter(({ letters }) => areLeft(letters.slice(1)))
+  for (const [old, copy] of wordsWithin(joined, [...made.values()], 'after')) pair(old, copy)
+  // A line with tabs becomes a row of a table. Its first cell has the start.
+  const parted = linesOf(letters, 'after').filter(isMade)
+  const starts = new Map(letters.filter(({ char }) => char === LINE).map(start => [start.before, start]))
+  for (const [copy, old] of wordsWithin(
+    parted,
+    letters.filter(each => areLeft([each])),
+    'before',
+  )) {
+    const [start, first] = [starts.get(old.before - 1), made.get(copy.after - 1)]
+    if (start && first && areLeft([start])) pair(start, first)
+    pair(old, copy)
   }
   const spans: Span[] = []
   const moved: Span[] = []
   const partsOf = tableParts(change)
-  const starts = new Map<Letter, Letter>()
+  const startOf = new Map<Letter, Letter>()
   for (const { start, letters: own } of linesOf(letters, 'after'))
-    for (const each of own) starts.set(each, start)
+    for (const each of own) startOf.set(each, start)
   let start: Letter | undefined
   let isCarried = false
   let rank = RANKS.carried
@@ -163,7 +178,7 @@ export function logCopies(
     if (!copy) continue
     if (letter.char === LINE)
       for (const [part, made] of partsOf(letter, copy)) addLetter(spans, part, made, RANKS.remade)
-    const isSameLine = !!start && copies.get(start) === starts.get(copy)
+    const isSameLine = !!start && copies.get(start) === startOf.get(copy)
     if (isSameLine && isCarried) addLetter(moved, letter.id, copy.id, rank)
     else addLetter(spans, letter.id, copy.id, isSameLine ? RANKS.remade : RANKS.moved)
   }

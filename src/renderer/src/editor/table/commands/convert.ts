@@ -70,10 +70,12 @@ export function textToTable(editor: Editor): boolean {
   const content = Fragment.fromArray(inlines)
   const { table, tableRow, tableCell, paragraph } = schema.nodes
   let end = 0
-  // Only blanks and separators lie between two cells, so each is the next place where its text stands.
+  // Only blanks and separators lie between two cells, so each is the next place where its text stands. A blank behind it stays: somebody
+  // may be writing there.
   const cellOf = (words: string) => {
     const start = text.indexOf(words, end)
     end = start + words.length
+    while (words && text[end] === ' ') end++
     return tableCell.create(null, paragraph.create(null, words ? content.cut(start, end) : null))
   }
   const rows = texts.map(row => tableRow.create(null, row.map(cellOf)))
