@@ -6,7 +6,7 @@ import type { NodeJson } from '../../../schema/json'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { child } from '../read/elements'
 import { sectionEnd } from '../write/blocks'
-import { NO_SETTINGS, without } from './changedLooks'
+import { NO_SETTINGS, withChanges, without } from './changedLooks'
 import { type Line, ListInWay, type Unpatchable } from './compare'
 import { type Block, type BlockChange, formOf, isParagraph } from './fileBlocks'
 import type { ParagraphPatch } from './paragraphPatch'
@@ -124,7 +124,9 @@ function withMarkLooks(settings: XmlElement, looks: readonly XmlElement[]): XmlE
   if (!looks.length) return settings
   const mark = child(settings, 'rPr') ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
   const others = without(mark, ...looks.map(({ local }) => local)).children
-  const look = withElements({ ...mark, children: [...others, ...looks] }, {}, RUN_ORDER)
+  // Such as its font for Latin letters alone: the one for Arabic stays.
+  const changed = looks.map(look => withChanges(child(mark, look.local) ?? look, undefined, look))
+  const look = withElements({ ...mark, children: [...others, ...changed] }, {}, RUN_ORDER)
   return { ...settings, children: [...without(settings, 'rPr').children, look] }
 }
 

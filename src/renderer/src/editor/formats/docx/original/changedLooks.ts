@@ -233,7 +233,7 @@ function changed(
 }
 
 /** Of an element that has several settings, the others stay. */
-function withChanges(own: XmlElement, was: XmlElement | undefined, is: XmlElement): XmlElement {
+export function withChanges(own: XmlElement, was: XmlElement | undefined, is: XmlElement): XmlElement {
   const attributes = { ...own.attributes }
   for (const name of new Set([...Object.keys(was?.attributes ?? {}), ...Object.keys(is.attributes)])) {
     const text = is.attributes[name]

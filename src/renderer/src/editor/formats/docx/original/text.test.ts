@@ -106,20 +106,36 @@ test('items that become clauses are numbered in the file too', async () => {
   expect(lines.map(line => `${numbers.next(line.attrs!)} ${textOf(line)}`)).toEqual(['§1 a', '§2 b'])
 })
 
-test('numbers of a level that the list of the file lacks look as those above them', async () => {
-  const font = '<w:rFonts w:ascii="Arial"/>'
-  const level = `<w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/><w:rPr>${font}</w:rPr></w:lvl>`
-  const lists = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
-  const item = p(words('a', font), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>')
-  const { xml } = await changed(withPart(wordFile(CLAUSE, item), 'numbering', lists), ({ content }) => {
-    const [{ content: lines = [] }] = content.find(({ type }) => type === 'orderedList')!.content!
-    const [line] = lines
-    lines.push({ type: 'orderedList', content: [{ type: 'listItem', content: [structuredClone(line)] }] })
-  })
-  expect(xml).toMatch(
-    new RegExp(`<w:ilvl w:val="1"/><w:numId w:val="\\d+"/></w:numPr><w:rPr>${font}</w:rPr></w:pPr>`),
-  )
-})
+test.each([
+  ['Arial of the list', '', 'w:ascii="Arial"', 'w:ascii="Arial"'],
+  [
+    'no font of the list',
+    'w:ascii="Arial" w:cs="Amiri"',
+    'w:hint="default"',
+    'w:ascii="Arial" w:cs="Amiri" w:hint="default"',
+  ],
+  [
+    'one for some letters',
+    'w:asciiTheme="minorHAnsi" w:cs="Amiri"',
+    'w:ascii="Arial"',
+    'w:cs="Amiri" w:ascii="Arial"',
+  ],
+])(
+  'numbers of a level that the list of the file lacks look as those above them: %s',
+  async (_name, own, given, wanted) => {
+    const fonts = (attributes: string) => `<w:rFonts ${attributes}/>`
+    const level = `<w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/><w:rPr>${fonts(given)}</w:rPr></w:lvl>`
+    const lists = `<w:abstractNum w:abstractNumId="1">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
+    const mark = own && `<w:rPr>${fonts(own)}</w:rPr>`
+    const item = p(words('a'), `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>${mark}`)
+    const { xml } = await changed(withPart(wordFile(CLAUSE, item), 'numbering', lists), ({ content }) => {
+      const [{ content: lines = [] }] = content.find(({ type }) => type === 'orderedList')!.content!
+      const [line] = lines
+      lines.push({ type: 'orderedList', content: [{ type: 'listItem', content: [structuredClone(line)] }] })
+    })
+    expect(/<w:ilvl w:val="1"\/>.*?<w:rFonts (.*?)\/>/.exec(xml)?.[1]).toBe(wanted)
+  },
+)
 
 test('clauses that come with levels of their own leave the rest of the file as it was', async () => {
   const numberLevels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2'].map(numbered => ({
