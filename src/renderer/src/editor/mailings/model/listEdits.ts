@@ -39,24 +39,33 @@ function rowsBy({ columns, rows }: RecipientList, column: string): Map<string, R
 }
 
 /**
- * A list that was loaded again, without those who were left out of it before. Null where these can't all be told from new
- * recipients. They are known by the column under which most else of them is the same: running numbers may name others now.
+ * A list that was loaded again, without those who were left out of it before. Null where these can't all be told from
+ * others: what names them must still stand beside more of their own values than anybody else has, as running numbers may
+ * name others now.
  */
 export function leftOutAgain(before: RecipientList, now: RecipientList): RecipientList | null {
   if (before.rows.every(({ included }) => included)) return now
   const places = now.columns.map(column => before.columns.indexOf(column))
   const sameIn = (old: RecipientRow, row: RecipientRow) =>
-    row.values.filter((value, at) => value === old.values[places[at]]).length
-  let best: { rows: RecipientRow[]; same: number; isSure: boolean } | undefined
+    row.values.reduce((sum, value, at) => (value === old.values[places[at]] ? sum + 1 : sum), 0)
+  const isHe = (old: RecipientRow, row: RecipientRow) => {
+    const same = sameIn(old, row)
+    return (
+      now.rows.every(other => other === row || sameIn(old, other) < same) &&
+      before.rows.every(other => other === old || sameIn(other, row) < same)
+    )
+  }
   for (const column of now.columns) {
     const [old, fresh] = [rowsBy(before, column), rowsBy(now, column)]
     if (!old || !fresh) continue
-    const pairs = [...fresh].map(([name, row]) => ({ row, was: old.get(name) }))
-    const same = pairs.reduce((sum, { row, was }) => sum + (was ? sameIn(was, row) : 0), 0)
-    if (best && same <= best.same) continue
-    const areGone = [...old].some(([name, { included }]) => !included && !fresh.has(name))
-    const rows = pairs.map(({ row, was }) => ({ ...row, included: was?.included ?? true }))
-    best = { rows, same, isSure: !areGone || pairs.every(({ was }) => was) }
+    const isUnchanged = ([name, row]: [string, RecipientRow]) =>
+      old.has(name) && sameIn(old.get(name)!, row) === now.columns.length
+    const leftOut = [...old].filter(([, { included }]) => !included)
+    const areGone = leftOut.some(([name]) => !fresh.has(name))
+    if (areGone && ![...fresh].every(isUnchanged)) continue
+    if (!leftOut.every(([name, row]) => !fresh.has(name) || isHe(row, fresh.get(name)!))) continue
+    const names = new Set(leftOut.map(([name]) => fresh.get(name)))
+    return { ...now, rows: now.rows.map(row => (names.has(row) ? { ...row, included: false } : row)) }
   }
-  return best?.isSure ? { ...now, rows: best.rows } : null
+  return null
 }

@@ -171,23 +171,26 @@ test('a column of dates is sorted by its days, any other as text', () => {
   expect(sorted('1/12/2025', 'Zoe', 'Adam')).toEqual(['1/12/2025', 'Adam', 'Zoe'])
 })
 
+const STAFF = ['1 Ali Saleh IT 910', '2 Omar Saleh HR 920', '3 Omar Hadi IT 930', '4 Ali Hadi HR 940']
+const RENUMBERED = ['1 Huda Nasser IT 900', ...STAFF.map((row, at) => at + 2 + row.slice(1))]
 test.each([
-  ['a changed salary', ['1 Ali 900', '2 Omar 950', '3 Sara 800'], 'Ali Sara'],
-  ['a new recipient', ['1 Ali 900', '2 Omar 900', '3 Sara 800', '4 Huda 900'], 'Ali Sara Huda'],
-  ['a corrected name', ['1 Ali 900', '2 Omer 900', '3 Sara 800'], 'Ali Sara'],
-  ['numbers that run anew', ['1 Huda 700', '2 Ali 900', '3 Omar 900', '4 Sara 800'], 'Huda Ali Sara'],
-  ['somebody who has left', ['1 Ali 900', '3 Sara 800'], 'Ali Sara'],
-  ['somebody else in his place', ['1 Ali 900', '4 Omer 900', '3 Sara 800'], null],
+  ['a changed salary', STAFF.with(1, '2 Omar Saleh HR 950'), '1 3 4'],
+  ['a new recipient', [...STAFF, '5 Huda Nasser HR 900'], '1 3 4 5'],
+  ['a corrected name', STAFF.with(1, '2 Omer Saleh HR 920'), '1 3 4'],
+  ['numbers that run anew', RENUMBERED, '1 2 4 5'],
+  ['nothing else that names him', RENUMBERED.map(row => row.replace(/\d+$/, '900')), null],
+  ['somebody who has left', STAFF.toSpliced(1, 1), '1 3 4'],
+  ['somebody else in his place', STAFF.with(1, '5 Omer Saleh HR 900'), null],
 ])('a list that is loaded again with %s leaves out whom it did', (_name, lines, included) => {
   const listOf = (texts: string[]) => ({
-    ...{ source: '', columns: ['No.', 'Name', 'Salary'], skip: null },
+    ...{ source: '', columns: ['No.', 'First', 'Last', 'Department', 'Salary'], skip: null },
     rows: texts.map(text => newRow(text.split(' '))),
   })
-  const before = listOf(['1 Ali 900', '2 Omar 900', '3 Sara 800'])
+  const before = listOf(STAFF)
   before.rows[1].included = false
   const again = leftOutAgain(before, listOf(lines))
-  const names = again?.rows.filter(row => row.included).map(({ values }) => values[1])
-  expect(names?.join(' ') ?? null).toBe(included)
+  const numbers = again?.rows.filter(row => row.included).map(({ values }) => values[0])
+  expect(numbers?.join(' ') ?? null).toBe(included)
 })
 
 test.each([
