@@ -130,5 +130,7 @@ test('numbers that counted on begin with 1 once nothing is above them, and empty
   expect(number('c')).toBe('a b – 1(c)  d')
   expect(number('c', 'd')).toBe('a b – 1(c)  1(d)')
   expect(number('c', 'd')).toBe('a b – c  d')
+  number('a', 'b')
+  expect(number('c')).toBe('1(a b) – 1(c)  d')
   editor.destroy()
 })

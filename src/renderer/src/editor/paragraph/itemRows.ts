@@ -85,7 +85,7 @@ export function formerNumberOf($line: ResolvedPos): string {
     kind: list.type.name,
     item: $line.parent.attrs,
     list: { ...list.attrs, start: start > 1 ? start : null },
-    begins: firstOf(list) !== (above ? nextOf(above) : 1),
+    begins: !above || firstOf(list) !== nextOf(above),
     ends: !!below && firstOf(below) !== nextOf(list),
   })
 }
