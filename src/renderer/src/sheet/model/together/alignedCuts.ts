@@ -199,7 +199,7 @@ export class Alignment {
     let at: Birth | null = ownName(cell)
     for (let word = this.#wordOf(at); ; word = this.#wordOf(at)) {
       if (other.has(word)) return other.get(word)
-      at = this.#before(at).was
+      at = this.#returned.before(at) ?? this.#before(at).was
       if (!at || side.has(this.#wordOf(at))) return undefined
     }
   }

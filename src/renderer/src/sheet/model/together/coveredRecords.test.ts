@@ -134,3 +134,38 @@ test('a cut that was taken back and repeated goes back with what somebody had ty
   for (const { book } of devices)
     expect(typedIn(book.sheets()[0])).toEqual(NAMES.with(4, ['name 4', 99, '=B5*2']))
 })
+
+test('a record that comes back with the word of somebody who types on has its own formula', () => {
+  const { devices, line } = open([1, 9])
+  const [mover, writer] = devices
+  step(writer, type(4, 99))
+  step(mover, cut(4, 2))
+  line.settle()
+  step(writer, type(5, 77))
+  line.tick()
+  step(mover, undo)
+  line.settle()
+  const expected = NAMES.with(4, ['name 4', 99, '=B5*2']).with(5, ['name 5', 77, '=B6*2'])
+  for (const { book } of devices) expect(typedIn(book.sheets()[0])).toEqual(expected)
+})
+
+test('a record is not taken for the one that had been pasted over it, once that is taken back', () => {
+  const { devices, line } = open([9, 1])
+  const [mover, writer] = devices
+  step(mover, cut(5, 3))
+  step(mover, undo)
+  line.settle()
+  step(writer, type(5, 99))
+  step(writer, type(3, 77))
+  for (const act of [cut(3, 8), cut(0, 8)]) step(mover, act)
+  line.settle()
+  for (const device of devices)
+    expect(recordsOf(device).map(cells => cells.slice(0, 2))).toEqual([
+      ...[1, 2, 4].map(r => [`name ${r}`, r + 10]),
+      ...[
+        ['name 5', 99],
+        ['name 0', 10],
+      ],
+    ])
+  expect(writer.told).toEqual([[77, true]])
+})

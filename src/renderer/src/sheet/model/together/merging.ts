@@ -336,6 +336,10 @@ const follow = (cells: ReadonlyMap<CellKey, Cell>, moves: readonly Move[]): Map<
     }),
   )
 
+/** By the names that they have in their own copy: what a side has brought back or cut itself has not gone anywhere in the other one. */
+const asWritten = (cells: ReadonlyMap<CellKey, Cell>): Map<CellKey, Birth> =>
+  new Map([...cells].map(([k, cell]) => [k, cell.own ?? cell]))
+
 const AXES = ['rows', 'cols'] as const
 
 const filledLines = (cells: ReadonlyMap<CellKey, Cell>, axis: Axis): Set<number> =>
@@ -448,13 +452,17 @@ class Merge {
     const cutTo = cutPlaces(book, sheet, isMoved ? [own, server] : [server, own])
     if (!isMoved) {
       if (!isNews) return
+      const written = (): [Map<CellKey, Birth>, Map<CellKey, Birth>] => [
+        asWritten(own.cells()),
+        asWritten(server.cells()),
+      ]
       this.seen.push(...shortened(theirs ?? []))
-      if (theirs) followOthers(book, sheet, theirs, arrival, () => [own.cells(), server.cells()])
+      if (theirs) followOthers(book, sheet, theirs, arrival, written)
       else book.undo.clear()
       if (theirs)
         around.keepChanges(sheet, { isMoved, ours: [], theirs, since: { own: [...this.seen], theirs: [] } })
       if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
-      if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, own.cells(), server.cells(), this.seen)
+      if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, ...written(), this.seen)
       const oursCut =
         theirs && this.hasCut
           ? cutsBetween(book, sheet, server.cells(), follow(own.cells(), theirs), [], true)
