@@ -58,10 +58,12 @@ export function PdfThumbs(props: PdfThumbsProps) {
   })
 
   const chosen = selected.length === 1 ? selected[0]! : null
+  const count = sizes.length
   useEffect(() => {
-    if (chosen !== null)
+    // One that an undo brings back is chosen before it is there.
+    if (chosen !== null && chosen < count)
       column.current?.querySelector(`[data-thumb="${chosen + 1}"]`)?.scrollIntoView({ block: 'nearest' })
-  }, [chosen])
+  }, [chosen, count])
 
   // Each version of the file has its own thumbnails; the column would start anew with them.
   const scrolled = useRef(0)
