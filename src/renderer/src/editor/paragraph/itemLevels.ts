@@ -249,10 +249,11 @@ function moveItems({ state, tr, dispatch }: CommandProps, by: 1 | -1, isLeaving:
 function noteNumbers(tr: Transaction): void {
   for (const { pos, node } of selectedParagraphs(tr.selection)) {
     const $line = tr.doc.resolve(pos)
-    const isFirst = isItem($line.parent) && !$line.index()
+    if (!isItem($line.parent) || $line.index()) continue
     // A clause that has a bullet for now stays one.
-    if (isFirst && !readFormerNumber(node.attrs.formerNumber)?.clause)
-      tr.setNodeAttribute(pos, 'formerNumber', formerNumberOf($line))
+    const isClause =
+      $line.node(-1).type.name === 'bulletList' && readFormerNumber(node.attrs.formerNumber)?.clause
+    if (!isClause) tr.setNodeAttribute(pos, 'formerNumber', formerNumberOf($line))
   }
 }
 

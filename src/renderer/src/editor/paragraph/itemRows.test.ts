@@ -134,3 +134,24 @@ test('numbers that counted on begin with 1 once nothing is above them, and empty
   expect(number('c')).toBe('1(a b) – 1(c)  d')
   editor.destroy()
 })
+
+test('one of several bullets that were clauses gets a number in its list, and none beside its bullet', () => {
+  const clause = (text: string) => ({
+    type: 'paragraph',
+    attrs: { numbered: '0|decimal|%1.' },
+    content: [{ type: 'text', text }],
+  })
+  const editor = openEditor({ type: 'doc', content: ['a', 'b', 'c'].map(clause) })
+  const select = (from: string, to: string) =>
+    editor.commands.setTextSelection({ from: placeOf(editor, from), to: placeOf(editor, to) + 1 })
+  select('b', 'c')
+  editor.commands.toggleBulletList()
+  select('c', 'c')
+  editor.commands.toggleOrderedList()
+  const items: unknown[] = []
+  editor.state.doc.descendants(({ type, firstChild }) => {
+    if (type.name === 'listItem') items.push(firstChild!.attrs.numbered)
+  })
+  expect(items).toEqual([null, null])
+  editor.destroy()
+})

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { isItem } from '../../lib/listItems'
 import type { PlacedParagraph } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
 import { formerNumberText, readFormerNumber } from '../schema/formerNumber'
@@ -117,8 +118,9 @@ function showsStyle(editor: Editor, doc: PmNode, { attrs }: PmNode, style: strin
 
 /** The clause that a line was before its number was taken away, in the list that its text has now. */
 function formerClause(editor: Editor, doc: PmNode, pos: number, beside?: string): Model | undefined {
-  const former = readFormerNumber(doc.nodeAt(pos)!.attrs.formerNumber)
-  if (!former?.clause) return undefined
+  const $line = doc.resolve(pos)
+  const former = readFormerNumber($line.nodeAfter!.attrs.formerNumber)
+  if (!former?.clause || isItem($line.parent)) return undefined
   const own = listOfLine(former.clause)
   const isUsed = nearestLine(doc, -1, line => hasNumberLevel(line) && listOfLine(line.attrs) === own)
   const model = modelOf(editor, doc, pos, isUsed ? own : (beside ?? own), former.level)
