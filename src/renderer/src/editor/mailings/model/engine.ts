@@ -39,6 +39,8 @@ interface MergeState {
   values: Map<string, string>
   answered: Map<string, string>
   skipped: boolean
+  /** That of most lines, for a date that stands alone in its own. */
+  side: Side | null
   /** In a preview: the text of every merge node. */
   log?: string[]
 }
@@ -72,18 +74,25 @@ const FIELDS: Record<
   string,
   (attrs: Attrs, record: RecipientRecord, state: MergeState, side: Side | null) => string
 > = {
-  mergeField: ({ name, switches }, record, { records }, side) => {
+  mergeField: ({ name, switches }, record, { records, side: usual }, side) => {
     const field = textOf(name)
     const value = valueIn(record, field)
     if (value === null || !switches) return value ?? `«${field}»`
-    return shownWith(value, textOf(switches), { isMonthFirst: isMonthFirstIn(records, field), side })
+    const isMonthFirst = isMonthFirstIn(records, field)
+    return shownWith(value, textOf(switches), { isMonthFirst, side: side ?? usual })
   },
   mergeIf: (attrs, record, { records }) =>
     textOf(testRule(attrs, record, records) ? attrs.then : attrs.otherwise),
   mergeBlock: (attrs, record, { match }) => blockText(record, match, attrs as BlockAttrs),
 }
 
-function newState(records: readonly RecipientRecord[], options: MergeOptions): MergeState {
+function sideOfMost({ content }: DocumentJson): Side | null {
+  const sides = content.flatMap(node => writtenSide(node) ?? [])
+  const rtl = sides.filter(side => side === 'rtl').length
+  return sides.length ? (rtl * 2 >= sides.length ? 'rtl' : 'ltr') : null
+}
+
+function newState(doc: DocumentJson, records: readonly RecipientRecord[], options: MergeOptions): MergeState {
   const { from = 0, to = records.length, match, columns = Object.keys(records[0] ?? {}) } = options
   return {
     records,
@@ -94,6 +103,7 @@ function newState(records: readonly RecipientRecord[], options: MergeOptions): M
     values: new Map(),
     answered: new Map(),
     skipped: false,
+    side: sideOfMost(doc),
   }
 }
 
@@ -194,7 +204,7 @@ function* mergeRun(
   records: readonly RecipientRecord[],
   options: MergeOptions,
 ): Run<MergeCopy[]> {
-  const state = newState(records, options)
+  const state = newState(doc, records, options)
   const copies: MergeCopy[] = []
   for (; state.cursor < state.end; state.cursor++) {
     const index = state.cursor
@@ -246,7 +256,7 @@ export function previewTexts(
   match: FieldMatch,
 ): string[] {
   const log: string[] = []
-  withFallbacks(fillNode(doc, { ...newState(records, { from: index, match }), sequence: index, log }))
+  withFallbacks(fillNode(doc, { ...newState(doc, records, { from: index, match }), sequence: index, log }))
   return log
 }
 

@@ -18,6 +18,7 @@ test.each([
   ['MERGEFIELD Name', 'Anna', 'Anna'],
   ['MERGEFIELD End \\@ "dddd, d MMMM yyyy"', '30 Oct 2027', 'Saturday, 30 October 2027'],
   ['MERGEFIELD End \\@ dd/MM/yy', '2027-09-01', '01/09/27'],
+  [`MERGEFIELD End \\@ "DD/MM/YYYY 'Day'"`, '2027-09-01', '01/09/2027 Day'],
   [`MERGEFIELD End \\@ "d 'day of' MMM"`, '1 Sep 2027', '1 day of Sep'],
   ['MERGEFIELD End \\@ "d MMMM"', 'open', 'open'],
   ['MERGEFIELD End \\@ "d MMMM"', '', ''],

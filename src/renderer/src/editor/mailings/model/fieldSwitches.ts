@@ -54,14 +54,16 @@ export interface DateManner {
 /** Hours and minutes. Lists hold days. */
 const TIMES = /[hHms]|am\/pm/
 
-/** "d MMMM yyyy" and the like, with words in quotation marks; a text that is no date stays as it is. */
+/** "d MMMM yyyy" or "DD/MM/YYYY", with words in quotation marks; a text that is no date stays as it is. */
 function asDate(text: string, picture: string, { isMonthFirst = false, side }: DateManner): string {
   const day = dateIn(text, isMonthFirst)
   const parts = picture.split("'")
   if (Number.isNaN(day) || parts.some((part, at) => at % 2 === 0 && TIMES.test(part))) return text
   const iso = new Date(day).toISOString().slice(0, 10)
   const language = side && (side === 'rtl' ? 'ar' : 'en')
-  return parts.map((part, at) => (at % 2 ? part : formatControlDate(iso, part, language))).join('')
+  // Capitals tell only months from minutes.
+  const form = (part: string) => part.replace(/[DY]/g, letter => letter.toLowerCase())
+  return parts.map((part, at) => (at % 2 ? part : formatControlDate(iso, form(part), language))).join('')
 }
 
 /** The value of a recipient as the field shows it. */

@@ -300,11 +300,14 @@ test.each([
 // Arabic data: the words of a line before its field, and the name of the month
 test('a date is written as the code of its field says, in the language of its line', () => {
   const field = { type: 'mergeField', attrs: { name: 'End', switches: '\\@ "d MMMM yyyy"' } }
-  const line = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }, field] })
-  const doc: DocumentJson = { type: 'doc', content: [line('until '), line('حتى ')] }
+  const line = (...words: string[]) => ({
+    type: 'paragraph',
+    content: [...words.map(text => ({ type: 'text', text })), field],
+  })
+  const doc: DocumentJson = { type: 'doc', content: [line(), line('until '), line('حتى '), line('from ')] }
   const [copy] = mergeNow(doc, [{ End: '10/9/2027' }, { End: '10/30/2027' }])
   const shown = copy.doc.content.map(({ content }) => content!.at(-1)!.text)
-  expect(shown).toEqual(['9 October 2027', '9 أكتوبر 2027'])
+  expect(shown).toEqual(['9 October 2027', '9 October 2027', '9 أكتوبر 2027', '9 October 2027'])
 })
 
 test('the rows of a directory are one table', () => {
