@@ -1,5 +1,5 @@
-// The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along. So it does
-// with that of another window of the workbook.
+// The clipboard commands. A paste knows this window's own copy, and then brings formulas and looks along. So it does with that of
+// another window of the workbook.
 
 import { tr } from '../../../i18n'
 import { type Clip as AnyClip, clipOf, isWritingClip, readClip, writeClip } from '../../../lib/clipboard'
@@ -17,7 +17,7 @@ import {
   takeFormats,
 } from '../../commands'
 import { cellCount, inReadingOrder, union } from '../../model/address'
-import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/clipboard'
+import { type Clip, copySteps, escapeHtml, type PasteMode, pasteSteps } from '../../model/clipboard'
 import { asItStands } from '../../model/copiedCells'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
@@ -30,7 +30,7 @@ import { listedEntries } from '../../validation'
 import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
-import { copiedElsewhere, countCopy, isCutElsewhere, isTextOf, withOrigin } from './otherWindow'
+import { copiedElsewhere, countCopy, isCutElsewhere, isStill, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
 import { broughtIn, htmlTableToText, withLooks } from './webTable'
@@ -97,8 +97,8 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
 
 const copyToSystem = (ctl: SheetController, cut: boolean): Promise<void> => writeClip(copied(ctl, cut))
 
-const ownCopy = ({ clip }: SheetController, text: string): Clip | null =>
-  clip && isTextOf(clip, text) ? clip : null
+const ownCopy = (ctl: SheetController, text: string, html: string): Clip | null =>
+  ctl.clip && isStill(ctl, ctl.clip, { text, html }) ? ctl.clip : null
 
 const takesFormulas = (mode: PasteMode) => mode !== 'formats' && mode !== 'values'
 
@@ -129,7 +129,7 @@ function pasteOwn(ctl: SheetController, copy: Clip, mode: PasteMode): unknown {
 
 function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMode = 'all'): unknown {
   if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
-  if (ownCopy(ctl, text)) return pasteOwn(ctl, ctl.state.clip!, mode)
+  if (ownCopy(ctl, text, html)) return pasteOwn(ctl, ctl.state.clip!, mode)
   const again = copiedElsewhere(ctl, html)
   if (again)
     return ctl.afterReading(again, found =>
@@ -173,7 +173,8 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
 async function pasteAny(ctl: SheetController, clip: AnyClip, mode?: PasteMode): Promise<void> {
   const { text, html } = clip
   if (!holdsObjects(html) && holdsPictures(clip)) return pastePictures(ctl, clip)
-  if (text || html) ctl.cmd.pasteData(text, html, mode)
+  // Plain text alone comes from elsewhere: what is copied here has both forms.
+  if (text || html) ctl.cmd.pasteData(text, html || escapeHtml(text), mode)
   else ctl.toast('لا يوجد في الحافظة ما يُلصق')
 }
 
@@ -187,8 +188,8 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
   pasteData: {
     needs: 'cells',
     commits: true,
-    size(ctl, text) {
-      const clip = ownCopy(ctl, text)
+    size(ctl, text, html) {
+      const clip = ownCopy(ctl, text, html)
       return clip ? Math.max(cellCount(clip.range), selectedSize(ctl)) : text.length / FIELD_LENGTH
     },
     run: doPaste,

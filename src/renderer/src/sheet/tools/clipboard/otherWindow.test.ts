@@ -57,6 +57,25 @@ test('what is cut in one window of a workbook moves when it is pasted in another
 })
 
 test.each([
+  ['a letter', '<p>6</p>'],
+  [
+    'another workbook',
+    '<table data-gridmont-dates="mdy" data-gridmont-origin="other 1 s A1; 1 1 "><tr><td>6</td></tr></table>',
+  ],
+])('a result that went to %s and is copied there again comes back as a number', (_name, html) => {
+  const { here, take, rows } = open([[3, '=A1*2']])
+  const paste = take('copy', 'B1')
+  here.select('B2')
+  here.cmd.pasteData('6', html)
+  paste(0, 'B3')
+  expect(rows()).toEqual([
+    [1, 3, '=A1*2'],
+    [2, null, 6],
+    [3, null, '=A3*2'],
+  ])
+})
+
+test.each([
   ['moves there, also when its result is another one by now', 'A1', '7', [7, null], '=A1*2'],
   ['comes there as its result when another one was typed over it', 'B1', '=A1*5', [3, '=A1*5'], 6],
 ])('a formula that is cut in one window and pasted in another %s', (_name, at, typed, first, pasted) => {

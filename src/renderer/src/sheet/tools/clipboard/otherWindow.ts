@@ -1,13 +1,14 @@
 // Cells from another window of the same workbook, and those whose outline Escape took away, are copied here once more, so that
 // formulas come along whole and what was cut there moves.
 
-import { readClip, writeClip } from '../../../lib/clipboard'
+import { readClip, type Clip as SystemClip, writeClip } from '../../../lib/clipboard'
 import { hashOf } from '../../../lib/yjs'
 import type { SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { type Clip, copySteps } from '../../model/clipboard'
 import type { Steps } from '../../model/slices'
 import { placeMark, rangeSince } from '../../model/together/cutBlocks'
+import { isFromWorkbook } from './webTable'
 
 const ORIGIN = 'data-gridmont-origin'
 const READ = new RegExp(
@@ -16,8 +17,16 @@ const READ = new RegExp(
 
 const normalized = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
-/** Whether the clipboard's text is that of the copy. */
-export const isTextOf = (clip: Clip, text: string): boolean => normalized(clip.text) === normalized(text)
+/**
+ * Whether the clipboard still holds this copy. Where HTML stands beside the text, that must be of this window: a total that was
+ * pasted in a letter and copied there again is a number, no formula.
+ */
+export function isStill({ screen, book }: SheetController, clip: Clip, { text, html }: SystemClip): boolean {
+  if (normalized(clip.text) !== normalized(text)) return false
+  const [, doc, client] = READ.exec(html) ?? []
+  if (!doc) return !html || isFromWorkbook(html)
+  return doc === String(screen.docId) && client === String(book.ydoc.clientID)
+}
 
 /** Cells, whole columns and whole rows, with the names of their sheets. */
 const REFERENCE =
@@ -81,6 +90,6 @@ export async function endCopy(ctl: SheetController): Promise<void> {
   const last = copies
   ctl.set({ clip: null })
   // Reading a long list takes a moment, in which something else may be copied.
-  if (clip?.cut && isTextOf(clip, (await readClip()).text) && copies === last)
+  if (clip?.cut && isStill(ctl, clip, await readClip()) && copies === last)
     await writeClip(withOrigin(ctl, { ...clip, cut: false }))
 }

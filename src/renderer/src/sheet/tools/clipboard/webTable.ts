@@ -32,7 +32,7 @@ export function htmlTableToText(html: string): string | null {
 }
 
 /** Of this program, which tells of each cell what its text alone would lose. */
-const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-dates=/i.test(html)
+export const isFromWorkbook = (html: string): boolean => /<table\b[^>]*\sdata-gridmont-dates=/i.test(html)
 
 /** How the texts of a copied table are to be taken; as if they were typed where it tells nothing more. */
 export function broughtIn(html: string, hasLooks: boolean): Brought | undefined {
