@@ -99,9 +99,6 @@ function drawnValue(context: PDFContext, { page, dict, field, form, text }: Fill
 export const asksForLooks = ({ context, catalog }: PDFDocument): boolean =>
   String(resolved(context, dictIn(context, catalog, 'AcroForm')?.get(key('NeedAppearances')))) === 'true'
 
-export const hasRareLetters = (context: PDFContext, field: PDFDict): boolean =>
-  RARE_LETTERS.test(textOf(context, inherited(context, field, 'V')) ?? '')
-
 const flagsOf = (context: PDFContext, field: PDFDict) =>
   numberIn(context, inherited(context, field, 'Ff')) ?? 0
 

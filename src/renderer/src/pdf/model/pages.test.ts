@@ -331,7 +331,7 @@ test.each([
   expect(moveOrder(count, pages, to)).toEqual(order)
 })
 
-test('a form that leaves its looks to the readers takes none from an Arabic one that is merged with it', async () => {
+test('a form that leaves its looks to the readers takes none from another that is merged with it', async () => {
   const filled = async (name: string, value: string, look: string, asks: boolean) => {
     const doc = await PDFDocument.create()
     const { context } = doc
@@ -344,10 +344,12 @@ test('a form that leaves its looks to the readers takes none from an Arabic one 
     return doc.save({ updateFieldAppearances: false })
   }
   const arabic = await filled('name', 'سلمى', '/Tx BMC (drawn) Tj EMC', false) // Arabic data: a value of a form
-  const latin = await filled('rent', '780.00', '/Tx BMC EMC', true)
+  const framed = await filled('name', 'Salma', '0 0 200 20 re S /Tx BMC (drawn) Tj EMC', false)
+  const asking = await filled('rent', '780.00', '/Tx BMC EMC', true)
   for (const files of [
-    [arabic, latin],
-    [latin, arabic],
+    [arabic, asking],
+    [asking, arabic],
+    [framed, asking],
   ]) {
     const doc = await PDFDocument.load((await mergeFiles(files, print)).bytes)
     expect(doc.getForm().acroForm.dict.has(PDFName.of('NeedAppearances'))).toBe(false)

@@ -4,7 +4,7 @@ import { PDFArray, type PDFContext, type PDFDict, PDFDocument, PDFRef } from '@c
 import { orderBookmarks } from './bookmarks'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
-import { asksForLooks, hasRareLetters } from './fieldLooks'
+import { asksForLooks } from './fieldLooks'
 import { labelsOf, setLabels } from './labels'
 import type { PageMap } from './moving'
 import { arrayIn, asDict, key, nameOf } from './objects'
@@ -138,8 +138,8 @@ async function addFiles(
     if (!asksForLooks(source)) for (const field of fieldsOn(context, pages)) drawn.add(field)
     added.push(...pages)
   }
-  // One form asks for all: values that were drawn in letters which some readers lack would be gone there.
-  if ([...drawn].some(field => hasRareLetters(context, field)))
+  // One form asks for all: readers would draw the others anew too, without frames, ticks and letters that they lack.
+  if (drawn.size)
     await drawAskedValues(target, [...own, ...added], drawn, print).catch(error =>
       console.warn('[pdf] the values of a form are left to its readers:', error),
     )
