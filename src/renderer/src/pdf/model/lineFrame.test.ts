@@ -143,3 +143,9 @@ test('the value of a field that was cut off at its edge is corrected inside the 
   const { from, to } = frameOf(value, [], PAGE, { x: 20, y: 95, w: 80, h: 20 })
   expect([from, to]).toEqual([21.5, 98.5])
 })
+
+test('a short value of a field grows from its own side, whatever stands below it', () => {
+  const value = { ...line(24, 100, 5, '5'), field: 'Days' }
+  const [below, box] = [line(20.5, 130, 12, 'Irbid'), { x: 20, y: 95, w: 80, h: 20 }]
+  expect(roomIn(frameOf(value, [below], PAGE, box))).toBe(74.5)
+})

@@ -77,9 +77,11 @@ export function frameOf(
         Math.min(endOf(cell) - BORDER, column ? right : pageWidth),
       ]
     : [left, right]
-  const share = shareToLeft(line, others, free, { cell, isColumn: !!column })
+  const isField = cell && line.field !== undefined
+  // Each field of a form has a side of its own: others tell nothing.
+  const share = shareToLeft(line, isField ? [] : others, free, { cell, isColumn: !!column })
   const at = x + share * w
-  if (cell && line.field !== undefined) {
+  if (isField) {
     const [from, to] = free
     return { from, to, at: Math.max(from, Math.min(at, to)), share, size }
   }
