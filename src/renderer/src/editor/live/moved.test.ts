@@ -158,13 +158,13 @@ test('three devices write, delete and make words bold in a chapter that one of t
 }, 3_600_000)
 
 /** A line for each of these people in one text, of whom those in `tracking` have their changes tracked. */
-function openFor(names: string, tracking = 'X', content = SHORT) {
+function openFor(names: string, tracking = 'X', content = SHORT, delay = 1) {
   const doc = { type: 'doc', content }
   const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc as never, 'default'))
   const clients = [...names].map((name, i) => openClient(name, state, undefined, 1010 + i))
   for (const { name, editor } of clients)
     Object.assign(editor.storage.trackChanges, { enabled: tracking.includes(name), author: name })
-  return { clients, people: new Line(clients, () => 1) }
+  return { clients, people: new Line(clients, () => delay) }
 }
 
 function moveTwo({ editor }: Client) {
@@ -802,6 +802,48 @@ test.each(WAYS)('a chapter that was cut and pasted keeps what others write in it
       for (const { close } of clients) close()
     }
 })
+
+test.each([
+  ['One', 'a1 a2 new words a3 a4One|Two||b1 b2|Three'],
+  ['Three', 'One|Two||b1 b2|a1 a2 new words a3 a4Three'],
+])(
+  'the words of a line that one cuts, tracked, and pastes before "%s" take along what another writes there all the while',
+  (place, accepted) => {
+    for (const tracking of ['X', 'XY'])
+      for (const [delay, end] of [0, 1, 3].flatMap(delay =>
+        ['accepts', 'rejects', 'undoes'].map(end => [delay, end] as const),
+      )) {
+        const { clients, people } = openFor('XY', tracking, SHORT, delay)
+        const [mover, other] = clients
+        mover.undoManager.captureTimeout = 0
+        other.editor.view.hasFocus = () => true
+        const write = (words: string) => {
+          for (const letter of words) {
+            type(other.editor, letter)
+            people.tick()
+          }
+        }
+        const [first, last] = ['a1', 'a4'].map(name => wordsIn(mover).find(({ word }) => word === name)!)
+        select(other.editor, wordsIn(other).find(({ word }) => word === 'a3')!.from)
+        write('n')
+        const paste = cut(mover.editor, first.from, last.to)
+        write('ew wo')
+        const heading = headingsOf(mover.editor.state.doc).find(({ text }) => text === place)!
+        paste(heading.pos + 1)
+        write('rds ')
+        people.settle()
+        const ofMover = collectRevisions(mover.editor.state.doc).filter(({ author }) => author === 'X')
+        if (end !== 'undoes') resolveRevisions(mover.editor, ofMover, end === 'accepts')
+        else for (let i = 0; i < 2; i++) mover.editor.commands.undo()
+        people.settle()
+        resolveRevisions(mover.editor, collectRevisions(mover.editor.state.doc), true)
+        people.settle()
+        const text = end === 'accepts' ? accepted : 'One|Two|a1 a2 new words a3 a4|b1 b2|Three'
+        expect(clients.map(textOf), `${tracking} ${delay} ${end}`).toEqual([text, text])
+        for (const { close } of clients) close()
+      }
+  },
+)
 
 test('devices come to rest where a moved list is accepted in which somebody has begun an empty point', () => {
   const list = wrap('bulletList', ...['b1 b2', 'c1 c2'].map(words => wrap('listItem', line(words))))

@@ -262,10 +262,14 @@ export class GoingHalf {
     const movers = new Set(
       pieces.flatMap(({ piece, isMoved }) => (isMoved ? [authorOf(piece, this.#kind)] : [])),
     )
+    // Where words were pasted into a line, only what stands among them was written there since.
+    const isLine = this.#kind === 'struck' || this.#places.has(pos)
+    const [first, last] = [pieces.findIndex(each => each.isMoved), pieces.findLastIndex(each => each.isMoved)]
     /** Others may have struck a part of the old line as well: that is no word of theirs. */
-    const isOthers = ({ piece, isMoved }: (typeof pieces)[number]) => {
+    const isOthers = ({ piece, isMoved }: (typeof pieces)[number], i: number) => {
       const author = authorOf(piece, this.#kind)
-      return !isMoved && (author === undefined || (this.#kind === 'inserted' && !movers.has(author)))
+      if (isMoved || author !== undefined) return !isMoved && this.#kind === 'inserted' && !movers.has(author)
+      return isLine || (i > first && i < last)
     }
     return pieces.filter(isOthers).flatMap(({ piece, offset }) => {
       const from = pos + 1 + offset

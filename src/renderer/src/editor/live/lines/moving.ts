@@ -92,19 +92,19 @@ export function noteStruck(
       struck.map(([client, clock, length]) => ({ id: Y.createID(client, clock), length })),
     )
     const isCut = ({ id }: Standing) => Y.isDeleted(ranges, id)
-    const lines = struckNow.length ? linesIn(binding) : []
-    const ended = struckNow.at(-1)?.start.id ?? null
-    const last = lines[lines.findIndex(({ start }) => Y.compareIDs(start.id, ended)) + 1]
-    const isOpen = !!last?.letters.length && last.letters.every(isCut)
+    const lines = struck.length ? linesIn(binding) : []
+    const last = lines.findLast(({ letters }) => letters.some(isCut))
+    const isEnded = struckNow.some(({ start }) => Y.compareIDs(start.id, last?.start.id ?? null))
+    const open = last?.letters.every(isCut) && !isEnded ? [{ ...last, isOpen: true }] : []
     cutLines.set(
       ydoc,
-      [...struckNow, ...(isOpen ? [{ ...last, isOpen }] : [])].map(line => ({
+      [...struckNow, ...open].map(line => ({
         ...line,
         letters: line.letters.filter(isCut),
       })),
     )
   }
-  const cut = event === 'paste' && tracked.length ? stillStruck(binding, doc) : []
+  const cut = event === 'paste' ? stillStruck(binding, doc) : []
   const olds = cut.length ? cut : struckNow
   // The first and the last one may stand in lines that had been there.
   const news = cut.length
