@@ -23,6 +23,7 @@ import { type SelectedLines, selectedLines } from './commands/selectedLines'
 import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
+import { pastedOver } from './pastedOver'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -129,7 +130,8 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   // Before the text is on a page, nothing tells where its lines end.
   const isShown = view.dom.offsetWidth > 0
   setColumnWidths(pasted, grid, isShown ? betweenMargins(view, before, grid, widths) : widths)
-  view.dispatch(pasted.setMeta('uiEvent', 'paste'))
+  const written = lines ? pasted : pastedOver(view.state.tr, before, pasted)
+  view.dispatch(written.setMeta('uiEvent', 'paste'))
   return true
 }
 
