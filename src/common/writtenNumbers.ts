@@ -5,13 +5,15 @@ import { latinNumerals } from './digits'
 
 /** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
 export type DecimalSign = '.' | ','
+/** Some write now one, now the other: 3,500 beside 8.58. */
+export type DecimalSigns = DecimalSign | '.,'
 
 const PLAIN = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
 /** Nobody parts thousands in front of an exponent. */
 const COMMA_AND_EXPONENT = /^([+-]?\d+),(\d+e[+-]?\d+)$/i
 
 /** A number without thousands, as programs write it. Undefined for all other texts. */
-export function readPlain(text: string, decimal?: DecimalSign): number | undefined {
+export function readPlain(text: string, decimal?: DecimalSigns): number | undefined {
   const scientific = decimal !== '.' && COMMA_AND_EXPONENT.exec(text)
   if (scientific) return Number(`${scientific[1]}.${scientific[2]}`)
   return PLAIN.test(text) && !(decimal === ',' && GROUPS.test(text)) ? Number(text) : undefined
@@ -30,7 +32,7 @@ const GROUPS = /^[1-9]\d{0,2}(?:([., '’])\d{3})(?:\1\d{3})*$|^[1-9]\d?(?:,\d\d
 /** The addresses of computers look like numbers of nine digits and more. */
 const ADDRESS = /^(?:(?:1?\d?\d|2[0-4]\d|25[0-5])\.){3}(?:1?\d?\d|2[0-4]\d|25[0-5])$/
 
-export function readDigits(written: string, decimal?: DecimalSign, isMoney = false): WrittenDigits | null {
+export function readDigits(written: string, decimal?: DecimalSigns, isMoney = false): WrittenDigits | null {
   const at = decimalAt(written, decimal)
   const whole = at < 0 ? written : written.slice(0, at)
   const rest = at < 0 ? '' : written.slice(at + 1)
@@ -44,7 +46,7 @@ export function readDigits(written: string, decimal?: DecimalSign, isMoney = fal
 }
 
 /** Where the decimal sign stands; -1 when there is none. */
-function decimalAt(written: string, decimal?: DecimalSign): number {
+function decimalAt(written: string, decimal: DecimalSigns = '.'): number {
   const point = written.lastIndexOf('.')
   const comma = written.lastIndexOf(',')
   const at = Math.max(point, comma)
@@ -52,7 +54,7 @@ function decimalAt(written: string, decimal?: DecimalSign): number {
   const sign = written[at]
   if (written.indexOf(sign) !== at) return -1
   // 1.234 and 1,234 may be either; with other digits around the sign there is only one way.
-  return GROUPS.test(written) && sign !== (decimal ?? '.') ? -1 : at
+  return GROUPS.test(written) && !decimal.includes(sign) ? -1 : at
 }
 
 const SIGN_AND_REST = /^([+-]?)\s*(.*)$/

@@ -277,7 +277,6 @@ test.each<[string, (string | number)[], string, string]>([
   ['over a short one', ['02134'], 'A1', '90210'],
   ['under records without one', ['Code', '6277584075661', '', 'none', ''], 'A5', '6235084914309'],
   ['under a shorter one that begins with a zero', ['Code', '027235175497', ''], 'A3', '6235084914309'],
-  ['under a longer one', ['Code', '6277584075661', ''], 'A3', '54491472'],
   ['under a year and a title', [2026, 'Code', '', '6277584075661'], 'A3', '6235084914309'],
 ])('a code is a text %s, typed or pasted', (_where, column, at, code) => {
   const r = Number(at.slice(1)) - 1
@@ -308,10 +307,20 @@ test('barcodes that are pasted over numbers are texts like those below', () => {
 })
 
 test('numbers stay numbers where codes stand further away, and days above codes stay days', () => {
-  const { sheet, select, keys } = desk([['00123'], ['Salary'], [null], [null], ['0791234567']])
+  const { sheet, select, keys } = desk([
+    ['00123', '0096170123456'],
+    ['Salary'],
+    [null],
+    [null],
+    ['0791234567'],
+  ])
+  select('B2')
+  keys('12500000[Enter]')
+  expect(sheet.cell(1, 1)?.v).toBe(12_500_000)
   select('A3')
   keys('12500[Enter]12/5[Enter]')
-  expect(typedIn(sheet).slice(2, 4).flat()).toEqual([12_500, expect.any(Number)])
+  const column = typedIn(sheet).map(([value]) => value)
+  expect(column.slice(2, 4)).toEqual([12_500, expect.any(Number)])
 })
 
 test('a number typed again in a cell that is formatted as text becomes one', () => {

@@ -2,7 +2,7 @@
 
 import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
-import type { DecimalSign } from '../../../../../common/writtenNumbers'
+import type { DecimalSigns } from '../../../../../common/writtenNumbers'
 import { inRange } from '../address'
 import type { CellRange, CellRecord, CellStyle } from '../records'
 import { isSignedFormula } from '../references'
@@ -29,14 +29,12 @@ const METRES = /^\d+\s*[مص]$/
 /** What the texts and cells around it tell of how a text is meant. */
 export interface Manner extends DateOrders {
   /** Of the numbers of its column. */
-  decimal?: DecimalSign
-  /** Its column has decimals behind points and behind commas, and no thousands in front of commas. */
-  hasBothSigns?: boolean
+  decimal?: DecimalSigns
   /** The format of the dates above it. */
   above?: string
   /**
-   * There where its column has codes: the lengths of those that begin with a zero or are too long for a number, and of
-   * barcodes. Beside 02134, 90210 is one too.
+   * There where its column has codes: the lengths of those that begin with a zero or are too long for a number. Beside
+   * 02134, 90210 is one too.
    */
   codes?: ReadonlySet<number>
   /** Its column has texts such as 12-27 that are no days: order numbers, scores or sizes. */
@@ -101,8 +99,9 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
 
 const isTimeOfDay = (fmt = '') => showsTime(fmt) && !/\[[hms]+\]/i.test(fmt)
 
+/** Barcodes differ in length, and nobody counts with them. */
 function isCode(text: string, codes: Manner['codes']): boolean {
-  if (codes?.has(text.length) && /^\d+$/.test(text)) return true
+  if (codes && ((codes.has(text.length) && /^\d+$/.test(text)) || BARCODE.test(text))) return true
   return CODE.test(text) && (!!codes || !PADDED.test(text))
 }
 
@@ -289,18 +288,6 @@ const MOST_ASKED = 100
 const isCodeText = (v: CellRecord['v']): v is string =>
   typeof v === 'string' && (/^0\d+$/.test(v) || BARCODE.test(v) || isLongNumber(v))
 
-const [SHORT_BARCODE, LONG_BARCODES] = [8, [12, 13, 14, 15]]
-
-/**
- * What these lengths of codes tell of others in the same column. Barcodes differ in length, and nobody counts with them; a
- * short one may be an amount except among long ones.
- */
-export function withBarcodes(lengths: ReadonlySet<number>): ReadonlySet<number> {
-  if (!lengths.size) return lengths
-  const hasLong = LONG_BARCODES.some(length => lengths.has(length))
-  return new Set([...lengths, ...LONG_BARCODES, ...(hasLong ? [SHORT_BARCODE] : [])])
-}
-
 /**
  * The lengths of the codes that stand in a cell, and above and below it up to the first number on each side; of several
  * cells that are written at once, `bottom` is the last. Short ones tell only of those right beside them: beyond a gap or
@@ -321,7 +308,7 @@ export function codesAround(sheet: Sheet, r: number, c: number, bottom = r): Rea
       if (isCodeText(v) && (isBeside || BARCODE.test(v))) lengths.add(v.length)
     }
   }
-  return withBarcodes(lengths)
+  return lengths
 }
 
 /** What the cells above tell of a text that is typed or pasted there. */

@@ -2,20 +2,12 @@
 // makes them. What is ambiguous in one field, the others of its column tell.
 
 import { isPercentFormat } from 'numfmt'
-import type { DecimalSign } from '../../../../../common/writtenNumbers'
+import type { DecimalSigns } from '../../../../../common/writtenNumbers'
 import { key } from '../address'
 import { type CellRecord, type CellStyle, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
-import {
-  codesAround,
-  entryToCell,
-  isLongNumber,
-  latinNumber,
-  type Manner,
-  mannerAt,
-  withBarcodes,
-} from './entry'
+import { codesAround, entryToCell, isLongNumber, latinNumber, type Manner, mannerAt } from './entry'
 import type { DateOrder } from './typedDates'
 import {
   decimalEvidence,
@@ -49,29 +41,29 @@ const [ZERO, NINE, FIRST_LETTER, FIRST_PAST_LETTERS, APOSTROPHE] = [48, 57, 65, 
 const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u2066-\u2069]/u
 
 /**
- * The decimal sign of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it, unless
- * its column has 5,61 as well; elsewhere the comma is a decimal one unless the column has lists or points as well. What a column leaves open, the
- * others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the computer's region.
+ * The decimal signs of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it, unless
+ * its column has 5,61 as well, and no 3,10; elsewhere the comma is a decimal one unless the column has lists. In a column with
+ * both signs, 1,250 tells nothing by itself: the file does, whose fields are parted by semicolons where commas are decimal.
+ * What a column leaves open, the others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the
+ * computer's region.
  */
-function decimalsOf(evidence: readonly number[], separator: string): (DecimalSign | undefined)[] {
-  const { point, comma, commaOrList, list, commaEverywhere } = EVIDENCE
+function decimalsOf(evidence: readonly number[], separator: string): (DecimalSigns | undefined)[] {
+  const { point, comma, commaOrList, list, commaEverywhere, commaAndZero, thousandsComma } = EVIDENCE
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
-  const own = evidence.map((seen): DecimalSign | undefined => {
-    if (seen & list || (betweenCommas && seen & commaOrList && !(seen & comma))) return '.'
+  const own = evidence.map((seen): DecimalSigns | undefined => {
+    const areNumbers = seen & comma && (seen & point || !(seen & commaAndZero))
+    if (seen & list || (betweenCommas && seen & commaOrList && !areNumbers)) return '.'
     const hasComma = (seen & (comma | commaOrList)) > 0
-    return hasComma === (seen & point) > 0 ? undefined : hasComma ? ',' : '.'
+    if (hasComma !== (seen & point) > 0) return hasComma ? ',' : '.'
+    const isDecimal = separator === ';' || seen & commaEverywhere
+    return hasComma && isDecimal && !(seen & thousandsComma) ? '.,' : undefined
   })
   const isOpen = separator === ';' && evidence.every(seen => !seen)
   const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
   const usual = hasCommas ? ',' : undefined
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
-
-const hasBoth = (seen: number) =>
-  (seen & EVIDENCE.point) > 0 && (seen & EVIDENCE.comma) > 0 && !(seen & EVIDENCE.list)
-
-const THOUSANDS_COMMA = /\d,\d{3}[.,]\d/
 
 /** How the numbers of a column are written so far. */
 interface Decimals {
@@ -230,33 +222,14 @@ export function mannersOf(
     const amounts = decimals[c] && amountsIn(decimals[c])
     // What its own dates leave open, those beside them tell.
     const order = manner.order ?? (open.has(c) ? usual : undefined)
-    const codes = manner.codes && withBarcodes(manner.codes)
-    const hasBothSigns =
-      hasBoth(evidence[c]) && !rows.some(row => THOUSANDS_COMMA.test(latinNumber(row[c] ?? '')))
-    return {
-      ...manner,
-      ...(codes && { codes }),
-      ...(order && { order }),
-      decimal: signs[c],
-      ...(hasBothSigns && { hasBothSigns }),
-      ...(amounts && { amounts }),
-    }
+    return { ...manner, ...(order && { order }), decimal: signs[c], ...(amounts && { amounts }) }
   })
-}
-
-/** In a column with both signs, 3,500 is three and a half as 3.500 is. */
-function decimalOf(field: string, manner: Manner | undefined): DecimalSign | undefined {
-  const isComma = manner?.hasBothSigns && field.lastIndexOf(',') > field.lastIndexOf('.')
-  return isComma ? ',' : manner?.decimal
 }
 
 /** Decimal commas made into points, for those who compare the texts. */
 export function withDecimalPoints(rows: string[][], separator?: string): string[][] {
   const manners = mannersOf(rows, separator)
-  const isPlain = (field: string, c: number) => {
-    const decimal = decimalOf(field, manners[c])
-    return !manners[c] || (decimal ? decimal === '.' : !hasDecimalComma(field))
-  }
+  const isPlain = (field: string, c: number) => !hasDecimalComma(field, manners[c]?.decimal)
   if (rows.every(row => row.every(isPlain))) return rows
   return rows.map(row => row.map((field, c) => (isPlain(field, c) ? field : inPlainDecimals(field))))
 }
@@ -310,10 +283,8 @@ export function fieldReader(
   return (text, c = -1, current) => {
     const field = isWritten ? asTyped(text) : text
     const fmt = current?.s?.fmt
-    const decimal = decimalOf(field, manners[c])
-    const manner = decimal === manners[c]?.decimal ? manners[c] : { ...manners[c], decimal }
-    if (fmt && fmt !== 'General') return entryToCell(field, current, manner)
-    const cell = field ? readNew(field, c, manner) : {}
+    if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
+    const cell = field ? readNew(field, c, manners[c]) : {}
     // Beside 1,519.68 nobody wants to read -684 and 849.9.
     const amounts = manners[c]?.amounts
     if (amounts && typeof cell.v === 'number' && (!cell.s || cell.s.fmt === USUAL_AMOUNT))
@@ -383,7 +354,7 @@ const isBeyondShares = (field: string | undefined, manner: Manner): boolean =>
   Math.abs(amountIn(field, manner) ?? 0) > 1000
 
 /** The number of a field that has no percent sign. */
-function amountIn(field = '', manner: Manner): number | undefined {
-  const number = readNumber(latinNumber(field).trim(), decimalOf(field, manner))
+function amountIn(field = '', { decimal }: Manner): number | undefined {
+  const number = readNumber(latinNumber(field).trim(), decimal)
   return number && !isPercentFormat(number.fmt ?? '') ? number.value : undefined
 }

@@ -4,6 +4,7 @@
 import { latinNumerals } from '../../../../../common/digits'
 import {
   type DecimalSign,
+  type DecimalSigns,
   readDigits,
   readPlain,
   type WrittenDigits,
@@ -33,7 +34,7 @@ const BRACKETS = /^\((.+)\)$/
 const LONGEST = 40
 
 /** Null for text that is no number. Digits and signs are Latin by then; `decimal` decides what could be read in two ways. */
-export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | null {
+export function readNumber(text: string, decimal?: DecimalSigns): TypedNumber | null {
   const plain = readPlain(text, decimal)
   if (plain !== undefined) return Number.isFinite(plain) ? { value: plain } : null
   if (text.length > LONGEST || !/\d/.test(text)) return null
@@ -84,8 +85,19 @@ const TWO_CODES = /^\d{4,},\d{4,}$/
 /** Nothing but a decimal comma follows a single zero. */
 const BELOW_ONE = /^[<>+-]?0,\d{3,}$/
 
-/** What a text tells of the decimal sign of its column. Several may come together. 0,950 tells it of its whole file. */
-export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8, commaEverywhere: 16 } as const
+/**
+ * What a text tells of the decimal sign of its column. Several may come together. 0,950 tells it of its whole file; as a
+ * number, 3,10 would lose its zero.
+ */
+export const EVIDENCE = {
+  point: 1,
+  comma: 2,
+  commaOrList: 4,
+  list: 8,
+  commaEverywhere: 16,
+  commaAndZero: 32,
+  thousandsComma: 64,
+} as const
 
 /**
  * 0 where the text tells nothing new, `seen` being what is known already. In 1,2 the comma may also stand between two
@@ -94,22 +106,25 @@ export const EVIDENCE = { point: 1, comma: 2, commaOrList: 4, list: 8, commaEver
 export function decimalEvidence(text: string, seen = 0): number {
   const [comma, point] = [text.lastIndexOf(','), text.lastIndexOf('.')]
   if ((comma < 0 && point < 0) || text.length > LONGEST) return 0
-  if (point > comma && seen & EVIDENCE.point) return 0
-  if (comma >= 0 && comma > point) {
-    const found = DECIMAL_COMMA.exec(text)
-    if (BELOW_ONE.test(text)) return EVIDENCE.comma | EVIDENCE.commaEverywhere
-    if (TWO_CODES.test(text)) return EVIDENCE.commaOrList
-    if (found) return found[1] || found[2].length === 2 ? EVIDENCE.comma : EVIDENCE.commaOrList
-    if (LIST.test(text) && !THOUSANDS.test(text)) return EVIDENCE.list
+  if (point > comma) {
+    const told = comma < 0 ? EVIDENCE.point : EVIDENCE.point | EVIDENCE.thousandsComma
+    return (seen & told) !== told && DECIMAL_POINT.test(text) ? told : 0
   }
-  return point > comma && DECIMAL_POINT.test(text) ? EVIDENCE.point : 0
+  const found = DECIMAL_COMMA.exec(text)
+  if (BELOW_ONE.test(text)) return EVIDENCE.comma | EVIDENCE.commaEverywhere
+  if (TWO_CODES.test(text)) return EVIDENCE.commaOrList
+  if (found?.[1]) return EVIDENCE.comma
+  if (found?.[2].length === 2) return EVIDENCE.comma | (found[2].endsWith('0') ? EVIDENCE.commaAndZero : 0)
+  if (found) return EVIDENCE.commaOrList
+  if (!LIST.test(text)) return 0
+  return THOUSANDS.test(text) ? EVIDENCE.thousandsComma : EVIDENCE.list
 }
 
-/** Whether a number of which nothing else is known is read with a decimal comma. */
-export function hasDecimalComma(text: string): boolean {
-  if (!/\d,\d/.test(text)) return false
+/** Whether a number is another one where points alone are decimal; `decimal` is what is known of its column. */
+export function hasDecimalComma(text: string, decimal?: DecimalSigns): boolean {
+  if (!(decimal === ',' ? /\d[.,]\d/ : /\d,\d/).test(text)) return false
   const number = latinNumerals(text).trim()
-  const read = readNumber(number)
+  const read = readNumber(number, decimal)
   return !!read && read.value !== readNumber(number, '.')?.value
 }
 

@@ -50,6 +50,8 @@ const OF_SHEETS = /<td\b[^>]*\ssdval=|<[^>]+\sdata-sheets-|<meta\b[^>]*\scontent
 const tellsNumbers = (table: HTMLTableElement) =>
   !!table.querySelector('[sdval]') && !table.querySelector('td > p, th > p')
 
+const OF_POINTS = EVIDENCE.point | EVIDENCE.thousandsComma
+
 function fieldOf({ text, exact, day, number }: ClipCell, isCalculated: boolean): string {
   if (day !== undefined) return day
   if (exact !== undefined) return exact || `'${text}`
@@ -57,7 +59,7 @@ function fieldOf({ text, exact, day, number }: ClipCell, isCalculated: boolean):
   const typed = number === undefined ? undefined : typedNumber(text, number)
   if (typed !== undefined) return typed
   // "12,50 EUR" tells nothing of the numbers around it, which have points by now.
-  const isText = number === undefined ? MAY_BE_MORE.test(text) : decimalEvidence(text) & ~EVIDENCE.point
+  const isText = number === undefined ? MAY_BE_MORE.test(text) : decimalEvidence(text) & ~OF_POINTS
   return isText ? `'${text}` : asTyped(text)
 }
 
