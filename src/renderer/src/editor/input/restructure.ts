@@ -73,22 +73,22 @@ function without(content: Fragment, from: number, to: number): Fragment {
   return content.replaceChild(index, node.copy(without(node.content, from - start - 1, to - start - 1)))
 }
 
-function stepAround(start: number, from: number, before: PmNode, after: PmNode): Step {
+function stepAround(start: number, first: number, before: PmNode, after: PmNode): Step {
   const ends = before.content.findDiffEnd(after.content)!
-  const overlap = Math.max(0, from - Math.min(ends.a, ends.b))
-  const [to, end] = [ends.a + overlap, ends.b + overlap]
-  const slice = after.slice(from, end)
-  const now = kept(after, from, end)
-  const gap = kept(before, from, to) ?? { from: to, to }
-  const there = now ?? { from: end, to: end }
-  const [old, same] = [before.slice(gap.from, gap.to), after.slice(there.from, there.to)]
-  if (!isSame(old.content.content, same.content.content))
-    return new ReplaceStep(start + from, start + to, slice)
-  const insert = there.from - from
-  const around = now
-    ? without(slice.content, insert + slice.openStart, there.to - from + slice.openStart)
-    : slice.content
+  const overlap = Math.max(0, first - Math.min(ends.a, ends.b))
+  const [last, end] = [ends.a + overlap, ends.b + overlap]
+  const old = kept(before, first, last) ?? { from: last, to: last }
+  const now = kept(after, first, end) ?? { from: end, to: end }
+  // What is around the lines on both sides may lie outside of what differs.
+  const from = Math.min(first, old.from, now.from)
+  const more = Math.max(0, old.to - last, now.to - end)
+  const slice = after.slice(from, end + more)
+  const same = [before.slice(old.from, old.to), after.slice(now.from, now.to)]
+  if (!isSame(same[0].content.content, same[1].content.content))
+    return new ReplaceStep(start + from, start + last + more, slice)
+  const [insert, rest] = [now.from - from, now.to - from].map(at => at + slice.openStart)
+  const around = insert < rest ? without(slice.content, insert, rest) : slice.content
   const shell = new Slice(around, slice.openStart, slice.openEnd)
-  const [a, b, c, d] = [from, to, gap.from, gap.to].map(place => start + place)
-  return new ReplaceAroundStep(a, b, c, d, shell, insert, true)
+  const [a, b, c, d] = [from, last + more, old.from, old.to].map(place => start + place)
+  return new ReplaceAroundStep(a, b, c, d, shell, now.from - from, true)
 }

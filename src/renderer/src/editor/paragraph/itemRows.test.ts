@@ -32,15 +32,17 @@ const toggle = ({ commands }: Editor, tag: string) =>
 
 test.each([
   ['numbers', 'ol', lines('ol')],
+  ['numbers, with changes tracked,', 'ol', lines('ol')],
   ['bullets in a cell', 'ul', CELL(lines('ul'))],
 ])(
   '%s taken off any lines leave all others on their level, and come back as they were',
-  (_name, tag, html) => {
+  (name, tag, html) => {
     const content = generateJSON(`${html}<p>end</p>`, schemaExtensions()) as DocumentJson
     const all = 'abcdEefgih'
     for (let from = 0; from < all.length; from++)
       for (const to of [from, from + 2, from + 5].filter(at => at < all.length)) {
         const editor = openEditor(content)
+        editor.storage.trackChanges.enabled = name.includes('tracked')
         const before = editor.getJSON()
         const levels = () => {
           const found = new Map<string, number>()
