@@ -22,8 +22,11 @@ test.each([
   expect(cellsIn({ text, html })?.map(row => row.map(cell => cell.text)) ?? null).toEqual(expected)
 })
 
-test('cells bring the side that their table names', () => {
-  const html = TABLE.replace('<td>b', '<td style="text-align:right">b')
+test.each([
+  ['table', '<td style="text-align:right">b'],
+  ['paragraph', '<td><p style="text-align:right">b</p>'],
+])('cells bring the side that their %s names', (_name, cell) => {
+  const html = TABLE.replace('<td>b', cell)
   expect(cellsIn({ text: '', html })).toEqual([[{ text: 'a' }, { text: 'b', align: 'right' }]])
 })
 

@@ -216,7 +216,9 @@ export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
 
 function readCell(cell: HTMLElement): ClipCell {
   const { gridmont: exact, gridmontDay: day, gridmontNumber: ownNumber } = cell.dataset
-  const align = SIDES.find(side => side === cell.style.textAlign)
+  // In a text it is each paragraph that has a side.
+  const [first] = cell.querySelectorAll<HTMLElement>(':scope > p')
+  const align = SIDES.find(side => side === (cell.style.textAlign || first?.style.textAlign))
   const number = numberBehind(cell)
   const look = {
     ...(align && { align }),
@@ -228,6 +230,10 @@ function readCell(cell: HTMLElement): ClipCell {
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }
 }
+
+/** How the only table of a copy runs, where it says so. */
+export const sideIn = ({ html }: Clip): string | undefined =>
+  parseHtml(html).querySelector('table')?.closest('[dir]')?.getAttribute('dir') ?? undefined
 
 /** Rows of cells where nothing else was copied; null for all other content, and for a single cell. */
 export function cellsIn({ text, html }: Clip): ClipCell[][] | null {

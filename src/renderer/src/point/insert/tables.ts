@@ -68,8 +68,12 @@ export function sharesOf(measures: readonly number[] | undefined, count: number)
 
 export const columnCount = (rows: readonly string[][]): number => Math.max(1, ...rows.map(row => row.length))
 
+const WIDEST = 1100
+
+export const widestTable = (stageW: number): number => fitToStage({ x: 0, y: 0, w: WIDEST, h: 0 }, stageW).w
+
 export function tableEl(rows: number, columns: number, stageW: number): NewElement {
-  const w = Math.min(1100, columns * 160)
+  const w = Math.min(WIDEST, columns * 160)
   const h = rows * 46
   const box = { x: Math.round((WIDE_STAGE_W - w) / 2), y: Math.max(40, Math.round((STAGE_H - h) / 2)), w, h }
   const table = { rows: Array.from({ length: rows }, () => blanks(columns)) }

@@ -38,6 +38,8 @@ export interface ColumnNeeds {
   least: number[]
   /** As wide as their words ask for within the table. */
   own: number[]
+  /** With no line broken. */
+  whole: number[]
 }
 
 export function columnNeeds(el: SlideElement, theme: DeckTheme): ColumnNeeds {
@@ -46,11 +48,11 @@ export function columnNeeds(el: SlideElement, theme: DeckTheme): ColumnNeeds {
     table.style.tableLayout = 'auto'
     for (const column of table.querySelectorAll('col')) column.style.width = ''
     for (const cell of table.querySelectorAll('td')) cell.style.overflowWrap = 'normal'
-    const widthsWithin = (width: number) => {
-      table.style.width = `${width}px`
+    const widthsWithin = (width: number | string) => {
+      table.style.width = typeof width === 'number' ? `${width}px` : width
       return [...table.rows[0].cells].map(cell => cell.getBoundingClientRect().width)
     }
-    return { least: widthsWithin(0), own: widthsWithin(w) }
+    return { least: widthsWithin(0), own: widthsWithin(w), whole: widthsWithin('max-content') }
   })
   return needs
 }

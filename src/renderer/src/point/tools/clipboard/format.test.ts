@@ -21,6 +21,14 @@ test('objects and slides come back from the clipboard, and other programs get th
   expect(copiedIn(clipFrom({ slides: [slide] }))?.slides).toMatchObject([slide])
 })
 
+test('a table goes to the other apps with its direction and the sides of its cells', () => {
+  const table = { rows: [['البند', '-5']], looks: [[{}, { align: 'center' as const }]] }
+  const { html } = clipFrom({ els: [{ ...TABLE, dir: 'rtl', table }] })
+  expect(html).toMatch(
+    /<table dir="rtl"><tbody><tr><td>البند<\/td><td dir="ltr" style="text-align: center;?">-5</,
+  )
+})
+
 test('a shape goes to the other apps as a drawing with its words, and comes back as a shape', () => {
   const { html } = clipFrom({ els: [{ ...STAR, fill: '#112233', text: textOf(['Good', 'tea']), rot: 90 }] })
   const { drawing, rotate } = parseHtml(html).querySelector('img')!.dataset

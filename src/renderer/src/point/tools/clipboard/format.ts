@@ -1,19 +1,24 @@
 // Objects and slides as HTML: what any program can show of them, and around it the records for other windows.
 
 import { isRecord } from '../../../../../common/cleaning'
+import { readsAlike } from '../../../../../common/digits'
 import { renderDrawing } from '../../../drawing'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import type { Ground } from '../../designs'
 import {
   cleanDeck,
   type DeckTheme,
+  type Direction,
+  directionOf,
   type NewElement,
   plainText,
   type SlideData,
   type SlideElement,
+  type SlideTable,
   type ThemeColors,
 } from '../../model'
 import { textHtml } from '../../stage/render'
+import { cellDirection } from '../../text/direction'
 import { drawingOfShape } from './shapes'
 
 /** Whole slides, or objects of one. */
@@ -49,8 +54,23 @@ function imageOf({ src = '', drawing, alt, w, h, rot }: SlideElement): string {
   return image.outerHTML
 }
 
-const tableOf = (rows: readonly string[][]) =>
-  node('table', ...rows.map(row => node('tr', ...row.map(cell => node('td', cell))))).outerHTML
+function tableOf({ rows, looks }: SlideTable, dir?: Direction): string {
+  const cellOf = (text: string, own?: string) => {
+    const cell = node('td', text)
+    // Figures run from the left here, whatever stands around them.
+    const isFigure = dir === 'rtl' && !directionOf(text) && cellDirection(text) === 'ltr'
+    if (isFigure && !readsAlike(text)) cell.dir = 'ltr'
+    const align = own ?? (isFigure ? 'left' : undefined)
+    if (align) cell.style.textAlign = align
+    return cell
+  }
+  const lines = rows.map((row, r) =>
+    node('tr', ...row.map((text, c) => cellOf(text, looks?.[r]?.[c]?.align))),
+  )
+  const table = node('table', ...lines)
+  if (dir) table.dir = dir
+  return table.outerHTML
+}
 
 function shownOf(el: SlideElement, theme: DeckTheme): string {
   if (el.kind === 'image') return imageOf(el)
@@ -59,7 +79,7 @@ function shownOf(el: SlideElement, theme: DeckTheme): string {
     const { src, width: w, height: h } = renderDrawing(spec)
     return imageOf({ ...el, src, w, h, alt: el.alt ?? spec.text, drawing: JSON.stringify(spec) })
   }
-  if (el.table) return tableOf(el.table.rows)
+  if (el.table) return tableOf(el.table, el.dir)
   return plainText(el.text).trim() ? textHtml(el.text!) : ''
 }
 

@@ -4,15 +4,17 @@ import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { highest } from '../../../../../common/longLists'
 import { drawingOf, renderDrawing } from '../../../drawing'
-import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
+import { type Clip, type ClipCell, cellsIn, readClip, sideIn, writeClip } from '../../../lib/clipboard'
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, onFill, onGround } from '../../designs'
-import { drawingEl, fillTable, sumOf, tableEl } from '../../insert'
+import { drawingEl, fillTable, sumOf, tableEl, widestTable } from '../../insert'
 import {
   type CellLook,
   cleanDeck,
   colorsOf,
+  type Direction,
+  directionOf,
   fitBox,
   fitToStage,
   isEmptyText,
@@ -99,6 +101,14 @@ function fitTable({ deck }: Controller, el: SlideElement, room: number): SlideEl
   return { ...sizes.at(fitting)!, h: Math.max(heights.at(fitting)!, Math.min(el.h, room)) }
 }
 
+/** In the middle, and as wide as its lines are long, while the slide has room for that. */
+function widened({ deck }: Controller, el: SlideElement): SlideElement {
+  if (el.table!.rows.length > MOST_FITTING) return el
+  const { whole } = columnNeeds(el, deck.drawnTheme)
+  const w = Math.round(Math.max(el.w, Math.min(widestTable(deck.stageW), WIDER * sumOf(whole))))
+  return { ...el, w, x: Math.round(el.x - (w - el.w) / 2) }
+}
+
 /** With letters and columns that break no word: the parts of a number would be read as two. */
 function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
   for (const size of el.table!.rows.length > MOST_FITTING ? TABLE_SIZES.slice(-1) : TABLE_SIZES) {
@@ -114,7 +124,20 @@ function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
   return el
 }
 
-function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideId: string): void {
+/** As its own program has it, else by its words: the deck's other tables may be in another language. */
+function tableSide(clip: Clip, cells: readonly ClipCell[][]): Direction | undefined {
+  const side = sideIn(clip)
+  return side === 'rtl' || side === 'ltr'
+    ? side
+    : directionOf(cells.flatMap(row => row.map(({ text }) => text)).join(' '))
+}
+
+function pasteCells(
+  controller: Controller,
+  cells: readonly ClipCell[][],
+  slideId: string,
+  dir?: Direction,
+): void {
   const { deck } = controller
   const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
   const { patch, isWhole } = fillTable(blank, cells, { row: 0, col: 0 })
@@ -123,16 +146,14 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
   )
   const table = { ...patch.table!, ...(looks.flat().some(({ align }) => align) && { looks }) }
   const box = emptyBox(controller)
-  const { id: _id, ...el } = fitTable(
-    controller,
-    withWholeWords(controller, { ...blank, ...patch, id: '', table, ...(box && { x: box.x, w: box.w }) }),
-    TEXT_ROOM,
-  )
-  const placed = deck.transact(() => {
+  const filled = { ...blank, ...patch, id: '', table, ...(dir && { dir }) }
+  const placed = box ? { ...filled, x: box.x, w: box.w } : widened(controller, filled)
+  const { id: _id, ...el } = fitTable(controller, withWholeWords(controller, placed), TEXT_ROOM)
+  const id = deck.transact(() => {
     if (box) deck.removeEls(slideId, [box.id])
     return controller.insert({ ...el, y: box?.y ?? Math.max(40, Math.round((STAGE_H - el.h) / 2)) }, slideId)
   })
-  const { y = 0 } = deck.slide(slideId)?.els.find(({ id }) => id === placed) ?? {}
+  const { y = 0 } = deck.slide(slideId)?.els.find(one => one.id === id) ?? {}
   if (!isWhole) tellCut(controller)
   else if (y + el.h > STAGE_H) tellLong(controller)
 }
@@ -201,7 +222,8 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   if (copied?.els?.length) return pasteElements(controller, copied)
   const cells = cellsIn(clip)
   const box = emptyBox(controller)
-  if (cells && (!box || box.ph === 'body')) return pasteCells(controller, cells, slideId)
+  if (cells && (!box || box.ph === 'body'))
+    return pasteCells(controller, cells, slideId, tableSide(clip, cells))
   const pictures = await picturesIn(clip)
   for (const picture of pictures) {
     const drawn = drawingFrom(controller, picture)
