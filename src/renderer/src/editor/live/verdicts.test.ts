@@ -3,6 +3,7 @@
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
 import { placesOf } from '../positions/objectPositions'
 import { acceptInNotes, collectRevisions, resolveRevisions, resolveAll as resolveText } from '../review'
@@ -262,6 +263,31 @@ const wholly = Object.keys(CHANGES).flatMap(what =>
     ['Y rejects, Z rejects ; Y undoes, Z undoes, X accepts', 'accepted'],
   ].map(([acts, after]) => [what, acts, after]),
 )
+
+test('whoever writes in a new line of a long text which another rejects is offered his own words, and nothing that stays', () => {
+  const pages = Array.from({ length: 90 }, (_, i) => line(text(`line ${i}`)))
+  const people = start([...pages, line(text('SOME WORDS THE TAIL')), ...pages], 'XY')
+  const [writer, other] = people.clients
+  for (const { editor, name } of people.clients)
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+  const orphans = orphansOf(writer.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  select(writer.editor, behind(writer, 'SOME WORDS'))
+  press(writer.editor, 'Enter')
+  for (const letter of 'NEW') type(writer.editor, letter)
+  people.line.settle()
+  type(writer.editor, '!')
+  resolveText(other.editor, false)
+  people.line.settle()
+  const [{ text: words, putBack }] = orphans.get()
+  expect(words).toBe('NEW!')
+  putBack!(words!)
+  people.line.settle()
+  for (const client of people.clients)
+    expect(textOf(client)).toContain('line 89|SOME WORDS|NEW! THE TAIL|line 0|')
+  stop()
+  for (const { close } of people.clients) close()
+})
 
 test('a picture alone comes back in its place where two accept that it goes, and a third rejects it', () => {
   const content = [line(text('a '), picture('deletion'), text(' d'))]

@@ -48,6 +48,12 @@ export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
   computed.set(tr, new Mapping([changes]))
 }
 
+/** That, where it has been told, and else what the steps say. */
+export function toldMapping(tr: Transaction): Mapping {
+  const changes = told.get(tr)
+  return changes ? new Mapping([changes]) : tr.mapping
+}
+
 /**
  * What an edit has replaced in the document before it; null where its steps do not lie one before the other, unless it is asked for
  * `always`.

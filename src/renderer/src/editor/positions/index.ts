@@ -11,6 +11,7 @@ export {
   mappingOf,
   moveDecorations,
   setMapping,
+  toldMapping,
 } from './difference'
 export { askFollowing, type FollowedNodes, followNodes, onMoves } from './followedNodes'
 export { type FollowedRange, followRange, type TextRange } from './followedRange'

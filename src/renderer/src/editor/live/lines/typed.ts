@@ -5,7 +5,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, StepMap } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { isFromSync, joinedChanges } from '../../positions'
+import { isFromSync, joinedChanges, toldMapping } from '../../positions'
 import { ACCEPTED, REJECTED, SETTLED, TRACK_SKIP } from '../../schema/trackSkip'
 import { writeBesideGone } from './besideGone'
 import { type LookChange, looksChangedIn, mapped } from './lookChanges'
@@ -74,7 +74,7 @@ const isDecision = (tr: Transaction): boolean =>
 const isOwn = (tr: Transaction): boolean => !isFromSync(tr) || !!tr.getMeta(key)
 
 function replacementsOf(tr: Transaction): Replacement[] {
-  if (!isOwn(tr)) return []
+  if (!isOwn(tr) || toldMapping(tr) !== tr.mapping) return []
   const found: Replacement[] = []
   for (const [i, step] of tr.steps.entries()) {
     if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) continue // tracked typing: letters and their mark
@@ -95,15 +95,16 @@ export const noteEdits = () =>
         if (!tr.docChanged) return last
         const looks = isOwn(tr) ? looksChangedIn(tr) : []
         const root: Transaction = tr.getMeta('appendedTransaction') ?? tr
+        const mapping = toldMapping(tr)
         if (last?.root === root)
           return {
             ...last,
-            mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]),
-            looks: [...mapped(last.looks, tr.mapping), ...looks],
+            mapping: new Mapping([...last.mapping.maps, ...mapping.maps]),
+            looks: [...mapped(last.looks, mapping), ...looks],
           }
         const event = tr.getMeta('uiEvent')
         const isMending = !!tr.getMeta(key)
-        const { before, mapping } = tr
+        const { before } = tr
         const replacements = replacementsOf(tr)
         const changes = replacements.length || !isOwn(tr) ? null : joinedChanges(tr, isDecision(tr))
         return { root, before, mapping, replacements, changes, event, isMending, looks }
