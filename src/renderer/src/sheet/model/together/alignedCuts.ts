@@ -271,7 +271,9 @@ export class Alignment {
     const typed = cell && alone.get(this.#wordOf(ownName(cell)))
     if (!typed || !cell.record || !isFilled(cell.record)) return
     const name = ownName(cell)
-    const { hasHeard } = by.copy
+    const { hasHeard, hasDropped } = by.copy
+    // Whoever has pasted over it knew it.
+    if (hasDropped(name)) return
     // To whoever knew the word, and has not heard that it was gone, it had stood there all the time.
     const was = this.#returned.before(name, hasHeard)
     const hasStood = !!was && hasHeard(this.#returned.word(was))

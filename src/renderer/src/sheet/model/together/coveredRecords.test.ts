@@ -169,3 +169,21 @@ test('a record is not taken for the one that had been pasted over it, once that 
     ])
   expect(writer.told).toEqual([[77, true]])
 })
+
+test('nobody is told of a formula that somebody has pasted over on purpose while another typed elsewhere', () => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [mover, writer] = devices
+    step(mover, cut(4, 8))
+    line.tick()
+    line.tick()
+    step(writer, type(2, 99))
+    line.tick()
+    step(mover, cut(5, 8))
+    line.settle()
+    expect([mover.told, writer.told]).toEqual([[], []])
+  }
+})
