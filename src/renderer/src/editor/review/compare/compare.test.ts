@@ -66,6 +66,17 @@ test('a list of figures is taken over, whatever page numbers it had', () => {
   expect(linesOf(result).slice(0, 3)).toEqual(['a', 'Figure 1: New 4', 'Figure 2: Map 7'])
 })
 
+test('the title of the contents stays where a file has it as a line of its own', () => {
+  const contents = (title: string): NodeJson => ({ type: 'tableOfContents', attrs: { title } })
+  const result = compareDocuments(
+    doc(p('a'), contents('In it'), p('b')),
+    doc(p('a'), p('In it'), contents(''), p('c')),
+    'A',
+  )
+  expect(listed(result)).toEqual(['del b', 'ins c'])
+  expect(result.content[1].attrs?.title).toBe('In it')
+})
+
 test('signs that files have at the ends of turned lines are no change, on either side', () => {
   const [own, returned] = [doc(p('see (a)', ' b.')), doc(p('\u200fsee (a)', ' b.', '\u200f'))]
   expect(listed(compareDocuments(own, returned, 'A'))).toEqual([])

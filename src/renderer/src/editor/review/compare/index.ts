@@ -1,6 +1,7 @@
 // Comparing two documents: the second one, with every difference from the first as a revision.
 import { tableSpecOf } from '../../references/model/tables'
 import { type DocumentJson, documentSchema, KEPT_IN, type NodeJson } from '../../schema'
+import { textOf } from '../../schema/sides'
 import { revisionDate } from '../record'
 import { acceptedDoc } from '../resolve'
 import { compareBlocks } from './blocks'
@@ -49,11 +50,28 @@ function withListsOf(next: readonly NodeJson[], old: readonly NodeJson[]): NodeJ
   })
 }
 
+/** Files of other programs have the title of the contents as a line above them. */
+function withTitleOf(old: readonly NodeJson[], next: readonly NodeJson[]): NodeJson[] {
+  const titles = old.flatMap(({ type, attrs }) => (type === 'tableOfContents' && attrs?.title) || [])
+  const titleAt = (i: number): string | undefined => {
+    const list = next[i + 1]
+    if (list?.type !== 'tableOfContents' || list.attrs?.title || next[i].type !== 'paragraph')
+      return undefined
+    return titles.find(title => title === textOf(next[i]).trim())
+  }
+  return next.flatMap((block, i) => {
+    if (titleAt(i)) return []
+    const title = i ? titleAt(i - 1) : undefined
+    return [title ? { ...block, attrs: { ...block.attrs, title } } : block]
+  })
+}
+
 /** The first document keeps the revisions that it has. */
 export function combineDocuments(first: DocumentJson, second: DocumentJson, author: string): DocumentJson {
   const who = { author, date: revisionDate() }
-  const next = blocksOf(acceptedDoc(second))
-  const old = withListsOf(next, blocksOf(first))
+  const own = blocksOf(first)
+  const next = withTitleOf(own, blocksOf(acceptedDoc(second)))
+  const old = withListsOf(next, own)
   noteTargets([old, next])
   return { type: 'doc', content: compareBlocks(old, next, who) }
 }
