@@ -43,7 +43,7 @@ import {
 } from '../styles'
 import { countDown, listsOfColumns } from './columnNumbers'
 import { sideOfLine } from './direction'
-import { becomeItems, belongsToItems } from './itemRows'
+import { becomeItems, belongsToItems, countPastGap, isEmptyLine } from './itemRows'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
 import { turnTable } from './tableSide'
@@ -208,14 +208,15 @@ const isAnyList = ({ type }: PmNode) => type.name.endsWith('List')
 const isAnyItem = ({ type }: PmNode) => type.name.endsWith('Item')
 
 /**
- * What becomes a list each: every selected cell, or the blocks between those that are no items. Lists among them stay apart,
- * as all together would go a level deeper in one. Null: all is one list.
+ * What becomes a list each: every selected cell, or the blocks between empty lines and those that are no items. Lists among them stay
+ * apart, as all together would go a level deeper in one. Null: all is one list.
  */
 function listRanges({ $from, $to, ranges }: Selection): readonly SelectionRange[] | null {
   if (ranges.length > 1) return ranges
   const blocks = $from.blockRange($to)
   const children = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? []
-  const isMixed = children.length > 1 && children.some(isAnyList) && !isAnyItem(blocks!.parent)
+  const isParted = children.some(isAnyList) || (children.some(isEmptyLine) && !children.every(isEmptyLine))
+  const isMixed = children.length > 1 && isParted && !isAnyItem(blocks!.parent)
   if (!blocks || !(isMixed || children.some(isNoItem))) return null
   const runs: { start: number; end: number }[] = []
   let isOpen = false
@@ -223,13 +224,11 @@ function listRanges({ $from, $to, ranges }: Selection): readonly SelectionRange[
   for (const node of children) {
     const start = pos
     pos += node.nodeSize
-    if (isNoItem(node)) isOpen = false
+    if (isNoItem(node) || isEmptyLine(node)) isOpen = false
     else if (isAnyList(node)) {
       runs.push({ start, end: pos })
       isOpen = false
-    }
-    // Empty lines at either end of a run stay outside.
-    else if (node.content.size) {
+    } else {
       if (!isOpen) runs.push({ start, end: pos })
       isOpen = true
       runs[runs.length - 1].end = pos
@@ -243,7 +242,7 @@ const isList = (list: string) => (range: SelectionRange) => {
   return $from.parent.children.slice($from.index(), $to.index()).every(({ type }) => type.name === list)
 }
 
-/** Each of them that has none gets its own list. */
+/** Each of them that has none gets its own list. Numbers go on below empty lines. */
 function listEach(tr: Transaction, all: readonly SelectionRange[], list: string, toggle: () => boolean) {
   const { selection, mapping } = tr
   const earlier = mapping.maps.length
@@ -254,6 +253,8 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
     toggle()
   }
   tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
+  if (list === 'orderedList')
+    for (const { $from } of ranges) countPastGap(tr, mapping.slice(earlier).map($from.pos, -1))
   return true
 }
 

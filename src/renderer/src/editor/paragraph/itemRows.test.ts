@@ -130,7 +130,7 @@ test('numbers that counted on begin with 1 once nothing is above them, and empty
   number('c')
   number('a', 'b')
   expect(number('c')).toBe('a b – 1(c)  d')
-  expect(number('c', 'd')).toBe('a b – 1(c)  1(d)')
+  expect(number('c', 'd')).toBe('a b – 1(c)  2(d)')
   expect(number('c', 'd')).toBe('a b – c  d')
   number('a', 'b')
   expect(number('c')).toBe('1(a b) – 1(c)  d')
@@ -155,5 +155,23 @@ test('one of several bullets that were clauses gets a number in its list, and no
     if (type.name === 'listItem') items.push(firstChild!.attrs.numbered)
   })
   expect(items).toEqual([null, null])
+  editor.destroy()
+})
+
+test('numbers and bullets go past empty lines, and count on below them', () => {
+  const editor = openEditor(
+    generateJSON('<p></p><p>a</p><p></p><p>b</p><p>c</p><p></p>', schemaExtensions()) as DocumentJson,
+  )
+  const shown = () => editor.state.doc.children.map(shape).join(' ').trim()
+  editor.commands.selectAll()
+  for (const [tag, expected] of [
+    ['ol', '1(a)  2(b c)'],
+    ['ul', '•(a)  •(b c)'],
+    ['ul', 'a  b c'],
+    ['ol', '1(a)  2(b c)'],
+  ]) {
+    toggle(editor, tag)
+    expect(shown()).toBe(expected)
+  }
   editor.destroy()
 })

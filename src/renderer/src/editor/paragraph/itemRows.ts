@@ -101,6 +101,20 @@ function countOn(tr: Transaction, pos: number, { begins, ends }: FormerNumber): 
   if (below && !ends && firstOf(below) === start) tr.setNodeAttribute(end, 'start', start + list.childCount)
 }
 
+export const isEmptyLine = (block: PmNode) => block.isTextblock && !block.content.size
+
+/** Numbers of a new list at `pos` count on from the selected ones above it, past empty lines. */
+export function countPastGap(tr: Transaction, pos: number): void {
+  const $list = tr.doc.resolve(pos)
+  const lines = $list.parent.children.slice(0, $list.index())
+  const last = lines.findLastIndex(block => !isEmptyLine(block))
+  const above = last < lines.length - 1 ? lines[last] : undefined
+  const isSelected = tr.selection.from < $list.posAtIndex(last + 1)
+  const list = $list.nodeAfter
+  if (above && isSelected && list && isList(list) && looksLike(above, list))
+    tr.setNodeAttribute(pos, 'start', nextOf(above))
+}
+
 const looksLike = (list: PmNode, other: PmNode) =>
   list.type === other.type && list.attrs.listStyle === other.attrs.listStyle
 
@@ -262,8 +276,6 @@ function formerOf($line: ResolvedPos, mark: NodeType): FormerNumber {
   return former.kind === mark.name ? former : { level: former.level, clause: former.clause }
 }
 
-const isEmptyLine = (block: PmNode) => block.isTextblock && !block.content.size
-
 /**
  * Whether a line belongs to items: it was one, stands in one, or right above points that keep their level. Any other begins a list, or
  * goes on in the one above.
@@ -314,6 +326,7 @@ export function becomeItems(
     const isWhole =
       list.type.name === 'orderedList' && list.children.every(item => isNew.has(item.firstChild!))
     if (former?.list && isWhole) countOn(tr, pos, former)
+    else if (former && isWhole) countPastGap(tr, pos)
     return !list.isTextblock
   })
   return true

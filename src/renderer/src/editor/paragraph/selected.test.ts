@@ -48,14 +48,17 @@ const ANYWHERE: Record<string, (editor: Editor) => unknown> = {
   shading: ({ commands }) => commands.setBlockAttr({ shading: '#ffff00' }),
   'a style': editor => applyNamedStyle(editor, 'h3'),
 }
-const OUTSIDE_LISTS: typeof ANYWHERE = {
-  ...ANYWHERE,
-  'a quotation': ({ commands }) => commands.toggleBlockquote(),
+const NUMBERS: typeof ANYWHERE = {
   numbers: ({ commands }) => commands.toggleOrderedList(),
   'a list style': ({ commands }) => commands.setListStyle('orderedList', 'roman'),
+}
+const TEXT: typeof ANYWHERE = {
+  ...ANYWHERE,
+  'a quotation': ({ commands }) => commands.toggleBlockquote(),
   'an indent': ({ commands }) => commands.changeIndent(48),
   'an outline level': editor => setOutlineLevel(editor, 2),
 }
+const OUTSIDE_LISTS = { ...TEXT, ...NUMBERS }
 const IN_LISTS: typeof ANYWHERE = {
   ...ANYWHERE,
   'no bullets': ({ commands }) => commands.toggleBulletList(),
@@ -67,7 +70,8 @@ test.each<[string, string, string, string[], typeof ANYWHERE]>([
   ['one line, from the end of the one above', 'One|', 'Two|', ['Two'], OUTSIDE_LISTS],
   ['one line, up to an empty one', '^Two', '|2', ['Two'], OUTSIDE_LISTS],
   ['an empty line', '|2', '|Three', ['2'], OUTSIDE_LISTS],
-  ['an empty line between others', '|One', '|Three', ['One', 'Two', '2'], OUTSIDE_LISTS],
+  ['an empty line between others', '|One', '|Three', ['One', 'Two', '2'], TEXT],
+  ['lines above an empty one', '|One', '|Three', ['One', 'Two'], NUMBERS],
   ['the end of a line alone', 'One|', '|Two', ['One'], OUTSIDE_LISTS],
   ['a caret in an empty line', '|2', '|2', ['2'], OUTSIDE_LISTS],
   ['the last line with words', '|Eight', '|9', ['Eight'], OUTSIDE_LISTS],
