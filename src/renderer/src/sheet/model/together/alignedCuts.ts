@@ -3,7 +3,7 @@
 // it for a new cell, and has only rows and columns to put into one order.
 
 import type * as Y from 'yjs'
-import { unkey } from '../address'
+import { key, unkey } from '../address'
 import type { CellKey } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
@@ -11,7 +11,6 @@ import { type Birth, BirthSet, Births, nameOf } from './births'
 import { settleCell, withLook } from './contested'
 import type { Cell, Copy } from './copies'
 import { entryOf, writeBefore } from './lineage'
-import { lineIn } from './lines'
 import { followAll, isOfRows, type Move, traceAll } from './moves'
 import { replacedBy } from './replaced'
 import { Returned, wordNames } from './returned'
@@ -319,17 +318,23 @@ export class Alignment {
       return isNew && !each.isMoved && !!record && isFilled(record) && !!last && nameOf(last) === nameOf(name)
     })
     if (!typed.length) return
-    const rows = new Set(typed.map(({ k }) => lineIn(k, 'rows')))
-    const isThere = (word: string) => changed.has(word) || by.changed.has(word)
     const stood = new Map(copy.cells())
-    for (const [k, cell] of stood) {
-      const word = rows.has(lineIn(k, 'rows')) ? this.#wordOf(ownName(cell)) : null
-      if (word && !alone.has(word) && isThere(word)) rows.delete(lineIn(k, 'rows'))
-    }
-    const taken = rows.size ? this.#takenBy(by) : null
-    for (const { k, cell } of typed) {
+    /** Whether the other side still has a cell of the same record, which ends at an empty one. */
+    const isLeft = (k: CellKey) =>
+      [-1, 1].some(step => {
+        const [r, c] = unkey(k)
+        for (let col = c + step; ; col += step) {
+          const cell = stood.get(key(r, col))
+          if (!cell?.record || !isFilled(cell.record)) return false
+          if (!alone.has(this.#wordOf(ownName(cell)))) return true
+        }
+      })
+    const gone = typed.filter(({ k }) => !isLeft(k))
+    const taken = gone.length ? this.#takenBy(by) : null
+    const isThere = (word: string) => changed.has(word) || by.changed.has(word)
+    for (const { k, cell } of gone) {
       const [, ...under] = [...copy.history(cell.id)].map(write => this.#wordOf(write))
-      if (!rows.has(lineIn(k, 'rows')) || !under.some(word => taken!.has(word) && !isThere(word))) continue
+      if (!under.some(word => taken!.has(word) && !isThere(word))) continue
       this.covered.push({ k, cell, isOwn: copy === this.own.copy, isBack: false, stood })
       copy.cells().delete(k)
     }

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { bookOf, TYPED_VALUES as calc, typedIn } from '../../testing/books'
+import { parseRange } from '../address'
 import { copyRange, pasteClip } from '../clipboard'
 import { shiftCells } from '../positions'
 import { Workbook } from '../workbook'
@@ -18,6 +19,12 @@ const cut =
   book => {
     const [sheet] = book.sheets()
     pasteClip(book, calc, copyRange(sheet, calc, row(from), true), sheet, row(to))
+  }
+const cutCell =
+  (from: string, to: string): Act =>
+  book => {
+    const [sheet] = book.sheets()
+    pasteClip(book, calc, copyRange(sheet, calc, parseRange(from)!, true), sheet, parseRange(to)!)
   }
 const type =
   (r: number, v: number): Act =>
@@ -78,6 +85,25 @@ test.each<[string, Act[], [number, boolean][]]>([
     for (const _ of acts) step(mover, undo)
     line.settle()
     for (const { book } of devices) expect(typedIn(book.sheets()[0])).toEqual(NAMES)
+  }
+})
+
+test.each([
+  ['pasted over', cutCell('A2', 'F9')],
+  ['deleted with its new row', remove(8)],
+])('what was typed in a cell stays in its record when that cell alone was cut and then %s', (_how, act) => {
+  for (const clients of [
+    [1, 9],
+    [9, 1],
+  ]) {
+    const { devices, line } = open(clients)
+    const [mover, writer] = devices
+    step(writer, book => book.setCell(book.sheets()[0], 4, 0, { v: 'new name' }))
+    for (const each of [cutCell('A5', 'F9'), act]) step(mover, each)
+    line.settle()
+    for (const { book } of devices)
+      expect(typedIn(book.sheets()[0])[4].slice(0, 3)).toEqual(['new name', 14, '=B5*2'])
+    expect([mover.told, writer.told]).toEqual([[], []])
   }
 })
 
