@@ -105,17 +105,17 @@ function fitTable({ deck }: Controller, el: SlideElement, room: number): SlideEl
 function widened({ deck }: Controller, el: SlideElement): SlideElement {
   if (el.table!.rows.length > MOST_FITTING) return el
   const { whole } = columnNeeds(el, deck.drawnTheme)
-  const w = Math.round(Math.max(el.w, Math.min(widestTable(deck.stageW), WIDER * sumOf(whole))))
+  const w = Math.ceil(Math.max(el.w, Math.min(widestTable(deck.stageW), WIDER * sumOf(whole))))
   return { ...el, w, x: Math.round(el.x - (w - el.w) / 2) }
 }
 
-/** With letters and columns that break no word: the parts of a number would be read as two. */
+/** With letters and columns that break no word, as the parts of a number would be read as two, and no line if there is room. */
 function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
   for (const size of el.table!.rows.length > MOST_FITTING ? TABLE_SIZES.slice(-1) : TABLE_SIZES) {
     const sized = { ...el, size }
-    const { least, own } = columnNeeds(sized, deck.drawnTheme)
-    const needs = least.map(width => WIDER * width)
-    if (needs.every(need => need <= el.w / needs.length)) return sized
+    const { least, own, whole } = columnNeeds(sized, deck.drawnTheme)
+    if (whole.every(width => WIDER * width <= el.w / whole.length)) return sized
+    const needs = (WIDER * sumOf(whole) <= el.w ? whole : least).map(width => WIDER * width)
     const spare = el.w - sumOf(needs)
     if (spare < 0) continue
     const widths = needs.map((need, column) => need + (spare * own[column]) / sumOf(own))
