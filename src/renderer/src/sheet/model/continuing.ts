@@ -25,7 +25,7 @@ import {
 import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from './references'
 import { filledIn, isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { inFullSight, lookForNumber, lookOfWritten } from './text/entry'
+import { lookForNumber, lookOfNext, lookOfWritten } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
 
 type Columns = Pick<CellRange, 'left' | 'right'>
@@ -260,7 +260,8 @@ export function continueColumns(
         const shared = f && !isFilled(cell) && !cell?.pic && moveFormula(f, r - first, 0)
         const formula = shared && !(isLinked && endsAt(shared)) && shared
         const number = typeof cell?.v === 'number' && !cell.f ? cell.v : null
-        const style = cell?.s ?? (s && number !== null ? inFullSight(lookOfWritten(s, number), number) : s)
+        const style =
+          cell?.s ?? (s && number !== null ? lookOfNext(sheet, r, c, lookOfWritten(s, number), number) : s)
         if (style === cell?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...cell, ...(style && { s: style }), ...(formula && { f: formula }) })
       }

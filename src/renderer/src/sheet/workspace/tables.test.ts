@@ -666,14 +666,22 @@ test.each([
   expect(texts.map((_, i) => shownText(sheet, CALC, i + 1, 1)).join(' ')).toBe(shown)
 })
 
-test('a format that was chosen for a column rounds what is typed in it', () => {
-  const { book, sheet } = bookOf([
-    ['item', 'size'],
-    ['pen', 5],
-  ])
+test.each<[string, number[], string, string, string[]]>([
+  ['below the last record', [5, 6], 'B2:B9', 'A4', ['ink', 'Tab', '7.5', 'Enter']],
+  ['over the last number', [5, 6, 7], 'B2:B4', 'B4', ['7.5', 'Enter']],
+  ['where it hides decimals above', [5.4, 6], 'B2:B3', 'A4', ['ink', 'Tab', '7.5', 'Enter']],
+  [
+    'where it hides decimals above, before its name',
+    [5.4, 6],
+    'B2:B3',
+    'B4',
+    ['7.5', 'Shift+Tab', 'ink', 'Enter'],
+  ],
+])('a format that was chosen for a column rounds what is typed %s', (_where, sizes, range, at, keys) => {
+  const { book, sheet } = bookOf([['item', 'size'], ...sizes.map(size => ['pen', size])])
   const { ctl, select } = screenOf(book)
-  book.styleCells(sheet, parseRange('B2:B9')!, { fmt: '#,##0' })
-  select('A3')
-  for (const key of ['ink', 'Tab', '7.5', 'Enter']) typist(ctl)(key)
-  expect(shownText(sheet, CALC, 2, 1)).toBe('8')
+  book.styleCells(sheet, parseRange(range)!, { fmt: '#,##0' })
+  select(at)
+  for (const key of keys) typist(ctl)(key)
+  expect(shownText(sheet, CALC, 3, 1)).toBe('8')
 })

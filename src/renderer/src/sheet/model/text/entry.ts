@@ -131,11 +131,7 @@ export function lookOfWritten(s: CellStyle, value: number): CellStyle {
 /** Formats that whole numbers and full minutes bring along when they are typed. */
 const WHOLE = /^(?:0%|h:mm|(?:"([^"]*)")?#,##0(?: "([^"]*)")?)$/
 
-/**
- * Such a format comes into the next record of a list, though nobody has chosen it: under 1%, 2% and 3%, a typed 4.5% would read
- * 5%.
- */
-export function inFullSight(s: CellStyle, value: number): CellStyle {
+function inFullSight(s: CellStyle, value: number): CellStyle {
   const { fmt = '' } = s
   const found = WHOLE.exec(fmt)
   if (!found) return s
@@ -338,18 +334,29 @@ export function typedAt(
   if (codes?.size) return entryToCell(plain, current, { ...manner, codes })
   const cell = entryToCell(text, current, manner)
   const { v, s } = cell
-  return typeof v === 'number' && s?.fmt && isFromAbove(sheet, r, c, s.fmt)
-    ? { ...cell, s: inFullSight(s, v) }
+  return typeof v === 'number' && s && !isFilled(current)
+    ? { ...cell, s: lookOfNext(sheet, r, c, s, v) }
     : cell
 }
 
 /** So many records tell what the next one looks like. */
 const RECORDS = 5
 
-/** Whether only the records above a cell have its number format: one that was chosen for a column is below it, too. */
-function isFromAbove(sheet: Sheet, r: number, c: number, fmt: string): boolean {
-  const hasIt = (row: number) => sheet.typedCell(row, c)?.s?.fmt === fmt
-  return !hasIt(r + 1) && Array.from({ length: RECORDS }, (_, i) => r - 1 - i).some(hasIt)
+/**
+ * The look of a number in the next record of a list, which has that of those above it. Where their format hides nothing of them,
+ * it hides nothing of this one: under 1%, 2% and 3%, a typed 4.5% would read 5%. One that was chosen for a column is below
+ * the record, too, or hides something.
+ */
+export function lookOfNext(sheet: Sheet, r: number, c: number, s: CellStyle, value: number): CellStyle {
+  const full = inFullSight(s, value)
+  if (full === s) return s
+  const alike = (row: number) => {
+    const cell = sheet.typedCell(row, c)
+    return cell?.s?.fmt === s.fmt ? [cell!] : []
+  }
+  const above = Array.from({ length: RECORDS }, (_, i) => r - 1 - i).flatMap(alike)
+  const isWhole = ({ v, s }: CellRecord) => typeof v !== 'number' || !s || inFullSight(s, v) === s
+  return above.length && !alike(r + 1).length && above.every(isWhole) ? full : s
 }
 
 /** The text that the edit box shows of a cell. It has an apostrophe only where the text, typed there, would not stay one. */
