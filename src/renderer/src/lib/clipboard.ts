@@ -119,10 +119,12 @@ const SIDES = ['left', 'center', 'right'] as const
 /** The rows of a table. A cell over several rows or columns leaves the others empty. */
 export function readTable(table: HTMLTableElement): ClipCell[][] {
   const rows = cellsOf(table)
-  const isFirst = (cell: HTMLTableCellElement, r: number, c: number) =>
-    rows[r][c - 1] !== cell && rows[r - 1]?.[c] !== cell
-  return rows.map((row, r) => row.map((cell, c) => (isFirst(cell, r, c) ? readCell(cell) : { text: '' })))
+  return rows.map((row, r) => row.map((cell, c) => (beginsAt(rows, r, c) ? readCell(cell) : { text: '' })))
 }
+
+/** Whether a cell over several rows or columns has its first place there. */
+export const beginsAt = (rows: readonly (readonly HTMLElement[])[], r: number, c: number): boolean =>
+  rows[r][c - 1] !== rows[r][c] && rows[r - 1]?.[c] !== rows[r][c]
 
 /** By row and column; a cell over several stands in each of them. */
 export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {

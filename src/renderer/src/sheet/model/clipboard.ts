@@ -126,6 +126,23 @@ export function* copySteps(
   const isCutOff = (formula: string, r: number) =>
     blocks.length > 1 ||
     (!cut && hidden.size > 0 && reachesOver(formula, sheet.name, r, row => hidden.has(row)))
+  const isWhole = rows.length === bottom - top + 1
+  const merges = (isWhole ? sheet.mergesIn(range) : [])
+    .filter(area => area.top >= top && area.left >= left && area.bottom <= bottom && area.right <= right)
+    .map(area => ({
+      top: area.top - top,
+      left: area.left - left,
+      bottom: area.bottom - top,
+      right: area.right - left,
+    }))
+  const spans = blocks.length > 1 ? [] : merges
+  /** Of a cell in the table that other programs get; null where another one covers it. */
+  const spanAt = (row: number, column: number): string | null => {
+    const area = spans.find(area => inRange(area, row, column))
+    if (!area) return ''
+    if (area.top !== row || area.left !== column) return null
+    return ` colspan="${area.right - area.left + 1}" rowspan="${area.bottom - area.top + 1}"`
+  }
   const cells: MaybeCell[][] = []
   const values: CellValue[][] = []
   const lines: string[] = []
@@ -165,7 +182,9 @@ export function* copySteps(
         exactValue(value, text, format) +
         formulaBehind(row.at(-1), sheet, r, c, isTorn, filling) +
         lookBehind(row.at(-1), ownLooks)
-      html += `<td${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text).replaceAll('\n', '<br>')}</td>`
+      const span = spanAt(r - top, c - left)
+      if (span === null) continue
+      html += `<td${span}${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text).replaceAll('\n', '<br>')}</td>`
     }
     cells.push(row)
     values.push(shown)
@@ -173,15 +192,6 @@ export function* copySteps(
     body += `<tr${sheet.rowHeight(r) ? '' : UNSEEN}>${html}</tr>`
     yield lines.length / rows.length
   }
-  const isWhole = rows.length === bottom - top + 1
-  const merges = (isWhole ? sheet.mergesIn(range) : [])
-    .filter(area => area.top >= top && area.left >= left && area.bottom <= bottom && area.right <= right)
-    .map(area => ({
-      top: area.top - top,
-      left: area.left - left,
-      bottom: area.bottom - top,
-      right: area.right - left,
-    }))
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
   // Here General shortens a number for its column; elsewhere it would be broken into two lines.
   const widths = columns.map(c => {
@@ -593,10 +603,14 @@ export function pasteColours(
   pasteCond(book, source.sheet.field('cond'), copied, sheet, target)
 }
 
+/** Tables have no merged cells. */
+export const canMerge = (sheet: Sheet, target: CellRange): boolean =>
+  actionAllowed(sheet, 'formatCells') &&
+  ![...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, target))
+
 /** Each copy of the clip gets its merged areas; those of a cut go from where they were. */
 function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
-  if (!clip.merges.length || !actionAllowed(sheet, 'formatCells')) return
-  if ([...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, target))) return
+  if (!clip.merges.length || !canMerge(sheet, target)) return
   const areas: CellRange[] = []
   for (const { top, left, bottom, right } of clip.merges) {
     const { r: row, c: col, isHeld } = standOf(clip, top, left)

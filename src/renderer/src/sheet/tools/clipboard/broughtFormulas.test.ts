@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SheetController } from '../../commands'
+import { parseRange, rangeName } from '../../model/address'
 import type { PasteMode } from '../../model/clipboard'
 import { setNames } from '../../model/names'
 import type { CellRecord } from '../../model/records'
@@ -222,4 +223,13 @@ test.each([
 ])('what a page writes in the place of a formula is none: %s', (_name, data, value) => {
   const html = `<table><tr><td data-gridmont-formula="${data}">5</table>`
   expect(pasteInto('A1', ['5', html]).sheet.cell(0, 0)).toEqual({ v: value })
+})
+
+test('a heading over several columns stays one cell for others', () => {
+  const copied = copyFrom([['Visits'], [1, '=A2+1']], 'A1:B2', 'copy', ({ book, sheet }) =>
+    book.merge(sheet, parseRange('A1:B1')!),
+  )
+  expect(copied[1].match(/<td/g)).toHaveLength(3)
+  const { sheet } = pasteInto('C3', copied)
+  expect([sheet.mergeList().map(rangeName), sheet.cell(3, 3)?.f]).toEqual([['C3:D3'], '=C4+1'])
 })

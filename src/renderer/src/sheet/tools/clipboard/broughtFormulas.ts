@@ -1,6 +1,6 @@
 // Formulas that cells from another workbook bring along: they count from their new place, as in a copy inside a workbook.
 
-import { cellsOf, onlyTable, parseHtml } from '../../../lib/clipboard'
+import { beginsAt, cellsOf, onlyTable, parseHtml } from '../../../lib/clipboard'
 import { FUNCTION_NAMES, POINTING } from '../../calc'
 import { key, parseRange } from '../../model/address'
 import { rowsInView } from '../../model/clipboard'
@@ -63,7 +63,7 @@ export function* formulaSteps(
     row.forEach((cell, j) => {
       const { gridmontFormula } = cell.dataset
       const k = key(places[i], range.left + j)
-      if (gridmontFormula === undefined || !records.has(k)) return
+      if (gridmontFormula === undefined || !records.has(k) || !beginsAt(rows, i, j)) return
       const [, place = '', formula] = BROUGHT.exec(gridmontFormula) ?? []
       const from = parseRange(place)
       const moved =

@@ -17,7 +17,7 @@ import {
   takeFormats,
 } from '../../commands'
 import { cellCount, inReadingOrder, union } from '../../model/address'
-import { type Clip, copySteps, escapeHtml, type PasteMode, pasteSteps } from '../../model/clipboard'
+import { type Clip, canMerge, copySteps, escapeHtml, type PasteMode, pasteSteps } from '../../model/clipboard'
 import { asItStands } from '../../model/copiedCells'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
@@ -33,7 +33,7 @@ import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { copiedElsewhere, countCopy, isCutElsewhere, isStill, withOrigin } from './otherWindow'
 import { pastePictures } from './pictures'
 import { isOnePlace, placesToPaste } from './places'
-import { broughtIn, htmlTableToText, withLooks } from './webTable'
+import { broughtIn, htmlTableToText, mergesIn, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
@@ -160,6 +160,8 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
     book.setAllowedCells(writes)
     const looks = table && withLooks(html, sheet, range, hidden, !hasLooks)
     if (looks) book.setAllowedCells(looks)
+    const merges = hasLooks && !hidden.size ? mergesIn(html, range) : []
+    if (merges.length && canMerge(sheet, range)) book.mergeEach(sheet, range, merges)
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)
     ctl.select({ active, anchor, range })

@@ -1,6 +1,6 @@
 // A table copied from a web page, a document or another workbook: its texts as lines of fields between tabs, and the looks that come along.
 
-import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
+import { beginsAt, type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
 import { cellStyle } from '../../model/checks'
 import { rowsInView, withAllDigits } from '../../model/clipboard'
@@ -141,6 +141,20 @@ export function withLooks(
     })
   })
   return writes.keys.length ? writes : null
+}
+
+/** Where cells of another workbook that reach over several stand in the range. */
+export function mergesIn(html: string, { top, left }: CellRange): CellRange[] {
+  const table = isFromWorkbook(html) && /\scolspan=/i.test(html) ? onlyTable(parseHtml(html).body) : null
+  if (!table) return []
+  const rows = cellsOf(table)
+  return rows.flatMap((row, r) =>
+    row.flatMap(({ rowSpan, colSpan }, c) =>
+      rowSpan * colSpan > 1 && beginsAt(rows, r, c)
+        ? [{ top: top + r, left: left + c, bottom: top + r + rowSpan - 1, right: left + c + colSpan - 1 }]
+        : [],
+    ),
+  )
 }
 
 /** Those of another workbook's copy, which anybody may have written. */
