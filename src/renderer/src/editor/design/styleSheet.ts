@@ -109,8 +109,8 @@ function arabicLinesCss(body: string, scope: string): string[] {
     `${scope} { --arabic-note-line: ${arabicLineBase(body)}; --doc-fonts: ${fontList(body)} }`,
     `${paragraphs} { --arabic-line: var(--run-arabic, var(--arabic-base)) }`,
     `${paragraphs}[data-arabic]:not([data-run-font]) { word-spacing: var(--arabic-space) }`,
-    // So that no line moves when its first letter is typed.
-    `${scope} .empty-rtl, ${scope}:not(.ProseMirror) p:dir(rtl)` +
+    // So that no line moves when its first letter is typed. Among English text it is as high as in an English window.
+    `${scope} .empty-rtl:not([data-latin-line]), ${scope}:not(.ProseMirror) p:dir(rtl)` +
       ' { --line-height: calc(var(--line-factor) * var(--arabic-line)) }',
     // Beside others, letters of another face would stand higher or lower on their line, and make it grow.
     `${scope} [data-arabic] span[style*="font-family"]:not([style*="font-size"], .pw-turn *, .cc *) { line-height: 0 }`,

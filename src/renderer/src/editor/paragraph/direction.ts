@@ -32,6 +32,8 @@ interface Look {
    * by the style sheet with `:has()`, every new row would restyle a whole table.
    */
   holdsArabic?: boolean
+  /** How the text runs in which an empty line stands, whatever the window's language: it is as high as a line of that. */
+  height?: Side | null
 }
 
 interface BlockLooks {
@@ -83,7 +85,7 @@ function looksOf(block: PmNode): BlockLooks {
         visit(child, at + 1 + offset, inside, type.name)
       })
     } else if (!node.childCount) {
-      if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty', side: emptySide(near) })
+      if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty', side: emptySide(near), height: near })
     } else if (around === undefined) {
       // Inside a container the style sheet lets such a paragraph inherit: a table of figures has thousands.
       const side = ownSide(attrs.dir, lettersOf(node))
@@ -103,9 +105,8 @@ function looksOf(block: PmNode): BlockLooks {
   return found
 }
 
-/** How what has no letters runs at the start of a document. */
-function sideAtStart({ children }: PmNode): Side {
-  if (HOME_SIDE === 'rtl') return HOME_SIDE
+/** How the first text of a document runs. */
+function firstSide({ children }: PmNode): Side {
   const nearest = (of: 'first' | 'contained') => {
     for (const block of children) {
       const side = looksOf(block)[of]
@@ -115,6 +116,9 @@ function sideAtStart({ children }: PmNode): Side {
   }
   return nearest('first') ?? nearest('contained') ?? HOME_SIDE
 }
+
+/** How what has no letters runs at the start of a document. */
+const sideAtStart = (doc: PmNode): Side => (HOME_SIDE === 'rtl' ? HOME_SIDE : firstSide(doc))
 
 /** As most of its text runs, if either way does. */
 function sideOfMost({ children }: PmNode): Side | null {
@@ -214,20 +218,24 @@ function firstAbove({ children }: PmNode, index: number): number {
   return first
 }
 
-/** Those of the blocks from one to before another; `offset` is where they begin, and `before` how the text above them runs. */
-function decorationsOf(doc: PmNode, from: number, to: number, offset: number, before: Side): Decoration[] {
+/** Those of the blocks from one to before another; `offset` is where they begin. */
+function decorationsOf(doc: PmNode, from: number, to: number, offset: number): Decoration[] {
   const decorations: Decoration[] = []
+  let before = sideAbove(doc, from)
+  let above = sideAbove(doc, from, firstSide)
   for (let i = from; i < to; i++) {
     const block = doc.child(i)
     const { looks, last } = looksOf(block)
-    for (const { at, size, name, side, holdsArabic } of looks) {
+    for (const { at, size, name, side, holdsArabic, height } of looks) {
       const look = {
         class: `${name}-${side ?? before}`,
         ...(holdsArabic && { 'data-holds-arabic': '' }),
+        ...(name === 'empty' && (height ?? above) === 'ltr' && { 'data-latin-line': '' }),
       }
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
+    above = last ?? above
     const numbers = numbersBelow(doc, i, before)
     if (numbers) {
       const { side, hang } = numbers
@@ -240,17 +248,17 @@ function decorationsOf(doc: PmNode, from: number, to: number, offset: number, be
 }
 
 const directionDecorations = (doc: PmNode) =>
-  DecorationSet.create(doc, decorationsOf(doc, 0, doc.childCount, 0, sideAtStart(doc)))
+  DecorationSet.create(doc, decorationsOf(doc, 0, doc.childCount, 0))
 
 const sizeOf = (blocks: readonly PmNode[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0)
 
 /** How the text runs above a block. */
-function sideAbove(doc: PmNode, index: number): Side {
+function sideAbove(doc: PmNode, index: number, atStart = sideAtStart): Side {
   for (let i = index - 1; i >= 0; i--) {
     const { last } = looksOf(doc.child(i))
     if (last) return last
   }
-  return sideAtStart(doc)
+  return atStart(doc)
 }
 
 /** Which way the paragraph at a position runs on screen. */
@@ -274,11 +282,11 @@ function remake(set: DecorationSet, { before, doc }: Transaction): DecorationSet
   const [oldEnd, end] = [old.length - rest, now.length - rest]
   // What has no letters follows the text above it.
   const isFollowed = rest > 0 && sideAbove(before, oldEnd) !== sideAbove(doc, end)
-  if (isFollowed || sideAtStart(before) !== sideAtStart(doc)) return directionDecorations(doc)
+  if (isFollowed || firstSide(before) !== firstSide(doc)) return directionDecorations(doc)
   const offset = sizeOf(now.slice(0, start))
   // Not through the steps: an undo or a new alignment replaces the whole block, and its look would go with it.
   const change = new StepMap([offset, sizeOf(old.slice(start, oldEnd)), sizeOf(now.slice(start, end))])
-  const own = decorationsOf(doc, start, end, offset, sideAbove(doc, start))
+  const own = decorationsOf(doc, start, end, offset)
   return set.map(new Mapping([change]), doc).add(doc, own)
 }
 

@@ -58,6 +58,15 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+test('an empty line is as high as the text above it, so that pages end alike in every language of the window', () => {
+  const editor = open(p(), p('one'), p(), p('واحد'), p(), p('two'))
+  const latin = () => [...editor.view.dom.children].map(line => Number(line.hasAttribute('data-latin-line')))
+  expect(latin()).toEqual([1, 0, 1, 0, 0, 0])
+  const second = editor.state.doc.firstChild!.nodeSize
+  editor.view.dispatch(editor.state.tr.insertText('ألف ', second + 1, second + 4))
+  expect(latin()).toEqual([0, 0, 0, 0, 0, 0])
+})
+
 test('a box on a line of its own stands where its text begins', () => {
   const box = (...content: NodeJson[]): NodeJson => ({ type: 'textBox', attrs: { float: 'none' }, content })
   const editor = open(box(p('PDF ملف', { dir: 'rtl' })), box(p('PDF ملف')), box(p('2026'), p('الأحد')))
