@@ -83,9 +83,15 @@ function separatorOf(text: string, separators: readonly string[]): string {
 
 const SEPARATOR_LINE = /^sep=([,;\t|])\r?\n/i
 
-/** What parts the text, and the text without a first line such as "sep=;" that only says so. */
-export function parted(text: string, separators: readonly string[]): { text: string; separator: string } {
+interface PartedText {
+  text: string
+  separator: string
+  /** Whether a first line such as "sep=;", which is no part of the text, said so. */
+  isNamed: boolean
+}
+
+export function parted(text: string, separators: readonly string[]): PartedText {
   const [line, named] = SEPARATOR_LINE.exec(text) ?? []
-  if (line) return { text: text.slice(line.length), separator: named }
-  return { text, separator: separatorOf(text, separators) }
+  if (line) return { text: text.slice(line.length), separator: named, isNamed: true }
+  return { text, separator: separatorOf(text, separators), isNamed: false }
 }

@@ -305,6 +305,7 @@ const propsOf = recordWith<BookProps>({
   textFile: recordWith<TextFileManner>(
     {
       separator: among(',', ';', '\t', '|'),
+      isSeparatorNamed: yes,
       decimal: among('.', ','),
       order: among('en-US', 'en-GB'),
       hasDottedDates: yes,

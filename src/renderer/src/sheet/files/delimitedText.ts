@@ -33,7 +33,9 @@ export const bomUtf8 = (text: string): Uint8Array => utf8(`\ufeff${text}`)
 
 /** A workbook that came from a text file is parted as that was: whoever gets it reads no other. */
 export function* writeCsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
-  return bomUtf8(yield* delimited(book, calc, sheetId, book.prop('textFile')?.separator ?? ','))
+  const { separator = ',', isSeparatorNamed = false } = book.prop('textFile') ?? {}
+  const text = yield* delimited(book, calc, sheetId, separator)
+  return bomUtf8(isSeparatorNamed ? `sep=${separator}\r\n${text}` : text)
 }
 
 export function* writeTsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
@@ -65,7 +67,7 @@ export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes
 const ARABIC_FIRST = /^\P{L}*(?=\p{L})\p{Script=Arabic}/u
 
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
-  const { text, separator } = parted(readText(bytes).replace(/\r?\n$/, ''), separators)
+  const { text, separator, isNamed } = parted(readText(bytes).replace(/\r?\n$/, ''), separators)
   if (hasTooWideLine(text, separator)) throw new FileError('too_large')
   const rows = parseDelimited(text, separator)
   // Leaving out what lies past the sheet's end would lose it without a word.
@@ -91,6 +93,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const textFile: TextFileManner = {
     separator: separator as TextFileManner['separator'],
     decimal,
+    ...(isNamed && { isSeparatorNamed: true }),
     ...(dates.order && { order: dates.order }),
     ...(manners.some(({ hasDottedDays }) => hasDottedDays) && { hasDottedDates: true }),
     ...(dates.decimal && dates.decimal !== decimal && { secondsDecimal: dates.decimal }),

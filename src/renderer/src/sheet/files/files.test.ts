@@ -242,7 +242,13 @@ describe('delimited texts', () => {
   })
 
   test('go back parted as they came, with their decimals and dates', () => {
-    const lines = ['Day;Name;Sum;Share', '01.11.2026;A;1.613,19;12,50%', '02.11.2026;"B; C";-0,5;3,25%', '']
+    const lines = [
+      'sep=;',
+      'Day;Name;Sum;Share',
+      '01.11.2026;A;1.613,19;12,50%',
+      '02.11.2026;"B; C";-0,5;3,25%',
+      '',
+    ]
     const { book, sheet } = bookOf([])
     loadBookData(book, readCsv(utf8(lines.join('\r\n'))))
     const [first] = book.sheets()

@@ -732,6 +732,8 @@ export interface WorkbookDocProps {
 
 export interface TextFileManner {
   separator: ',' | ';' | '\t' | '|'
+  /** In a first line such as "sep=;". */
+  isSeparatorNamed?: boolean
   decimal: '.' | ','
   /** Of day and month in its dates. */
   order?: 'en-US' | 'en-GB'
