@@ -2,6 +2,7 @@
 
 import { inRange } from './address'
 import type { Evaluator } from './evaluator'
+import { tableLook } from './lists/tables'
 import type { CellStyle, CondRule } from './records'
 import type { Sheet } from './workbook'
 
@@ -20,6 +21,17 @@ export function provideCondLooks(make: (sheet: Sheet, calc: Evaluator) => CondLo
 export function cellLooks(sheet: Sheet, calc: Evaluator): (r: number, c: number) => CellStyle {
   const rules = sheet.field('cond')?.length ? condLooks?.(sheet, calc) : null
   return (r, c) => ({ ...sheet.cell(r, c)?.s, ...rules?.at(r, c)?.style })
+}
+
+/** The same over the look of its table. */
+export function shownLooks(sheet: Sheet, calc: Evaluator): (r: number, c: number) => CellStyle {
+  const lookAt = cellLooks(sheet, calc)
+  const tables = [...(sheet.peek('tables')?.values() ?? [])]
+  return (r, c) => {
+    const look = lookAt(r, c)
+    const table = tables.find(({ range }) => inRange(range, r, c))
+    return table ? { ...tableLook(table, r, c, look), ...look } : look
+  }
 }
 
 const formatRules = new WeakMap<readonly CondRule[], CondRule[]>()

@@ -6,6 +6,7 @@ import { provideCondLooks } from './cellLook'
 import { copyRange, type PasteMode, pasteClip } from './clipboard'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
+import { createTable } from './lists/tableEdits'
 import { type PasteOptions, pasteSpecial } from './specialPaste'
 import { formattedText } from './text/formats'
 import { pasteText, textToColumns } from './textToCells'
@@ -144,6 +145,13 @@ describe('pasting', () => {
     book.setSheet(sheet.id, { cond: [late as never] })
     const { html } = copyRange(sheet, calc, range('A1:B1'), false)
     expect(html).toContain('<td style="background:#ffcc00">night</td><td>day</td>')
+  })
+
+  test('other programs get the colours of a table', () => {
+    const { book, sheet } = bookOf([['District'], ['Irbid']])
+    createTable(book, sheet, range('A1:A2'), true)
+    const { html } = copyRange(sheet, calc, range('A1:A2'), false)
+    expect(html).toMatch(/<td style="font-weight:bold;color:#\w+;background:#\w+">District</)
   })
 
   test('a copy leaves out rows that a filter hides', () => {

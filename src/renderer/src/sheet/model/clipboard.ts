@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { readsAlike } from '../../../../common/digits'
 import { cellName, holds, inRange, key, overlaps, rangeName, sameRange } from './address'
-import { cellLooks } from './cellLook'
+import { shownLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import { asItStands, blocksOf, type Standing, standOf, takenOut } from './copiedCells'
 import type { Evaluator } from './evaluator'
@@ -108,7 +108,7 @@ export function* copySteps(
   isBlock = cut && takesFilter(sheet, range),
 ): Steps<Clip> {
   const { top, left, bottom, right } = range
-  const look = cellLooks(sheet, calc)
+  const look = shownLooks(sheet, calc)
   const hidden = isBlock ? NONE : filteredRows(sheet, calc)
   const rows = [...new Set(blocks.flatMap(block => span(block.top, block.bottom)))].filter(
     r => !hidden.has(r),
