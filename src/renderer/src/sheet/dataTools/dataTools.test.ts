@@ -16,6 +16,11 @@ test.each<[string, Typed[][], unknown[] | null]>([
     [['Noor Saleh', 'Saleh'], ['Yousef Al-Masri'], ['Ali Awad, RN']],
     ['Al-Masri', 'Awad'],
   ],
+  [
+    'names before a comma',
+    [['Haddad, Sara', 'Haddad'], ['Saleh,Omar'], ['Al-Masri; Ali']],
+    ['Saleh', 'Al-Masri'],
+  ],
   ['a part between hyphens', [['INV-2026-035', '2026'], ['INV-2027-099']], ['2027']],
   ['texts of digits', [['Ali 0501234567', '0501234567'], ['Omar 0559876543']], ['0559876543']],
   ['numbers', [['item 12', 12], ['thing 07']], [7]],
