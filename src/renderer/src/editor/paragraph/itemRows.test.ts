@@ -175,3 +175,17 @@ test('numbers and bullets go past empty lines, and count on below them', () => {
   }
   editor.destroy()
 })
+
+test('lists with text between them are one when all is numbered, also where a line had a number before', () => {
+  const [above, below] = [list('ol', '<p>a</p>'), list('ol', '<p>d</p>')]
+  const editor = openEditor(
+    generateJSON(`${above}<p>b</p><p>c</p>${below}`, schemaExtensions()) as DocumentJson,
+  )
+  editor.commands.setTextSelection(placeOf(editor, 'b'))
+  toggle(editor, 'ol')
+  toggle(editor, 'ol')
+  editor.commands.setTextSelection({ from: placeOf(editor, 'a'), to: placeOf(editor, 'd') + 1 })
+  toggle(editor, 'ol')
+  expect(shape(editor.state.doc.firstChild!)).toBe('1(a b c d)')
+  editor.destroy()
+})

@@ -30,7 +30,8 @@ interface NewRow {
 interface OpenItem {
   item: PmNode
   blocks: PmNode[]
-  isNew: boolean
+  /** Of a new one. */
+  former?: FormerNumber
 }
 
 interface OpenList {
@@ -39,8 +40,8 @@ interface OpenList {
   /** The items before the last one. */
   done: PmNode[]
   item?: OpenItem
-  /** The list in which its last old item was, and the number after that; none where all are new. */
-  last?: { list: PmNode; next: number }
+  /** The list in which its last old item was; none where all are new. */
+  last?: PmNode
   /** Whether new items have come behind that one, here or below. */
   isLonger: boolean
 }
@@ -142,7 +143,7 @@ class Lists {
   }
 
   /** Goes on at the end of the last list. */
-  reopen(isNew: (line: PmNode) => boolean): void {
+  reopen(formerOf: (line: PmNode) => FormerNumber | undefined): void {
     let list = this.blocks.at(-1)
     if (!list || !isList(list)) return
     this.blocks.pop()
@@ -152,14 +153,14 @@ class Lists {
       const end: PmNode = item.children.at(-1)!
       const below = isList(end) ? end : undefined
       const blocks = below ? item.children.slice(0, -1) : [...item.children]
-      const old = children.reduce((count, { firstChild }) => count + Number(!isNew(firstChild!)), 0)
+      const former = formerOf(item.firstChild!)
       this.open.push({
         list,
         level,
         done: children.slice(0, -1),
-        item: { item, blocks, isNew: isNew(item.firstChild!) },
-        ...(old && { last: { list, next: firstOf(list) + old } }),
-        isLonger: isNew(item.firstChild!),
+        item: { item, blocks, former },
+        last: children.every(({ firstChild }) => formerOf(firstChild!)) ? undefined : list,
+        isLonger: !!former,
       })
       list = below
     }
@@ -197,7 +198,7 @@ class Lists {
       const list = this.begun(level, level > former.level ? former.list : undefined, below)
       this.open.push({ list, level, done: [], isLonger: true })
     }
-    this.push(this.innermost!, { item: this.itemType.create(former.item), blocks: [block], isNew: true })
+    this.push(this.innermost!, { item: this.itemType.create(former.item), blocks: [block], former })
     for (const list of this.open) list.isLonger = true
   }
 
@@ -222,26 +223,25 @@ class Lists {
     }
     const isOuter = levelApart(list) === level - 1
     const isJump = level > (this.innermost?.level ?? 0) + 1
-    if (isJump || (isOuter && this.innermost?.isLonger === false && this.innermost.last?.list !== list))
+    if (isJump || (isOuter && this.innermost?.isLonger === false && this.innermost.last !== list))
       this.closeTo(0)
     if (this.innermost?.level === level && !this.goesOn(this.innermost, list)) this.close()
     if (this.innermost?.level !== level)
       this.open.push({ list: this.inPlace(list, level), level, done: [], isLonger: false })
     const there = this.innermost!
     if (!there.last && there.item) there.list = this.inPlace(list, level)
-    there.last = { list, next: (there.last?.next ?? firstOf(list)) + 1 }
-    this.push(there, { item, blocks: [block], isNew: false })
+    there.last = list
+    this.push(there, { item, blocks: [block] })
     there.isLonger = false
   }
 
   /** Whether items of this list go on in an open one: in their own, or in one that new items between them have joined to it. */
-  private goesOn({ list, last, isLonger }: OpenList, own: PmNode): boolean {
-    if (last?.list === own) return true
+  private goesOn({ list, last, isLonger, item }: OpenList, own: PmNode): boolean {
+    if (last === own) return true
     if (!isLonger || list.type !== own.type) return false
     if (levelApart(own)) return true
     const isAlike = list.attrs.listStyle === own.attrs.listStyle
-    if (!last) return isAlike || !list.attrs.listStyle
-    return isAlike && (own.type.name !== 'orderedList' || last.next === firstOf(own))
+    return (isAlike && !item?.former?.ends) || (!last && !list.attrs.listStyle)
   }
 
   /** A list as it is on this level, under the item that it stands in by now. */
@@ -253,7 +253,7 @@ class Lists {
       const indent = (level - 1) * LIST_STEP || null
       return levelApart(list) === level - 1 ? list : list.type.create({ ...list.attrs, indent }, list.content)
     }
-    if (!above.isNew && !isApart) return list
+    if (!above.former && !isApart) return list
     const lists = around.map(({ list: { type, attrs } }) => ({ type: type.name, attrs }))
     const isUsual = isApart && list.attrs.listStyle === shownStyle(list.type.name, lists)
     const attrs = {
@@ -363,7 +363,7 @@ function addLast(
   // The lists below join it one after the other, so that each step only changes what is around some of the lines.
   for (let last = index; last <= to; last++) {
     const lists = new Lists(type, itemType, around.children.slice(from, index))
-    if (!isList(around.child(index))) lists.reopen(line => isNew.has(line))
+    if (!isList(around.child(index))) lists.reopen(line => isNew.get(line))
     for (const row of rows.slice(0, last + 1 - index).flat()) {
       if (row.former) lists.addNew(row, below)
       else lists.add(row)
