@@ -103,10 +103,23 @@ test.each([
   const editor = openEditor(`${above}<h1>Palm station</h1>`, tableExtensions)
   const { doc } = editor.state
   editor.commands.setTextSelection(doc.content.size - doc.lastChild!.nodeSize - 1)
-  editor.view.pasteHTML('<table><tr><td>12</td></tr></table>')
+  editor.view.pasteHTML('<table><tr><td>12</td><td>34</td></tr></table>')
   expect(editor.state.doc.content.content.map(({ type }) => type.name).join(' ')).toBe(blocks)
   const { $from } = editor.state.selection
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
+})
+
+test('a figure pasted from a sheet stays in its sentence, and is a table in an empty line', () => {
+  const editor = openEditor('<p>Spent: 500 JD</p><p></p>', tableExtensions)
+  editor.commands.setTextSelection({ from: 8, to: 11 })
+  editor.view.pasteHTML('<table><tr><td style="text-align:right">219,680.00</td></tr></table>')
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  editor.view.pasteHTML('<table><tr><td>7</td></tr></table>')
+  expect(editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)).toEqual([
+    'paragraph Spent: 219,680.00 JD',
+    'table 7',
+    'paragraph ',
+  ])
 })
 
 test('cells pasted from a sheet have the lines of the table into which they come, and their own if they bring some', () => {
