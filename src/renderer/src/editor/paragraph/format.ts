@@ -254,7 +254,7 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
   }
   tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
   if (list === 'orderedList')
-    for (const { $from } of ranges) countPastGap(tr, mapping.slice(earlier).map($from.pos, -1))
+    for (const { $from } of all) countPastGap(tr, mapping.slice(earlier).map($from.pos, -1))
   return true
 }
 

@@ -104,7 +104,7 @@ function countOn(tr: Transaction, pos: number, { begins, ends }: FormerNumber): 
 
 export const isEmptyLine = (block: PmNode) => block.isTextblock && !block.content.size
 
-/** Numbers of a new list at `pos` count on from the selected ones above it, past empty lines. */
+/** Numbers of a list at `pos` count on from the selected ones above it, past empty lines. */
 export function countPastGap(tr: Transaction, pos: number): void {
   const $list = tr.doc.resolve(pos)
   const lines = $list.parent.children.slice(0, $list.index())
