@@ -12,6 +12,7 @@ import { bring, twoWindows } from '../../testing/twoWindows'
 import { typist } from '../../testing/typist'
 import { setValidation } from '../../validation'
 import { followMoves } from './following'
+import { ROW_GONE } from './orphanedLine'
 import { tellOverruled } from './overruled'
 
 const GOODS = [
@@ -237,6 +238,8 @@ test.each<[string, string, boolean, unknown[], string | undefined, string[]]>([
     await Promise.resolve()
     expect(now.prices().slice(0, 4)).toEqual(prices)
     expect([ctl.editing.edit?.text, now.words()]).toEqual([open, words])
+    // The row is no longer gone.
+    for (const { message } of orphans.get()) expect(message).not.toBe(ROW_GONE)
     expect(ctl.sel.active.r).toBe(open === '25' ? 1 : 3)
   },
 )

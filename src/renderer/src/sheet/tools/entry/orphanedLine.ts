@@ -34,6 +34,9 @@ export const DELETED = {
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }
 
+/** Of words that their cell refuses, or that wait until another entry is done. */
+const NOT_WRITTEN = 'عاد ما كنت تكتب فيه، لكن هذا لم يُكتب بعد.'
+
 /** The lines with words of their own for which there was a notice. */
 const offered = new WeakMap<Workbook, Set<string>>()
 
@@ -130,13 +133,13 @@ export function offerLine(
     // Nobody is led away whose row others have brought back, or whose open entry is to be asked about first.
     if (isWritten || isUnasked || !ctl.editing.commit('none')) {
       if (sel && !ctl.editing.edit) ctl.run.lead(() => ctl.select(sel, false))
-      if (!isWritten) offerEntry(ctl.book.ydoc, { message, text: withoutKeys(words) })
+      if (!isWritten) offerEntry(ctl.book.ydoc, { message: NOT_WRITTEN, text: withoutKeys(words) })
       ctl.returnFocus()
       return
     }
     ctl.visitSheet(sheetId)
     ctl.run.lead(() => ctl.selectCell(at.r, at.c))
-    typeOn(ctl, message, words, ownOf(words))
+    typeOn(ctl, NOT_WRITTEN, words, ownOf(words))
   }
   /** He has passed it, and typed nothing there: he may come to it again. */
   const pass = () => {
