@@ -54,10 +54,10 @@ function decimalsOf(evidence: readonly number[], separator: string): (DecimalSig
   const own = evidence.map((seen): DecimalSigns | undefined => {
     const areNumbers = seen & comma && (seen & point || !(seen & commaAndZero))
     if (seen & list || (betweenCommas && seen & commaOrList && !areNumbers)) return '.'
-    const hasComma = (seen & (comma | commaOrList)) > 0
-    if (hasComma !== (seen & point) > 0) return hasComma ? ',' : '.'
-    const isDecimal = separator === ';' || seen & commaEverywhere
-    return hasComma && isDecimal && !(seen & thousandsComma) ? '.,' : undefined
+    if (!(seen & (comma | commaOrList))) return seen & point ? '.' : undefined
+    if (seen & thousandsComma) return undefined
+    if (!(seen & point)) return ','
+    return separator === ';' || seen & commaEverywhere ? '.,' : undefined
   })
   const isOpen = separator === ';' && evidence.every(seen => !seen)
   const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas

@@ -37,8 +37,8 @@ const remove =
 const undo: Act = book => book.undo.undo()
 const redo: Act = book => book.undo.redo()
 
-function open(clients: readonly number[]) {
-  const state = Y.encodeStateAsUpdate(bookOf(NAMES).book.ydoc)
+function open(clients: readonly number[], rows: Parameters<typeof bookOf>[0] = NAMES) {
+  const state = Y.encodeStateAsUpdate(bookOf(rows).book.ydoc)
   const devices = clients.map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
     Y.applyUpdate(ydoc, state)
@@ -105,6 +105,19 @@ test.each([
       expect(typedIn(book.sheets()[0])[4].slice(0, 3)).toEqual(['new name', 14, '=B5*2'])
     expect([mover.told, writer.told]).toEqual([[], []])
   }
+})
+
+test('a word goes with its record when another list stands beside that', () => {
+  const { devices, line } = open(
+    [1, 9],
+    NAMES.map(record => [...record, null, 'other']),
+  )
+  const [mover, writer] = devices
+  step(writer, type(4, 99))
+  for (const act of [cut(4, 8), cut(1, 8)]) step(mover, act)
+  line.settle()
+  for (const device of devices) expect(recordsOf(device)[4]).toEqual([null, null, null, null, 'other'])
+  expect(writer.told).toEqual([[99, true]])
 })
 
 test('a word in a covered record is there again when that comes back before its writer has heard of it', () => {
