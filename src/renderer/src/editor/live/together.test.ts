@@ -450,11 +450,11 @@ test.each(
   range.stop()
 })
 
-test.each(['FAIR', '9 May', 'none'])(
+test.each(['FAIR', '9 May', '7', 'none'])(
   'whoever writes behind "%s" in a line that others make a row of a table goes on in that cell',
   word => {
     for (const delay of [0, 1, 4]) {
-      const [typist, other] = openAll('AB', 1, [p('FAIR\t9 May\tHALL'), p('TREE\t26 June\tnone'), p('END')])
+      const [typist, other] = openAll('AB', 1, [p('FAIR\t9 May\t7'), p('TREE\t26 June\tnone'), p('END')])
       const orphans = orphansOf(typist.ydoc)
       const stop = orphans.subscribe(() => undefined)
       const line = new Line([typist, other], () => delay)
@@ -473,14 +473,14 @@ test.each(['FAIR', '9 May', 'none'])(
       if (!delay) line.reconnect(typist)
       line.settle()
       const cells = () => textOf(typist).split(/\|+/).filter(Boolean)
-      const rows = ['FAIR', '9 May', 'HALL', 'TREE', '26 June', 'none', 'END']
+      const rows = ['FAIR', '9 May', '7', 'TREE', '26 June', 'none', 'END']
       expect(cells()).toEqual(rows.map(cell => (cell === word ? `${word} and so on` : cell)))
       expect(orphans.get()).toEqual([])
       other.editor.commands.undo()
       line.settle()
       for (const client of [typist, other])
         expect(textOf(client).replace(`${word} and so on`, word)).toBe(
-          'FAIR\t9 May\tHALL|TREE\t26 June\tnone|END',
+          'FAIR\t9 May\t7|TREE\t26 June\tnone|END',
         )
       stop()
       for (const { close } of [typist, other]) close()

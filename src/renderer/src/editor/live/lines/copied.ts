@@ -74,6 +74,21 @@ function isSameBlock(before: PmNode, pos: number, doc: PmNode, now: number): boo
 const textOf = (letters: readonly Letter[]) =>
   letters.map(({ char }) => (char.length > 1 ? '\n' : char)).join('')
 
+/** The next of these lines that together have all words of one, with where each begins in that; none if they have not. */
+function cellsOf(old: Line, lines: readonly Line[]): { at: number; letters: Letter[] }[] {
+  const text = textOf(old.letters.slice(1))
+  const skip = (at: number) => at + /^[\t ,،]*/.exec(text.slice(at))![0].length
+  const cells: { at: number; letters: Letter[] }[] = []
+  let at = skip(0)
+  for (const { letters } of lines) {
+    const words = textOf(letters.slice(1))
+    if (at === text.length || !text.startsWith(words, at)) break
+    if (words) cells.push({ at, letters })
+    at = skip(at + words.length)
+  }
+  return at === text.length ? cells : []
+}
+
 /** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
 export function logCopies(
   change: Y.Transaction,
@@ -125,31 +140,25 @@ export function logCopies(
     const at = line.letters.length < 2 ? -1 : olds.findIndex(({ words }) => words === line.words)
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
-  /** The words of whole lines that others have in a row now, or had: neither has its start with them. */
-  const wordsWithin = (lines: readonly Line[], others: readonly Letter[], when: 'before' | 'after') => {
-    const text = textOf(others)
-    let end = 0
-    return lines.flatMap(({ letters: [, ...words] }) => {
-      const at = words.length < 2 ? -1 : text.indexOf(textOf(words), end)
-      if (at < 0 || others[at + words.length - 1][when] - others[at][when] >= words.length) return []
-      end = at + words.length
-      return words.map((letter, i) => [letter, others[at + i]] as const)
-    })
-  }
   // Below a list, Backspace cuts a line and puts its words behind those of another. The last line stays there, without words.
-  const joined = linesOf(letters, 'before').filter(({ letters }) => areLeft(letters.slice(1)))
-  for (const [old, copy] of wordsWithin(joined, [...made.values()], 'after')) pair(old, copy)
-  // A line with tabs becomes a row of a table. Its first cell has the start.
-  const parted = linesOf(letters, 'after').filter(isMade)
-  const starts = new Map(letters.filter(({ char }) => char === LINE).map(start => [start.before, start]))
-  for (const [copy, old] of wordsWithin(
-    parted,
-    letters.filter(each => areLeft([each])),
-    'before',
-  )) {
-    const [start, first] = [starts.get(old.before - 1), made.get(copy.after - 1)]
-    if (start && first && areLeft([start])) pair(start, first)
-    pair(old, copy)
+  const left = [...made.values()]
+  const text = textOf(left)
+  let end = 0
+  for (const { letters: own } of linesOf(letters, 'before')) {
+    const words = own.slice(1)
+    const at = words.length < 2 || !areLeft(words) ? -1 : text.indexOf(textOf(words), end)
+    if (at < 0 || left[at + words.length - 1].after - left[at].after >= words.length) continue
+    end = at + words.length
+    for (const [i, letter] of words.entries()) pair(letter, left[at + i])
+  }
+  // A line with tabs becomes a row of a table. The first of its cells has its start.
+  news = news.filter(isMade)
+  for (const old of olds.filter(isLeft)) {
+    const cells = cellsOf(old, news)
+    if (cells.length) pair(old.letters[0], cells[0].letters[0])
+    for (const { at, letters } of cells)
+      for (const [i, letter] of letters.entries()) if (i) pair(old.letters[at + i], letter)
+    news = news.slice(news.findLastIndex(({ letters }) => letters === cells.at(-1)?.letters) + 1)
   }
   const spans: Span[] = []
   const moved: Span[] = []
