@@ -54,6 +54,13 @@ const caretAfter = (words = '') =>
     editor.commands.setTextSelection(ends[0] ?? editor.state.doc.content.size - 1)
   }, words)
 
+const blocks = () =>
+  surface().evaluate(element =>
+    (element as unknown as { editor: Editor }).editor.state.doc.children.map(
+      ({ type, textContent }) => textContent || type.name,
+    ),
+  )
+
 async function saveAs(name: string): Promise<string> {
   const path = join(program.folder, name)
   program.answer({ kind: 'save', answer: path })
@@ -391,11 +398,19 @@ test('after a search out of a note commands work in the text, and an empty page 
   await page.keyboard.press('Home')
   await page.keyboard.press('ArrowUp')
   await page.keyboard.insertText('بينهما')
-  const blocks = () =>
-    surface().evaluate(element =>
-      (element as unknown as { editor: Editor }).editor.state.doc.children.map(
-        ({ type, textContent }) => textContent || type.name,
-      ),
-    )
   await poll(blocks).toEqual(['أول', 'pageBreak', 'بينهما', 'pageBreak', 'ثان'])
+})
+
+test('a press below the contents of a page is for what comes under them', async () => {
+  await open('تحت المحتويات', [
+    paragraph('المحتويات'),
+    { type: 'tableOfContents' },
+    { type: 'pageBreak' },
+    paragraph('أول'),
+  ])
+  await page.locator('.toc').scrollIntoViewIfNeeded()
+  const { x, y, height } = (await page.locator('.toc').boundingBox())!
+  await page.mouse.click(x + 50, y + height + 60)
+  await page.keyboard.insertText('قائمة الجداول')
+  await poll(blocks).toEqual(['المحتويات', 'tableOfContents', 'قائمة الجداول', 'pageBreak', 'أول'])
 })

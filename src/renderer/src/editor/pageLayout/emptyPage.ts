@@ -59,11 +59,18 @@ function behindLast($end: ResolvedPos): ResolvedPos {
   return $pos
 }
 
+/** Without a line to write in: on an empty page, or between a block without letters, such as the contents, and the end of its page. */
+function hasNoLine($pos: ResolvedPos): boolean {
+  const { nodeBefore: above, nodeAfter: below } = $pos
+  const isBelowList = !!above?.isAtom && above.isBlock && !isBreak(above)
+  return isOnEmptyPage($pos) || (isBelowList && !!below && endsPage(below) && !$pos.depth)
+}
+
 function select(view: EditorView, anchor: number, head: number): void {
   const { doc, tr } = view.state
   const at = (pos: number) => doc.resolve(Math.min(pos, doc.content.size))
   const $head = at(head)
-  const isAlone = anchor === head && isOnEmptyPage($head)
+  const isAlone = anchor === head && hasNoLine($head)
   view.dispatch(tr.setSelection(isAlone ? new GapCursor($head) : TextSelection.between(at(anchor), $head)))
 }
 
@@ -73,7 +80,7 @@ function nearestPlace(view: EditorView, empty: Element, x: number): number | nul
   const side = empty.closest(ABOVE) ? 1 : -1
   const $widget = view.state.doc.resolve(view.posAtDOM(widget, 0))
   const $page = side > 0 ? $widget : behindLast($widget)
-  if (isOnEmptyPage($page)) return $page.pos
+  if (hasNoLine($page)) return $page.pos
   const near = Selection.findFrom($widget, side, true) ?? Selection.findFrom($widget, -side, true)
   if (!near) return null
   // A page's end inside a paragraph: its own position counts as the start of the lower line.
