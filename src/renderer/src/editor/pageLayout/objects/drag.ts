@@ -1,6 +1,6 @@
 // Dragging a picture that has left its line to another spot, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state'
 import { type DragEnd, startDrag } from '../../../lib/drag'
 import { dropPicks, pickedPositions } from '../../input/picks'
 import { seenSize } from '../../pictures'
@@ -68,23 +68,28 @@ function gripOf(editor: Editor, { target }: Event): Grip | null {
 }
 
 /** `onRefused` is called when a page has no place for what is dropped there. */
-export const objectDrag = (editor: Editor, onRefused: () => void) =>
-  new Plugin({
+export const objectDrag = (editor: Editor, onRefused: () => void) => {
+  let held: Grip | null = null
+  return new Plugin({
     key: new PluginKey('objectDrag'),
     props: {
       handleDOMEvents: {
-        dragstart(_view, event) {
-          const grip = gripOf(editor, event)
+        dragstart({ state }, event) {
+          // Of a selected picture the browser may name the box around it instead, where it would leave its caption.
+          const isAlone = state.selection instanceof NodeSelection
+          const grip = gripOf(editor, event) ?? (isAlone ? held : null)
           // With Ctrl, one between lines is copied to another place in the text.
           if (!grip || (grip.isBetween && (event.ctrlKey || event.metaKey))) return false
           event.preventDefault()
           return true
         },
         mousedown(view, event) {
+          held = null
           const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey
           const onHandle = (event.target as Element).closest?.('[data-resize-handle]')
           if (!isPlain || onHandle || !view.editable) return false
           const grip = gripOf(editor, event)
+          held = grip
           const isInText = !grip || grip.isBetween || !view.state.selection.empty
           if (isInText && !event.shiftKey) takeAlone(view, event.target as Element)
           if (grip) follow(editor, grip, event, onRefused)
@@ -94,6 +99,7 @@ export const objectDrag = (editor: Editor, onRefused: () => void) =>
       },
     },
   })
+}
 
 /** The other picked pictures with a spot on the same page: they are dragged along. */
 function pickedBeside(editor: Editor, held: number, page: number) {
