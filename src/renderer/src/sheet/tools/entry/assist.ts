@@ -31,7 +31,10 @@ export function completeEntry(ctl: SheetController, text: string, caret: number)
   const found = column.get(ctl).entries.filter(entry => entry.toLowerCase().startsWith(start))
   // A text that stands in the column as it is may be all that the user means.
   if (found.length !== 1 || found[0].length <= text.length) return null
-  return text + found[0].slice(text.length)
+  const rest = found[0].slice(text.length)
+  // Number 3 in a street is whole, though somebody lives at number 39.
+  if (/\s\p{N}+$/u.test(text) && /^\p{N}/u.test(rest)) return null
+  return text + rest
 }
 
 /** Functions, defined names and tables that begin with the word at the caret. */
