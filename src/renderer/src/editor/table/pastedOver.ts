@@ -7,6 +7,9 @@ import { setAttrs } from '../schema/attrsStep'
 import { cellsIn, type GridCell } from './commands/grid'
 import { gridFrom } from './commands/widths'
 
+/** A step for each cell of a long list would hold up the page. */
+const MOST_STEPS = 500
+
 const isComment = ({ type }: Mark) => type.name === 'comment'
 
 /** As it is without the comments on it. */
@@ -31,14 +34,17 @@ const isSameSlot = (a: GridCell, b: GridCell) =>
   a.node.attrs.colspan === b.node.attrs.colspan &&
   a.node.attrs.rowspan === b.node.attrs.rowspan
 
-/** Writes the cells that `pasted` has into those that stand there. False where these are not the same ones, as in a table that grows. */
+/** Writes the cells that `pasted` has into those that stand there. False where these are not the same ones, as in a table that grows, or too many. */
 function writeInto(tr: Transaction, before: TableRect, pasted: Transaction): boolean {
   const old = cellsIn(before)
   const made = cellsIn(gridFrom(pasted, before.tableStart))
   if (old.length !== made.length || !old.every((cell, i) => isSameSlot(cell, made[i]))) return false
-  for (const [i, { node, pos }] of [...old.entries()].reverse()) {
+  const differing = [...old.entries()].filter(
+    ([i, { node }]) => !uncommented(node.content).eq(made[i].node.content),
+  )
+  if (differing.length > MOST_STEPS) return false
+  for (const [i, { node, pos }] of differing.reverse()) {
     const { content } = made[i].node
-    if (uncommented(node.content).eq(content)) continue
     const [line, written] = [node.firstChild!, content.firstChild!]
     const isOneLine = node.childCount === 1 && content.childCount === 1 && line.isTextblock
     if (isOneLine && line.sameMarkup(written))
