@@ -295,7 +295,8 @@ export class Alignment {
           const isPut =
             !this.#isShared(birth) && (this.#before(birth).isMoved || !!this.#returned.before(birth))
           if (isPut || isCovered) taken.add(this.#wordOf(birth))
-          isCovered = isPut
+          // What had met it by chance gave way together with what it was typed over.
+          isCovered = isPut || (isCovered && copy.hasLost(birth))
         }
       }
     }

@@ -37,7 +37,7 @@ const remove =
 const undo: Act = book => book.undo.undo()
 const redo: Act = book => book.undo.redo()
 
-function open(clients: readonly number[], rows: Parameters<typeof bookOf>[0] = NAMES) {
+function open(clients: readonly number[], rows: Parameters<typeof bookOf>[0] = NAMES, delay = 0) {
   const state = Y.encodeStateAsUpdate(bookOf(rows).book.ydoc)
   const devices = clients.map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
@@ -49,7 +49,7 @@ function open(clients: readonly number[], rows: Parameters<typeof bookOf>[0] = N
     }
     return { ydoc, book, told }
   })
-  return { devices, line: new Line(devices, () => 0) }
+  return { devices, line: new Line(devices, () => delay) }
 }
 
 const step = ({ book }: { book: Workbook }, act: Act) => {
@@ -225,4 +225,27 @@ test('nobody is told of a formula that somebody has pasted over on purpose while
     line.settle()
     expect([mover.told, writer.told]).toEqual([[], []])
   }
+})
+
+test('a word is not left behind by the record that was pasted over it by chance and is cut on', () => {
+  const { devices, line } = open([9, 1], NAMES, 1)
+  const [mover, writer] = devices
+  const wait = (ticks: number) => {
+    for (let i = 0; i < ticks; i++) line.tick()
+  }
+  step(writer, type(5, 99))
+  wait(4)
+  step(mover, cut(0, 5))
+  wait(1)
+  step(writer, type(0, 77))
+  step(mover, cut(5, 8))
+  line.settle()
+  for (const device of devices)
+    expect(recordsOf(device).map(([name]) => name)).toEqual([
+      'name 1',
+      'name 2',
+      'name 3',
+      'name 4',
+      'name 0',
+    ])
 })
