@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { afterEach, expect, test } from 'vitest'
+import { resolveAll } from '../review'
 import { openEditor } from '../testing/clients'
 
 let editor: ReturnType<typeof openEditor>
@@ -66,6 +68,12 @@ test.each([
   expect([editor.state.doc.firstChild!.textContent, commented()]).toEqual([rows.flat().join(''), expected])
 })
 
+test('a comment on a figure does not go to the figure of another row', () => {
+  open()
+  paste(['Tanks', '500'], ['Pumps', '90'], ['Total', '890'])
+  expect(commented()).toBe('')
+})
+
 test('cells that are pasted over equal ones stay as they are', () => {
   open()
   const { firstChild: table } = editor.state.doc
@@ -75,20 +83,66 @@ test('cells that are pasted over equal ones stay as they are', () => {
   expect(now.child(1)).toBe(table!.child(1))
 })
 
-test('tracked, only the figures that differ are marked', () => {
-  open()
-  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
-  paste(['Tanks', '700'], ['Total', '1000'])
-  const marked: string[] = []
-  editor.state.doc.descendants(({ text, marks }) => {
-    if (text) marked.push([text, ...marks.map(({ type }) => type.name)].join(' '))
+/** The lines of each cell, their words with their marks. */
+function cells(): string[] {
+  const found: string[] = []
+  const wordsOf = ({ text, marks }: PmNode) => [text, ...marks.map(({ type }) => type.name)].join(' ')
+  editor.state.doc.descendants(({ type, children }) => {
+    if (type.name === 'tableCell')
+      found.push(children.map(line => line.children.map(wordsOf).join(' ')).join(' / '))
   })
-  expect(marked).toEqual([
-    'Tanks',
-    '500 deletion',
-    '700 insertion',
-    'Total',
-    '800 comment deletion',
-    '1000 comment insertion',
-  ])
+  return found
+}
+const track = () => Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+
+test.each([
+  [
+    'a corrected figure',
+    [
+      ['Tanks', '500'],
+      ['Total', '1000'],
+    ],
+    ['Tanks', '500', 'Total', '800 comment deletion / 1000 insertion'],
+    ['Tanks', '500', 'Total', '1000 comment'],
+  ],
+  [
+    'a figure for the first row alone',
+    [['Tanks', '700']],
+    ['Tanks', '500 deletion / 700 insertion', 'Total', '800 comment'],
+    ['Tanks', '700', 'Total', '800 comment'],
+  ],
+  [
+    'a longer list',
+    [
+      ['Tanks', '500'],
+      ['Total', '800'],
+      ['Rest', '0'],
+    ],
+    ['Tanks', '500', 'Total', '800 comment', 'Rest insertion', '0 insertion'],
+    ['Tanks', '500', 'Total', '800 comment', 'Rest', '0'],
+  ],
+])('tracked, %s marks only what is new', (_name, rows, marked, accepted) => {
+  open()
+  const before = cells()
+  track()
+  paste(...rows)
+  expect(cells()).toEqual(marked)
+  resolveAll(editor, true)
+  expect(cells()).toEqual(accepted)
+  editor.destroy()
+  open()
+  track()
+  paste(...rows)
+  resolveAll(editor, false)
+  expect(cells()).toEqual(before)
+})
+
+test('tracked, what is pasted over cells of an own new table leaves no empty lines', () => {
+  open()
+  editor.commands.setContent('<p></p>')
+  track()
+  paste(['Tanks', '500'], ['Total', '800'])
+  editor.commands.setTextSelection(6)
+  paste(['Tanks', '700'], ['Total', '800'])
+  expect(cells()).toEqual(['Tanks insertion', '700 insertion', 'Total insertion', '800 insertion'])
 })

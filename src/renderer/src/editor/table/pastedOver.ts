@@ -1,32 +1,24 @@
-// Cells that are pasted over others write only what differs into them. So a list that is brought over again, with a figure
-// corrected, leaves the rest alone, and what was said about a figure stays on the new one.
-import { Fragment, type Mark, type Node as PmNode } from '@tiptap/pm/model'
-import { Selection, type Transaction } from '@tiptap/pm/state'
-import type { TableRect } from '@tiptap/pm/tables'
+// Cells that are pasted over others leave those alone that say the same already. So a list that is brought over again, with a
+// figure corrected, changes that figure.
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { CellSelection, type TableRect } from '@tiptap/pm/tables'
+import { typedOverIn } from '../input/typedOver'
+import { withoutRevisions } from '../schema'
 import { setAttrs } from '../schema/attrsStep'
 import { cellsIn, type GridCell } from './commands/grid'
 import { gridFrom } from './commands/widths'
-
-/** A step for each cell of a long list would hold up the page. */
-const MOST_STEPS = 500
-
-const isComment = ({ type }: Mark) => type.name === 'comment'
 
 /** As it is without the comments on it. */
 const uncommented = (content: Fragment): Fragment =>
   Fragment.fromArray(
     content.content.map(node =>
-      node.mark(node.marks.filter(mark => !isComment(mark))).copy(uncommented(node.content)),
+      node.mark(node.marks.filter(({ type }) => type.name !== 'comment')).copy(uncommented(node.content)),
     ),
   )
 
-function commentsIn(node: PmNode): readonly Mark[] {
-  let found: readonly Mark[] = []
-  node.descendants(({ marks }) => {
-    for (const mark of marks) if (isComment(mark)) found = mark.addToSet(found)
-  })
-  return found
-}
+const saysAlready = (there: Fragment, pasted: Fragment) =>
+  there.eq(pasted) || withoutRevisions(uncommented(there)).eq(pasted)
 
 const isSameSlot = (a: GridCell, b: GridCell) =>
   a.row === b.row &&
@@ -34,48 +26,38 @@ const isSameSlot = (a: GridCell, b: GridCell) =>
   a.node.attrs.colspan === b.node.attrs.colspan &&
   a.node.attrs.rowspan === b.node.attrs.rowspan
 
-/** Writes the cells that `pasted` has into those that stand there. False where these are not the same ones, as in a table that grows, or too many. */
-function writeInto(tr: Transaction, before: TableRect, pasted: Transaction): boolean {
-  const old = cellsIn(before)
-  const made = cellsIn(gridFrom(pasted, before.tableStart))
-  if (old.length !== made.length || !old.every((cell, i) => isSameSlot(cell, made[i]))) return false
-  const differing = [...old.entries()].filter(
-    ([i, { node }]) => !uncommented(node.content).eq(made[i].node.content),
-  )
-  if (differing.length > MOST_STEPS) return false
-  for (const [i, { node, pos }] of differing.reverse()) {
-    const { content } = made[i].node
-    const [line, written] = [node.firstChild!, content.firstChild!]
-    const isOneLine = node.childCount === 1 && content.childCount === 1 && line.isTextblock
-    if (isOneLine && line.sameMarkup(written))
-      tr.replaceWith(pos + 2, pos + 2 + line.content.size, written.content)
-    else tr.replaceWith(pos + 1, pos + node.nodeSize - 1, content)
-  }
-  const written = cellsIn(gridFrom(tr, before.tableStart))
-  setAttrs(
-    tr,
-    written.map((cell, i) => ({ ...cell, attrs: made[i].node.attrs })),
-    ({ attrs }) => attrs,
-  )
-  return true
-}
-
-/** Comments whose words have gone stay on all that their cell says by now. */
-function keepComments(tr: Transaction, before: TableRect): void {
-  const commented = cellsIn(before).flatMap(cell => commentsIn(cell.node).map(mark => ({ ...cell, mark })))
-  if (!commented.length) return
-  const left = commentsIn(tr.doc)
-  const now = cellsIn(gridFrom(tr, before.tableStart))
-  for (const { row, col, mark } of commented) {
-    const cell = now.find(one => one.row === row && one.col === col)
-    if (cell && !mark.isInSet(left)) tr.addMark(cell.pos + 1, cell.pos + cell.node.nodeSize - 1, mark)
-  }
-}
-
-/** What is left of `pasted`, which replaces whole cells of the table. `tr` has the text as it was before. */
+/** What is left of `pasted`, which replaces all cells that it reaches. `tr` has the text as it was before. */
 export function pastedOver(tr: Transaction, before: TableRect, pasted: Transaction): Transaction {
-  const isWritten = writeInto(tr, before, pasted)
-  const written = isWritten ? tr.setSelection(Selection.fromJSON(tr.doc, pasted.selection.toJSON())) : pasted
-  keepComments(written, before)
-  return written.scrollIntoView()
+  const { table, tableStart, map } = before
+  const old = cellsIn(before)
+  const grid = gridFrom(pasted, tableStart)
+  const made = cellsIn(grid)
+  // Other columns or spans make another table of it.
+  if (grid.map.width !== map.width || !old.every((cell, i) => isSameSlot(cell, made[i])))
+    return pasted.scrollIntoView()
+
+  tr.insert(tableStart + table.content.size, grid.table.children.slice(table.childCount))
+  const changed = old.flatMap((cell, i) =>
+    saysAlready(cell.node.content, made[i].node.content) ? [] : [{ ...cell, next: made[i].node }],
+  )
+  // A step for each cell would copy a long table thousands of times.
+  const runs: { from: number; to: number; cells: PmNode[] }[] = []
+  for (const { pos, node, next } of changed) {
+    if (runs.at(-1)?.to !== pos) runs.push({ from: pos, to: pos, cells: [] })
+    const run = runs.at(-1)!
+    run.to += node.nodeSize
+    run.cells.push(next)
+  }
+  for (const { from, to, cells } of runs.toReversed()) tr.replaceWith(from, to, cells)
+  const now = cellsIn(gridFrom(tr, tableStart))
+  const attrs = new Map(now.map(({ pos }, i) => [pos, made[i].node.attrs]))
+  setAttrs(tr, now, ({ pos }) => attrs.get(pos)!)
+
+  const { $anchorCell, $headCell } = pasted.selection as CellSelection
+  const placeOf = (cell: number) => now[made.findIndex(({ pos }) => pos === cell)].pos
+  tr.setSelection(CellSelection.create(tr.doc, placeOf($anchorCell.pos), placeOf($headCell.pos)))
+  // Where more of a row differs, it may be about something else.
+  const corrected = changed.filter(({ row }, i) => changed[i - 1]?.row !== row && changed[i + 1]?.row !== row)
+  const words = corrected.map(({ pos, node }) => ({ from: pos + 1, to: pos + node.nodeSize - 1 }))
+  return typedOverIn(tr, words).scrollIntoView()
 }
