@@ -247,6 +247,18 @@ const colorAt = (index: number, x: number, y: number) =>
       [x, y],
     )
 
+test('what is typed on a selected shape is written in it', async () => {
+  await button('مستند فارغ').click()
+  await tab('إدراج')
+  await choose('أشكال', 'مستطيل')
+  await pictures().click()
+  await page.keyboard.type('Nabil')
+  await page.keyboard.press('Enter')
+  await dialog().waitFor({ state: 'detached' })
+  const shown = await pictures().getAttribute('src')
+  expect(decodeURIComponent(shown!)).toContain('Nabil')
+})
+
 test('models are turned and inserted, and none makes the page ask a server', async () => {
   await button('مستند فارغ').click()
   await tab('إدراج')

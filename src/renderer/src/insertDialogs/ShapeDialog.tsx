@@ -46,7 +46,12 @@ export function ShapeDialog({ spec, onDone, onClose }: DrawingDialogProps<ShapeS
         </div>
         {closed && (
           <>
-            <TextField label="نص داخل الشكل" value={shape.text} onChange={text => change({ text })} />
+            <TextField
+              autoFocus
+              label="نص داخل الشكل"
+              value={shape.text}
+              onChange={text => change({ text })}
+            />
             <ColorField
               label="لون النص"
               value={shape.textColor}

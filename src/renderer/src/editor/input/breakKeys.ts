@@ -38,9 +38,11 @@ export const BreakKeys = Extension.create({
   ],
 })
 
-/** A letter, or a key that an input method takes. */
+const NAMED_KEY = /^[A-Z][A-Za-z\d]+$/
+
+/** Letters (one key writes لا), or a key that an input method takes. */
 export const isWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
-  !ctrlKey && !altKey && !metaKey && (key.length === 1 || key === 'Process' || key === 'Dead')
+  !ctrlKey && !altKey && !metaKey && (!NAMED_KEY.test(key) || key === 'Process' || key === 'Dead')
 
 /** Whether an arrow to the side leads back in the text; null for other keys. */
 export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | null {

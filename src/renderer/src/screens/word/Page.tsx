@@ -4,13 +4,14 @@ import type { Editor } from '@tiptap/core'
 import { type RefObject, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import type { EditorActions } from '../../editor/actions'
+import { isWriting } from '../../editor/input'
 import { LAYOUT_OPTIONS_EVENT } from '../../editor/insert'
 import type { DocLayout } from '../../editor/pageLayout'
 import { NOTE_EVENT } from '../../editor/references'
 import { InkOverlay, InkReplay } from '../../editor/tools/draw/InkOverlay'
 import { openBand } from '../../editor/tools/insert/bands'
 import { NoteEditor } from '../../editor/tools/notes'
-import { editDrawing } from '../../editor/tools/objectFormat/FormatTab'
+import { editDrawing, takesWords } from '../../editor/tools/objectFormat/FormatTab'
 import { MarginCards } from '../../editor/tools/review/MarginCards'
 import { MarkupRules } from '../../editor/tools/review/MarkupRules'
 import { keepSelection, PageArea, pointAt } from '../../editor/workspace'
@@ -84,10 +85,16 @@ function usePageEvents(editor: Editor | null, actions: EditorActions): void {
       const isPicture = event.target instanceof Element && event.target.closest('[data-resize-container]')
       if (event.type === 'dblclick' && isPicture) editDrawing(context)
     }
+    // At once: the letter belongs to the dialog already.
+    const onKey = (event: KeyboardEvent) => {
+      if (isWriting(event) && takesWords(editor))
+        flushSync(() => editDrawing({ editor, actions: latest.current }))
+    }
     const listening = new AbortController()
     const { signal } = listening
     dom.addEventListener(NOTE_EVENT, onNote, { signal })
     dom.addEventListener('mousedown', event => keepSelection(editor, event), { capture: true, signal })
+    dom.addEventListener('keydown', onKey, { capture: true, signal })
     dom.addEventListener('contextmenu', onMenu, { signal })
     for (const type of ['click', 'dblclick'] as const) dom.addEventListener(type, onClick, { signal })
     window.addEventListener(LAYOUT_OPTIONS_EVENT, onOptions, { signal })

@@ -1,7 +1,7 @@
 // The contextual Format tab: the groups that fit the selected picture, drawing, attachment or text box.
 
 import { useMemo } from 'react'
-import { type DrawingSpec, drawingOf } from '../../../drawing'
+import { type DrawingSpec, drawingOf, SHAPES } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
 import type { PictureAttrs } from '../../../pictures'
 import { Btn, Group, Icon, type IconName } from '../../../ui'
@@ -36,6 +36,12 @@ export function editDrawing({ editor, actions }: EditorContext): void {
   const drawing = selectedDrawing(editor)
   if (drawing && drawing.kind !== 'esign' && canEdit(drawing) && editor.isEditable)
     actions.openDrawing(drawing, true)
+}
+
+/** What is typed while a shape is selected are its own words, unless it is a line. */
+export function takesWords(editor: EditorContext['editor']): boolean {
+  const drawing = selectedDrawing(editor)
+  return drawing?.kind === 'shape' && !SHAPES.find(({ id }) => id === drawing.shape)?.open
 }
 
 function ContentGroup({ drawing, ...context }: EditorContext & { drawing: DrawingSpec }) {
