@@ -51,6 +51,19 @@ test('a merged cell ends with the same row when hidden ones under its first are 
   ])
 })
 
+test('a merged cell that begins in hidden rows begins below them, and nothing else of these comes along', () => {
+  const hidden = '<tr style="display:none">'
+  const html = `<table><tr><td>a</td><td>b</td><td>c</td></tr>
+    ${hidden}<td>secret</td><td rowspan="4">North</td><td>secret</td></tr>
+    ${hidden}<td rowspan="2">x</td><td>secret</td></tr>
+    <tr><td>3</td></tr><tr><td>4</td><td>5</td></tr></table>`
+  expect(cellsIn({ text: '', html })?.map(row => row.map(cell => cell.text))).toEqual([
+    ['a', 'b', 'c'],
+    ['x', 'North', '3'],
+    ['4', '', '5'],
+  ])
+})
+
 test('a table in a cell keeps its columns where the one around it has hidden ones', () => {
   const { body } =
     parseHtml(`<table><colgroup><col><col style="display:none"><col></colgroup><tr><td>a</td><td>secret</td>

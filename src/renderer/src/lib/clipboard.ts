@@ -126,11 +126,15 @@ export function readTable(table: HTMLTableElement): ClipCell[][] {
 export const beginsAt = (rows: readonly (readonly HTMLElement[])[], r: number, c: number): boolean =>
   rows[r][c - 1] !== rows[r][c] && rows[r - 1]?.[c] !== rows[r][c]
 
+const rowsOf = (table: HTMLTableElement) => [
+  ...table.querySelectorAll<HTMLTableRowElement>(':scope > tr, :scope > * > tr'),
+]
+
 /** By row and column; a cell over several stands in each of them. */
 export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
   /** For each column, the last cell and the first row that it does not reach. */
   const above: { cell: HTMLTableCellElement; end: number }[] = []
-  return [...table.querySelectorAll<HTMLTableRowElement>(':scope > tr, :scope > * > tr')].map((row, r) => {
+  return rowsOf(table).map((row, r) => {
     const cells: HTMLTableCellElement[] = []
     const goOn = () => {
       while (above[cells.length]?.end > r) cells.push(above[cells.length].cell)
@@ -152,7 +156,7 @@ const UNSEEN = /\b(display:\s*none|visibility:\s*collapse)\b/i
 
 /**
  * Takes out the columns and rows that the sheet behind a copied table hides: their cells come along for other workbooks, but
- * nobody has seen them. Rows in which merged cells begin stay.
+ * nobody has seen them. Merged cells that begin in such rows begin in the next one.
  */
 export function dropHidden(table: HTMLTableElement): void {
   const isHidden = (element: Element) => UNSEEN.test(element.getAttribute('style') ?? '')
@@ -179,16 +183,19 @@ export function dropHidden(table: HTMLTableElement): void {
       else cell.remove()
     }
   }
-  /** Merged cells that may reach into the next row, and the first one that each does not reach. */
-  let above: { cell: HTMLTableCellElement; end: number }[] = []
-  for (const [r, row] of [...table.rows].entries()) {
-    above = above.filter(({ end }) => end > r)
-    const merged = [...row.cells].filter(cell => cell.rowSpan !== 1)
-    if (merged.length || !isHidden(row)) above.push(...merged.map(cell => ({ cell, end: r + cell.rowSpan })))
-    else {
-      for (const { cell } of above) cell.rowSpan--
-      row.remove()
+  const rows = rowsOf(table)
+  const grid = rows.some(isHidden) ? cellsOf(table) : []
+  for (const [r, row] of rows.entries()) {
+    if (!isHidden(row)) continue
+    for (const cell of new Set(grid[r])) {
+      const isSeenBelow = cell.rowSpan > 1 && r + 1 < rows.length
+      if (isSeenBelow && cell.parentElement === row) {
+        const behind = grid[r + 1].slice(grid[r].lastIndexOf(cell) + 1)
+        rows[r + 1].insertBefore(cell, behind.find(next => next.parentElement === rows[r + 1]) ?? null)
+      }
+      if (cell.rowSpan > 1) cell.rowSpan--
     }
+    row.remove()
   }
 }
 

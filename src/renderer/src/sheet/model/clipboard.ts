@@ -135,13 +135,13 @@ export function* copySteps(
       bottom: area.bottom - top,
       right: area.right - left,
     }))
-  const spans = blocks.length > 1 ? [] : merges
-  /** Of a cell in the table that other programs get; null where another one covers it. */
-  const spanAt = (row: number, column: number): string | null => {
-    const area = spans.find(area => inRange(area, row, column))
-    if (!area) return ''
-    if (area.top !== row || area.left !== column) return null
-    return ` colspan="${area.right - area.left + 1}" rowspan="${area.bottom - area.top + 1}"`
+  /** Of merged cells in the table that other programs get, by their place in it; null where another one covers them. */
+  const spans = new Map<CellKey, string | null>()
+  for (const area of blocks.length > 1 ? [] : merges) {
+    for (const r of span(area.top, area.bottom))
+      for (const c of span(area.left, area.right)) spans.set(key(r, c), null)
+    const [height, width] = [area.bottom - area.top + 1, area.right - area.left + 1]
+    spans.set(key(area.top, area.left), ` colspan="${width}" rowspan="${height}"`)
   }
   const cells: MaybeCell[][] = []
   const values: CellValue[][] = []
@@ -182,9 +182,9 @@ export function* copySteps(
         exactValue(value, text, format) +
         formulaBehind(row.at(-1), sheet, r, c, isTorn, filling) +
         lookBehind(row.at(-1), ownLooks)
-      const span = spanAt(r - top, c - left)
-      if (span === null) continue
-      html += `<td${span}${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text).replaceAll('\n', '<br>')}</td>`
+      const spanned = spans.get(key(r - top, c - left))
+      if (spanned === null) continue
+      html += `<td${spanned ?? ''}${dir}${htmlStyle(look(r, c), side, !sheet.colWidth(c))}${data}>${escapeHtml(text).replaceAll('\n', '<br>')}</td>`
     }
     cells.push(row)
     values.push(shown)
