@@ -72,12 +72,16 @@ function markDelivered(
       : (wasKnown(id) || isPlacedHere(id)) && !isBackAlone(id) && !isNewCopy(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
+  /** What others want gone stands nowhere else: nothing goes there with it. */
+  const elsewhere = new Set(givingWay.flatMap(({ id, heir }) => (heir ? [keyOf(id)] : [])))
   markLetters(
     letters,
     givingWay,
     letter => (letter.follows && !letter.givesWay && !isKnown(letter)) || isKept(letter),
     ({ id }, last, line) =>
-      !!last.givesWay && !lineage.hasRivals(id) && (!!line?.givesWay || !lineage.cameWith(id, last.id)),
+      elsewhere.has(keyOf(last.id)) &&
+      !lineage.hasRivals(id) &&
+      (!!line?.givesWay || !lineage.cameWith(id, last.id)),
   )
 }
 
