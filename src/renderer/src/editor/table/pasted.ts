@@ -1,7 +1,7 @@
 // Pasted tables: their columns fit where they are put. Cells pasted over cells take the columns of those.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import {
   CellSelection,
   isInTable,
@@ -25,6 +25,7 @@ import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 import { asWords } from './pastedCell'
 import { pastedOver } from './pastedOver'
+import { fills, goneOn, withRoom } from './pastedRoom'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -106,23 +107,28 @@ function keepCellLooks(tr: Transaction, before: TableRect): void {
 
 /** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
 function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
-  const before = gridOf(view.state)
-  if (!before) return false
-  const own = widthsOnPage(view, before)
+  const marked = gridOf(view.state)
+  if (!marked) return false
+  const isMarked = view.state.selection instanceof CellSelection
   // Single cells and a whole table are pasted over.
-  const isOver = view.state.selection instanceof CellSelection && !selectedLines(view.state)
+  const isOver = isMarked && !selectedLines(view.state)
   const lines = isOver ? null : linesIn(event, slice)
+  const copied = isMarked && !lines ? pastedCells(slice) : null
+  const room = copied && !fills(marked, copied) ? withRoom(editor, marked, copied) : null
+  const state = room ? EditorState.create({ doc: room.doc, selection: room.selection }) : view.state
+  const before = gridOf(state)!
+  const own = widthsOnPage(view, marked).slice(0, before.map.width)
   let pasted: Transaction | undefined
   let place = own.length // of the columns that it gains
   if (lines) {
-    pasted = view.state.tr.scrollIntoView()
+    pasted = state.tr.scrollIntoView()
     const start = insertLines(editor, pasted, before, slice, lines)
     if (lines.lines === 'columns') place = start
   } else {
     const dispatch = (tr: Transaction) => {
       pasted = tr
     }
-    if (!pasteOverCells({ state: view.state, dispatch } as EditorView, event, slice) || !pasted) return false
+    if (!pasteOverCells({ state, dispatch } as EditorView, event, slice) || !pasted) return false
     keepCellLooks(pasted, before)
   }
   const grid = gridFrom(pasted, before.tableStart)
@@ -131,8 +137,8 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   // Before the text is on a page, nothing tells where its lines end.
   const isShown = view.dom.offsetWidth > 0
   setColumnWidths(pasted, grid, isShown ? betweenMargins(view, before, grid, widths) : widths)
-  const written = lines ? pasted : pastedOver(view.state.tr, before, pasted)
-  view.dispatch(written.setMeta('uiEvent', 'paste'))
+  const written = lines ? pasted : pastedOver(state.tr, before, pasted)
+  view.dispatch((room ? goneOn(room, written) : written).setMeta('uiEvent', 'paste'))
   return true
 }
 

@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import { resolveAll } from '../review'
+import { openClient } from '../testing/clients'
+
+const table = (rows: string) =>
+  `<table>${rows
+    .split(' / ')
+    .map(
+      row =>
+        `<tr>${row
+          .split(' ')
+          .map(text => `<td>${text === '_' ? '' : text}</td>`)
+          .join('')}</tr>`,
+    )
+    .join('')}</table>`
+
+const sketch = (editor: Editor) =>
+  editor.state.doc
+    .firstChild!.children.map(row => row.children.map(cell => cell.textContent || '_').join(' '))
+    .join(' / ')
+
+function open(rows: string) {
+  const client = openClient('a')
+  onTestFinished(client.close)
+  client.editor.commands.setContent(`${table(rows)}<p>end</p>`)
+  client.undoManager.clear()
+  return client
+}
+
+function mark({ commands, state }: Editor, from: string, to: string) {
+  const cells: Record<string, number> = {}
+  state.doc.descendants((node, pos) => {
+    if (node.type.name === 'tableCell') cells[node.textContent] = pos
+  })
+  commands.setCellSelection({ anchorCell: cells[from], headCell: cells[to] })
+}
+
+const OLD = 'a b / c d / e f / g h'
+
+test.each([
+  ['a whole table', 'a h', 'a b / c x', 'a b / c x'],
+  ['a whole table', 'a h', '1 2 / 3 4 / 5 6 / 7 8 / 9 0', '1 2 / 3 4 / 5 6 / 7 8 / 9 0'],
+  ['a whole table', 'a h', '1 2 3 / 4 5 6', '1 2 3 / 4 5 6'],
+  ['a whole table', 'a h', '1 / 2 / 3', '1 / 2 / 3'],
+  ['some rows', 'c f', '1 2 / 3 4 / 5 6', 'a b / 1 2 / 3 4 / 5 6 / g h'],
+  ['some rows', 'c h', '1 2 / 3 4', 'a b / 1 2 / 3 4'],
+  ['a column', 'b h', '1 / 2 / 3', 'a 1 / c 2 / e 3 / g _'],
+  ['some cells', 'b d', '1 / 2 / 3', 'a 1 / c 2 / e 3 / g h'],
+  ['a whole table', 'a h', '1', '1 1 / 1 1 / 1 1 / 1 1'],
+  ['some rows', 'a d', '1 2', '1 2 / 1 2 / e f / g h'],
+])('pasted over %s, %s: %s', (_name, marked, copied, expected) => {
+  const { editor, undoManager } = open(OLD)
+  const [from, to] = marked.split(' ')
+  mark(editor, from, to)
+  editor.view.pasteHTML(table(copied))
+  expect(sketch(editor)).toBe(expected)
+  undoManager.undo()
+  expect(sketch(editor)).toBe(OLD)
+})
+
+test('rows that a list has lost are struck out where changes are tracked', () => {
+  const { editor } = open(OLD)
+  mark(editor, 'a', 'h')
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  editor.view.pasteHTML(table('a b / c x'))
+  resolveAll(editor, true)
+  expect(sketch(editor)).toBe('a b / c x')
+})
