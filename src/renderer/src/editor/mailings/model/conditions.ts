@@ -3,7 +3,7 @@
 import { cached } from '../../../../../common/cached'
 import { latinNumerals } from '../../../../../common/digits'
 import { textOrder } from '../../../../../common/textOrder'
-import { dateIn, isMonthFirst, timeIn } from '../../text/model/dates'
+import { comparedDay, dateIn, isMonthFirst, timeIn } from '../../text/model/dates'
 import type { RecipientRecord } from './addressBlock'
 import { type MergeTest, textOf } from './mergeNodes'
 
@@ -47,7 +47,7 @@ function amountOf(text: string): number {
 function order(a: string, b: string, monthFirst: boolean): number {
   const sizes = amountOf(a) - amountOf(b)
   if (!Number.isNaN(sizes)) return sizes
-  const days = dateIn(a, monthFirst) - dateIn(b, monthFirst)
+  const days = comparedDay(a, monthFirst) - comparedDay(b, monthFirst)
   return Number.isNaN(days) ? compareTexts(a, b) : days
 }
 

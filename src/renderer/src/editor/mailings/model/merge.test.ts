@@ -146,6 +146,8 @@ test.each([
   ['12/3/2026 9:30', '1.3.2026', false],
   ['1 Sep 2026', '30 Jun 2026', false],
   ['1 Feb 2026', '1 Sept 2026', true],
+  ['٢١ صفر ١٣٣٠هـ', '٩ شعبان ١٣٧٤ هـ', true],
+  ['٩ شعبان ١٣٧٤هـ', '1/4/1955', false], // the day before
   ['3/12/2015', '30/4/2015', true, '3/25/2015'], // a limit that can only begin with the day
   ['3/12/2015', '4/1/2015', true, '3/25/2015'], // a column that begins with the month
 ])('whether %s comes before %s: %s', (date, limit, isBefore, other = '13/1/2026') => {

@@ -2,6 +2,7 @@
 
 import { latinNumerals } from '../../../../../common/digits'
 import { PARSE_LOCALE } from '../../../i18n/dateOrder'
+import { hijriDay } from './hijri'
 
 /** Where months have names of their own, and English ones in short: September is Sept in Britain alone. */
 const NAMING = ['ar-EG', 'ar-JO', 'ar-DZ', 'ar-MA', 'ar-TN', 'en-GB', 'en-US']
@@ -56,6 +57,12 @@ export function dateIn(text: string, isMonthFirst: boolean): number {
   months ??= monthNames()
   const month = months.get(plainLetters(named[2] ?? named[3]))
   return month ? dayOf(yearOf(named[5]), month, Number(named[1] ?? named[4])) : Number.NaN
+}
+
+/** What dates of both calendars are compared by, in ms. */
+export function comparedDay(text: string, isMonthFirst: boolean): number {
+  const day = dateIn(text, isMonthFirst)
+  return Number.isNaN(day) ? hijriDay(text) : day
 }
 
 function dayOf(year: number, month: number, day: number): number {

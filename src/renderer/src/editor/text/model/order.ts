@@ -1,7 +1,7 @@
 // The order of texts that stand below each other, as lines or in a column: numbers by size, dates by day.
 import { latinNumerals } from '../../../../../common/digits'
 import { textOrder } from '../../../../../common/textOrder'
-import { dateIn, isMonthFirst, timeIn } from './dates'
+import { comparedDay, isMonthFirst, timeIn } from './dates'
 
 type SortValue = number | string
 
@@ -46,7 +46,7 @@ function sortValues(texts: readonly string[]): SortValue[] {
   return texts.map((text, i) => {
     const amount = amounts[i]
     if (amount && (amount.unit === '\t' || amount.unit === unit)) return amount.number
-    const day = WITH_YEAR.test(plain[i]) ? dateIn(text, monthFirst) : Number.NaN
+    const day = WITH_YEAR.test(plain[i]) ? comparedDay(text, monthFirst) : Number.NaN
     return Number.isNaN(day) ? text.trim() : day + timeIn(text)
   })
 }
