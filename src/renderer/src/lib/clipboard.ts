@@ -206,7 +206,7 @@ export function numberBehind(cell: HTMLElement): number | undefined {
   return Number.isFinite(number) ? number : undefined
 }
 
-const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, blockquote, dt, dd'
+export const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, blockquote, dt, dd'
 
 const endsLine = (text: string) => text.slice(text.trimEnd().length).includes('\n')
 const beginsLine = (text: string) => text.slice(0, text.length - text.trimStart().length).includes('\n')

@@ -23,7 +23,6 @@ import { type SelectedLines, selectedLines } from './commands/selectedLines'
 import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './commands/wholeLines'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
-import { asWords } from './pastedCell'
 import { pastedOver } from './pastedOver'
 import { fills, goneOn, withRoom } from './pastedRoom'
 
@@ -163,7 +162,6 @@ export const PastedTables = Extension.create({
       new Plugin({
         props: {
           handlePaste: (...pasted) => pasteCells(editor, ...pasted) || pasteWithLineBelow(...pasted),
-          transformPastedHTML: (html, view) => asWords(html, view.state),
           transformPasted(slice, view) {
             const nodes = slice.content.content
             if (isInTable(view.state) && pastedCells(slice)) return slice

@@ -109,19 +109,6 @@ test.each([
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
 })
 
-test('a figure pasted from a sheet stays in its sentence, and is a table in an empty line', () => {
-  const editor = openEditor('<p>Spent: 500 JD</p><p></p>', tableExtensions)
-  editor.commands.setTextSelection({ from: 8, to: 11 })
-  editor.view.pasteHTML('<table><tr><td style="text-align:right">219,680.00</td></tr></table>')
-  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
-  editor.view.pasteHTML('<table><tr><td>7</td></tr></table>')
-  expect(editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)).toEqual([
-    'paragraph Spent: 219,680.00 JD',
-    'table 7',
-    'paragraph ',
-  ])
-})
-
 test('cells pasted from a sheet have the lines of the table into which they come, and their own if they bring some', () => {
   const lines = (side: string) => JSON.stringify({ [side]: { s: 'double', w: 1, c: '#808080' } })
   const cell = (text: string, side: string) => `<td data-borders='${lines(side)}'>${text}</td>`

@@ -2,9 +2,11 @@
 // old attributes and blocks give go to the text, the paragraphs and the cells that show them.
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { dropHidden } from '../../lib/clipboard'
 import { withoutLostGround } from './grounds'
 import { listsOfWord, listTypes } from './lists'
+import { asWords } from './oneCell'
 import { applyStyleSheets } from './styleSheets'
 import { tableLooks, tableWidths } from './tables'
 import { colorOf, fillOf, fontsOf, lightness, MIDDLE, writeStyle } from './values'
@@ -81,9 +83,9 @@ export const LINE_NUMBER = 'line-number'
 const NUMBER = new RegExp(`<span class="${LINE_NUMBER}">[^<]*</span>`, 'g')
 
 /** What this program wrote says all by itself. */
-function plainPasted(html: string): string {
+function plainPasted(html: string, { state }: EditorView): string {
   if (html.includes('data-pm-slice')) return html.replace(NUMBER, '')
-  const page = new DOMParser().parseFromString(html, 'text/html')
+  const page = new DOMParser().parseFromString(asWords(html, state), 'text/html')
   plainMarkup(page)
   return page.body.innerHTML
 }
