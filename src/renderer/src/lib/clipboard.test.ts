@@ -30,6 +30,11 @@ test.each([
   expect(cellsIn({ text: '', html })).toEqual([[{ text: 'a' }, { text: 'b', align: 'right' }]])
 })
 
+test('a heading over several columns says so', () => {
+  const html = '<table><tr><td colspan="2">Visits</td></tr><tr><td>a</td><td>b</td></tr></table>'
+  expect(cellsIn({ text: '', html })?.[0]).toEqual([{ text: 'Visits', cols: 2 }, { text: '' }])
+})
+
 test('columns and rows that the sheet hides are left out, and merged cells reach over what is seen of them', () => {
   const html = `<table><colgroup><col><col span="2" style="display:none"><col></colgroup>
     <tr><td>a</td><td colspan="2">secret</td><td>b</td></tr>

@@ -112,6 +112,9 @@ export interface ClipCell {
   ownNumber?: string
   /** The side that the table names for it. */
   align?: (typeof SIDES)[number]
+  /** Over how many it reaches, where these are several. */
+  cols?: number
+  rows?: number
 }
 
 const SIDES = ['left', 'center', 'right'] as const
@@ -223,7 +226,7 @@ export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
   }
 }
 
-function readCell(cell: HTMLElement): ClipCell {
+function readCell(cell: HTMLTableCellElement): ClipCell {
   const { gridmont: exact, gridmontDay: day, gridmontNumber: ownNumber } = cell.dataset
   // In a text it is each paragraph that has a side.
   const [first] = cell.querySelectorAll<HTMLElement>(':scope > p')
@@ -231,6 +234,8 @@ function readCell(cell: HTMLElement): ClipCell {
   const number = numberBehind(cell)
   const look = {
     ...(align && { align }),
+    ...(cell.colSpan > 1 && { cols: cell.colSpan }),
+    ...(cell.rowSpan > 1 && { rows: cell.rowSpan }),
     ...(day && { day }),
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),

@@ -48,9 +48,11 @@ export function columnNeeds(el: SlideElement, theme: DeckTheme): ColumnNeeds {
     table.style.tableLayout = 'auto'
     for (const column of table.querySelectorAll('col')) column.style.width = ''
     for (const cell of table.querySelectorAll('td')) cell.style.overflowWrap = 'normal'
+    // Under a heading that reaches over several columns each has a cell of its own.
+    const line = [...table.rows].reduce((most, row) => (row.cells.length > most.cells.length ? row : most))
     const widthsWithin = (width: number | string) => {
       table.style.width = typeof width === 'number' ? `${width}px` : width
-      return [...table.rows[0].cells].map(cell => cell.getBoundingClientRect().width)
+      return [...line.cells].map(cell => cell.getBoundingClientRect().width)
     }
     return { least: widthsWithin(0), own: widthsWithin(w), whole: widthsWithin('max-content') }
   })

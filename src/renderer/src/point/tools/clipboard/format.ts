@@ -5,7 +5,9 @@ import { readsAlike } from '../../../../../common/digits'
 import { renderDrawing } from '../../../drawing'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import type { Ground } from '../../designs'
+import { coverOf, joinedCells } from '../../insert'
 import {
+  type CellLook,
   cleanDeck,
   type DeckTheme,
   type Direction,
@@ -55,8 +57,11 @@ function imageOf({ src = '', drawing, alt, w, h, rot }: SlideElement): string {
 }
 
 function tableOf({ rows, looks }: SlideTable, dir?: Direction): string {
-  const cellOf = (text: string, own?: string) => {
-    const cell = node('td', text)
+  const joined = joinedCells(looks)
+  const cellOf = (text: string, { align: own, cols = 1, rows = 1 }: CellLook = {}) => {
+    const cell = node('td', ...text.split('\n').flatMap((line, i) => (i ? [node('br'), line] : [line])))
+    if (cols > 1) cell.colSpan = cols
+    if (rows > 1) cell.rowSpan = rows
     // Figures run from the left here, whatever stands around them.
     const isFigure = dir === 'rtl' && !directionOf(text) && cellDirection(text) === 'ltr'
     if (isFigure && !readsAlike(text)) cell.dir = 'ltr'
@@ -64,9 +69,10 @@ function tableOf({ rows, looks }: SlideTable, dir?: Direction): string {
     if (align) cell.style.textAlign = align
     return cell
   }
-  const lines = rows.map((row, r) =>
-    node('tr', ...row.map((text, c) => cellOf(text, looks?.[r]?.[c]?.align))),
-  )
+  const lines = rows.map((row, r) => {
+    const cells = row.flatMap((text, c) => (coverOf(joined, r, c) ? [] : [cellOf(text, looks?.[r]?.[c])]))
+    return node('tr', ...cells)
+  })
   const table = node('table', ...lines)
   if (dir) table.dir = dir
   return table.outerHTML

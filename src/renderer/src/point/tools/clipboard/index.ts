@@ -132,6 +132,12 @@ function tableSide(clip: Clip, cells: readonly ClipCell[][]): Direction | undefi
     : directionOf(cells.flatMap(row => row.map(({ text }) => text)).join(' '))
 }
 
+const lookOf = ({ align, cols, rows }: Partial<ClipCell> = {}): CellLook => ({
+  ...(align && { align }),
+  ...(cols && { cols }),
+  ...(rows && { rows }),
+})
+
 function pasteCells(
   controller: Controller,
   cells: readonly ClipCell[][],
@@ -141,10 +147,8 @@ function pasteCells(
   const { deck } = controller
   const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
   const { patch, isWhole } = fillTable(blank, cells, { row: 0, col: 0 })
-  const looks = patch.table!.rows.map((row, r) =>
-    row.map((_, c): CellLook => (cells[r]?.[c]?.align ? { align: cells[r][c].align } : {})),
-  )
-  const table = { ...patch.table!, ...(looks.flat().some(({ align }) => align) && { looks }) }
+  const looks = patch.table!.rows.map((row, r) => row.map((_, c) => lookOf(cells[r]?.[c])))
+  const table = { ...patch.table!, ...(looks.flat().some(look => Object.keys(look).length) && { looks }) }
   const box = emptyBox(controller)
   const filled = { ...blank, ...patch, id: '', table, ...(dir && { dir }) }
   const placed = box ? { ...filled, x: box.x, w: box.w } : widened(controller, filled)
