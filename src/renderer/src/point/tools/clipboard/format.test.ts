@@ -5,7 +5,7 @@ import { type SlideData, type SlideElement, THEMES, textOf } from '../../model'
 import { type Copied, clipFrom as clip, copiedIn } from './format'
 import { shapeOfDrawing } from './shapes'
 
-const clipFrom = (copied: Copied) => clip(copied, THEMES[0])
+const clipFrom = (copied: Copied) => clip(copied, THEMES[0], 'rtl')
 
 const BOX = { x: 0, y: 0, w: 100, h: 50 }
 const TEXT: SlideElement = { id: 'a', kind: 'text', ...BOX, text: textOf(['"one" & <two>']) }
@@ -15,7 +15,7 @@ const STAR: SlideElement = { id: 'c', kind: 'shape', shape: 'star', ...BOX }
 test('objects and slides come back from the clipboard, and other programs get their words', () => {
   const clip = clipFrom({ els: [TEXT, TABLE, STAR] })
   expect(clip.text).toBe('"one" & <two>\n1\t2')
-  expect(clip.html).toContain('<td>2</td>')
+  expect(clip.html).toContain('>2</td>')
   expect(copiedIn(clip)?.els).toMatchObject([TEXT, TABLE, STAR])
   const slide: SlideData = { id: 's', layout: 'blank', notes: 'n', els: [STAR] }
   expect(copiedIn(clipFrom({ slides: [slide] }))?.slides).toMatchObject([slide])
@@ -23,7 +23,7 @@ test('objects and slides come back from the clipboard, and other programs get th
 
 test('a table goes to the other apps with its direction and the sides of its cells', () => {
   const table = { rows: [['البند', '-5']], looks: [[{}, { align: 'center' as const }]] }
-  const { html } = clipFrom({ els: [{ ...TABLE, dir: 'rtl', table }] })
+  const { html } = clipFrom({ els: [{ ...TABLE, table }] })
   expect(html).toMatch(
     /<table dir="rtl"><tbody><tr><td>البند<\/td><td dir="ltr" style="text-align: center;?">-5</,
   )

@@ -56,7 +56,7 @@ function imageOf({ src = '', drawing, alt, w, h, rot }: SlideElement): string {
   return image.outerHTML
 }
 
-function tableOf({ rows, looks }: SlideTable, dir?: Direction): string {
+function tableOf({ rows, looks }: SlideTable, dir: Direction): string {
   const joined = joinedCells(looks)
   const cellOf = (text: string, { align: own, cols = 1, rows = 1 }: CellLook = {}) => {
     const cell = node('td', ...text.split('\n').flatMap((line, i) => (i ? [node('br'), line] : [line])))
@@ -74,29 +74,29 @@ function tableOf({ rows, looks }: SlideTable, dir?: Direction): string {
     return node('tr', ...cells)
   })
   const table = node('table', ...lines)
-  if (dir) table.dir = dir
+  table.dir = dir
   return table.outerHTML
 }
 
-function shownOf(el: SlideElement, theme: DeckTheme): string {
+function shownOf(el: SlideElement, theme: DeckTheme, deckDir: Direction): string {
   if (el.kind === 'image') return imageOf(el)
   if (el.kind === 'shape') {
     const spec = drawingOfShape(el, theme)
     const { src, width: w, height: h } = renderDrawing(spec)
     return imageOf({ ...el, src, w, h, alt: el.alt ?? spec.text, drawing: JSON.stringify(spec) })
   }
-  if (el.table) return tableOf(el.table, el.dir)
+  if (el.table) return tableOf(el.table, el.dir ?? deckDir)
   return plainText(el.text).trim() ? textHtml(el.text!) : ''
 }
 
 const wordsOf = ({ table, text }: SlideElement) =>
   table ? table.rows.map(row => row.join('\t')).join('\n') : plainText(text)
 
-export function clipFrom(copied: Copied, theme: DeckTheme): Clip {
+export function clipFrom(copied: Copied, theme: DeckTheme, deckDir: Direction): Clip {
   const els = (copied.els ?? copied.slides?.flatMap(slide => slide.els) ?? []).filter(({ hide }) => !hide)
   const whole = node('div')
   whole.dataset.slidmere = JSON.stringify(copied)
-  whole.innerHTML = els.map(el => shownOf(el, theme)).join('')
+  whole.innerHTML = els.map(el => shownOf(el, theme, deckDir)).join('')
   return { text: els.map(wordsOf).filter(Boolean).join('\n'), html: whole.outerHTML }
 }
 

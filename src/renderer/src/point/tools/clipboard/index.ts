@@ -26,6 +26,7 @@ import {
 import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
+import { deckDir } from '../../text/direction'
 import { addCopies, moveHere } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
@@ -59,7 +60,7 @@ function write(controller: Controller, copied: Copied): void {
   const boxes = slide && copied.slides ? boxesBehind(deck, slide) : undefined
   const colors = colorsOf(deck.drawnTheme)
   const origin = { ground: groundHere(controller), stageW: deck.stageW, boxes, colors }
-  void writeClip(clipFrom({ ...copied, ...origin }, deck.drawnTheme))
+  void writeClip(clipFrom({ ...copied, ...origin }, deck.drawnTheme, deckDir(deck)))
 }
 
 /** What is behind the words of the current slide. */
