@@ -228,6 +228,19 @@ test('a line that becomes the title is written on where the caret stood', async 
   await expect.poll(() => heading.locator('span').count()).toBe(0)
 })
 
+test('undo takes a page break back that came by its keys, and leaves the words typed just before', async () => {
+  await press('Control+End', 'Enter')
+  await write('كلمات أخيرة')
+  const breaks = text().locator('.page-break-node')
+  const before = await breaks.count()
+  await press('Control+Enter')
+  await expect.poll(() => breaks.count()).toBe(before + 1)
+  await press('Control+z')
+  await expect.poll(() => breaks.count()).toBe(before)
+  expect(await text().innerText()).toContain('كلمات أخيرة')
+  await press('Control+z', 'Control+z')
+})
+
 test('the letter becomes a PDF of its pages, and closing leads to the list', async () => {
   const path = join(program.folder, 'letter.pdf')
   program.answer({ kind: 'save', answer: path })

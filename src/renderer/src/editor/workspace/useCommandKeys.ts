@@ -6,6 +6,7 @@ import { chordsOf } from '../../lib/chords'
 import { holdsWords } from '../../ui'
 import { type Command, type EditorContext, runCommand } from '../actions'
 import { lettersEditor } from '../tools/notes/openNote'
+import { splitHistory } from '../undo/steps'
 
 const hasFrame = () => document.querySelector('.modal-backdrop') !== null
 
@@ -49,8 +50,11 @@ export function useCommandKeys(commands: readonly Command[], context: EditorCont
       const command = commandFor(commands, chords, place)
       if (!command) return
       const editor = place === 'note' && command.inNotes ? lettersEditor(context.editor) : context.editor
+      splitHistory(editor) // as for a button: what was typed just before or after is no part of it
+      const isDone = runCommand(command, { ...context, editor })
+      splitHistory(editor)
       // One that is not allowed now still owns its keys: the browser's own meaning would surprise. Escape has others.
-      if (!runCommand(command, { ...context, editor }) && event.key === 'Escape') return
+      if (!isDone && event.key === 'Escape') return
       event.preventDefault()
       event.stopPropagation()
     }
