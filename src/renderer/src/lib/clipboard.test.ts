@@ -30,6 +30,14 @@ test.each([
   expect(cellsIn({ text: '', html })).toEqual([[{ text: 'a' }, { text: 'b', align: 'right' }]])
 })
 
+test.each([
+  ['a text', 'data-pm-slice="0 0 []"', 'one\ntwo'],
+  ['a web page', '', 'one two'],
+])('the lines of a cell from %s', (_name, mark, expected) => {
+  const html = `<table ${mark}><tr><td><p>one</p><p>two</p></td><td>b</td></tr></table>`
+  expect(cellsIn({ text: '', html })?.[0][0].text).toBe(expected)
+})
+
 test('a heading over several columns says so', () => {
   const html = '<table><tr><td colspan="2">Visits</td></tr><tr><td>a</td><td>b</td></tr></table>'
   expect(cellsIn({ text: '', html })?.[0]).toEqual([{ text: 'Visits', cols: 2 }, { text: '' }])

@@ -226,6 +226,9 @@ export function partLines(within: ParentNode, sign: ' ' | '\n'): void {
   }
 }
 
+/** Its texts and slides mean the lines of their cells; those of web pages lie as the markup does. */
+const OF_THIS_PROGRAM = '[data-pm-slice], [data-slidmere]'
+
 function readCell(cell: HTMLTableCellElement): ClipCell {
   const { gridmont: exact, gridmontDay: day, gridmontNumber: ownNumber } = cell.dataset
   // In a text it is each paragraph that has a side.
@@ -240,9 +243,10 @@ function readCell(cell: HTMLTableCellElement): ClipCell {
     ...(number !== undefined && { number }),
     ...(ownNumber && { ownNumber }),
   }
-  if (cell.firstElementChild) partLines(cell, exact === undefined ? ' ' : '\n')
+  const isOurs = cell.closest(OF_THIS_PROGRAM) !== null
+  if (cell.firstElementChild) partLines(cell, exact === undefined && !isOurs ? ' ' : '\n')
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
-  return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }
+  return { text: cell.textContent.replace(isOurs ? /[^\S\n]+/g : /\s+/g, ' ').trim(), ...look }
 }
 
 /** How the only table of a copy runs, where it says so. */

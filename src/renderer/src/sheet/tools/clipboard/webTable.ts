@@ -143,9 +143,13 @@ export function withLooks(
   return writes.keys.length ? writes : null
 }
 
-/** Where cells of another workbook that reach over several stand in the range. */
+/** How the sheets, texts and slides of this program mark what was copied from them. */
+const OF_THIS_PROGRAM = /\sdata-(?:gridmont-dates|pm-slice|slidmere)=/i
+
+/** Where cells that reach over several stand in the range. Those of web pages only lay out the page. */
 export function mergesIn(html: string, { top, left }: CellRange): CellRange[] {
-  const table = isFromWorkbook(html) && /\scolspan=/i.test(html) ? onlyTable(parseHtml(html).body) : null
+  const hasMerges = OF_THIS_PROGRAM.test(html) && /\s(?:col|row)span="?(?!1\b)\d/i.test(html)
+  const table = hasMerges ? onlyTable(parseHtml(html).body) : null
   if (!table) return []
   const rows = cellsOf(table)
   return rows.flatMap((row, r) =>
