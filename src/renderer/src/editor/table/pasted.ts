@@ -24,7 +24,7 @@ import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './comman
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 import { pastedOver } from './pastedOver'
-import { fills, goneOn, withRoom } from './pastedRoom'
+import { fills, withRoom } from './pastedRoom'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -136,8 +136,8 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   // Before the text is on a page, nothing tells where its lines end.
   const isShown = view.dom.offsetWidth > 0
   setColumnWidths(pasted, grid, isShown ? betweenMargins(view, before, grid, widths) : widths)
-  const written = lines ? pasted : pastedOver(state.tr, before, pasted)
-  view.dispatch((room ? goneOn(room, written) : written).setMeta('uiEvent', 'paste'))
+  const written = lines ? pasted : pastedOver(room ?? state.tr, before, pasted)
+  view.dispatch(written.setMeta('uiEvent', 'paste'))
   return true
 }
 

@@ -68,6 +68,13 @@ test.each([
   expect([editor.state.doc.firstChild!.textContent, commented()]).toEqual([rows.flat().join(''), expected])
 })
 
+test('a comment stays in a marked table that gets more rows', () => {
+  open()
+  editor.commands.setCellSelection({ anchorCell: 2, headCell: 29 })
+  paste(['Tanks', '700'], ['Total', '1000'], ['Rest', '0'])
+  expect(commented()).toBe('1000')
+})
+
 test('a comment on a figure does not go to the figure of another row', () => {
   open()
   paste(['Tanks', '500'], ['Pumps', '90'], ['Total', '890'])

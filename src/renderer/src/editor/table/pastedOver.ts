@@ -1,7 +1,7 @@
 // Cells that are pasted over others leave those alone that say the same already. So a list that is brought over again, with a
 // figure corrected, changes that figure.
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { typedOverIn } from '../input/typedOver'
 import { withoutRevisions } from '../schema'
@@ -26,16 +26,19 @@ const isSameSlot = (a: GridCell, b: GridCell) =>
   a.node.attrs.colspan === b.node.attrs.colspan &&
   a.node.attrs.rowspan === b.node.attrs.rowspan
 
-/** What is left of `pasted`, which replaces all cells that it reaches. `tr` has the text as it was before. */
+/** What is left of `pasted`, which replaces all cells that it reaches and begins where `tr` has come to. */
 export function pastedOver(tr: Transaction, before: TableRect, pasted: Transaction): Transaction {
   const { table, tableStart, map } = before
   const old = cellsIn(before)
   const grid = gridFrom(pasted, tableStart)
   const made = cellsIn(grid)
   // Other columns or spans make another table of it.
-  if (grid.map.width !== map.width || !old.every((cell, i) => isSameSlot(cell, made[i])))
-    return pasted.scrollIntoView()
+  if (grid.map.width !== map.width || !old.every((cell, i) => isSameSlot(cell, made[i]))) {
+    for (const step of pasted.steps) tr.step(step)
+    return tr.setSelection(Selection.fromJSON(tr.doc, pasted.selection.toJSON())).scrollIntoView()
+  }
 
+  const back = tr.mapping.invert()
   tr.insert(tableStart + table.content.size, grid.table.children.slice(table.childCount))
   const changed = old.flatMap((cell, i) =>
     saysAlready(cell.node.content, made[i].node.content) ? [] : [{ ...cell, next: made[i].node }],
@@ -58,6 +61,9 @@ export function pastedOver(tr: Transaction, before: TableRect, pasted: Transacti
   tr.setSelection(CellSelection.create(tr.doc, placeOf($anchorCell.pos), placeOf($headCell.pos)))
   // Where more of a row differs, it may be about something else.
   const corrected = changed.filter(({ row }, i) => changed[i - 1]?.row !== row && changed[i + 1]?.row !== row)
-  const words = corrected.map(({ pos, node }) => ({ from: pos + 1, to: pos + node.nodeSize - 1 }))
+  const words = corrected.map(({ pos, node }) => ({
+    from: back.map(pos + 1),
+    to: back.map(pos + node.nodeSize - 1),
+  }))
   return typedOverIn(tr, words).scrollIntoView()
 }

@@ -1,6 +1,6 @@
 // Cells that are pasted over marked ones stand in their place, whole: none is cut off or repeated to make up the number.
 import type { Editor } from '@tiptap/core'
-import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { removeColumn, type TableRect } from '@tiptap/pm/tables'
 import { cellAt, keepDirection, rowsOf, selected } from './commands/grid'
 import { keepLooks } from './commands/placeLooks'
@@ -57,10 +57,4 @@ export function withRoom(editor: Editor, grid: TableRect, { width, height }: Siz
       tr.replaceWith(pos + 1, pos + node.nodeSize - 1, cellLike(node, node.type).content)
   }
   return tr.setSelection(TextSelection.near(tr.doc.resolve(cellAt(grid, top, left) + 1)))
-}
-
-/** With the steps of another transaction, which began where this one ended. */
-export function goneOn(tr: Transaction, next: Transaction): Transaction {
-  for (const step of next.steps) tr.step(step)
-  return tr.setSelection(Selection.fromJSON(tr.doc, next.selection.toJSON())).scrollIntoView()
 }
