@@ -228,16 +228,19 @@ test('a line that becomes the title is written on where the caret stood', async 
   await expect.poll(() => heading.locator('span').count()).toBe(0)
 })
 
-test('undo takes a page break back that came by its keys, and leaves the words typed just before', async () => {
+test('undo takes a page break back that came by its keys, leaves the words typed just before, and shows them', async () => {
   await press('Control+End', 'Enter')
   await write('كلمات أخيرة')
   const breaks = text().locator('.page-break-node')
   const before = await breaks.count()
   await press('Control+Enter')
   await expect.poll(() => breaks.count()).toBe(before + 1)
+  const view = page.locator('.workspace')
+  await view.evaluate(each => each.scrollTo(0, 0))
   await press('Control+z')
   await expect.poll(() => breaks.count()).toBe(before)
   expect(await text().innerText()).toContain('كلمات أخيرة')
+  await expect.poll(() => view.evaluate(each => each.scrollTop)).toBeGreaterThan(0)
   await press('Control+z', 'Control+z')
 })
 

@@ -1,6 +1,6 @@
 // The commands of the screen itself: files, finding, undo.
 
-import { canRedo, canUndo } from '../undo/steps'
+import { canRedo, canUndo, goInHistory } from '../undo/steps'
 import type { Command } from './index'
 
 export const SCREEN_COMMANDS = {
@@ -59,7 +59,7 @@ export const SCREEN_COMMANDS = {
     keys: ['Ctrl+Z'],
     everywhere: 'but in fields',
     allowed: ({ editor }) => editor.isEditable && canUndo(editor),
-    run: ({ editor }) => editor.chain().focus().undo().run(),
+    run: ({ editor }) => goInHistory(editor, 'undo'),
   },
   redo: {
     id: 'redo',
@@ -68,7 +68,7 @@ export const SCREEN_COMMANDS = {
     keys: ['Ctrl+Y', 'Ctrl+Shift+Z'],
     everywhere: 'but in fields',
     allowed: ({ editor }) => editor.isEditable && canRedo(editor),
-    run: ({ editor }) => editor.chain().focus().redo().run(),
+    run: ({ editor }) => goInHistory(editor, 'redo'),
   },
   leaveFocus: {
     id: 'leaveFocus',

@@ -18,6 +18,13 @@ export function splitHistory(editor: Editor): void {
   if (history) endStep(history)
 }
 
+/** Undo or redo, and shows where: the binding leaves the view alone once the reader has scrolled away from the caret. */
+export function goInHistory(editor: Editor, way: 'undo' | 'redo'): void {
+  const { doc } = editor.state
+  editor.chain().focus()[way]().run()
+  if (editor.state.doc !== doc) editor.commands.scrollIntoView()
+}
+
 /** All that `change` writes, to the text or the settings, is one step, however long it takes. Calls may nest. */
 export function asOneStep<T>(editor: Editor, change: () => T): T {
   const history = historyOf(editor)

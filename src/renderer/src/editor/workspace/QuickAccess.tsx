@@ -6,6 +6,7 @@ import { Btn, Icon, Popover, QuickAccess, Swatches, TEXT_COLORS, UndoSteps } fro
 import { type Command, type EditorContext, isAllowed, runCommand, useFollow } from '../actions'
 import { SCREEN_COMMANDS } from '../actions/screenCommands'
 import { CHECK_SPELLING } from '../tools/proofing/commands'
+import { goInHistory } from '../undo/steps'
 
 const ITEMS_KEY = 'quorvel.quickAccess'
 const COLOR_KEY = 'quorvel.quickAccess.color'
@@ -64,14 +65,7 @@ export function WordQuickAccess(context: EditorContext) {
     undo: () => (
       <>
         {command(SCREEN_COMMANDS.undo, 'تراجع سريع', !canUndo)}
-        <UndoSteps
-          disabled={!canUndo}
-          depth={actions.undoDepth}
-          undo={() => {
-            editor.commands.undo()
-            editor.view.focus()
-          }}
-        />
+        <UndoSteps disabled={!canUndo} depth={actions.undoDepth} undo={() => goInHistory(editor, 'undo')} />
       </>
     ),
     redo: () => command(SCREEN_COMMANDS.redo, 'إعادة سريعة', !canRedo),
