@@ -33,6 +33,7 @@ const toggle = ({ commands }: Editor, tag: string) =>
 test.each([
   ['numbers', 'ol', lines('ol')],
   ['numbers, with changes tracked,', 'ol', lines('ol')],
+  ['numbers above another list', 'ol', `${lines('ol')}<p>–</p>${list('ol', '<p>y</p>', '<p>z</p>')}`],
   ['bullets in a cell', 'ul', CELL(lines('ul'))],
 ])(
   '%s taken off any lines leave all others on their level, and come back as they were',
