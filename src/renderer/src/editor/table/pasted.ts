@@ -16,6 +16,7 @@ import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { ownWidths } from '../pageLayout/model/fitted'
 import { fittedColumns } from '../pageLayout/model/fittedColumns'
 import { setAttrs } from '../schema/attrsStep'
+import { asOneStep } from '../undo/steps'
 import { cellsIn, type GridCell, gridOf } from './commands/grid'
 import { betweenMargins, widthsOnPage } from './commands/room'
 import { cellLike } from './commands/rows'
@@ -24,7 +25,7 @@ import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './comman
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 import { pastedOver } from './pastedOver'
-import { fills, withRoom } from './pastedRoom'
+import { fills, removeSurplus, type Size, withRoom } from './pastedRoom'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -104,7 +105,6 @@ function keepCellLooks(tr: Transaction, before: TableRect): void {
     tr.replaceWith(cell.pos, cell.pos + cell.node.nodeSize, cellLike(replacedBy(cell), cell.node.type))
 }
 
-/** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
 function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
   const marked = gridOf(view.state)
   if (!marked) return false
@@ -113,10 +113,27 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   const isOver = isMarked && !selectedLines(view.state)
   const lines = isOver ? null : linesIn(event, slice)
   const copied = isMarked && !lines ? pastedCells(slice) : null
+  if (!copied || fills(marked, copied)) return writeCells(editor, view, event, slice, lines)
+  return asOneStep(editor, () => {
+    removeSurplus(editor, marked, copied)
+    return writeCells(editor, view, event, slice, null, copied)
+  })
+}
+
+/** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
+function writeCells(
+  editor: Editor,
+  view: EditorView,
+  event: ClipboardEvent,
+  slice: Slice,
+  lines: SelectedLines | null,
+  copied?: Size,
+): boolean {
+  const marked = gridOf(view.state)!
   const room = copied && !fills(marked, copied) ? withRoom(editor, marked, copied) : null
   const state = room ? EditorState.create({ doc: room.doc, selection: room.selection }) : view.state
   const before = gridOf(state)!
-  const own = widthsOnPage(view, marked).slice(0, before.map.width)
+  const own = widthsOnPage(view, marked)
   let pasted: Transaction | undefined
   let place = own.length // of the columns that it gains
   if (lines) {

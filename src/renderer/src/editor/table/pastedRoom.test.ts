@@ -60,11 +60,16 @@ test.each([
   expect(sketch(editor)).toBe(OLD)
 })
 
-test('rows that a list has lost are struck out where changes are tracked', () => {
-  const { editor } = open(OLD)
-  mark(editor, 'a', 'h')
-  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
-  editor.view.pasteHTML(table('a b / c x'))
-  resolveAll(editor, true)
-  expect(sketch(editor)).toBe('a b / c x')
-})
+test.each(['a b / c x', '1 2 3 / 4 5 6', '1 / 2 / 3 / 4 / 5', 'a b / c x / e f / g h / i j'])(
+  'while changes are tracked, "%s" pasted over a table stands there once they are accepted',
+  copied => {
+    for (const accept of [true, false]) {
+      const { editor } = open(OLD)
+      mark(editor, 'a', 'h')
+      Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+      editor.view.pasteHTML(table(copied))
+      resolveAll(editor, accept)
+      expect(sketch(editor)).toBe(accept ? copied : OLD)
+    }
+  },
+)
