@@ -32,6 +32,7 @@ export {
   type SpotPreset,
   setPosition,
   setWrap,
+  showPicture,
   type WrapKind,
   wrapChoices,
   wrapOf,

@@ -117,12 +117,16 @@ export function wrapChoices(editor: Editor) {
   )
 }
 
-/** Changes the selected picture and keeps it in view, wherever that takes it. */
-function arrange(editor: Editor, attrs: Attrs): boolean {
-  if (!setImageAttrs(editor, attrs)) return false
+/** Follows the selected picture, wherever its new place or size has taken it. */
+export function showPicture(editor: Editor): void {
   pagesOf(editor)?.measure()
   const frame = editor.view.nodeDOM(editor.state.selection.from)
   if (frame instanceof HTMLElement) frame.scrollIntoView({ block: 'nearest' })
+}
+
+function arrange(editor: Editor, attrs: Attrs): boolean {
+  if (!setImageAttrs(editor, attrs)) return false
+  showPicture(editor)
   return true
 }
 

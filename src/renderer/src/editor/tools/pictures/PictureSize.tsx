@@ -8,6 +8,7 @@ import { Group, Spin } from '../../../ui'
 import { useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { setImageAttrsAt } from '../../insert/pictures'
+import { showPicture } from '../../pageLayout'
 import { applyCrop, cropToRatio, SMALLEST, setLook, shownSize } from '../../pictures'
 import { asOneStep } from '../../undo/steps'
 import { cm, toPx } from '../formatting/lengths'
@@ -53,6 +54,7 @@ export function PictureSize({ editor, attrs }: PictureProps) {
     const [width, height] = [shown.width, shown.height].map(length => Math.max(1, Math.round(length * scale)))
     // The keyboard stays where it is: a digit meant for the other box would take the picture's place.
     asOneStep(editor, () => setImageAttrsAt(editor, editor.state.selection.from, { width, height }))
+    showPicture(editor)
   }
 
   return (
