@@ -29,6 +29,9 @@ export async function tableFromWorkbook({ editor, actions: { dialogs } }: Editor
     if (!answer) return
     sheet = sheets[Number(answer.sheet)]
   }
-  if (sheet?.rows[0]?.length) insertObject(editor, makeTable(sheet.rows.slice(0, MOST_ROWS), true))
-  else await dialogs.info('تعذّرت قراءة الملف', trWith('لم نجد جدولًا في "{0}".', isolate(file.name)))
+  if (sheet?.rows[0]?.length) {
+    // Columns of one width would break the dates and words of a wide sheet.
+    const table = makeTable(sheet.rows.slice(0, MOST_ROWS), true)
+    insertObject(editor, { ...table, attrs: { fit: 'contents' } })
+  } else await dialogs.info('تعذّرت قراءة الملف', trWith('لم نجد جدولًا في "{0}".', isolate(file.name)))
 }
