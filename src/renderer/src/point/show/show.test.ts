@@ -162,6 +162,28 @@ test('a timed slide stays until the film that was started on it has ended', () =
   expect(where()).toBe('b:0')
 })
 
+test.each(['b', 'w', 'g'])('a timed slide waits while it is out of sight: %s', key => {
+  const film = {}
+  const { show, press, where } = run({ slides: [timed('a', 3), timed('b', 3), timed('c', 3)] })
+  vi.advanceTimersByTime(4000)
+  press(key)
+  vi.advanceTimersByTime(60_000)
+  press(key)
+  vi.advanceTimersByTime(900)
+  expect(where()).toBe('a:0')
+  vi.advanceTimersByTime(200)
+  expect(where()).toBe('b:0')
+
+  show.followPlayer(film, 'play')
+  vi.advanceTimersByTime(6000)
+  press(key)
+  show.followPlayer(film, 'ended')
+  expect(where()).toBe('b:0')
+  press(key)
+  vi.advanceTimersByTime(10)
+  expect(where()).toBe('c:0')
+})
+
 test('what is written on the black screen stays there, and on no slide', () => {
   const { show, press, results } = run()
   const stroke = { pts: [{ x: 1, y: 1 }], color: '#fff', width: 4, alpha: 1 }

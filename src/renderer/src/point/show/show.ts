@@ -56,8 +56,11 @@ export class Show {
   readonly pointing = new Pointing()
   state: ShowState
   #isOver = false
-  /** When a slide with a timing is left, on the clock of `performance.now()`. */
+  /** Runs while the slide is seen: its timing waits behind the black and the white screen and the grid of all slides. */
+  readonly #seenClock = new Stopwatch()
+  /** When a slide with a timing is left, and when its next step comes by itself, in seconds of that clock. */
   #leavesAt: number | null = null
+  #advancesAt: number | null = null
   #advancing?: ReturnType<typeof setTimeout>
   #narrating?: ReturnType<typeof setTimeout>
   #narration: HTMLAudioElement | null = null
@@ -140,6 +143,11 @@ export class Show {
 
   set(patch: Partial<ShowState>): void {
     this.state = { ...this.state, ...patch }
+    const isHidden = this.state.screen !== 'none' || this.state.grid
+    if (isHidden !== this.#seenClock.isPaused) {
+      this.#seenClock.setPaused(isHidden)
+      this.#startTimer()
+    }
     for (const listener of this.#listeners) listener()
   }
 
@@ -235,21 +243,28 @@ export class Show {
     if (narration && narrations !== false)
       this.#narrating = setTimeout(() => this.#narrate(narration.src), coming * 1000)
     if (transition?.after === undefined || useTimings === false) return
-    this.#leavesAt = performance.now() + (coming + transition.after) * 1000
+    this.#leavesAt = this.#seenClock.seconds + coming + transition.after
     this.#advanceLater(playedSeconds(this.plan, null, this.state.place), coming)
   }
 
   /** Steps that nobody clicks play by themselves, spread over the slide's time. It is left when they have ended. */
   #advanceLater(playing: number, coming = 0): void {
-    clearTimeout(this.#advancing)
+    const now = this.#seenClock.seconds
+    const rest = (this.#leavesAt ?? 0) - now - coming
     this.#isDue = false
-    const rest = ((this.#leavesAt ?? 0) - performance.now()) / 1000 - coming
-    const wait = coming + Math.max(playing, rest / (stepsLeft(this.plan, this.state.place) + 1))
-    this.#advancing = setTimeout(this.#advance, Math.min(LONGEST_TIMER, wait * 1000))
+    this.#advancesAt = now + coming + Math.max(playing, rest / (stepsLeft(this.plan, this.state.place) + 1))
+    this.#startTimer()
+  }
+
+  #startTimer(): void {
+    clearTimeout(this.#advancing)
+    if (this.#advancesAt === null || this.#seenClock.isPaused) return
+    const wait = (this.#advancesAt - this.#seenClock.seconds) * 1000
+    this.#advancing = setTimeout(this.#advance, Math.min(LONGEST_TIMER, wait))
   }
 
   #advance = (): void => {
-    this.#isDue = this.#unfinished.size > 0
+    this.#isDue = this.#unfinished.size > 0 || this.#seenClock.isPaused
     if (this.#isDue) return
     const place = next(this.plan, this.state.place)
     if (place) this.#move(place)
@@ -264,6 +279,7 @@ export class Show {
     clearTimeout(this.#advancing)
     clearTimeout(this.#narrating)
     this.#leavesAt = null
+    this.#advancesAt = null
     this.#isDue = false
     this.#unfinished.clear()
     // Without its source the player is given back at once: the browser has only so many.
