@@ -49,7 +49,11 @@ function open(clients: readonly number[], rows: Parameters<typeof bookOf>[0] = N
     }
     return { ydoc, book, told }
   })
-  return { devices, line: new Line(devices, () => delay) }
+  const line = new Line(devices, () => delay)
+  const wait = (ticks: number) => {
+    for (let i = 0; i < ticks; i++) line.tick()
+  }
+  return { devices, line, wait }
 }
 
 const step = ({ book }: { book: Workbook }, act: Act) => {
@@ -228,11 +232,8 @@ test('nobody is told of a formula that somebody has pasted over on purpose while
 })
 
 test('a word is not left behind by the record that was pasted over it by chance and is cut on', () => {
-  const { devices, line } = open([9, 1], NAMES, 1)
+  const { devices, line, wait } = open([9, 1], NAMES, 1)
   const [mover, writer] = devices
-  const wait = (ticks: number) => {
-    for (let i = 0; i < ticks; i++) line.tick()
-  }
   step(writer, type(5, 99))
   wait(4)
   step(mover, cut(0, 5))
@@ -247,5 +248,26 @@ test('a word is not left behind by the record that was pasted over it by chance 
       'name 3',
       'name 4',
       'name 0',
+    ])
+})
+
+test('whoever types on in a record whose cut was taken back keeps it while another one is cut', () => {
+  const { devices, line, wait } = open([9, 1], NAMES, 1)
+  const [mover, writer] = devices
+  step(mover, cut(2, 8))
+  wait(2)
+  step(writer, type(5, 99))
+  wait(1)
+  step(mover, cut(5, 8))
+  wait(2)
+  step(mover, undo)
+  line.settle()
+  step(mover, cut(4, 8))
+  step(writer, type(5, 77))
+  line.settle()
+  for (const device of devices)
+    expect(recordsOf(device).slice(-2)).toEqual([
+      ['name 5', 77, '=B6*2'],
+      ['name 4', 14, '=B9*2'],
     ])
 })

@@ -745,8 +745,8 @@ class Merge {
       for (const item of sheet.cells._map.values()) if (!item.deleted) fallen.delete(births.find(item.lastId))
     const [lacks, drops] = [fallen, dropped].map(entries => [...entries.values()])
     const moves: Move[] = path ? [...path] : [NO_MOVE]
-    // The log also tells which of several writes that moved a cell was the last.
-    const isWritten = ownClock(ydoc) > start
+    // The log also tells which of several writes that moved a cell was the last. Cut cells are put in their places after this.
+    const isWritten = this.hasCut || ownClock(ydoc) > start
     if ((isWritten || isRenewed || earlier.length) && !moves.length) moves.push(NO_MOVE)
     const logged = moves.map(
       (move, i): LoggedMove => ({
