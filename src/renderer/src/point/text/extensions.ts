@@ -5,7 +5,8 @@ import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
-import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { AddMarkStep, RemoveMarkStep } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { deleteEmptyItem } from '../../lib/listItems'
@@ -187,6 +188,26 @@ const ListStays = Extension.create({
   ],
 })
 
+const changesLooks = ({ steps, selectionSet, storedMarksSet }: Transaction) =>
+  steps.length > 0 &&
+  !selectionSet &&
+  !storedMarksSet &&
+  steps.every(step => step instanceof AddMarkStep || step instanceof RemoveMarkStep)
+
+/** The next letters look as chosen, or as the line above, also when an address before them has just become a link. */
+const LooksStay = Extension.create({
+  name: 'looksStay',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, before, { storedMarks, tr }) {
+        const own = transactions.filter(transaction => !changesLooks(transaction))
+        const chosen = own.length ? own.at(-1)!.storedMarks : before.storedMarks
+        return !storedMarks && chosen ? tr.setStoredMarks(chosen) : null
+      },
+    }),
+  ],
+})
+
 /** The link extension asks about a typed domain before it has put the scheme in front. */
 const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
 
@@ -227,6 +248,7 @@ export function textExtensions(): Extensions {
     TabStays,
     ItemKeys,
     ListStays,
+    LooksStay,
     LooksOfLevels,
   ]
   return extensions

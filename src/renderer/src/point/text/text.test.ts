@@ -531,3 +531,17 @@ test('a point that comes up into the line above has letters of its size', () => 
   expect([sizes(), pointsOf(editor)]).toEqual(['ab c d', 'ab -c d'])
   editor.destroy()
 })
+
+test('the line after an address that Enter makes a link looks as the address did', () => {
+  const marks = [{ type: 'bold' }]
+  const content = paragraph({ type: 'text', text: 'omar@example.org', marks })
+  const editor = new Editor({ extensions: textExtensions(), content })
+  editor.commands.setTextSelection(17)
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 })
+  editor.view.someProp('handleKeyDown', handle => handle(editor.view, enter))
+  editor.view.dispatch(editor.state.tr.insertText('Next'))
+  const [address, next] = (editor.getJSON().content as RichText[]).map(line => line.content![0])
+  expect(address.marks?.map(({ type }) => type)).toEqual(['link', 'bold'])
+  expect(next).toMatchObject({ text: 'Next', marks })
+  editor.destroy()
+})
