@@ -86,6 +86,9 @@ export function captionedAt(doc: PmNode, pos: number): Found | null {
   return { ...found, from, to: from + $from.parent.nodeSize + caption.nodeSize }
 }
 
+export const centred = (line: PmNode): PmNode =>
+  line.type.create({ ...line.attrs, textAlign: 'center' }, line.content, line.marks)
+
 /** The selected picture and its caption go to `at`, a place between blocks: beside the text, or between its lines. */
 export function moveCaptioned(
   { view, state }: Editor,
@@ -97,8 +100,6 @@ export function moveCaptioned(
   if (!found || !(frame instanceof HTMLElement)) return null
   const { from, to, line, caption, isAbove, isInText } = found
   const { tr, selection } = state
-  const centred = (line: PmNode) =>
-    line.type.create({ ...line.attrs, textAlign: 'center' }, line.content, line.marks)
   const width = isInText ? frame.offsetWidth : widthOfLine(frame)
   const content =
     side === 'center'

@@ -11,7 +11,7 @@ export { pickedPositions } from '../../input/picks'
 export { isPositioned } from '../model/spots'
 export { type Alignment, alignObjects } from './align'
 export { dropInText, goUnderLine } from './betweenLines'
-export { captionBox } from './captionBox'
+export { captionBox, centred } from './captionBox'
 export { groupObjects, ungroupObject } from './group'
 export {
   listObjects,

@@ -9,7 +9,7 @@ import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
-import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
+import { captionBox, centred, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { mainSide } from '../../references/model/ownWords'
@@ -91,17 +91,18 @@ export function tableHere({ $from, empty }: Selection): { from: number; to: numb
 }
 
 /**
- * Text runs around the selected picture: then it goes into a text box without lines, together with its caption, which
- * would stand below the whole paragraph otherwise. Null for a picture in its line, and for anything else.
+ * Together with its caption, the selected picture leaves its paragraph, below which the caption would stand otherwise. Where text
+ * runs around it, both go into a text box without lines; one between the lines gets lines of its own. Null for all else.
  */
-function boxedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
+function placedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
   const { view, state } = editor
   const { selection, tr } = state
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
   const { node, $from, from, to } = selection
   const isBeside = ['square', 'tight', 'through'].includes(wrapOf(node.attrs)) || isPositioned(node.attrs)
+  const isBetween = !isBeside && wrapOf(node.attrs) === 'topBottom' && $from.parent.childCount > 1
   const frame = view.nodeDOM(from)
-  if (!isBeside || $from.depth !== 1 || !(frame instanceof HTMLElement)) return null
+  if (!(isBeside || isBetween) || $from.depth !== 1 || !(frame instanceof HTMLElement)) return null
   const [picture, page] = [frame, view.dom].map(element => element.getBoundingClientRect())
   const isLeft = picture.left + picture.right < page.left + page.right
   const float = isLeft ? 'left' : 'right'
@@ -109,8 +110,9 @@ function boxedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transacti
   const wanted = (isPositioned(node.attrs) ? placeOfSpot(editor, from) : undefined) ?? $from.before()
   tr.delete(from, to)
   const place = tr.mapping.map(wanted)
-  tr.insert(place, box)
-  const end = isAbove ? place + 1 + caption.nodeSize : place + box.nodeSize - 1
+  tr.insert(place, isBetween ? box.children.map(centred) : box)
+  const start = isBetween ? place : place + 1
+  const end = start + (isAbove ? caption.nodeSize : box.content.size)
   return tr.setSelection(TextSelection.create(tr.doc, end - 1))
 }
 
@@ -156,9 +158,9 @@ export async function insertCaption(context: EditorContext): Promise<void> {
       schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])
-    const boxed = boxedWith(editor, caption, isAbove)
-    if (boxed) {
-      editor.view.dispatch(boxed.scrollIntoView())
+    const placed = placedWith(editor, caption, isAbove)
+    if (placed) {
+      editor.view.dispatch(placed.scrollIntoView())
       editor.view.focus()
       return
     }

@@ -452,6 +452,22 @@ test('the caption of an equation is called so, also when the caret stands behind
   expect(editor.state.doc.children.map(({ attrs }) => attrs.caption)).toEqual([null, 'معادلة', 'معادلة'])
 })
 
+test('the caption of a picture between two lines stands under it, not under the paragraph that it was put in', async () => {
+  const picture = { type: 'image', attrs: { wrapType: 'topBottom' } }
+  const opened = open({ type: 'paragraph', content: [picture, { type: 'text', text: 'words below' }] })
+  const { editor } = opened.context
+  Object.assign(opened.context.actions, { userId: 'a', dialogs: opened.formDuring(() => undefined, {}) })
+  editor.commands.setNodeSelection(1)
+  await insertCaption(opened.context)
+  const [line, caption, text] = editor.state.doc.children
+  expect([line.firstChild!.type.name, caption.attrs.caption, text.textContent]).toEqual([
+    'image',
+    'Figure',
+    'words below',
+  ])
+  expect(editor.state.selection.$from.parent).toBe(caption)
+})
+
 test('lists that come in at the start of a line stand above it in their order, and the caret stays in it', () => {
   const { editor, context } = open(paragraph('text'), heading('Abstract'), paragraph('below'))
   editor.commands.setTextSelection(7)
