@@ -21,9 +21,12 @@ import {
   tellEntry,
 } from './told'
 
-/** The latest last. Of what takes wishes back, the first numbers name these, and the letters are those for which it does so. */
+/**
+ * The latest last. Of what takes wishes back, the first numbers name these, and the letters are those for which it does so. Of those who
+ * want one thing (`sameWords.ts` of the lines), they are the clients.
+ */
 const LOG = 'wishes'
-const KINDS = ['back', 'gone', 'cut'] as const
+const KINDS = ['back', 'gone', 'cut', 'one'] as const
 const MOST_NUMBERS = 60_000
 
 /** That these letters shall be gone. */
@@ -59,7 +62,9 @@ const saidOf = <What>(index: Index<Said<What>>, copies: readonly Y.ID[]) =>
   copies.flatMap(id => index.at(id).map(({ span: { what } }) => ({ id, what })))
 
 export class Wishes {
-  #read: { wishes: Index<Said<Wish>>; returns: Index<Said<Return>> } | undefined
+  #read:
+    | { wishes: Index<Said<Wish>>; returns: Index<Said<Return>>; atOne: Index<Said<ReadonlySet<number>>> }
+    | undefined
   readonly #open = new Stretches(letter => ({
     ...this.aroundOf(letter),
     answer: this.#against(this.#copiesOf(letter)),
@@ -75,17 +80,23 @@ export class Wishes {
     if (this.#read) return this.#read
     const wishes: Said<Wish>[] = []
     const returns: Said<Return>[] = []
+    const atOne: Said<ReadonlySet<number>>[] = []
     for (const entry of entriesIn(wishesOf(this.ydoc), KINDS)) {
       const { id, kind } = entry
       const say = <What>(said: Said<What>[], what: What) => {
         for (const [client, clock, length] of stretchesOf(entry.letters))
           said.push({ from: Y.createID(client, clock), length, what })
       }
-      if (kind === 'back') say(returns, { by: id.client, names: new Set(namedIn(entry).map(keyOf)) })
+      if (kind === 'one') say(atOne, new Set(entry.first))
+      else if (kind === 'back') say(returns, { by: id.client, names: new Set(namedIn(entry).map(keyOf)) })
       else say(wishes, { id, name: keyOf(id), kind })
     }
     const fromOf = ({ from }: Said<unknown>) => from
-    this.#read = { wishes: new Index(wishes, fromOf), returns: new Index(returns, fromOf) }
+    this.#read = {
+      wishes: new Index(wishes, fromOf),
+      returns: new Index(returns, fromOf),
+      atOne: new Index(atOne, fromOf),
+    }
     return this.#read
   }
 
@@ -128,15 +139,22 @@ export class Wishes {
     return id.client === this.ydoc.clientID
   }
 
+  /** Tells whose wishes about a letter are this user's as well: his own, and those of whoever has made the same correction. */
+  #ownOf(copies: readonly Y.ID[]): (wish: Wish) => boolean {
+    const own = this.ydoc.clientID
+    const partners = saidOf(this.#said.atOne, copies).filter(({ what }) => what.has(own))
+    return wish => this.#isOwn(wish) || partners.some(({ what }) => what.has(wish.id.client))
+  }
+
   against(letter: Y.ID): Wish[] {
     return this.#open.of(letter).answer.map(({ what }) => what)
   }
 
   /** How far the same is said of the letters around one, and the same has become of them. */
   aroundOf(letter: Y.ID): Around {
-    const { wishes, returns } = this.#said
+    const { wishes, returns, atOne } = this.#said
     return this.#copiesOf(letter)
-      .flatMap(id => [wishes.around(id), returns.around(id)])
+      .flatMap(id => [wishes.around(id), returns.around(id), atOne.around(id)])
       .reduce(narrower, this.lineage.aroundOf(letter))
   }
 
@@ -163,7 +181,11 @@ export class Wishes {
   isUnwanted = (letter: Y.ID): boolean => this.against(letter).some(wish => this.#isOwn(wish))
 
   /** Whether somebody else does. */
-  isTheirs = (letter: Y.ID): boolean => this.against(letter).some(wish => !this.#isOwn(wish))
+  isTheirs = (letter: Y.ID): boolean => {
+    const open = this.against(letter)
+    const isOwn = open.length ? this.#ownOf(this.#copiesOf(letter)) : () => true
+    return open.some(wish => !isOwn(wish))
+  }
 
   /**
    * Those that this user takes back where he wants a letter again: his own, and each cut where it stands again by him. Who had pasted what
@@ -174,7 +196,8 @@ export class Wishes {
     const copies = this.#copiesOf(letter)
     const open = this.#against(copies)
     if (!open.length) return []
-    const own = open.flatMap(({ what }) => (this.#isOwn(what) ? [what] : []))
+    const isOwn = this.#ownOf(copies)
+    const own = open.flatMap(({ what }) => (isOwn(what) ? [what] : []))
     if (own.length === open.length || !copies.some(isBrought)) return own
     // What he had cut before that is in no clipboard any more.
     const cut = saidOf(this.#said.wishes, copies)
@@ -200,7 +223,7 @@ export class Wishes {
     return open.flatMap(({ id, what }) => {
       const by = what.id.client
       const isOfCopy = () => isPastedBy(by, id) && isWhole(by)
-      return this.#isOwn(what) || what.kind === 'cut' || isOfCopy() ? [what] : []
+      return isOwn(what) || what.kind === 'cut' || isOfCopy() ? [what] : []
     })
   }
 
@@ -225,9 +248,14 @@ const tell = (
 export const unwantedBy = ({ doc, beforeState, changed }: Y.Transaction): IdRange[] =>
   changed.has(wishesOf(doc) as Y.AbstractType<any>)
     ? [...entriesIn(wishesOf(doc), KINDS, beforeState)].flatMap(({ kind, letters }) =>
-        kind === 'back' ? [] : stretchesOf(letters),
+        kind === 'gone' || kind === 'cut' ? stretchesOf(letters) : [],
       )
     : []
+
+/** Those that have told of letters that they shall be gone mean one thing: who takes his wish back takes back all of these. */
+export function tellAtOne(ydoc: Y.Doc, clients: ReadonlySet<number>, letters: readonly IdRange[]): void {
+  tell(ydoc, 'one', [...clients], letters)
+}
 
 export function tellWanted(ydoc: Y.Doc, wanted: readonly Wanted[]): void {
   for (const { kind, letters } of wanted) if (letters.length) tell(ydoc, kind, [], letters)

@@ -227,14 +227,17 @@ export class Line {
     this.#ends.get(client)!.isOffline = true
   }
 
-  reconnect(client: Client): void {
+  /** Several at once, as when the server was away. */
+  reconnect(...clients: readonly Client[]): void {
     this.settle()
-    const end = this.#ends.get(client)!
-    end.isOffline = false
-    end.missed = []
-    end.turn.join()
-    this.#order.enter(client)
-    this.#exchange(client)
+    for (const client of clients) {
+      const end = this.#ends.get(client)!
+      end.isOffline = false
+      end.missed = []
+      end.turn.join()
+      this.#order.enter(client)
+      this.#exchange(client)
+    }
     this.settle()
   }
 }

@@ -12,6 +12,7 @@
 // What others wrote in something that an undo takes elsewhere goes along (`cameTo.ts`), their line breaks too (`movedBreaks.ts`).
 // Lines that somebody has moved while others remade them are moved once more, as they are by then (`leftBehind.ts`), and whoever was
 // without connection puts right what comes late: words, deletions (`late.ts`) and looks.
+// Where two have made the same correction at once, it stands once (`sameWords.ts`).
 // What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
 // What an undo has found standing elsewhere comes back once others take it away there (`foundElsewhere.ts`).
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), also those that come late, or were taken off

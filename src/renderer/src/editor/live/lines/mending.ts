@@ -39,6 +39,7 @@ import { remakesOldLines, strikeOldLines } from './oldLines'
 import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
+import { type Corrections, correctedTwice, keepOnce } from './sameWords'
 import { seenIn, tellSeen } from './seen'
 import { broughtAgain, decidedBy, settleDecisions } from './settled'
 import { keepGoing, partAgain, returnWanted, standAgain } from './standAgain'
@@ -98,6 +99,7 @@ interface Task {
   wanted?: readonly Wanted[]
   /** What he wants to stand, and others have taken back where it stood. */
   lost?: readonly Y.ID[]
+  corrections?: Corrections | null
 }
 
 export class Mending {
@@ -242,6 +244,7 @@ export class Mending {
       ends: changedEnds(change),
       moved: movedLinesIn(change, this.deletions),
       levels: arrival && attempt(() => levelsWanted(arrival, this.binding.type)),
+      corrections: attempt(() => correctedTwice(change)),
     }
   }
 
@@ -345,6 +348,7 @@ export class Mending {
     noted,
     wanted = [],
     lost = [],
+    corrections,
   }: Task): (() => void) | null {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
@@ -375,6 +379,7 @@ export class Mending {
       this.drop([], arrival.leftBehind, plan?.isUndo)
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
+    if (corrections) this.keepOnce(corrections)
     if (levels) attempt(() => settleLevels(levels, binding, view, manager))
     if (stray) dropStray(stray, binding, view)
     if (moved) this.followMoved(moved)
@@ -400,7 +405,7 @@ export class Mending {
 
   /** In one transaction: of a long table, each cell would else be drawn anew by itself. */
   private drop(
-    letters: readonly Letter[],
+    letters: readonly Pick<Letter, 'id'>[],
     lines: readonly Y.ID[],
     isUndo = false,
     unasked: readonly Letter[] = [],
@@ -426,6 +431,15 @@ export class Mending {
       return change
     }, ySyncPluginKey)
     evenRows(dropped, this.manager)
+  }
+
+  private keepOnce(corrections: Corrections): void {
+    const going = attempt(() => keepOnce(corrections, this.ydoc, this.manager)) ?? []
+    noteGivenWay(this.ydoc, going)
+    this.drop(
+      going.map(id => ({ id })),
+      [],
+    )
   }
 
   private takeBackInLists(): void {
