@@ -156,6 +156,12 @@ function clearOfWords(
   return hasRoom ? inked([raised], slide, deck.drawnTheme, deck.backings)[0] : el
 }
 
+/** In one line with a box that stands at the edge already, and in its look. */
+const inLineWith = (beside: NewElement, el: NewElement): NewElement => {
+  const { y, h, size, color, valign, spacing } = beside
+  return { ...el, ...reworded(beside, el), y, h, size, color, valign, spacing }
+}
+
 /** What these settings give a slide at that place of the deck. */
 export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] {
   const usual = fieldEls(settings, slide.layout, deck.stageW)
@@ -163,7 +169,7 @@ export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, 
   const beside = placed.filter(el => el !== null)
   return usual.map((el, i) => {
     const [here] = inked([el], slide, deck.drawnTheme, deck.backings)
-    return placed[i] ?? clearOfWords(deck, here, slide, beside)
+    return placed[i] ?? clearOfWords(deck, beside[0] ? inLineWith(beside[0], here) : here, slide, beside)
   })
 }
 

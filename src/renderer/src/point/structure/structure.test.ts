@@ -640,6 +640,26 @@ test('numbers for an opened deck leave its footers, and stand where its design h
   expect(deck.slide(addLayoutSlide(deck, 'blank'))!.els).toMatchObject([{ color: '#ffffff' }, { x: 7 }])
 })
 
+test('a date for an opened deck stands in line with its footers, and looks like them', () => {
+  const words = textOf([{ text: '2026', bold: true }])
+  const footer = el('f', {
+    field: 'footer',
+    x: 400,
+    y: 678,
+    h: 41,
+    size: 14.4,
+    color: '#ffffff',
+    text: words,
+  })
+  const deck = deckWith([slideOf('a', [{ ...footer, valign: 'top' }]), slideOf('b')])
+  applyHeaderFooter(deck, { footer: '2026', date: 'fixed', dateText: '2 May' })
+  for (const { els } of deck.all()) {
+    const date = els.find(({ field }) => field === 'date')!
+    expect(date).toMatchObject({ x: 60, y: 678, h: 41, size: 14.4, color: '#ffffff', valign: 'top' })
+    expect(date.text).toEqual(textOf([{ text: '2 May', bold: true }]))
+  }
+})
+
 test('a new slide has the footer that most others have, not the source under one of them', () => {
   const footer = (words: string) => [el('f', { field: 'footer', y: 660, text: textOf([words]) })]
   const slides = ['2026', '2026', 'Source: WHO', ''].map((words, i) =>
