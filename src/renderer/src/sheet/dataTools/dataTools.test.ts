@@ -21,6 +21,11 @@ test.each<[string, Typed[][], unknown[] | null]>([
     [['Haddad, Sara', 'Haddad'], ['Saleh,Omar'], ['Al-Masri; Ali']],
     ['Saleh', 'Al-Masri'],
   ],
+  [
+    'amounts with thousands',
+    [['1,250 ريال', '1,250'], ['950 ريال'], ['1,250,000 ريال'], ['١٬٢٥٠ ريال'], ['12,50 EUR']],
+    ['950', '1,250,000', '١٬٢٥٠', '12,50'],
+  ],
   ['a part between hyphens', [['INV-2026-035', '2026'], ['INV-2027-099']], ['2027']],
   ['texts of digits', [['Ali 0501234567', '0501234567'], ['Omar 0559876543']], ['0559876543']],
   ['numbers', [['item 12', 12], ['thing 07']], [7]],

@@ -27,8 +27,8 @@ export type Program = readonly (Token | string)[]
 
 /** Vowel marks belong to their word. */
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’]\p{L}[\p{L}\p{M}]*)?/gu
-/** Without the brackets around it; a comma ends it as well. */
-const BETWEEN_BLANKS = /[\p{L}\p{N}](?:[^\s,;،؛]*[\p{L}\p{M}\p{N}])?/gu
+/** Without the brackets around it; a comma ends it as well, except in a number. */
+const BETWEEN_BLANKS = /[\p{L}\p{N}](?:(?:[^\s,;،؛]|(?<=\p{N})[,،](?=\p{N}))*[\p{L}\p{M}\p{N}])?/gu
 
 function textOf({ col, idx, byBlanks, part, tf }: Token, row: RowTexts): string {
   const words = byBlanks ? BETWEEN_BLANKS : WORD
