@@ -8,7 +8,7 @@ import { withoutLostGround } from './grounds'
 import { listsOfWord, listTypes } from './lists'
 import { asWords } from './oneCell'
 import { applyStyleSheets } from './styleSheets'
-import { tableLooks, tableWidths } from './tables'
+import { tableLooks, tableWidths, widenForLetters } from './tables'
 import { colorOf, fillOf, fontsOf, lightness, MIDDLE, writeStyle } from './values'
 
 export { writeStyle }
@@ -83,9 +83,10 @@ export const LINE_NUMBER = 'line-number'
 const NUMBER = new RegExp(`<span class="${LINE_NUMBER}">[^<]*</span>`, 'g')
 
 /** What this program wrote says all by itself. */
-function plainPasted(html: string, { state }: EditorView): string {
+function plainPasted(html: string, { state, dom }: EditorView): string {
   if (html.includes('data-pm-slice')) return html.replace(NUMBER, '')
   const page = new DOMParser().parseFromString(asWords(html, state), 'text/html')
+  widenForLetters(page.body, Number.parseFloat(getComputedStyle(dom).fontSize))
   plainMarkup(page)
   return page.body.innerHTML
 }

@@ -28,6 +28,16 @@ function* placed(table: HTMLTableElement): Generator<[cell: HTMLTableCellElement
   }
 }
 
+const SHEET_LETTERS = (11 * 96) / 72 // px
+
+/** Columns of a sheet suit its letters. Those of a text, of so many px, may be larger. */
+export function widenForLetters(body: HTMLElement, size: number): void {
+  const scale = size / SHEET_LETTERS
+  if (!(scale > 1)) return
+  for (const col of body.querySelectorAll('table[data-gridmont-dates] > colgroup > col[width]'))
+    col.setAttribute('width', String(Math.round(Number(col.getAttribute('width')) * scale)))
+}
+
 export function tableWidths(table: HTMLTableElement): void {
   const cells = [...placed(table)]
   if (cells.some(([cell]) => cell.hasAttribute('colwidth'))) return

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { documentSchema, type NodeJson } from '../schema'
 import { plainMarkup } from '.'
 import { withoutLostGround } from './grounds'
+import { widenForLetters } from './tables'
 
 function read(html: string): NodeJson[] {
   const page = new DOMParser().parseFromString(html, 'text/html')
@@ -129,4 +130,16 @@ test('light words of a dark paragraph take the colour of the line that they join
   const first = new Slice(Fragment.from(all.content.firstChild), 1, 1)
   expect(pasted('', 1, first)).toEqual([['#1f4e79', own('a'), own('b')]])
   expect(pasted('xy', 2, first)).toEqual([[null, ['xa', undefined], ['b', undefined], ['y', undefined]]])
+})
+
+test.each([
+  ['a sheet', ' data-gridmont-dates="dmy"', '150'],
+  ['another program', '', '100'],
+])('columns from %s suit letters that are half as large again', (_name, from, width) => {
+  const row = '<tr><td>17/1/2027</td><td>9:00</td></tr>'
+  const html = `<table${from}><colgroup><col width="100"><col width="80"></colgroup>${row}</table>`
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  widenForLetters(page.body, 22)
+  plainMarkup(page)
+  expect(page.querySelector('td')!.getAttribute('colwidth')).toBe(width)
 })
