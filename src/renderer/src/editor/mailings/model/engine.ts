@@ -167,12 +167,15 @@ function withOwnSide(node: NodeJson, filled: NodeJson): NodeJson {
 
 /** The numbers of a phone, such as 077 279 3146 or +962 79 5551234. Of "2026 - 2027", each line has its own order. */
 const NUMBER_IN_PARTS = /^[+-]?\p{N}+(?: \p{N}+)*$/u
+const FROM_ABROAD = /^\+(?: ?\p{N}){7}/u
 
 /** In a line of the other script, 30 Oct 2027 would read "Oct 2027 30": a mark keeps what begins with digits in one piece. */
 function inOnePiece(text: string, line: Side | null): string {
   if (NUMBER_IN_PARTS.test(text)) {
     const number = text.replaceAll(' ', '\u00a0') // such blanks do not part digits, whichever way the line runs
-    return line === 'rtl' && /^[+-]/.test(text) ? `\u200e${number}` : number
+    if (line === 'rtl' && /^[+-]/.test(text)) return `\u200e${number}`
+    // A line of its own runs like those around it, and a mark would turn it round.
+    return !line && FROM_ABROAD.test(text) ? `\u202a${number}\u202c` : number
   }
   const side = /^\p{N}/u.test(text) ? ownSide(null, text) : null
   if (!side || !line || side === line) return text
