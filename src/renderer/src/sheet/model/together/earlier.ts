@@ -57,13 +57,13 @@ export class Earlier {
     return this.there.has(cell)
   }
 
-  /** Whether this device gave a cell its contents, or the server still has them. */
+  /** Whether this device's user gave a cell its contents, or the server still has them. */
   isWork(cell: Cell): boolean {
     if (!isFilled(cell.record!)) return false
     if (this.there.has(cell)) return true
     const earlier = this.replacedBy(cell)
     if (!earlier || this.there.has(earlier.by)) return true
-    return !earlier.isAlong && isOwnContent(earlier.before, cell.record!)
+    return !earlier.isUntyped && isOwnContent(earlier.before, cell.record!)
   }
 
   /** The writes from a cell back to the one that gave it its contents. */

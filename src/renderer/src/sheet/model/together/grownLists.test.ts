@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { Calc } from '../../calc'
-import { bookOf, put } from '../../testing/books'
+import { bookOf, put, type Typed, typedIn } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
 import { parseRange, rangeName } from '../address'
 import { joinLists } from '../lists/newRecords'
@@ -22,10 +22,10 @@ const GOODS = [
 ]
 const LIST = parseRange('A1:D4')!
 
-function open(seed: number, list: 'table' | 'filter') {
-  const { book, sheet } = bookOf(GOODS)
+function open(seed: number, list: 'table' | 'filter' | null, rows: Typed[][] = GOODS) {
+  const { book, sheet } = bookOf(rows)
   if (list === 'table') createTable(book, sheet, LIST, true)
-  else book.setSheet(sheet.id, { filter: { range: LIST, criteria: {} } })
+  else if (list) book.setSheet(sheet.id, { filter: { range: LIST, criteria: {} } })
   put(book, book.sheet(book.addSheet('Sums'))!, [['=SUM(Sheet1!B2:B4)']])
   const state = Y.encodeStateAsUpdate(book.ydoc)
   return ['ann', 'bob', 'eve'].map((name, i) => {
@@ -275,3 +275,26 @@ test.each(['table', 'filter'] as const)('a %s that came with a file leaves out w
     expect([rangeName(listOf(stock)!.range), stock.cell(5, 0)?.f]).toEqual(['A1:D4', '=COUNTA(A2:A4)'])
   }
 })
+
+test.each([0, 1])(
+  'nobody is told of the rank of a pupil whom another deletes while he adds one (away: %i)',
+  away => {
+    const ranked = (marks: readonly number[]) =>
+      marks.map((mark, i) => [`pupil ${mark}`, mark, `=RANK(B${i + 2},$B$2:$B$${marks.length + 1})`])
+    const people = open(0, null, [['name', 'mark', 'rank'], ...ranked([7, 9, 5, 8, 6])])
+    const [ann, bob] = people
+    const told: unknown[] = []
+    for (const { book } of people) book.onOverruled = cells => told.push(...cells.map(({ record }) => record))
+    const line = new Line(people, () => 1)
+    line.disconnect(people[away])
+    put(ann.book, ann.sheet, [['pupil 10', 10]], 6)
+    joinLists(ann.book, ann.sheet, ann.calc, { top: 6, bottom: 6, left: 0, right: 1 })
+    shiftCells(bob.book, bob.sheet, 'rows', 3, -1)
+    line.reconnect(people[away])
+    line.settle()
+    const ranks = () => people.map(({ sheet }) => typedIn(sheet).map(row => row[2]))
+    const all = (count: number) =>
+      Array.from({ length: count }, (_, i) => `=RANK(B${i + 2},$B$2:$B$${count + 1})`)
+    expect([told, ranks()]).toEqual([[], Array(3).fill(['rank', ...all(5)])])
+  },
+)
