@@ -1,6 +1,7 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
 import { searchText } from '../../../lib/textSearch'
 import { sortByTexts } from '../../text/model/order'
+import { effectiveMatch, type FieldMatch } from './addressBlock'
 import type { RecipientList, RecipientRow } from './recipients'
 
 const BETWEEN = '\u0001'
@@ -31,41 +32,41 @@ export function findDuplicates(all: readonly RecipientRow[]): { rows: RecipientR
   return { rows, count: all.length - seen.size }
 }
 
-/** The rows by what each of them alone has in a column; null where two have the same. */
-function rowsBy({ columns, rows }: RecipientList, column: string): Map<string, RecipientRow> | null {
-  const at = columns.indexOf(column)
-  const found = new Map(rows.flatMap(row => (row.values[at]?.trim() ? [[row.values[at].trim(), row]] : [])))
-  return found.size === rows.length ? found : null
+/** The address fields that name somebody. */
+const NAMES = ['first', 'middle', 'last', 'company']
+// Arabic data: the word in the headings of other columns with names.
+const NAME = /name|اسم/i
+
+/** What names each recipient; '' where nothing does. */
+function namesIn({ columns, rows }: RecipientList, stored: FieldMatch): string[] {
+  const match = effectiveMatch(columns, stored)
+  const known = new Set(NAMES.map(field => match[field]))
+  const isName = columns.map(column => known.has(column) || NAME.test(column))
+  return rows.map(({ values }) =>
+    values
+      .filter((_, at) => isName[at])
+      .map(value => value.trim())
+      .join(' ')
+      .trim(),
+  )
 }
 
 /**
- * A list that was loaded again, without those who were left out of it before. Null where these can't all be told from
- * others: what names them must still stand beside more of their own values than anybody else has, as running numbers may
- * name others now.
+ * A list that was loaded again, without those who were left out of it before. They are known by their names: numbers may run
+ * anew, and people move. Null where these don't tell them all from others.
  */
-export function leftOutAgain(before: RecipientList, now: RecipientList): RecipientList | null {
-  if (before.rows.every(({ included }) => included)) return now
-  const places = now.columns.map(column => before.columns.indexOf(column))
-  const sameIn = (old: RecipientRow, row: RecipientRow) =>
-    row.values.reduce((sum, value, at) => (value === old.values[places[at]] ? sum + 1 : sum), 0)
-  const isHe = (old: RecipientRow, row: RecipientRow) => {
-    const same = sameIn(old, row)
-    return (
-      now.rows.every(other => other === row || sameIn(old, other) < same) &&
-      before.rows.every(other => other === old || sameIn(other, row) < same)
-    )
-  }
-  for (const column of now.columns) {
-    const [old, fresh] = [rowsBy(before, column), rowsBy(now, column)]
-    if (!old || !fresh) continue
-    const isUnchanged = ([name, row]: [string, RecipientRow]) =>
-      old.has(name) && sameIn(old.get(name)!, row) === now.columns.length
-    const leftOut = [...old].filter(([, { included }]) => !included)
-    const areGone = leftOut.some(([name]) => !fresh.has(name))
-    if (areGone && ![...fresh].every(isUnchanged)) continue
-    if (!leftOut.every(([name, row]) => !fresh.has(name) || isHe(row, fresh.get(name)!))) continue
-    const names = new Set(leftOut.map(([name]) => fresh.get(name)))
-    return { ...now, rows: now.rows.map(row => (names.has(row) ? { ...row, included: false } : row)) }
-  }
-  return null
+export function leftOutAgain(
+  before: RecipientList,
+  now: RecipientList,
+  match: FieldMatch = {},
+): RecipientList | null {
+  const [old, fresh] = [namesIn(before, match), namesIn(now, match)]
+  const leftOut = new Set(old.filter((_, at) => !before.rows[at].included))
+  const [were, are] = [old, fresh].map(names => names.filter(name => leftOut.has(name)))
+  if (leftOut.has('') || were.length > leftOut.size || are.length > new Set(are).size) return null
+  // Who isn't there may have another name now.
+  const known = new Set(old)
+  if (are.length < leftOut.size && fresh.some(name => !known.has(name))) return null
+  const rows = now.rows.map((row, at) => (leftOut.has(fresh[at]) ? { ...row, included: false } : row))
+  return { ...now, rows }
 }

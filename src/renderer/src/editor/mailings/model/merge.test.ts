@@ -173,27 +173,32 @@ test('a column of dates is sorted by its days, any other as text', () => {
   expect(sorted('1/12/2025', 'Zoe', 'Adam')).toEqual(['1/12/2025', 'Adam', 'Zoe'])
 })
 
+const HEADINGS = ['No.', 'First Name', 'Surname', 'Department', 'Salary']
 const STAFF = ['1 Ali Saleh IT 910', '2 Omar Saleh HR 920', '3 Omar Hadi IT 930', '4 Ali Hadi HR 940']
 const RENUMBERED = ['1 Huda Nasser IT 900', ...STAFF.map((row, at) => at + 2 + row.slice(1))]
 test.each([
   ['a changed salary', STAFF.with(1, '2 Omar Saleh HR 950'), '1 3 4'],
+  ['a figure and a department that others have', STAFF.with(1, '2 Omar Saleh IT 930'), '1 3 4'],
   ['a new recipient', [...STAFF, '5 Huda Nasser HR 900'], '1 3 4 5'],
-  ['a corrected name', STAFF.with(1, '2 Omer Saleh HR 920'), '1 3 4'],
   ['numbers that run anew', RENUMBERED, '1 2 4 5'],
-  ['nothing else that names him', RENUMBERED.map(row => row.replace(/\d+$/, '900')), null],
   ['somebody who has left', STAFF.toSpliced(1, 1), '1 3 4'],
-  ['somebody else in his place', STAFF.with(1, '5 Omer Saleh HR 900'), null],
-])('a list that is loaded again with %s leaves out whom it did', (_name, lines, included) => {
-  const listOf = (texts: string[]) => ({
-    ...{ source: '', columns: ['No.', 'First', 'Last', 'Department', 'Salary'], skip: null },
-    rows: texts.map(text => newRow(text.split(' '))),
-  })
-  const before = listOf(STAFF)
-  before.rows[1].included = false
-  const again = leftOutAgain(before, listOf(lines))
-  const numbers = again?.rows.filter(row => row.included).map(({ values }) => values[0])
-  expect(numbers?.join(' ') ?? null).toBe(included)
-})
+  ['a corrected name', STAFF.with(1, '2 Omer Saleh HR 920'), null],
+  ['a namesake', [...STAFF, '5 Omar Saleh IT 900'], null],
+  ['no names', STAFF, null, ['No.', 'Town', 'Street', 'Department', 'Salary']],
+])(
+  'a list that is loaded again with %s leaves out whom it did',
+  (_name, lines, included, columns = HEADINGS) => {
+    const listOf = (texts: string[]) => ({
+      ...{ source: '', columns, skip: null },
+      rows: texts.map(text => newRow(text.split(' '))),
+    })
+    const before = listOf(STAFF)
+    before.rows[1].included = false
+    const again = leftOutAgain(before, listOf(lines))
+    const numbers = again?.rows.filter(row => row.included).map(({ values }) => values[0])
+    expect(numbers?.join(' ') ?? null).toBe(included)
+  },
+)
 
 test.each([
   ['oops', []],

@@ -42,7 +42,7 @@ export async function upToDate(merge: Merge): Promise<Merge | null> {
   const now = await listNow(list, file)
   if (!now) return withoutFile(merge, list, file)
   if (now.file?.sign === file.sign) return merge
-  const again = leftOutAgain(list, now)
+  const again = leftOutAgain(list, now, merge.match)
   const message = again ? CHANGED_FILE : CHANGED_FILE_AND_TICKS
   const answer = await actions.dialogs.choose('تغيّرت قائمة المستلمين', trWith(message, nameOf(file)), CHANGED)
   if (!answer) return null
