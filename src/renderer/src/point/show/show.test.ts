@@ -184,6 +184,24 @@ test.each(['b', 'w', 'g'])('a timed slide waits while it is out of sight: %s', k
   expect(where()).toBe('c:0')
 })
 
+test('a recorded speaker is silent behind the black screen, and goes on after it', () => {
+  const did: string[] = []
+  class Player {
+    ended = false
+    play = async () => void did.push('play')
+    pause = () => void did.push('pause')
+    removeAttribute = () => undefined
+    load = () => undefined
+  }
+  vi.stubGlobal('Audio', Player)
+  const { press } = run({ slides: [slide('a', { narration: { src: 'data:audio/webm,', dur: 9 } })] })
+  vi.advanceTimersByTime(10)
+  press('b')
+  press('b')
+  expect(did).toEqual(['play', 'pause', 'play'])
+  vi.unstubAllGlobals()
+})
+
 test('what is written on the black screen stays there, and on no slide', () => {
   const { show, press, results } = run()
   const stroke = { pts: [{ x: 1, y: 1 }], color: '#fff', width: 4, alpha: 1 }

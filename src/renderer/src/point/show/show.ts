@@ -56,7 +56,7 @@ export class Show {
   readonly pointing = new Pointing()
   state: ShowState
   #isOver = false
-  /** Runs while the slide is seen: its timing waits behind the black and the white screen and the grid of all slides. */
+  /** Runs while the slide is seen: its timing and its speaker wait behind the black and the white screen and the grid of all slides. */
   readonly #seenClock = new Stopwatch()
   /** When a slide with a timing is left, and when its next step comes by itself, in seconds of that clock. */
   #leavesAt: number | null = null
@@ -147,6 +147,8 @@ export class Show {
     if (isHidden !== this.#seenClock.isPaused) {
       this.#seenClock.setPaused(isHidden)
       this.#startTimer()
+      if (isHidden) this.#narration?.pause()
+      else this.#speak()
     }
     for (const listener of this.#listeners) listener()
   }
@@ -272,7 +274,11 @@ export class Show {
 
   #narrate(src: string): void {
     this.#narration = new Audio(mediaUrl(src))
-    this.#narration.play().catch(error => console.warn('[narration]', error))
+    if (!this.#seenClock.isPaused) this.#speak()
+  }
+
+  #speak(): void {
+    if (!this.#narration?.ended) this.#narration?.play().catch(error => console.warn('[narration]', error))
   }
 
   #leave(): void {
