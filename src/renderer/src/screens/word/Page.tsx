@@ -85,10 +85,11 @@ function usePageEvents(editor: Editor | null, actions: EditorActions): void {
       const isPicture = event.target instanceof Element && event.target.closest('[data-resize-container]')
       if (event.type === 'dblclick' && isPicture) editDrawing(context)
     }
-    // At once: the letter belongs to the dialog already.
+    // At once: the letter belongs to the dialog already. The text would take its caret away from the shape.
     const onKey = (event: KeyboardEvent) => {
-      if (isWriting(event) && takesWords(editor))
-        flushSync(() => editDrawing({ editor, actions: latest.current }))
+      if (!isWriting(event) || !takesWords(editor)) return
+      event.stopImmediatePropagation()
+      flushSync(() => editDrawing({ editor, actions: latest.current }))
     }
     const listening = new AbortController()
     const { signal } = listening
