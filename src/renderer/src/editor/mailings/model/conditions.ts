@@ -19,7 +19,7 @@ interface RuleOp {
 const lower = (text: string) => text.toLocaleLowerCase()
 
 export const RULE_OPS: readonly RuleOp[] = [
-  { value: 'equals', label: 'يساوي', holds: (...texts) => areSame(...texts) },
+  { value: 'equals', label: 'يساوي', holds: areSame },
   { value: 'notEquals', label: 'لا يساوي', holds: (...texts) => !areSame(...texts) },
   { value: 'contains', label: 'يحتوي على', holds: (a, b) => lower(a).includes(lower(b)) },
   { value: 'empty', label: 'فارغ', en: 'Is blank', holds: a => !a },
@@ -51,21 +51,21 @@ function order(a: string, b: string, monthFirst: boolean): number {
   return Number.isNaN(days) ? compareTexts(a, b) : days
 }
 
-const IN_FULL = /^[+-]?(\d+|\d{1,3}(,\d{3})+)(\.\d+)?$/
+/** A share, or a number whose thousands are parted: none of a flat or an account. */
+const AMOUNT = /^%|%$|^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/
 
 /**
- * One text for the ways to write an amount or a whole date. All others stay apart, as those of plots and accounts do: 12/13 and 13/12,
- * 0012 and 12, 3.10 and 3.1.
+ * Amounts by their size and whole dates by their day, and by the hour where both have one. All others stay apart, as those of
+ * plots and accounts do: 12/13 and 13/12, 0012 and 12, 3.10 and 3.1.
  */
-function meaningOf(text: string, monthFirst: boolean): string {
-  const plain = lower(latinNumerals(text))
-  if (IN_FULL.test(plain)) return plain.replaceAll(',', '').replace(/\.0+$/, '')
-  const day = /\d{4}/.test(plain) ? dateIn(plain, monthFirst) : Number.NaN
-  return Number.isNaN(day) ? plain : new Date(day + timeIn(plain)).toISOString()
+function areSame(a: string, b: string, monthFirst: boolean): boolean {
+  const texts = [a, b].map(text => lower(latinNumerals(text)).replace(/^([+-]?\d+)\.0+$/, '$1'))
+  if (texts[0] === texts[1]) return true
+  if (texts.some(text => AMOUNT.test(text))) return amountOf(texts[0]) === amountOf(texts[1])
+  const [day, otherDay] = texts.map(text => (/\d{4}/.test(text) ? dateIn(text, monthFirst) : Number.NaN))
+  const [time, otherTime] = texts.map(timeIn)
+  return day === otherDay && (!time || !otherTime || time === otherTime)
 }
-
-const areSame = (a: string, b: string, monthFirst: boolean): boolean =>
-  meaningOf(a, monthFirst) === meaningOf(b, monthFirst)
 
 /** Field codes write the blanks in a column's name as underscores. */
 export function columnFor(columns: readonly string[], field: string): string | null {
