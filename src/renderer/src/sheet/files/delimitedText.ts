@@ -35,7 +35,9 @@ export const bomUtf8 = (text: string): Uint8Array => utf8(`\ufeff${text}`)
 export function* writeCsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
   const { separator = ',', isSeparatorNamed = false } = book.prop('textFile') ?? {}
   const text = yield* delimited(book, calc, sheetId, separator)
-  return bomUtf8(isSeparatorNamed ? `sep=${separator}\r\n${text}` : text)
+  // Behind such a line other programs pass over the mark, and read Arabic text in an old code page.
+  const isNamed = isSeparatorNamed && !/\P{ASCII}/u.test(text)
+  return bomUtf8(isNamed ? `sep=${separator}\r\n${text}` : text)
 }
 
 export function* writeTsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {

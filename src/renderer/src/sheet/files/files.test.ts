@@ -254,8 +254,10 @@ describe('delimited texts', () => {
     const [first] = book.sheets()
     first.cells.set('2,1', { v: 'D, E' })
     expect(sheet.id).not.toBe(first.id)
-    const written = new TextDecoder().decode(finish(writeCsv(book, new Calc(book), first.id)))
-    expect(written).toBe(lines.join('\r\n').replace('"B; C"', 'D, E'))
+    const written = () => new TextDecoder().decode(finish(writeCsv(book, new Calc(book), first.id)))
+    expect(written()).toBe(lines.join('\r\n').replace('"B; C"', 'D, E'))
+    first.cells.set('2,1', { v: 'é' })
+    expect(written()).toMatch(/^Day;/)
   })
 
   test.each([
