@@ -42,21 +42,21 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
 
 /**
  * The decimal signs of each column. Between commas, "1,2" is rather a list of two than a number, which would lose it, unless
- * its column has 5,61 as well, and no 3,10; elsewhere the comma is a decimal one unless the column has lists. In a column with
- * both signs, 1,250 tells nothing by itself: the file does, whose fields are parted by semicolons where commas are decimal.
- * What a column leaves open, the others tell; and where all do, as with nothing but 1.000 and 2.500 between semicolons, the
- * computer's region.
+ * its column has 1250,00 as well, or 5,61 and no 3,10; elsewhere the comma is a decimal one unless the column has lists. In a
+ * column with both signs, 1,250 tells nothing by itself: the file does, whose fields are parted by semicolons where commas are
+ * decimal. What a column leaves open, the others tell; and where all do, as with nothing but 1.000 and 2.500 between
+ * semicolons, the computer's region.
  */
 function decimalsOf(evidence: readonly number[], separator: string): (DecimalSigns | undefined)[] {
-  const { point, comma, commaOrList, list, commaEverywhere, commaAndZero, thousandsComma } = EVIDENCE
+  const { point, comma, commaOrList, list, commaEverywhere, commaAndZero, commaAlone } = EVIDENCE
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
   const own = evidence.map((seen): DecimalSigns | undefined => {
-    const areNumbers = seen & comma && (seen & point || !(seen & commaAndZero))
+    const areNumbers = seen & commaAlone || (seen & comma && (seen & point || !(seen & commaAndZero)))
     if (seen & list || (betweenCommas && seen & commaOrList && !areNumbers)) return '.'
     if (!(seen & (comma | commaOrList))) return seen & point ? '.' : undefined
-    if (seen & thousandsComma) return undefined
-    if (!(seen & point)) return ','
+    if (seen & EVIDENCE.thousandsComma) return undefined
+    if (!(seen & point) || seen & EVIDENCE.thousandsPoint) return ','
     return separator === ';' || seen & commaEverywhere ? '.,' : undefined
   })
   const isOpen = separator === ';' && evidence.every(seen => !seen)

@@ -87,7 +87,7 @@ const BELOW_ONE = /^[<>+-]?0,\d{3,}$/
 
 /**
  * What a text tells of the decimal sign of its column. Several may come together. 0,950 tells it of its whole file; as a
- * number, 3,10 would lose its zero.
+ * number, 3,10 would lose its zero; the comma of 1250,00 has no other meaning.
  */
 export const EVIDENCE = {
   point: 1,
@@ -97,6 +97,8 @@ export const EVIDENCE = {
   commaEverywhere: 16,
   commaAndZero: 32,
   thousandsComma: 64,
+  thousandsPoint: 128,
+  commaAlone: 256,
 } as const
 
 /**
@@ -111,9 +113,9 @@ export function decimalEvidence(text: string, seen = 0): number {
     return (seen & told) !== told && DECIMAL_POINT.test(text) ? told : 0
   }
   const found = DECIMAL_COMMA.exec(text)
-  if (BELOW_ONE.test(text)) return EVIDENCE.comma | EVIDENCE.commaEverywhere
+  if (BELOW_ONE.test(text)) return EVIDENCE.comma | EVIDENCE.commaAlone | EVIDENCE.commaEverywhere
   if (TWO_CODES.test(text)) return EVIDENCE.commaOrList
-  if (found?.[1]) return EVIDENCE.comma
+  if (found?.[1]) return EVIDENCE.comma | EVIDENCE.commaAlone | (point < 0 ? 0 : EVIDENCE.thousandsPoint)
   if (found?.[2].length === 2) return EVIDENCE.comma | (found[2].endsWith('0') ? EVIDENCE.commaAndZero : 0)
   if (found) return EVIDENCE.commaOrList
   if (!LIST.test(text)) return 0
