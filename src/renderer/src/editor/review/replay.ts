@@ -116,7 +116,7 @@ export function trackedTransaction(
 
   const replay = (step: Step, doc: PmNode, index: number): Inserted[] => {
     if (command === 'delete' && changesGrid(step, doc)) return [] // spans change once the cells go
-    if (removesCells(step, doc) && cellPairs(step, doc)) return fill(step, doc, index)
+    if (command === 'fill' && removesCells(step, doc)) return fill(step, doc, index)
     const mark = step instanceof AddMarkStep || step instanceof RemoveMarkStep ? step.mark.type.name : ''
     // Native input reads the page while letters are composed, and takes their missing frame for a removed mark.
     if ((REVISION_MARKS as readonly string[]).includes(mark)) return []

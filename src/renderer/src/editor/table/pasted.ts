@@ -25,7 +25,7 @@ import { cutLines, insertLines, lastLinesCut, withoutWholeLines } from './comman
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 import { pastedOver } from './pastedOver'
-import { fills, removeSurplus, type Size, withRoom } from './pastedRoom'
+import { fills, type Pasted, pastedOn, removeSurplus, withRoom } from './pastedRoom'
 
 /** The width of the line that holds the caret, in page px. */
 function roomAt(view: EditorView): number {
@@ -115,8 +115,9 @@ function pasteCells(editor: Editor, view: EditorView, event: ClipboardEvent, sli
   const copied = isMarked && !lines ? pastedCells(slice) : null
   if (!copied || fills(marked, copied)) return writeCells(editor, view, event, slice, lines)
   return asOneStep(editor, () => {
-    removeSurplus(editor, marked, copied)
-    return writeCells(editor, view, event, slice, null, copied)
+    const over = pastedOn(view.state, marked, copied)
+    removeSurplus(editor, marked, over)
+    return writeCells(editor, view, event, slice, null, over)
   })
 }
 
@@ -127,10 +128,10 @@ function writeCells(
   event: ClipboardEvent,
   slice: Slice,
   lines: SelectedLines | null,
-  copied?: Size,
+  over?: Pasted,
 ): boolean {
   const marked = gridOf(view.state)!
-  const room = copied && !fills(marked, copied) ? withRoom(editor, marked, copied) : null
+  const room = over ? withRoom(editor, marked, over) : null
   const state = room ? EditorState.create({ doc: room.doc, selection: room.selection }) : view.state
   const before = gridOf(state)!
   const own = widthsOnPage(view, marked)

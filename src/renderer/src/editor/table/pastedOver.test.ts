@@ -75,6 +75,13 @@ test('a comment stays in a marked table that gets more rows', () => {
   expect(commented()).toBe('1000')
 })
 
+test('a comment on a figure does not spread where a list with other columns is pasted over the table', () => {
+  open()
+  editor.commands.setCellSelection({ anchorCell: 2, headCell: 29 })
+  paste(['Tanks', '700', 'kg'], ['Total', '1000', 'kg'])
+  expect(commented()).toBe('')
+})
+
 test('a comment on a figure does not go to the figure of another row', () => {
   open()
   paste(['Tanks', '500'], ['Pumps', '90'], ['Total', '890'])

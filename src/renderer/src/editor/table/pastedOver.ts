@@ -32,10 +32,11 @@ export function pastedOver(tr: Transaction, before: TableRect, pasted: Transacti
   const old = cellsIn(before)
   const grid = gridFrom(pasted, tableStart)
   const made = cellsIn(grid)
-  // Other columns or spans make another table of it.
+  // Other columns or spans make another table of it, in which nobody can tell what the remarks would be about.
   if (grid.map.width !== map.width || !old.every((cell, i) => isSameSlot(cell, made[i]))) {
     for (const step of pasted.steps) tr.step(step)
-    return tr.setSelection(Selection.fromJSON(tr.doc, pasted.selection.toJSON())).scrollIntoView()
+    tr.setSelection(Selection.fromJSON(tr.doc, pasted.selection.toJSON()))
+    return typedOverIn(tr, []).scrollIntoView()
   }
 
   const back = tr.mapping.invert()

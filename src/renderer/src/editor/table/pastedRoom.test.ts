@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
+import type { CellSelection } from '@tiptap/pm/tables'
 import { expect, onTestFinished, test } from 'vitest'
 import { resolveAll } from '../review'
 import { openClient } from '../testing/clients'
+import { LineSelection } from './commands/selectedLines'
 
 const table = (rows: string) =>
   `<table>${rows
@@ -46,6 +48,9 @@ test.each([
   ['a whole table', 'a h', '1 / 2 / 3', '1 / 2 / 3'],
   ['some rows', 'c f', '1 2 / 3 4 / 5 6', 'a b / 1 2 / 3 4 / 5 6 / g h'],
   ['some rows', 'c h', '1 2 / 3 4', 'a b / 1 2 / 3 4'],
+  ['some rows', 'c h', '1', 'a b / 1 1 / 1 1 / 1 1'],
+  ['some rows', 'c h', '1 / 2', 'a b / 1 _ / 2 _'],
+  ['some rows', 'a d', '1 / 2 / 3', '1 _ / 2 _ / 3 _ / e f / g h'],
   ['a column', 'b h', '1 / 2 / 3', 'a 1 / c 2 / e 3 / g _'],
   ['some cells', 'b d', '1 / 2 / 3', 'a 1 / c 2 / e 3 / g h'],
   ['a whole table', 'a h', '1', '1 1 / 1 1 / 1 1 / 1 1'],
@@ -58,6 +63,19 @@ test.each([
   expect(sketch(editor)).toBe(expected)
   undoManager.undo()
   expect(sketch(editor)).toBe(OLD)
+})
+
+test('rows pasted over one beside a merged cell leave the words below in their columns', () => {
+  const { editor, undoManager } = open(OLD)
+  const merged = '<table><tr><td rowspan="3">x</td><td>a</td><td>b</td></tr>'
+  editor.commands.setContent(`${merged}<tr><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr></table>`)
+  undoManager.clear()
+  mark(editor, 'c', 'd')
+  const { $anchorCell, $headCell } = editor.state.selection as CellSelection
+  editor.view.dispatch(editor.state.tr.setSelection(new LineSelection($anchorCell, $headCell)))
+  editor.view.pasteHTML(table('1 2 / 3 4 / 5 6'))
+  expect(sketch(editor)).toBe('x a b / 1 2 / 3 4 / 5 6 / e f')
+  expect(editor.state.doc.firstChild!.firstChild!.firstChild!.attrs.rowspan).toBe(5)
 })
 
 test.each(['a b / c x', '1 2 3 / 4 5 6', '1 / 2 / 3 / 4 / 5', 'a b / c x / e f / g h / i j'])(
