@@ -6,14 +6,14 @@ import { completeEntry } from './assist'
 import { referenceHighlights } from './highlights'
 
 test('a text is completed from its column, and a number is whole', () => {
-  const { book } = bookOf([['18 to 40'], ['Normal'], ['High Street 39'], [null]])
+  const { book } = bookOf([['18 to 40'], ['Normal'], ['High Street 39'], ['A-39'], [null]])
   const { ctl, select } = screenOf(book)
-  select('A4')
+  select('A5')
   ctl.editing.start('1', 'enter')
-  const completed = ['No', '18', '18 t', '=N', 'High', 'High Street 3'].map(text =>
+  const completed = ['No', '18', '18 t', '=N', 'High', 'High Street 3', 'A-', 'A-3'].map(text =>
     completeEntry(ctl, text, text.length),
   )
-  expect(completed).toEqual(['Normal', null, '18 to 40', null, 'High Street 39', null])
+  expect(completed).toEqual(['Normal', null, '18 to 40', null, 'High Street 39', null, 'A-39', null])
 })
 
 test('cells that a formula reads on several sheets are marked on each of them', () => {

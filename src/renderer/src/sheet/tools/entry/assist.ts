@@ -33,7 +33,7 @@ export function completeEntry(ctl: SheetController, text: string, caret: number)
   if (found.length !== 1 || found[0].length <= text.length) return null
   const rest = found[0].slice(text.length)
   // Number 3 in a street is whole, though somebody lives at number 39.
-  if (/\s\p{N}+$/u.test(text) && /^\p{N}/u.test(rest)) return null
+  if (/\p{N}$/u.test(text) && /^\p{N}/u.test(rest)) return null
   return text + rest
 }
 
