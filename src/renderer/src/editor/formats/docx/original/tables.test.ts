@@ -106,6 +106,15 @@ test('a table that is written anew tells what it had beside its words', async ()
   expect((await change({ tableStyle: 'blue' })).gone).toEqual(['أشكال أو مخططات أو مربعات نص (1)'])
 })
 
+test('a look that a received table was given here is one again once the file is opened anew', async () => {
+  const { bytes } = await changed(wordFile(TABLE, p(words('Signed'))), doc => {
+    doc.content[0].attrs = { ...doc.content[0].attrs, tableStyle: 'blue', headerRow: true }
+  })
+  const [table] = (await readDocx(bytes)).content.content
+  expect(table.attrs).toMatchObject({ tableStyle: 'blue', headerRow: true })
+  expect(table.content![0].content![0].attrs!.backgroundColor).toBeUndefined()
+})
+
 test('figures run with their table when it is turned, and with Arabic text that is written around them', async () => {
   const sidesOf = (xml: string) =>
     ['1,200', '2,400', '2026'].map(figures => {

@@ -18,8 +18,6 @@ export interface Dialect {
   setsBands: boolean
   /** Cells have the look of their table written out on them. */
   writesOutLooks: boolean
-  /** A table's style may name a look of the gallery here. */
-  stylesNameLooks: boolean
   /** Text without a colour is white on a dark ground. */
   colorsItself: boolean
   /** Notes may hold pictures. */
@@ -69,7 +67,6 @@ export const OWN: Dialect = {
   keepsFields: true,
   setsBands: true,
   writesOutLooks: true,
-  stylesNameLooks: true,
   colorsItself: false,
   notesHavePictures: true,
   placesPictures: true,
@@ -100,7 +97,6 @@ export const WORD: Dialect = {
   keepsFields: false,
   setsBands: false,
   writesOutLooks: false,
-  stylesNameLooks: false,
   colorsItself: true,
   notesHavePictures: false,
   placesPictures: false,
@@ -126,7 +122,6 @@ export const WORD: Dialect = {
 export const RESAVED: Dialect = {
   ...WORD,
   stylesNameBlocks: true,
-  stylesNameLooks: true,
   keepsControls: true,
   keepsFields: true,
   hasBoldCaps: true,

@@ -9,14 +9,10 @@ import type { Dialect } from './dialects'
 import { child, type Element, isTrue, valueIn } from './elements'
 
 /** With the table's look and its options as attributes, and cells that keep only what they have themselves. */
-export function withOwnLook(
-  table: NodeJson,
-  properties: Element,
-  { stylesNameLooks, writesOutLooks }: Dialect,
-): NodeJson {
+export function withOwnLook(table: NodeJson, properties: Element, { writesOutLooks }: Dialect): NodeJson {
   const look = child(properties, 'tblLook')
   if (!look) return table // of an earlier version
-  const tableStyle = stylesNameLooks && TABLE_STYLE.exec(valueIn(properties, 'tblStyle'))?.[1]
+  const tableStyle = TABLE_STYLE.exec(valueIn(properties, 'tblStyle'))?.[1]
   if (tableStyle) return undressed(table, { tableStyle, ...optionsOf(look) })
   return writesOutLooks ? withHeader(table, look) : table
 }
