@@ -298,3 +298,21 @@ test.each([0, 1])(
     expect([told, ranks()]).toEqual([[], Array(3).fill(['rank', ...all(5)])])
   },
 )
+
+test.each([true, false])(
+  'pupils that three add at once have their ranks among all of them (away: %s)',
+  away => {
+    const rankOf = (r: number, last: number) => `=RANK(B${r},$B$2:$B$${last})`
+    const marks = [50, 60, 70].map((mark, i) => [`pupil ${i}`, mark, 2, rankOf(i + 2, 4)])
+    for (const seed of [0, 1]) {
+      const people = open(seed, null, [['name', 'mark', 'class', 'rank'], ...marks])
+      const line = new Line(people, () => 1)
+      if (away) line.disconnect(people[0])
+      for (const [i, person] of people.entries()) for (let added = 0; added <= i; added++) addRecord(person)
+      if (away) line.reconnect(people[0])
+      line.settle()
+      const ranks = Array.from({ length: 9 }, (_, i) => rankOf(i + 2, 10))
+      for (const { sheet } of people) expect(typedIn(sheet).map(row => row[3])).toEqual(['rank', ...ranks])
+    }
+  },
+)

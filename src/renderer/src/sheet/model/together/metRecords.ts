@@ -13,13 +13,16 @@ import { inAllColumns, joinLists, type Reader, tellsEnd } from '../lists/newReco
 import { recordTest } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
 import { dataRows, ownsFilter } from '../lists/tables'
-import type { CellKey, CellRange } from '../records'
+import { rewriteFormulas } from '../positions'
+import type { CellKey, CellPosition, CellRange } from '../records'
+import { moveFormula } from '../references'
 import { filledIn, isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { type Birth, Births } from './births'
 import { MERGE, traceAll } from './moves'
+import { reachOf } from './reach'
 import { replacedBy } from './replaced'
 
 type IsMeant = (write: Birth) => boolean
@@ -62,14 +65,16 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
         const birth = bornAt(item)
         return isUnknown(birth) && !isFilled(replacedBy(ydoc, birth, null, isKnown)?.before ?? undefined)
       }
-      joinMet(book, sheet, calc, filled(changedBy(changes), isTheirRecord), isOwn)
-      const own = hasJoined ? sheet.cells.keys() : changedBy(putRight)
-      joinMet(book, sheet, calc, filled(own, isOwnRecord), isTheirs)
+      const theirs = filled(changedBy(changes), isTheirRecord)
+      joinMet(book, sheet, calc, theirs, isOwn)
+      const own = filled(hasJoined ? sheet.cells.keys() : changedBy(putRight), isOwnRecord)
+      joinMet(book, sheet, calc, own, isTheirs)
       const writerOf = (item: Y.Item) => {
         const birth = bornAt(item)
         return isTheirs(birth) ? 'theirs' : isOwn(birth) ? 'own' : null
       }
       joinFollowing(book, sheet, calc, arrival, writerOf)
+      if (theirs.length) readAlike(book, sheet, [...theirs, ...own])
     }
   }
   ydoc.on('afterTransaction', meet)
@@ -137,6 +142,45 @@ function joinMet(
       else if (!list && (isNewList || isTold)) joinLists(book, sheet, calc, written)
     }, MERGE)
   }
+}
+
+/**
+ * What a record has of all others, as its rank, it has of as many as its neighbours: its writer did not know those that came at
+ * the same moment.
+ */
+function readAlike(book: Workbook, sheet: Sheet, blocks: readonly CellRange[]): void {
+  const grown = new Map<CellKey, string>()
+  const cells = blocks
+    .toSorted((a, b) => a.top - b.top)
+    .flatMap(block => filledIn(sheet, block))
+    .filter(([, , { f }]) => f)
+  const compare = (side: -1 | 1) => {
+    for (const [r, c, { f }] of side < 0 ? cells : cells.toReversed()) {
+      const beside = key(r + side, c)
+      const neighbour = grown.get(beside) ?? sheet.cells.get(beside)?.f
+      const alike = neighbour && moveFormula(neighbour, -side, 0)
+      if (alike && readsMore(alike, grown.get(key(r, c)) ?? f!, r)) grown.set(key(r, c), alike)
+    }
+  }
+  compare(-1)
+  compare(1)
+  if (!grown.size) return
+  const follow = (formula: string, here: Sheet | null, at?: CellPosition) => {
+    const next = here === sheet && at && grown.get(key(at.r, at.c))
+    return next && readsMore(next, formula, at.r) ? next : formula
+  }
+  book.ydoc.transact(() => rewriteFormulas(book, follow), MERGE)
+}
+
+/** Whether a formula of row `r` is another one, but for ends with a $ that are further down. */
+function readsMore(formula: string, before: string, r: number): boolean {
+  const [next, last] = [formula, before].map(reachOf)
+  if (formula === before || next.shape !== last.shape) return false
+  return next.ends.every(({ bottom, right, isFixed }, i) => {
+    const end = last.ends[i]
+    const isFurther = isFixed && end.isFixed && end.bottom >= r && bottom > end.bottom
+    return right === end.right && (bottom === end.bottom || isFurther)
+  })
 }
 
 /**

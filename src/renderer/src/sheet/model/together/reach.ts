@@ -5,9 +5,10 @@ import { rewriteRefs } from '../references'
 
 /** The formula without the ends of its ranges, and those. */
 export function reachOf(formula: string) {
-  const ends: { bottom: number; right: number }[] = []
+  const ends: { bottom: number; right: number; isFixed: boolean }[] = []
   const shape = rewriteRefs(formula, ({ range }) => {
-    ends.push({ bottom: range?.bottom ?? MAX_ROWS, right: range?.right ?? MAX_COLS })
+    const { bottom, right, $bottom } = range ?? {}
+    ends.push({ bottom: bottom ?? MAX_ROWS, right: right ?? MAX_COLS, isFixed: !!$bottom })
     return `[${range?.top} ${range?.left}]`
   })
   return { shape, ends }
