@@ -244,6 +244,24 @@ test('undo takes a page break back that came by its keys, leaves the words typed
   await press('Control+z', 'Control+z')
 })
 
+test('undo of a ticked task leaves the view on it, however far away the caret is', async () => {
+  await press('Control+End', 'Enter')
+  await write('[ ] مهمة')
+  const task = text().locator('li input[type="checkbox"]').last()
+  await task.waitFor()
+  await press('Control+Home')
+  await task.click()
+  await expect.poll(() => task.isChecked()).toBe(true)
+  const view = page.locator('.workspace')
+  const shown = await view.evaluate(each => each.scrollTop)
+  expect(shown).toBeGreaterThan(0)
+  await press('Control+z')
+  await expect.poll(() => task.isChecked()).toBe(false)
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await view.evaluate(each => each.scrollTop)).toBe(shown)
+  await press('Control+z', 'Control+z', 'Control+z')
+})
+
 test('the letter becomes a PDF of its pages, and closing leads to the list', async () => {
   const path = join(program.folder, 'letter.pdf')
   program.answer({ kind: 'save', answer: path })

@@ -1,6 +1,8 @@
 // Steps of the undo history: changes within half a second are one step, and a command is a step of its own.
 
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import type { UndoManager } from 'yjs'
 import { endStep } from './history'
@@ -18,11 +20,23 @@ export function splitHistory(editor: Editor): void {
   if (history) endStep(history)
 }
 
-/** Undo or redo, and shows where: the binding leaves the view alone once the reader has scrolled away from the caret. */
+/** Whether a document differs from the one before in the lines of the selection, or right beside them. */
+function isChangedAtSelection(before: PmNode, { doc, selection }: EditorState): boolean {
+  const start = before.content.findDiffStart(doc.content)
+  if (start === null) return false
+  const end = before.content.findDiffEnd(doc.content)!.b // before `start` where one of several equal lines went
+  const { $from, $to } = selection
+  return Math.min(start, end) <= $to.end() + 1 && Math.max(start, end) >= $from.start() - 1
+}
+
+/**
+ * Undo or redo, and shows where: the binding leaves the view alone once the reader has scrolled away from the caret. What was changed
+ * elsewhere, as by the pointer, is in front of him.
+ */
 export function goInHistory(editor: Editor, way: 'undo' | 'redo'): void {
   const { doc } = editor.state
-  editor.chain().focus()[way]().run()
-  if (editor.state.doc !== doc) editor.commands.scrollIntoView()
+  editor.chain().focus(null, { scrollIntoView: false })[way]().run()
+  if (isChangedAtSelection(doc, editor.state)) editor.commands.scrollIntoView()
 }
 
 /** All that `change` writes, to the text or the settings, is one step, however long it takes. Calls may nest. */
