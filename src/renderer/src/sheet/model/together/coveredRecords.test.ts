@@ -271,3 +271,16 @@ test('whoever types on in a record whose cut was taken back keeps it while anoth
       ['name 4', 14, '=B9*2'],
     ])
 })
+
+test('nobody is told of the number that a cut record had, when that is taken back and somebody has written over it', () => {
+  const { devices, line, wait } = open([1, 9])
+  const [mover, writer] = devices
+  step(writer, type(4, 99))
+  step(mover, cut(4, 8))
+  wait(3)
+  step(mover, undo)
+  step(mover, cut(0, 8))
+  line.settle()
+  for (const device of devices) expect(recordsOf(device)[3]).toEqual(['name 4', 99, '=B5*2'])
+  expect([mover.told, writer.told]).toEqual([[], []])
+})

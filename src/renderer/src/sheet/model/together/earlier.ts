@@ -52,6 +52,11 @@ export class Earlier {
     return this.server.history(id)
   }
 
+  /** Whether the server had heard of a write. */
+  isHeard(write: Birth): boolean {
+    return this.server.hasHeard(write)
+  }
+
   /** Whether the server has a cell as it is here. */
   isThere(cell: Birth): boolean {
     return this.there.has(cell)

@@ -50,3 +50,16 @@ export function heardTest(arrival: Arrival): (earlier: Birth, write: Birth) => b
     return runs.some(([by, from, to]) => by === client && clock >= from && clock < to)
   }
 }
+
+/** Tells whether a write was made before its window had heard of another one, as far as that told so when it joined. */
+export function unheardTest(doc: Y.Doc): (earlier: Birth, write: Birth) => boolean {
+  const heard = heardIn(doc)._map
+  return ({ client, clock }, write) => {
+    for (let at = heard.get(String(write.client)) ?? null; at; at = at.left) {
+      const runs = at.content instanceof Y.ContentAny ? (at.content.arr.at(-1) as Run[]) : []
+      const isBefore = at.id.client !== write.client || at.id.clock > write.clock
+      if (isBefore && runs.some(([by, from, to]) => by === client && clock >= from && clock < to)) return true
+    }
+    return false
+  }
+}

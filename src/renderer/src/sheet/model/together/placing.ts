@@ -20,14 +20,15 @@ import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { GaveWay } from './givingWay'
-import { deletedBefore } from './lineage'
+import { unheardTest } from './heard'
+import { deletedBefore, seenBefore } from './lineage'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
 import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
-import { Returned } from './returned'
+import { Returned, wordFinder, wordNames } from './returned'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { toldRecordTest } from './toldRecords'
 
@@ -640,6 +641,25 @@ class Plan {
     return !own && !!deletedBefore(ydoc, new Births(ydoc, this.sheet.id), this.#returned, id)
   }
 
+  /** Whether the others have written over a word that undo has brought back: they had not heard that it was gone. */
+  #isWrittenOver(own: Cell, other: Cell): boolean {
+    const { ydoc } = this.book
+    const { id } = this.sheet
+    const births = new Births(ydoc, id)
+    this.#returned ??= new Returned(ydoc, id)
+    const was = deletedBefore(ydoc, births, this.#returned, own.id)
+    if (!was) return false
+    const [nameAs, typed] = [wordNames(ydoc, id), wordFinder(ydoc, id)(other.own ?? other)]
+    const seen = [...seenBefore(ydoc, births, this.#returned, other.id)].find(
+      each => nameAs(each) === nameAs(was),
+    )
+    if (!seen) return false
+    // Where it had been cut to, it stood until that was taken back.
+    const ends = new Births(ydoc, 'cut').isBorn(seen) ? this.#returned.ends(own.own ?? own) : [own.id]
+    const isUnheard = unheardTest(ydoc)
+    return ends.every(end => !this.news.earlier.isHeard(end) || isUnheard(end, typed))
+  }
+
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {
     const { isOwnStanding, earlier } = this.news
     if (there) this.met.push(there.cell, cell)
@@ -652,7 +672,7 @@ class Plan {
         : [cell, placed.record, there.cell, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
-      if (isLost && !replaced?.isUntyped)
+      if (isLost && !replaced?.isUntyped && !this.#isWrittenOver(own, other))
         this.overruled.push({
           ...{ sheetId: this.sheet.id, k: to, record: mine, writes: earlier.writes(own) },
           ...(this.#hasComeBack(own) && { isBack: true }),
