@@ -320,15 +320,19 @@ export class Alignment {
     })
     if (!typed.length) return
     const stood = new Map(copy.cells())
-    /** Whether the other side still has a cell of the same record, which ends at an empty one. */
+    const filledAt = (r: number, col: number): Cell | undefined => {
+      const cell = stood.get(key(r, col))
+      return cell?.record && isFilled(cell.record) ? cell : undefined
+    }
+    /** Whether the other side still has a cell of the same record, which ends where the rows around it are empty as well. */
     const isLeft = (k: CellKey) =>
       [-1, 1].some(step => {
         const [r, c] = unkey(k)
-        for (let col = c + step; ; col += step) {
-          const cell = stood.get(key(r, col))
-          if (!cell?.record || !isFilled(cell.record)) return false
-          if (!alone.has(this.#wordOf(ownName(cell)))) return true
+        for (let col = c + step; [r, r - 1, r + 1].some(row => filledAt(row, col)); col += step) {
+          const cell = filledAt(r, col)
+          if (cell && !alone.has(this.#wordOf(ownName(cell)))) return true
         }
+        return false
       })
     const gone = typed.filter(({ k }) => !isLeft(k))
     const taken = gone.length ? this.#takenBy(by) : null

@@ -111,6 +111,17 @@ test.each([
   }
 })
 
+test('a word stays in its record also beside an empty cell', () => {
+  const rows = NAMES.map(([name, number], r) => [name, r === 4 ? null : number, `mail ${r}`])
+  const { devices, line } = open([1, 9], rows)
+  const [mover, writer] = devices
+  step(writer, book => book.setCell(book.sheets()[0], 4, 2, { v: 'new mail' }))
+  for (const act of [cutCell('C5', 'F9'), cutCell('A2', 'F9')]) step(mover, act)
+  line.settle()
+  for (const device of devices) expect(recordsOf(device)[4].slice(0, 3)).toEqual(['name 4', null, 'new mail'])
+  expect([mover.told, writer.told]).toEqual([[], []])
+})
+
 test('a word goes with its record when another list stands beside that', () => {
   const { devices, line } = open(
     [1, 9],
