@@ -1949,3 +1949,35 @@ test('a line above one that was taken out of its list stands above it again afte
     expect(textOf(client).replace(/\|+/g, '|')).toBe('FIRST|NEW|ONE|TWO|MORE|LAST')
   for (const { close } of clients) close()
 })
+
+test('a word that somebody has corrected without connection stays in its place where he and another have parted the line', () => {
+  const breakBefore = ({ editor, undoManager }: Client, word: string) => {
+    select(editor, behind({ editor } as Client, word) - word.length)
+    press(editor, 'Enter')
+    endStep(undoManager)
+  }
+  const correct = ({ editor, undoManager }: Client) => {
+    const end = behind({ editor } as Client, 'THREE')
+    editor.view.dispatch(editor.state.tr.insertText('DREI', end - 5, end))
+    endStep(undoManager)
+  }
+  for (const [theirs, own, lines] of [
+    ['(2', '(2', '(1 ONE) |(2 TWO) (3 DREI)|LAST'],
+    ['(3', '(2', '(1 ONE) |(2 TWO) |(3 DREI)|LAST'],
+    ['(2', '(3', '(1 ONE) |(2 TWO) |(3 DREI)|LAST'],
+  ])
+    for (const isFirst of [true, false])
+      for (const seed of [0, 1]) {
+        const clients = openAll('AB', seed, [p('(1 ONE) (2 TWO) (3 THREE)'), p('LAST')])
+        const [other, absent] = clients
+        const line = new Line(clients, () => 2)
+        line.disconnect(absent)
+        breakBefore(other, theirs)
+        if (isFirst) correct(absent)
+        breakBefore(absent, own)
+        if (!isFirst) correct(absent)
+        line.reconnect(absent)
+        for (const client of clients) expect(textOf(client).replace(/\|+/g, '|')).toBe(lines)
+        for (const { close } of clients) close()
+      }
+})

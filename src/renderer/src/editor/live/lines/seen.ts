@@ -9,7 +9,7 @@ import {
   unsentTest,
 } from '../../../../../common/sync'
 import { isRestoring, type Restored, restoredBy } from '../../../lib/restoring'
-import { bringsCopies, holderOf } from '../../undo/copies'
+import { bringsCopies, holderOf, lineageOf } from '../../undo/copies'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
@@ -139,13 +139,21 @@ export interface Unseen {
 /** Null when the delivery moved and emptied no lines. */
 export function unseenIn(change: Y.Transaction): Unseen | null {
   const delivery = deliveryOf(change)
-  if (!delivery || !change.deleteSet.clients.size) return null
+  // Where nothing goes, both may have written the same lines anew: only words that were added to one of the copies belong elsewhere.
+  const isJoining = !!delivery?.stateVector && bringsCopies(change)
+  if (!delivery || !(change.deleteSet.clients.size || isJoining)) return null
   const record = readRecord(change)
   const areLinesMoved = !!record || movesLines(change)
   const restored = restoredBy(change)
-  if (!areLinesMoved && !(delivery.stateVector && bringsCopies(change))) return null
+  if (!areLinesMoved && !isJoining) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
+    if (!change.deleteSet.clients.size) {
+      const lineage = lineageOf(change.doc)
+      const isAdded: Unseen['isUnseen'] = (id, { content }) =>
+        content instanceof Y.ContentString && isUnsent(lineage.rootOf(id))
+      return { isUnseen: isAdded, isNew: isUnsent, isOwn: () => true, restored }
+    }
     // Where words have gone from lines that stay, whole lines that somebody has begun there stay as well.
     const isInKnownLine = (item: Y.Item) => {
       const text = item.content instanceof Y.ContentString && holderOf(item)
@@ -160,8 +168,23 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   if (!record) return { isUnseen: untoldTest(change, delivery), isNew: () => true, isOwn }
   const { seen, by, isRestore } = record
   const isNew: Unseen['isNew'] = ({ client, clock }) => client !== by && clock >= (seen[client] ?? 0)
-  const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
-    isNew(id) && (deleted || change.changed.has(parent as Y.AbstractType<any>))
+  /** Whoever writes in a text knows it, also if he had seen less when he began to. */
+  const isWrittenIn = (text: Y.AbstractType<any>) => {
+    const isSenders = ({ id, deleted }: Y.Item) =>
+      !deleted && id.client === by && id.clock >= (change.beforeState.get(by) ?? 0)
+    for (let item = text._start; item; item = item.right) if (isSenders(item)) return true
+    return false
+  }
+  const known = new Map<unknown, boolean>()
+  const isInKnownText = ({ parent, content }: Y.Item) => {
+    const text = parent as Y.AbstractType<any>
+    if (!(content instanceof Y.ContentString) || !text._item || !isNew(text._item.id)) return false
+    if (!known.has(text)) known.set(text, isWrittenIn(text))
+    return known.get(text)!
+  }
+  const isUnseen: Unseen['isUnseen'] = (id, item) =>
+    isNew(id) &&
+    (item.deleted || (change.changed.has(item.parent as Y.AbstractType<any>) && !isInKnownText(item)))
   const isDeletedThere = deletedThere(delivery)
   const isMet = (id: Y.ID) =>
     isDeletedThere(id) && isNew(outermostDeleted(Y.getItem(change.doc.store, id) as Y.Item).id)
