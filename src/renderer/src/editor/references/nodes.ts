@@ -4,6 +4,7 @@ import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, objectMarks, SeqField } from '../schema'
+import { asOneStep } from '../undo/steps'
 import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
 import { followNumbers } from './generate'
 import { worksOf } from './model/citedTogether'
@@ -41,8 +42,8 @@ export function insertNote(editor: Editor, kind: NoteKind): boolean {
 export const LiveNoteRef = NoteRef.extend({
   addKeyboardShortcuts() {
     return {
-      'Mod-Alt-f': () => insertNote(this.editor, 'footnote'),
-      'Mod-Alt-d': () => insertNote(this.editor, 'endnote'),
+      'Mod-Alt-f': () => asOneStep(this.editor, () => insertNote(this.editor, 'footnote')),
+      'Mod-Alt-d': () => asOneStep(this.editor, () => insertNote(this.editor, 'endnote')),
     }
   },
   addNodeView:

@@ -3,6 +3,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { changedRange, isFromSync } from '../positions'
+import { asOneStep } from '../undo/steps'
 import { applyNamedStyle } from './apply'
 
 export const HeadingsWithoutStyle = Extension.create({
@@ -33,7 +34,7 @@ export const HeadingKeys = Extension.create({
   addKeyboardShortcuts() {
     const keyOf = (level: number) => {
       const apply = () => {
-        applyNamedStyle(this.editor, `h${level}`)
+        asOneStep(this.editor, () => applyNamedStyle(this.editor, `h${level}`))
         return true
       }
       return [`Mod-Alt-${level}`, apply] as const

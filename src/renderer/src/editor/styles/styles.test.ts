@@ -7,6 +7,7 @@ import { insertTyped } from '../input/insertTyped'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
 import { LineNumbers } from '../schema/lineNumbers'
+import { openClient } from '../testing/clients'
 import { press, type as typeLetters } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import {
@@ -177,6 +178,20 @@ test('the keys of headings work in a list as the styles do, pressed twice as wel
   expect(types()).toEqual(['orderedList', 'heading'])
   editor.commands.keyboardShortcut('Mod-Alt-0')
   expect(types()).toEqual(['orderedList', 'paragraph'])
+})
+
+test.each(['Mod-Alt-1', 'Mod-Alt-f'])('undo of %s leaves the words that were typed just before', key => {
+  const { editor, undoManager, close } = openClient('a')
+  const before = editor.getJSON()
+  typeLetters(editor, 'abc')
+  const typed = editor.getJSON()
+  editor.commands.keyboardShortcut(key)
+  expect(editor.getJSON()).not.toEqual(typed)
+  undoManager.undo()
+  expect(editor.getJSON()).toEqual(typed)
+  undoManager.undo()
+  expect(editor.getJSON()).toEqual(before)
+  close()
 })
 
 test('a heading style takes an item out of its list', () => {
