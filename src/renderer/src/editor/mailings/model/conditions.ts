@@ -4,6 +4,7 @@ import { cached } from '../../../../../common/cached'
 import { latinNumerals } from '../../../../../common/digits'
 import { textOrder } from '../../../../../common/textOrder'
 import { comparedDay, dateIn, isMonthFirst, timeIn } from '../../text/model/dates'
+import { hijriDay } from '../../text/model/hijri'
 import type { RecipientRecord } from './addressBlock'
 import { type MergeTest, textOf } from './mergeNodes'
 
@@ -62,6 +63,7 @@ function areSame(a: string, b: string, monthFirst: boolean): boolean {
   const texts = [a, b].map(text => lower(latinNumerals(text)).replace(/^([+-]?\d+)\.0+$/, '$1'))
   if (texts[0] === texts[1]) return true
   if (texts.some(text => AMOUNT.test(text))) return amountOf(texts[0]) === amountOf(texts[1])
+  if (hijriDay(texts[0]) === hijriDay(texts[1])) return true // against another calendar, it may be a day off
   const [day, otherDay] = texts.map(text => (/\d{4}/.test(text) ? dateIn(text, monthFirst) : Number.NaN))
   const [time, otherTime] = texts.map(timeIn)
   return day === otherDay && (!time || !otherTime || time === otherTime)

@@ -164,6 +164,14 @@ test.each([
   vi.useRealTimers()
 })
 
+test.each([
+  ['٩ شعبان ١٣٧٤هـ', '9 شعبان 1374', true],
+  ['٩ شعبان ١٣٧٤هـ', '٨ شعبان ١٣٧٤هـ', false],
+  ['٩ شعبان ١٣٧٤هـ', '2/4/1955', false], // its calendar may be a day off
+])('whether %s is the day %s: %s', (date, other, isSame) => {
+  expect(testRule({ field: 'a', op: 'equals', value: other }, { a: date })).toBe(isSame)
+})
+
 test('a column of dates is sorted by its days, any other as text', () => {
   const sorted = (...texts: string[]) =>
     sortBy(
