@@ -454,7 +454,11 @@ test.each(['FAIR', '9 May', '7', 'none'])(
   'whoever writes behind "%s" in a line that others make a row of a table goes on in that cell',
   word => {
     for (const delay of [0, 1, 4]) {
-      const [typist, other] = openAll('AB', 1, [p('FAIR\t9 May\t7'), p('TREE\t26 June\tnone'), p('END')])
+      const [typist, other] = openAll('AB', 1, [
+        p('FAIR\t9 May\t7'),
+        p('TREE\t26 June\u00a0\tnone'),
+        p('END'),
+      ])
       const orphans = orphansOf(typist.ydoc)
       const stop = orphans.subscribe(() => undefined)
       const line = new Line([typist, other], () => delay)
@@ -480,7 +484,7 @@ test.each(['FAIR', '9 May', '7', 'none'])(
       line.settle()
       for (const client of [typist, other])
         expect(textOf(client).replace(`${word} and so on`, word)).toBe(
-          'FAIR\t9 May\t7|TREE\t26 June\tnone|END',
+          'FAIR\t9 May\t7|TREE\t26 June\u00a0\tnone|END',
         )
       stop()
       for (const { close } of [typist, other]) close()

@@ -77,7 +77,7 @@ const textOf = (letters: readonly Letter[]) =>
 /** The next of these lines that together have all words of one, with where each begins in that; none if they have not. */
 function cellsOf(old: Line, lines: readonly Line[]): { at: number; letters: Letter[] }[] {
   const text = textOf(old.letters.slice(1))
-  const skip = (at: number) => at + /^[\t ,،]*/.exec(text.slice(at))![0].length
+  const skip = (at: number) => at + /^[\t \u00a0,،]*/.exec(text.slice(at))![0].length
   const cells: { at: number; letters: Letter[] }[] = []
   let at = skip(0)
   for (const { letters } of lines) {
