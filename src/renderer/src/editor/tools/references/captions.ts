@@ -92,7 +92,7 @@ export function tableHere({ $from, empty }: Selection): { from: number; to: numb
 
 /**
  * Together with its caption, the selected picture leaves its paragraph, below which the caption would stand otherwise. Where text
- * runs around it, both go into a text box without lines; one between the lines gets lines of its own. Null for all else.
+ * runs around it, both go into a text box without lines; one above the lines gets lines of its own. Null for all else.
  */
 function placedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transaction | null {
   const { view, state } = editor
@@ -100,7 +100,8 @@ function placedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transact
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== 'image') return null
   const { node, $from, from, to } = selection
   const isBeside = ['square', 'tight', 'through'].includes(wrapOf(node.attrs)) || isPositioned(node.attrs)
-  const isBetween = !isBeside && wrapOf(node.attrs) === 'topBottom' && $from.parent.childCount > 1
+  const isBetween =
+    !isBeside && wrapOf(node.attrs) === 'topBottom' && !$from.parentOffset && $from.parent.childCount > 1
   const frame = view.nodeDOM(from)
   if (!(isBeside || isBetween) || $from.depth !== 1 || !(frame instanceof HTMLElement)) return null
   const [picture, page] = [frame, view.dom].map(element => element.getBoundingClientRect())

@@ -468,6 +468,18 @@ test('the caption of a picture between two lines stands under it, not under the 
   expect(editor.state.selection.$from.parent).toBe(caption)
 })
 
+test('a picture behind words stays behind them when it gets a caption', async () => {
+  const picture = { type: 'image', attrs: { wrapType: 'topBottom' } }
+  const opened = open({ type: 'paragraph', content: [{ type: 'text', text: 'See:' }, picture] })
+  const { editor } = opened.context
+  Object.assign(opened.context.actions, { userId: 'a', dialogs: opened.formDuring(() => undefined, {}) })
+  editor.commands.setNodeSelection(5)
+  await insertCaption(opened.context)
+  const [line, caption] = editor.state.doc.children
+  expect(line.children.map(({ type }) => type.name)).toEqual(['text', 'image'])
+  expect(caption.attrs.caption).toBe('Figure')
+})
+
 test('lists that come in at the start of a line stand above it in their order, and the caret stays in it', () => {
   const { editor, context } = open(paragraph('text'), heading('Abstract'), paragraph('below'))
   editor.commands.setTextSelection(7)
