@@ -37,30 +37,43 @@ const NAMES = ['first', 'middle', 'last', 'company']
 // Arabic data: the word in the headings of other columns with names.
 const NAME = /name|اسم/i
 
-/** What names each recipient; '' where nothing does. */
-function namesIn({ columns, rows }: RecipientList, stored: FieldMatch): string[] {
+function columnsWithNames({ columns }: RecipientList, stored: FieldMatch): string[] {
   const match = effectiveMatch(columns, stored)
   const known = new Set(NAMES.map(field => match[field]))
-  const isName = columns.map(column => known.has(column) || NAME.test(column))
-  return rows.map(({ values }) =>
+  return columns.filter(column => known.has(column) || NAME.test(column))
+}
+
+/** The columns in which everybody has letters of his own. Digits don't count: numbers and codes may run anew. */
+const columnsOfOwn = ({ columns, rows }: RecipientList): string[] =>
+  columns.filter((_, at) => {
+    const found = new Set(rows.map(({ values }) => (values[at] ?? '').replace(/[^\p{L}\p{M}]/gu, '')))
+    return found.size === rows.length && !found.has('')
+  })
+
+/** What names each recipient; '' where nothing does. */
+const namesIn = ({ columns, rows }: RecipientList, naming: readonly string[]): string[] =>
+  rows.map(({ values }) =>
     values
-      .filter((_, at) => isName[at])
+      .filter((_, at) => naming.includes(columns[at]))
       .map(value => value.trim())
       .join(' ')
       .trim(),
   )
-}
 
 /**
- * A list that was loaded again, without those who were left out of it before. They are known by their names: numbers may run
- * anew, and people move. Null where these don't tell them all from others.
+ * A list that was loaded again, without those who were left out of it before. They are known by their names, as people move;
+ * where no heading tells of names, by all that is each one's own. Null where these don't tell them all from others.
  */
 export function leftOutAgain(
   before: RecipientList,
   now: RecipientList,
   match: FieldMatch = {},
 ): RecipientList | null {
-  const [old, fresh] = [namesIn(before, match), namesIn(now, match)]
+  const lists = [before, now]
+  const named = lists.map(list => columnsWithNames(list, match))
+  const [own, ownNow] = named.flat().length ? [] : lists.map(columnsOfOwn)
+  const both = own?.filter(column => ownNow.includes(column))
+  const [old, fresh] = lists.map((list, i) => namesIn(list, both ?? named[i]))
   const leftOut = new Set(old.filter((_, at) => !before.rows[at].included))
   const [were, are] = [old, fresh].map(names => names.filter(name => leftOut.has(name)))
   if (leftOut.has('') || were.length > leftOut.size || are.length > new Set(are).size) return null

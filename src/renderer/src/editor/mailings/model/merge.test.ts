@@ -191,6 +191,9 @@ test('a column of dates is sorted by its days, any other as text', () => {
 const HEADINGS = ['No.', 'First Name', 'Surname', 'Department', 'Salary']
 const STAFF = ['1 Ali Saleh IT 910', '2 Omar Saleh HR 920', '3 Omar Hadi IT 930', '4 Ali Hadi HR 940']
 const RENUMBERED = ['1 Huda Nasser IT 900', ...STAFF.map((row, at) => at + 2 + row.slice(1))]
+const PUPIL_HEADINGS = ['No.', 'Pupil', 'Code', 'Class', 'Phone']
+const PUPILS = ['1 Ali A1 A 55', '2 Omar A2 B 56', '3 Huda A3 B 57']
+const CODES = ['1 A1 A 55', '2 A2 B 56', '3 A3 B 57']
 test.each([
   ['a changed salary', STAFF.with(1, '2 Omar Saleh HR 950'), '1 3 4'],
   ['a figure and a department that others have', STAFF.with(1, '2 Omar Saleh IT 930'), '1 3 4'],
@@ -200,14 +203,16 @@ test.each([
   ['a corrected name', STAFF.with(1, '2 Omer Saleh HR 920'), null],
   ['a namesake', [...STAFF, '5 Omar Saleh IT 900'], null],
   ['no names', STAFF, null, ['No.', 'Town', 'Street', 'Department', 'Salary']],
+  ['names under another heading', PUPILS.with(0, '1 Ali A1 B 55'), '1 3', PUPIL_HEADINGS, PUPILS],
+  ['running codes alone', CODES, null, ['No.', 'Code', 'Class', 'Phone'], CODES],
 ])(
   'a list that is loaded again with %s leaves out whom it did',
-  (_name, lines, included, columns = HEADINGS) => {
+  (_name, lines, included, columns = HEADINGS, former = STAFF) => {
     const listOf = (texts: string[]) => ({
       ...{ source: '', columns, skip: null },
       rows: texts.map(text => newRow(text.split(' '))),
     })
-    const before = listOf(STAFF)
+    const before = listOf(former)
     before.rows[1].included = false
     const again = leftOutAgain(before, listOf(lines))
     const numbers = again?.rows.filter(row => row.included).map(({ values }) => values[0])
