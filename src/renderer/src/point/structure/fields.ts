@@ -167,9 +167,11 @@ export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, 
   const usual = fieldEls(settings, slide.layout, deck.stageW)
   const placed = usual.map(el => asBeside(deck, el, slide, at))
   const beside = placed.filter(el => el !== null)
+  // Not with a number: it may be white on a badge of its own, or large in a corner.
+  const line = beside.find(({ field }) => field !== 'slidenum')
   return usual.map((el, i) => {
     const [here] = inked([el], slide, deck.drawnTheme, deck.backings)
-    return placed[i] ?? clearOfWords(deck, beside[0] ? inLineWith(beside[0], here) : here, slide, beside)
+    return placed[i] ?? clearOfWords(deck, line ? inLineWith(line, here) : here, slide, beside)
   })
 }
 

@@ -660,6 +660,23 @@ test('a date for an opened deck stands in line with its footers, and looks like 
   }
 })
 
+test('a date beside the number of an opened deck, white on its badge, has a colour that is seen on the slide', () => {
+  const number = el('n', {
+    field: 'slidenum',
+    x: 1180,
+    y: 8,
+    h: 60,
+    size: 40,
+    fill: '#c00000',
+    color: '#ffffff',
+  })
+  const deck = deckWith([slideOf('a', [number])])
+  applyHeaderFooter(deck, { number: true, date: 'fixed', dateText: '2 May' })
+  const date = deck.slide('a')!.els.find(({ field }) => field === 'date')!
+  expect(date).toMatchObject({ y: 664, size: 12 })
+  expect(date.color).not.toBe('#ffffff')
+})
+
 test('a new slide has the footer that most others have, not the source under one of them', () => {
   const footer = (words: string) => [el('f', { field: 'footer', y: 660, text: textOf([words]) })]
   const slides = ['2026', '2026', 'Source: WHO', ''].map((words, i) =>
