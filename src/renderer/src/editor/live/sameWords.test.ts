@@ -168,6 +168,27 @@ test('what two write each for himself stands twice', () => {
   }
 })
 
+test.each([
+  ['Votes: 12 in all', '12', '15', '15.5', /^Votes: (1515\.5|15\.515) in all$/],
+  ['Votes: 12 in all', '12', '15', '15, or so,', /^Votes: 15, or so, in all$/],
+  ['Votes: … in all', '…', '+1', '+1', /^Votes: \+1\+1 in all$/],
+  ['Votes: ___ in all', '___', 'Ali', 'Ali', /^Votes: AliAli in all$/],
+  ['Votes - all', '-', '–', '–', /^Votes – all$/],
+  ['Salt & pepper', '&', 'and', 'and', /^Salt and pepper$/],
+])('in "%s", two write over "%s": "%s" and "%s"', (words, old, first, second, expected) => {
+  for (const isTurned of [false, true]) {
+    const { clients, line, text, close } = openAll(words, 'AB', isTurned)
+    line.disconnect(clients[1])
+    typeOver(clients[0], old, first)
+    typeOver(clients[1], old, second)
+    line.reconnect(clients[1])
+    expect(text()).toMatch(expected)
+    for (const { editor } of clients) editor.commands.undo()
+    expect(text()).toBe(words)
+    close()
+  }
+})
+
 const NAMES = 5
 
 /** Gives what went wrong. */

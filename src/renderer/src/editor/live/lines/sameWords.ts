@@ -1,6 +1,6 @@
 // Two correct the same words in the same way, and neither has heard of the other: each has taken them away, and has written his own in their
 // place. That is one correction. What they wrote stands once and belongs to the steps of undo of both, and whoever takes it back does so for
-// both.
+// both. What fills a gap, such as dots or a line to write on, is no correction: each has given his own answer.
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
@@ -12,10 +12,15 @@ import { followInHistory } from './history'
 /** Where words stood that both have taken away. */
 interface Place {
   gone: Y.ID[]
+  /** Whether only a gap to be filled stood there. */
+  isGap: boolean
   /** The letter before them; none at the start of a line. */
   behind?: Y.ID
   start: Y.Item
 }
+
+// Arabic data: the long stroke of Arabic letters, with which lines to write on are drawn.
+const GAP = /^[\s._…ـ–—-]$/
 
 type Side = 'ours' | 'theirs'
 
@@ -32,6 +37,12 @@ function hasWishes(ydoc: Y.Doc, isAsked: (id: Y.ID) => boolean): boolean {
   for (let item = wishesOf(ydoc)._start; item; item = item.right)
     if (!item.deleted && isAsked(item.lastId)) return true
   return false
+}
+
+/** Letters of long ago are no longer known: those were words. */
+function isOfGap({ store }: Y.Doc, letter: Y.ID): boolean {
+  const { content, id }: Y.Item = Y.getItem(store, letter)
+  return content instanceof Y.ContentString && GAP.test(content.str[letter.clock - id.clock])
 }
 
 /** Gives the place of a letter that is gone. */
@@ -56,11 +67,11 @@ function placeFinder({ store }: Y.Doc, lineage: Lineage, sideOf: Corrections['si
           const place = known.get(keyOf(id))
           if (place) return place
           passed.push(keyOf(id))
-          if (item.countable && stands(id)) return { gone: [], behind: id, start }
+          if (item.countable && stands(id)) return { gone: [], isGap: true, behind: id, start }
         }
       }
       passed.push(keyOf(first.id))
-      return { gone: [], start }
+      return { gone: [], isGap: true, start }
     }
     const place = read()
     for (const each of passed) known.set(each, place)
@@ -97,6 +108,7 @@ export function correctedTwice(change: Y.Transaction): Corrections | null {
     const place = placeOf(letter)
     if (!place) continue
     place.gone.push(letter)
+    place.isGap &&= isOfGap(doc, letter)
     places.add(place)
     for (const { id } of open) writers.add(id.client)
   }
@@ -150,11 +162,12 @@ function writtenAt(
   return written
 }
 
-/** How many letters both have written: all that one of them has, and perhaps the other went on behind it. */
-function lengthOfSame([first, second]: readonly Written[]): number {
+/** How many letters both have written: all that one of them has, and perhaps the other went on behind that word or number. */
+function lengthOfSame([first, second]: readonly Written[], isGap: boolean): number {
   const [less, more] = [first.text, second.text].sort((a, b) => a.length - b.length)
-  const isSame = more.startsWith(less) && !/^[\p{L}\p{M}\p{N}]/u.test(more.slice(less.length))
-  return isSame ? less.length : 0
+  const isSame = more.startsWith(less) && !/^\S?[\p{L}\p{M}\p{N}]/u.test(more.slice(less.length))
+  const isAnswer = isGap && /[\p{L}\p{N}]/u.test(less)
+  return isSame && !isAnswer ? less.length : 0
 }
 
 /** To be called when all else is put right. Answers the letters that have to go. */
@@ -170,7 +183,7 @@ export function keepOnce(
   for (const place of places) {
     const written = writtenAt(place, lineage, ydoc, sideOf)
     const [first, second] = written
-    const length = written.length === 2 ? lengthOfSame(written) : 0
+    const length = written.length === 2 ? lengthOfSame(written, place.isGap) : 0
     if (length < least) continue
     const hasLooksOf = (one: Written, other: Written) => [...other.looks].every(look => one.looks.has(look))
     // A caret behind the second one is still behind the word then.
