@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { EditorState } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import { yUndoPluginKey } from '@tiptap/y-tiptap'
 import type { UndoManager } from 'yjs'
 import { endStep } from './history'
@@ -20,23 +20,42 @@ export function splitHistory(editor: Editor): void {
   if (history) endStep(history)
 }
 
-/** Whether a document differs from the one before in the lines of the selection, or right beside them. */
-function isChangedAtSelection(before: PmNode, { doc, selection }: EditorState): boolean {
-  const start = before.content.findDiffStart(doc.content)
-  if (start === null) return false
-  const end = before.content.findDiffEnd(doc.content)!.b // before `start` where one of several equal lines went
-  const { $from, $to } = selection
-  return Math.min(start, end) <= $to.end() + 1 && Math.max(start, end) >= $from.start() - 1
+/** Where a document differs from the one before. */
+function changedRange(before: PmNode, { content }: PmNode): { from: number; to: number } | null {
+  const start = before.content.findDiffStart(content)
+  if (start === null) return null
+  const end = before.content.findDiffEnd(content)!.b // before `start` where one of several equal lines went
+  return { from: Math.min(start, end), to: Math.max(start, end) }
+}
+
+/** Brings lines into view that are wholly above or below it. */
+function showLines({ view, state }: Editor, from: number, to: number): void {
+  const workspace = view.dom.closest('.workspace')
+  if (!workspace) return
+  const boxOf = (pos: number) => {
+    const { node } = view.domAtPos(Selection.near(state.doc.resolve(pos)).from)
+    return (node instanceof Element ? node : node.parentElement!).getBoundingClientRect()
+  }
+  const [{ top, height }, { bottom }, seen] = [boxOf(from), boxOf(to), workspace.getBoundingClientRect()]
+  if (!height) return // in what is folded away
+  if (bottom < seen.top || top > seen.bottom)
+    workspace.scrollTop += top - seen.top - workspace.clientHeight / 3
 }
 
 /**
  * Undo or redo, and shows where: the binding leaves the view alone once the reader has scrolled away from the caret. What was changed
- * elsewhere, as by the pointer, is in front of him.
+ * elsewhere, as by the pointer, is mostly in front of him, and then the view stays.
  */
 export function goInHistory(editor: Editor, way: 'undo' | 'redo'): void {
   const { doc } = editor.state
   editor.chain().focus(null, { scrollIntoView: false })[way]().run()
-  if (isChangedAtSelection(doc, editor.state)) editor.commands.scrollIntoView()
+  const changed = changedRange(doc, editor.state.doc)
+  if (!changed) return
+  const { $from, $to } = editor.state.selection
+  const { from, to } = changed
+  // In the lines of the selection, or right beside them.
+  if (from <= $to.end() + 1 && to >= $from.start() - 1) editor.commands.scrollIntoView()
+  else showLines(editor, from, to)
 }
 
 /** All that `change` writes, to the text or the settings, is one step, however long it takes. Calls may nest. */
