@@ -10,7 +10,7 @@ import { Line } from '../../lib/testing/line'
 import { resolveAll, resolveInto } from '../review'
 import { writeThread } from '../review/threads'
 import { documentSchema } from '../schema'
-import { type Client, openClient } from '../testing/clients'
+import { behind, type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
 import { watchTornWords } from './lines/tornWords'
@@ -388,6 +388,33 @@ test('a line that is pasted over itself without its looks has them again after t
   expect(looksIn(client)).toEqual(['more: bold', 'more: bold'])
   client.close()
 })
+
+test.each(['td', 'th'])(
+  'headings (%s) over which a longer list is pasted have their looks again after the undo',
+  cell => {
+    const client = openClient('A')
+    const { editor, undoManager } = client
+    const table = (heading: string, rows: string[]) =>
+      `<table>${[heading, ...rows.map(row => `<td>${row}</td>`)].map(row => `<tr>${row}</tr>`).join('')}</table>`
+    const heading = `<${cell}><span style="color: #ff0000"><strong>Exam</strong></span></${cell}>`
+    editor.commands.setContent(table(heading, ['Algebra', 'Logic']))
+    endStep(undoManager)
+    const { doc: before } = editor.state
+    select(editor, behind(client, 'Exam'))
+    editor.view.pasteHTML(table('<td><b>Exam</b></td>', ['Biology', 'Physics', 'Music']))
+    const { doc: after } = editor.state
+    expect(looksIn(client)).toEqual(['Exam: bold'])
+    for (const [go, doc] of [
+      ['undo', before],
+      ['redo', after],
+      ['undo', before],
+    ] as const) {
+      editor.commands[go]()
+      expect(editor.state.doc.toJSON()).toEqual(doc.toJSON())
+    }
+    client.close()
+  },
+)
 
 test('undo and redo of steps that each make another line of one lead through the looks that it had', () => {
   const ydoc = prosemirrorJSONToYDoc(

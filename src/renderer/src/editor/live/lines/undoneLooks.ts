@@ -89,6 +89,9 @@ export function looksAfter(
 ): LooksAfter | null {
   const step = manager.currStackItem
   if (!step) return null
+  // What led back to what was there has led back to its looks, also to those that a paste took unnoticed.
+  if (manager instanceof UndoManager && manager.isExact)
+    return { marks: new Map(), lines: new Map(), own: [], gone: goneWith(change) }
   const notes = looksOf(step)
   const near = notes.flatMap(({ mark, letters }) => (mark ? itemsStanding(letters, lineage, change.doc) : []))
   const read = readLetters(change, binding.type, before, () => false, { near })
