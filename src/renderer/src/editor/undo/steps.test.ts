@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openSharedEditor, placeOf } from '../testing/plainEditor'
 import { goInHistory, splitHistory } from './steps'
@@ -13,16 +13,22 @@ test('undo of a change far from the caret shows its line, and leaves the view wh
   editor.commands.setContent('<p>first</p><p>middle</p><p>last</p>')
   editor.commands.setTextSelection(placeOf(editor, 'last'))
   Object.defineProperty(workspace, 'clientHeight', { value: 600 })
-  workspace.getBoundingClientRect = () => new DOMRect(0, 100, 800, 600)
+  const boxes = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (
+    this: Element,
+  ) {
+    const line = [...editor.view.dom.children].indexOf(this)
+    return line < 0
+      ? new DOMRect(0, 100, 800, 600)
+      : new DOMRect(0, 1100 + 20 * line - workspace.scrollTop, 800, 20)
+  })
+  onTestFinished(() => boxes.mockRestore())
   const undoAt = (scrollTop: number) => {
     splitHistory(editor)
-    editor.view.dispatch(editor.state.tr.insertText('x', placeOf(editor, 'first')))
-    const line = editor.view.dom.firstElementChild!
-    line.getBoundingClientRect = () => new DOMRect(0, 1100 - workspace.scrollTop, 800, 20)
+    editor.view.dispatch(editor.state.tr.setNodeAttribute(0, 'dir', 'rtl'))
     workspace.scrollTop = scrollTop
     goInHistory(editor, 'undo')
-    expect(editor.state.doc.firstChild!.textContent).toBe('first')
+    expect(editor.state.doc.firstChild!.attrs.dir).not.toBe('rtl')
     return workspace.scrollTop
   }
-  expect([5000, 0, 700].map(undoAt)).toEqual([800, 800, 700])
+  expect([5000, 1030, 0, 700].map(undoAt)).toEqual([800, 800, 800, 700])
 })

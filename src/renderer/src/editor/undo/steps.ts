@@ -32,13 +32,14 @@ function changedRange(before: PmNode, { content }: PmNode): { from: number; to: 
 function showLines({ view, state }: Editor, from: number, to: number): void {
   const workspace = view.dom.closest('.workspace')
   if (!workspace) return
-  const boxOf = (pos: number) => {
-    const { node } = view.domAtPos(Selection.near(state.doc.resolve(pos)).from)
+  const boxOf = (pos: number, side: 1 | -1) => {
+    const { node } = view.domAtPos(Selection.near(state.doc.resolve(pos), side).from)
     return (node instanceof Element ? node : node.parentElement!).getBoundingClientRect()
   }
-  const [{ top, height }, { bottom }, seen] = [boxOf(from), boxOf(to), workspace.getBoundingClientRect()]
+  const [first, last, seen] = [boxOf(from, 1), boxOf(to, -1), workspace.getBoundingClientRect()]
+  const { top, height } = first
   if (!height) return // in what is folded away
-  if (bottom < seen.top || top > seen.bottom)
+  if (Math.max(first.bottom, last.bottom) < seen.top || top > seen.bottom)
     workspace.scrollTop += top - seen.top - workspace.clientHeight / 3
 }
 
