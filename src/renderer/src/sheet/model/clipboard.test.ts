@@ -595,6 +595,12 @@ test('typing aids know the words above and the call at the caret', () => {
     const titled = bookOf([['المجموعة', 'Sum'], ['بقالة', sums[0]], ['ألبان', sums[1]], []]).sheet
     expect(entriesAround(titled, calc, 3, 0)).toEqual(['ألبان', 'بقالة'])
   }
+  const later = bookOf([
+    [1, 2],
+    [2, 4, 'Café Nil'],
+    ['new', 'note'],
+  ]).sheet
+  expect(entriesAround(later, calc, 2, 2)).toEqual(['Café Nil'])
   const table = bookOf([['Kind'], ['a'], [], ['Sum']]).sheet
   table.tables.set('t', {
     name: 'Kinds',

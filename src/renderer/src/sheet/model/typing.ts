@@ -21,7 +21,10 @@ function firstRecord(sheet: Sheet, calc: Values, c: number, top: number, bottom:
   while (isFilled(sheet.cell(top, left - 1))) left--
   while (isFilled(sheet.cell(top, right + 1))) right++
   if (left === right) return top
-  const beside = Array.from({ length: right - left + 1 }, (_, i) => left + i).filter(other => other !== c)
+  const columns = Array.from({ length: right - left + 1 }, (_, i) => left + i)
+  // A column that was begun in the midst of a list has a record there.
+  if (columns.some(other => isFilled(sheet.cell(top - 1, other)))) return top
+  const beside = columns.filter(other => other !== c)
   // Whoever types column by column has only the headings of the others yet.
   const isHeadingAlone = (other: number) =>
     typeof sheet.cell(top, other)?.v === 'string' && !isFilled(sheet.cell(top + 1, other))
