@@ -595,6 +595,8 @@ test('typing aids know the words above and the call at the caret', () => {
     const titled = bookOf([['المجموعة', 'Sum'], ['بقالة', sums[0]], ['ألبان', sums[1]], []]).sheet
     expect(entriesAround(titled, calc, 3, 0)).toEqual(['ألبان', 'بقالة'])
   }
+  const underTitle = bookOf([['Stock'], ['No.', 'المجموعة'], [1, 'بقالة'], [2, 'ألبان'], [3]]).sheet
+  expect(entriesAround(underTitle, calc, 4, 1)).toEqual(['ألبان', 'بقالة'])
   const later = bookOf([
     [1, 2],
     [2, 4, 'Café Nil'],

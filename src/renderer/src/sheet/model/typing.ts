@@ -22,8 +22,8 @@ function firstRecord(sheet: Sheet, calc: Values, c: number, top: number, bottom:
   while (isFilled(sheet.cell(top, right + 1))) right++
   if (left === right) return top
   const columns = Array.from({ length: right - left + 1 }, (_, i) => left + i)
-  // A column that was begun in the midst of a list has a record there.
-  if (columns.some(other => isFilled(sheet.cell(top - 1, other)))) return top
+  // A column that was begun in the midst of a list has a record there. Above headings there is a title at most.
+  if (columns.filter(other => isFilled(sheet.cell(top - 1, other))).length > 1) return top
   const beside = columns.filter(other => other !== c)
   // Whoever types column by column has only the headings of the others yet.
   const isHeadingAlone = (other: number) =>
