@@ -55,6 +55,8 @@ function order(a: string, b: string, monthFirst: boolean): number {
 /** A share, or a number whose thousands are parted: none of a flat or an account. */
 const AMOUNT = /^%|%$|^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/
 
+const dayOf = (text: string) => Number(/\d+/.exec(text)?.[0])
+
 /**
  * Amounts by their size and whole dates by their day, and by the hour where both have one. All others stay apart, as those of
  * plots and accounts do: 12/13 and 13/12, 0012 and 12, 3.10 and 3.1.
@@ -63,7 +65,8 @@ function areSame(a: string, b: string, monthFirst: boolean): boolean {
   const texts = [a, b].map(text => lower(latinNumerals(text)).replace(/^([+-]?\d+)\.0+$/, '$1'))
   if (texts[0] === texts[1]) return true
   if (texts.some(text => AMOUNT.test(text))) return amountOf(texts[0]) === amountOf(texts[1])
-  if (hijriDay(texts[0]) === hijriDay(texts[1])) return true // against another calendar, it may be a day off
+  // Against another calendar it may be a day off, and so may the end of a month.
+  if (hijriDay(texts[0]) === hijriDay(texts[1])) return dayOf(texts[0]) === dayOf(texts[1])
   const [day, otherDay] = texts.map(text => (/\d{4}/.test(text) ? dateIn(text, monthFirst) : Number.NaN))
   const [time, otherTime] = texts.map(timeIn)
   return day === otherDay && (!time || !otherTime || time === otherTime)

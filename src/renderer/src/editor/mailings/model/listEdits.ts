@@ -43,26 +43,24 @@ function columnsWithNames({ columns }: RecipientList, stored: FieldMatch): strin
   return columns.filter(column => known.has(column) || NAME.test(column))
 }
 
-/** The columns in which everybody has letters of his own. Digits don't count: numbers and codes may run anew. */
-const columnsOfOwn = ({ columns, rows }: RecipientList): string[] =>
-  columns.filter((_, at) => {
-    const found = new Set(rows.map(({ values }) => (values[at] ?? '').replace(/[^\p{L}\p{M}]/gu, '')))
-    return found.size === rows.length && !found.has('')
-  })
-
-/** What names each recipient; '' where nothing does. */
+/** What names each recipient, '' where nothing does: without columns for that, all letters of the row. Numbers and codes may run anew. */
 const namesIn = ({ columns, rows }: RecipientList, naming: readonly string[]): string[] =>
   rows.map(({ values }) =>
-    values
-      .filter((_, at) => naming.includes(columns[at]))
-      .map(value => value.trim())
-      .join(' ')
-      .trim(),
+    naming.length
+      ? values
+          .filter((_, at) => naming.includes(columns[at]))
+          .map(value => value.trim())
+          .join(' ')
+          .trim()
+      : values
+          .map(value => value.replace(/[^\p{L}\p{M}]/gu, ''))
+          .join(' ')
+          .trim(),
   )
 
 /**
  * A list that was loaded again, without those who were left out of it before. They are known by their names, as people move;
- * where no heading tells of names, by all that is each one's own. Null where these don't tell them all from others.
+ * where no heading tells of names, by all their words. Null where these don't tell them all from others.
  */
 export function leftOutAgain(
   before: RecipientList,
@@ -71,9 +69,7 @@ export function leftOutAgain(
 ): RecipientList | null {
   const lists = [before, now]
   const named = lists.map(list => columnsWithNames(list, match))
-  const [own, ownNow] = named.flat().length ? [] : lists.map(columnsOfOwn)
-  const both = own?.filter(column => ownNow.includes(column))
-  const [old, fresh] = lists.map((list, i) => namesIn(list, both ?? named[i]))
+  const [old, fresh] = lists.map((list, i) => namesIn(list, named[i]))
   const leftOut = new Set(old.filter((_, at) => !before.rows[at].included))
   const [were, are] = [old, fresh].map(names => names.filter(name => leftOut.has(name)))
   if (leftOut.has('') || were.length > leftOut.size || are.length > new Set(are).size) return null

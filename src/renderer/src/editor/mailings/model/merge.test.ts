@@ -167,6 +167,7 @@ test.each([
 test.each([
   ['٩ شعبان ١٣٧٤هـ', '9 شعبان 1374', true],
   ['٩ شعبان ١٣٧٤هـ', '٨ شعبان ١٣٧٤هـ', false],
+  ['٣٠ شعبان ١٤٤٤', '١ رمضان ١٤٤٤', false],
   ['٩ شعبان ١٣٧٤هـ', '2/4/1955', false], // its calendar may be a day off
 ])('whether %s is the day %s: %s', (date, other, isSame) => {
   expect(testRule({ field: 'a', op: 'equals', value: other }, { a: date })).toBe(isSame)
@@ -202,8 +203,8 @@ test.each([
   ['somebody who has left', STAFF.toSpliced(1, 1), '1 3 4'],
   ['a corrected name', STAFF.with(1, '2 Omer Saleh HR 920'), null],
   ['a namesake', [...STAFF, '5 Omar Saleh IT 900'], null],
-  ['no names', STAFF, null, ['No.', 'Town', 'Street', 'Department', 'Salary']],
   ['names under another heading', PUPILS.with(0, '1 Ali A1 B 55'), '1 3', PUPIL_HEADINGS, PUPILS],
+  ['somebody else in the same class', PUPILS.with(1, '2 Sami A2 B 56'), null, PUPIL_HEADINGS, PUPILS],
   ['running codes alone', CODES, null, ['No.', 'Code', 'Class', 'Phone'], CODES],
 ])(
   'a list that is loaded again with %s leaves out whom it did',
