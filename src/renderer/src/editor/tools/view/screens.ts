@@ -37,18 +37,15 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
         ? -screens(right - caret - element.scrollLeft)
         : screens(caret - left + element.scrollLeft)
     }
+    // A whole screen again at another width only: to set the place each time would stop a screen that glides in.
     let known = 0
-    const sizes = new ResizeObserver(
-      ([
-        {
-          contentRect: { width },
-        },
-      ]) => {
-        // Another height leaves the screens where they are; to set them would stop one that glides in.
-        if (width && width !== known) element.scrollLeft = Math.round(element.scrollLeft / width) * width
-        known = width
-      },
-    )
+    const align = () => {
+      const { width } = element.getBoundingClientRect()
+      if (width && width !== known) element.scrollLeft = Math.round(element.scrollLeft / width) * width
+      known = width
+    }
+    align()
+    const sizes = new ResizeObserver(align)
     sizes.observe(element)
     editor.on('transaction', showCaret)
     return () => {
