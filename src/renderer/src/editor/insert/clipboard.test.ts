@@ -477,18 +477,8 @@ test('clauses pasted among items keep their levels, also where the last one is a
   expect(shown(editor.state.doc.child(0))).toBe('((one) (c0 ((c1) (c2))) (c3 ((c4))) (two))')
 })
 
-test.each([
-  ['dragged', 'AcDbefgend'],
-  ['pasted', 'AcDbcDefgend'],
-])('items of two levels that are %s into another leave one list there, which counts on', (way, expected) => {
-  const editor = openEditor()
-  const inner = (...items: string[]) => `<ol>${items.map(item => `<li><p>${item}</p></li>`).join('')}</ol>`
-  const items = `<li><p>A</p>${inner('b', 'c')}</li><li><p>D</p>${inner('e', 'f')}</li><li><p>g</p></li>`
-  editor.commands.setContent(`<ol>${items}</ol><p>end</p>`)
-  editor.commands.command(({ tr }) => !!tr.setNodeAttribute(0, 'listStyle', 'multilevel'))
+function bringSelected(editor: Editor, way: string, place: number): void {
   const { view } = editor
-  const place = placeOf(editor, 'b')
-  editor.commands.setTextSelection({ from: placeOf(editor, 'c'), to: placeOf(editor, 'D') + 1 })
   const data = new DataTransfer()
   if (way === 'dragged') {
     view.posAtCoords = () => ({ pos: place, inside: -1, affinity: 1 })
@@ -502,6 +492,20 @@ test.each([
     editor.commands.setTextSelection(place)
     send('paste')
   }
+}
+
+test.each([
+  ['dragged', 'AcDbefgend'],
+  ['pasted', 'AcDbcDefgend'],
+])('items of two levels that are %s into another leave one list there, which counts on', (way, expected) => {
+  const editor = openEditor()
+  const inner = (...items: string[]) => `<ol>${items.map(item => `<li><p>${item}</p></li>`).join('')}</ol>`
+  const items = `<li><p>A</p>${inner('b', 'c')}</li><li><p>D</p>${inner('e', 'f')}</li><li><p>g</p></li>`
+  editor.commands.setContent(`<ol>${items}</ol><p>end</p>`)
+  editor.commands.command(({ tr }) => !!tr.setNodeAttribute(0, 'listStyle', 'multilevel'))
+  const place = placeOf(editor, 'b')
+  editor.commands.setTextSelection({ from: placeOf(editor, 'c'), to: placeOf(editor, 'D') + 1 })
+  bringSelected(editor, way, place)
   expect(editor.state.doc.textContent).toBe(expected)
   editor.state.doc.check()
   editor.state.doc.descendants(node => {
@@ -522,22 +526,9 @@ test.each([
   editor.commands.setContent(
     `${list(first, '<p>g</p>', '<p>h</p>', '<p>i</p>')}${list('<p>j</p>')}<p>end</p>`,
   )
-  const { view } = editor
   const place = placeOf(editor, word) + 1
   editor.commands.setTextSelection({ from: placeOf(editor, 'g'), to: placeOf(editor, 'h') + 1 })
-  const data = new DataTransfer()
-  if (way === 'dragged') {
-    view.posAtCoords = () => ({ pos: place, inside: -1, affinity: 1 })
-    view.dragging = { slice: editor.state.selection.content(), move: true }
-    const event = new DragEvent('drop', { cancelable: true })
-    view.dom.dispatchEvent(Object.assign(event, { dataTransfer: data }))
-  } else {
-    const send = (type: string) =>
-      view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
-    send('copy')
-    editor.commands.setTextSelection(place)
-    send('paste')
-  }
+  bringSelected(editor, way, place)
   const shape = (node: PmNode): string => {
     if (node.isTextblock) return node.textContent
     const inner = node.children.map(shape).join('')
