@@ -175,6 +175,25 @@ test('letters made anew ask for the figures that their file has now', async () =
   expect(await surface().getByText('N39').count()).toBe(0)
 })
 
+test('a list that is chosen again leaves out whom it did', async () => {
+  const staff = 'Name,Town\nN1,Amman\nN2,Amman\nN3,Zarqa'
+  const ticks = page.getByRole('checkbox', { name: 'إرسال لهذا المستلم' })
+  await open('زملاء', [{ type: 'paragraph', content: [field('Name')] }])
+  await load('staff.csv', staff)
+  await press('تحرير قائمة المستلمين')
+  await ticks.nth(1).uncheck()
+  await accept()
+  await load('staff.csv', `${staff}\nN4,Zarqa`)
+  await page.getByText('تم تحميل 4 مستلم').waitFor()
+  await press('تحرير قائمة المستلمين')
+  expect(await Promise.all([0, 1, 2, 3].map(at => ticks.nth(at).isChecked()))).toEqual([
+    true,
+    false,
+    true,
+    true,
+  ])
+})
+
 test('letters whose list has another name by now ask for it, once', async () => {
   await open('نتائج', [{ type: 'paragraph', content: [...text('نال '), field('Mark')] }])
   await load('results.csv', 'Name,Mark\nAli,N39\nMona,N70')

@@ -58,9 +58,21 @@ const namesIn = ({ columns, rows }: RecipientList, naming: readonly string[]): s
           .trim(),
   )
 
+/** Each row by all that it says, and the second of two alike as such. */
+function wholeRows({ rows }: RecipientList): string[] {
+  const counts = new Map<string, number>()
+  return rows.map(({ values }) => {
+    const text = values.join(BETWEEN)
+    const number = (counts.get(text) ?? 0) + 1
+    counts.set(text, number)
+    return [number, text].join(BETWEEN)
+  })
+}
+
 /**
- * A list that was loaded again, without those who were left out of it before. They are known by their names, as people move;
- * where no heading tells of names, by all their words. Null where these don't tell them all from others.
+ * A list that was loaded again, without those who were left out of it before. From a file that has not changed, they are known
+ * by their rows, and else by their names, as people move; where no heading tells of names, by all their words. Null where
+ * these don't tell them all from others.
  */
 export function leftOutAgain(
   before: RecipientList,
@@ -68,8 +80,17 @@ export function leftOutAgain(
   match: FieldMatch = {},
 ): RecipientList | null {
   const lists = [before, now]
-  const named = lists.map(list => columnsWithNames(list, match))
-  const [old, fresh] = lists.map((list, i) => namesIn(list, named[i]))
+  const isUnchanged = before.file !== undefined && before.file.sign === now.file?.sign
+  const named = lists.map(list => namesIn(list, columnsWithNames(list, match)))
+  return (isUnchanged && withoutThose(before, now, lists.map(wholeRows))) || withoutThose(before, now, named)
+}
+
+/** `names` are those of the rows of both lists. */
+function withoutThose(
+  before: RecipientList,
+  now: RecipientList,
+  [old, fresh]: readonly string[][],
+): RecipientList | null {
   const leftOut = new Set(old.filter((_, at) => !before.rows[at].included))
   const [were, are] = [old, fresh].map(names => names.filter(name => leftOut.has(name)))
   if (leftOut.has('') || were.length > leftOut.size || are.length > new Set(are).size) return null

@@ -221,6 +221,17 @@ test.each([
   },
 )
 
+test('a list whose file has not changed leaves out the same rows, also where their names tell nobody', () => {
+  const rows = ['Ali Saleh', 'Ali Saleh', 'Ali Hadi', 'Ali Hadi']
+  const listOf = (texts: string[]) => ({
+    ...{ source: '', columns: ['First Name', 'Town'], skip: null, file: { path: 'a', sheet: '', sign: 'b' } },
+    rows: texts.map(text => newRow(text.split(' '))),
+  })
+  const before = listOf(rows.toReversed())
+  before.rows[0].included = false
+  expect(leftOutAgain(before, listOf(rows))?.rows.map(row => row.included)).toEqual([true, true, false, true])
+})
+
 test.each([
   ['oops', []],
   [{ columns: 'a', rows: [] }, []],

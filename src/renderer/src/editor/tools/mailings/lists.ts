@@ -6,12 +6,14 @@ import { fileSign } from '../../../lib/fileSign'
 import { decodeText } from '../../../office'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { EditorActions } from '../../actions'
+import { leftOutAgain } from '../../mailings/model/listEdits'
 import {
   type ListFile,
   MAX_RECIPIENTS,
   newRow,
   type RecipientList,
   readList,
+  readMatch,
   writeList,
 } from '../../mailings/model/recipients'
 import { hasText, listFromTable, readDelimited } from '../../mailings/model/tableLists'
@@ -41,11 +43,12 @@ export function takeList({ ydoc, setLayout }: EditorActions, list: RecipientList
   if (!readLayout(ydoc).mergeType) setLayout({ mergeType: 'letters' })
 }
 
-function takeLoaded(actions: EditorActions, list: RecipientList, wasCut: boolean): void {
+const LOADED = 'تم تحميل {0} مستلم'
+const LOADED_IN_PART = 'تم تحميل {0} مستلم. القائمة أكبر من الحد المسموح، فلم يُحمَّل باقيها.'
+const LOADED_WITH_ALL = 'تم تحميل {0} مستلم، وكلهم محددون، ومنهم من استبعدتهم من قبل.'
+
+function takeLoaded(actions: EditorActions, list: RecipientList, news: string): void {
   takeList(actions, list)
-  const news = wasCut
-    ? 'تم تحميل {0} مستلم. القائمة أكبر من الحد المسموح، فلم يُحمَّل باقيها.'
-    : 'تم تحميل {0} مستلم'
   actions.toast(trWith(news, list.rows.length))
 }
 
@@ -109,8 +112,8 @@ export async function listNow(
 const isReloaded = ({ file }: RecipientList, next: RecipientList): boolean =>
   !!file?.path && file.path === next.file?.path && file.sheet === next.file.sheet
 
-/** `skip` is the rule by which the list leaves out recipients. One that is loaded again keeps its own. */
-export async function fromFile(actions: EditorActions, skip: RecipientList['skip'] = null): Promise<void> {
+/** A list that is loaded again keeps its rule and whom it left out. `moved` is one whose file was not found where it was. */
+export async function fromFile(actions: EditorActions, moved: RecipientList | null = null): Promise<void> {
   const file = await pickFile(actions, LIST_FILES)
   if (!file?.data) return
   const table = await readTable(actions, file.name, file.data).catch((error): Table => {
@@ -121,9 +124,15 @@ export async function fromFile(actions: EditorActions, skip: RecipientList['skip
   const list = await listIn(file.path, file.name, table)
   const isCut = !!table.truncated || table.rows.slice(table.above).filter(hasText).length - 1 > MAX_RECIPIENTS
   if (list) {
-    const before = readList(actions.ydoc)
-    const own = before && isReloaded(before, list) ? before.skip : null
-    return takeLoaded(actions, { ...list, skip: skip ?? own }, isCut)
+    const stored = readList(actions.ydoc)
+    const before = moved ?? (stored && isReloaded(stored, list) ? stored : null)
+    const again = before && leftOutAgain(before, list, readMatch(actions.ydoc))
+    const news = before && !again ? LOADED_WITH_ALL : LOADED
+    return takeLoaded(
+      actions,
+      { ...(again ?? list), skip: before?.skip ?? null },
+      isCut ? LOADED_IN_PART : news,
+    )
   }
   const message = 'لم نجد مستلمين في "{0}". يجب أن يكون الصف الأول أسماء الأعمدة، وتحته صف لكل مستلم.'
   await actions.dialogs.info('تعذّرت قراءة القائمة', trWith(message, isolate(file.name)))
@@ -134,7 +143,8 @@ export async function fromContacts(actions: EditorActions): Promise<void> {
   if (!file?.data) return
   const text = decodeText(file.data)
   const list = listFromVCards(file.name, text)
-  if (list) return takeLoaded(actions, list, cardsIn(text).length > MAX_RECIPIENTS)
+  const isCut = cardsIn(text).length > MAX_RECIPIENTS
+  if (list) return takeLoaded(actions, list, isCut ? LOADED_IN_PART : LOADED)
   await actions.dialogs.info(
     'تعذّرت قراءة جهات الاتصال',
     trWith('لم نجد جهات اتصال في "{0}".', isolate(file.name)),

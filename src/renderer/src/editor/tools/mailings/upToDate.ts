@@ -61,7 +61,7 @@ async function withoutFile(merge: Merge, list: RecipientList, file: ListFile): P
   const answer = await dialogs.choose('قائمة المستلمين غير موجودة', trWith(message, nameOf(file)), NOT_FOUND)
   if (answer === 'old') doneWithout.set(ydoc, file.path)
   if (answer !== 'choose') return answer && merge
-  await fromFile(actions, list.skip)
+  await fromFile(actions, list)
   const next = readList(ydoc)
   return next && next !== list ? withList(merge, next) : null
 }
