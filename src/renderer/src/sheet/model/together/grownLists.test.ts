@@ -316,3 +316,26 @@ test.each([true, false])(
     }
   },
 )
+
+test('pupils whom two add at the end and insert above at once have the rank of their own row, among all', () => {
+  const rankOf = (r: number, last: number) => `=RANK(B${r},$B$2:$B$${last})`
+  const marks = [50, 60, 70].map((mark, i) => [`pupil ${i}`, mark, 2, rankOf(i + 2, 4)])
+  const insert = (person: Person, r: number) => {
+    shiftCells(person.book, person.sheet, 'rows', r, 1)
+    addRecord(person, r)
+  }
+  for (let ticks = 0; ticks < 16; ticks++) {
+    const people = open(0, null, [['name', 'mark', 'class', 'rank'], ...marks])
+    const [ann, bob] = people
+    const line = new Line(people, () => 2)
+    addRecord(ann)
+    addRecord(bob)
+    insert(bob, 2)
+    for (let i = 0; i < ticks; i++) line.tick()
+    insert(ann, 3)
+    line.settle()
+    const ranks = Array.from({ length: 7 }, (_, i) => rankOf(i + 2, 8))
+    for (const { sheet } of people)
+      expect([ticks, ...typedIn(sheet).map(row => row[3])]).toEqual([ticks, 'rank', ...ranks])
+  }
+})

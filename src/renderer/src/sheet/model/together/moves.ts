@@ -290,6 +290,10 @@ export function movingOthers(doc: Y.Doc, seen: Move, origin: unknown, change: ()
   }, origin)
 }
 
+/** Writes down a move that is one for others alone: in this window all stands where it belongs. */
+export const logForOthers = (doc: Y.Doc, sheetId: string, move: Move): void =>
+  movingOthers(doc, NO_MOVE, MERGE, () => logMove(doc, sheetId, move, ownClock(doc)))
+
 /** What the running transaction, of `movingOthers`, is for this window. */
 export const seenHere = (doc: Y.Doc): Move | undefined => doc._transaction?.meta.get(SEEN_HERE)
 
@@ -317,8 +321,8 @@ export function onMove(doc: Y.Doc, tell: MoveWatcher['tell']): () => void {
       for (const move of log.get(name) ?? []) {
         if (known.has(nameOfMove(move))) continue
         known.add(nameOfMove(move))
-        if (!isIdle(move) && !isJoining)
-          tell(id, { ...move, ...transaction.meta.get(SEEN_HERE) }, transaction)
+        const seen: Move = { ...move, ...transaction.meta.get(SEEN_HERE) }
+        if (!isIdle(seen) && !isJoining) tell(id, seen, transaction)
       }
     }
   }

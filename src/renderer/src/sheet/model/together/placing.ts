@@ -25,7 +25,18 @@ import { deletedBefore, seenBefore } from './lineage'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, inverse, MERGE, type Move, movingOthers, touches, traceAll } from './moves'
+import {
+  followAll,
+  forward,
+  inverse,
+  logForOthers,
+  MERGE,
+  type Move,
+  movingOthers,
+  type OrderMove,
+  touches,
+  traceAll,
+} from './moves'
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
 import { Returned, wordFinder, wordNames } from './returned'
@@ -783,6 +794,17 @@ function nameAsBefore(
   for (const [on, cells] of writes) writeCells(book, on, cells)
 }
 
+/** New rows at `at`, and as many that had stood there, the other way round: in the columns of the list or of the records that came in. */
+function swapped({ at, count, list, records }: Run): OrderMove {
+  const columns = [...records.keys()].map(k => unkey(k)[1])
+  const { left, right } = list ?? { left: Math.min(...columns), right: Math.max(...columns) }
+  return {
+    kind: 'order',
+    range: { top: at, bottom: at + 2 * count - 1, left, right },
+    order: Array.from({ length: 2 * count }, (_, i) => (i + count) % (2 * count)),
+  }
+}
+
 /** Answers what was moved for it in this window, which values gave way, and all that met something else in its cell. */
 export function placeNews(
   book: Workbook,
@@ -798,7 +820,8 @@ export function placeNews(
   let naming = apart.length ? [...plan.formulas.map(k => ({ on: sheet, k })), ...news.elsewhere()] : []
   /** The same for what stays in these rows: the records that had stood there go on below. */
   const around: Move[] = []
-  for (const { at, count, records, list } of runsOf(inWholeLists(sheet, apart))) {
+  for (const run of runsOf(inWholeLists(sheet, apart))) {
+    const { at, count, records, list } = run
     // A total of the records above belongs under those that others have begun there.
     const isUnder = [...records].some(([k, { record }]) => isTotalAbove(book, sheet, at, k, record))
     const rows = newRows(sheet, at, count, list)
@@ -816,8 +839,11 @@ export function placeNews(
       nameAsBefore(book, naming, named, isRecord)
       if (formulas.length) book.ydoc.transact(() => continueFormulas(sheet, rows, formulas), MERGE)
     }
-    if (news.isOwnStanding) insert()
-    else movingOthers(book.ydoc, theirs, MERGE, insert)
+    if (news.isOwnStanding) {
+      insert()
+      // Whoever has the server's copy has these records where they stand now, and not below the rows that came in.
+      logForOthers(book.ydoc, sheet.id, swapped(run))
+    } else movingOthers(book.ydoc, theirs, MERGE, insert)
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
     around.push(theirs)
   }
