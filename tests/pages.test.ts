@@ -213,6 +213,48 @@ describe('on paper as on screen', () => {
   })
 })
 
+test('documents that were joined count their pages, notes and captions by themselves, until their break is deleted', async () => {
+  const letter = (name: string, blocks: number): NodeJson[] => [
+    {
+      type: 'paragraph',
+      content: [
+        ...text(name),
+        { type: 'docField', attrs: { kind: 'pages', format: '' } },
+        ...text('pages'),
+        ...[note(`${name}f`, `foot${name}`), note(`${name}e`, `end${name}`, 'endnote')],
+      ],
+    },
+    { type: 'paragraph', content: [...text('Figure'), { type: 'seqField', attrs: { label: 'Figure' } }] },
+    ...filler.slice(0, blocks),
+  ]
+  const anew = { type: 'pageBreak', attrs: { numbersAnew: true } }
+  const first = [...letter('Ali', 1), paragraph('', { pageBreakBefore: true })]
+  const layout = { pageNumbers: true, pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' }
+  await openContent([...first, anew, ...letter('Mona', 1)], layout)
+  const expectSheets = async (sheets: readonly string[], labels: string) => {
+    await book.call('settled')
+    const shown = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.note-ref, .seq-field')].map(({ textContent }) => textContent).join(' '),
+    )
+    expect(shown).toBe(labels)
+    const printed = await book.print()
+    const words = /(Ali|Mona)\dpages|end(Ali|Mona)|Page\dof\d/g
+    expect(printed.map(sheet => sheet.match(words)?.sort().join(' '))).toEqual(sheets)
+  }
+  const apart = ['Ali2pages Page1of2', 'Page2of2 endAli', 'Mona1pages Page1of1 endMona']
+  await expectSheets(apart, '1 i 1 1 i 1')
+
+  const { content } = await book.call<{ content: NodeJson[] }>('json')
+  const from = await book.call<number>(
+    'startOf',
+    content.findIndex(({ attrs }) => attrs?.numbersAnew),
+  )
+  await book.call('run', 'deleteRange', { from, to: from + 1 })
+  await expectSheets(['Ali2pages Page1of2', 'Mona2pages Page2of2 endAli endMona'], '1 i 1 2 ii 2')
+  await book.call('run', 'undo')
+  await expectSheets(apart, '1 i 1 1 i 1')
+})
+
 test('the height of lines counts from that of their font, in new documents alone', async () => {
   const line = (words: string, look?: object, attrs?: object): NodeJson => ({
     type: 'paragraph',

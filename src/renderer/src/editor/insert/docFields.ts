@@ -1,6 +1,6 @@
 // Document fields in an editor: the facts they show, and their view.
 import type { Editor } from '@tiptap/core'
-import { pagesOf } from '../positions/pages'
+import { numberedAt } from '../positions/pages'
 import { DocField } from '../schema'
 import { countWords } from '../text/model/wordCount'
 import { liveView } from './liveView'
@@ -21,11 +21,11 @@ declare module '@tiptap/core' {
 
 const NO_META: DocFieldMeta = { title: '', author: '', fileName: '' }
 
-const TEXTS: Record<FieldKind, (editor: Editor, format: string) => string> = {
+const TEXTS: Record<FieldKind, (editor: Editor, format: string, pos: () => number) => string> = {
   date: (_editor, format) => formatDate(format),
   title: editor => metaOf(editor).title,
   author: editor => metaOf(editor).author,
-  pages: editor => String(pagesOf(editor)?.pages ?? 1),
+  pages: (editor, _format, pos) => String(numberedAt(editor, pos()).count),
   words: editor => String(countWords(editor.state.doc)),
   fileName: editor => metaOf(editor).fileName || metaOf(editor).title,
 }
@@ -39,14 +39,17 @@ export function setDocMeta(editor: Editor, meta: Partial<DocFieldMeta>): void {
   Object.assign(editor.storage.docField.meta, meta)
 }
 
-export function fieldText(editor: Editor, kind: string, format: string): string {
-  return Object.hasOwn(TEXTS, kind) ? TEXTS[kind as FieldKind](editor, format) : ''
+/** `pos` is asked only where it matters. */
+export function fieldText(editor: Editor, kind: string, format: string, pos: () => number): string {
+  return Object.hasOwn(TEXTS, kind) ? TEXTS[kind as FieldKind](editor, format, pos) : ''
 }
 
 export const LiveDocField = DocField.extend({
   addStorage: () => ({ meta: { ...NO_META } }),
   addNodeView:
     () =>
-    ({ editor, node }) =>
-      liveView(editor, 'doc-field', () => fieldText(editor, node.attrs.kind, node.attrs.format)),
+    ({ editor, node, getPos }) =>
+      liveView(editor, 'doc-field', () =>
+        fieldText(editor, node.attrs.kind, node.attrs.format, () => getPos() ?? 0),
+      ),
 })

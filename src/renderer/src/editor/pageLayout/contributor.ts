@@ -1,6 +1,7 @@
 // What may take part in the pages: a list of contributors, so that pages know none of them by name.
 import type { Editor } from '@tiptap/core'
 import type { Decoration, EditorView } from '@tiptap/pm/view'
+import type { PageNumber } from '../positions'
 import type { TopBlock } from './draw/topBlocks'
 import type { DocLayout, PageBox } from './model'
 import type { PageFlow } from './model/pageFlow'
@@ -12,6 +13,9 @@ export interface Pass {
   layout: DocLayout // with its gutter applied
   box: PageBox
   flow: PageFlow
+  numbered: (page: number) => PageNumber
+  /** Left and right. */
+  marginsOf: (page: number) => [number, number]
   pageAt: (pos: number) => number
   blockAt: (pos: number) => TopBlock
 }

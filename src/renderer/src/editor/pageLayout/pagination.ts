@@ -29,6 +29,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
   addStorage: () => ({
     paused: false,
     pages: 1,
+    numbered: () => ({ number: 1, count: 1 }),
     pageByPos: new Map(),
     pageAt: () => 1,
     printed: () => null,

@@ -8,6 +8,7 @@ import type { PageOracle } from '../positions'
 import { placesOf } from '../positions/objectPositions'
 import { cleanNotes, collectNotes, type NoteEntry } from '../references'
 import type { PageContributor, Pass } from './contributor'
+import { sideMargins } from './draw/bands'
 import { buildDecorations } from './draw/decorations'
 import { DrawnTurns } from './draw/drawnTurns'
 import { measureLetterhead } from './draw/letterhead'
@@ -92,7 +93,8 @@ export class Paginator {
     storage.measure = () => this.runNow()
     storage.printed = page => {
       const layout = this.laidOut
-      return layout ? (letterhead()?.shownNumber(layout, page) ?? bareNumberText(layout, page)) : null
+      if (!layout) return null
+      return letterhead()?.shownNumber(layout, page) ?? bareNumberText(layout, storage.numbered(page).number)
     }
     view.dom.addEventListener('load', this.onLoad, true)
     view.dom.addEventListener(REDRAWN, this.onRedrawn)
@@ -224,7 +226,7 @@ export class Paginator {
     const { view, blocks, editor } = this
     const settings = this.options.getLayout()
     if (this.isRefreshed) letterhead()?.heights.clear() // its lines follow the document's styles too
-    measureLetterhead(view, settings, pageBox(effectiveLayout(settings)), this.storage.pageAt)
+    measureLetterhead(view, settings, pageBox(effectiveLayout(settings)), this.storage)
     const layout = effectiveLayout(settings)
     this.laidOut = layout
     const box = pageBox(layout)
@@ -275,22 +277,27 @@ export class Paginator {
           rest: (item, from) => around.rest(item, from),
           inColumn: (item, column, from) => around.inColumn(item, column, from),
         },
-        shift: page => (mirrorMargins && page % 2 === 0 ? box.right - box.left : 0),
+        shift: number => sideMargins(layout, box, number)[0] - box.left,
         longNotes,
         noteLines,
-        endnotes: endnotes.map(({ id }) => ({ id, height: noteHeight(id) })),
+        endnotes: endnotes.map(({ id, pos }) => ({ id, pos, height: noteHeight(id) })),
       }
       flow = layOutPages(items, options, this.kept)
     } finally {
       done()
       restoreColumns(view)
     }
-    const pageAt = pageFinder(flow.pageByPos)
-    return { view, editor, layout, box, flow, pageAt, blockAt: topBlocks(doc) }
+    const numbered = (page: number) => flow.numbers[page - 1]
+    return {
+      ...{ view, editor, layout, box, flow, numbered },
+      marginsOf: page => sideMargins(layout, box, numbered(page).number),
+      pageAt: pageFinder(flow.pageByPos),
+      blockAt: topBlocks(doc),
+    }
   }
 
-  private publish({ flow: { pageByPos, pages }, pageAt }: Pass): void {
-    Object.assign(this.storage, { pageByPos, pages, pageAt })
+  private publish({ flow: { pageByPos, pages }, pageAt, numbered }: Pass): void {
+    Object.assign(this.storage, { pageByPos, pages, pageAt, numbered })
   }
 
   /** Shows the pages; false when they stand there already. */

@@ -16,6 +16,6 @@ export {
 export { askFollowing, type FollowedNodes, followNodes, onMoves } from './followedNodes'
 export { type FollowedRange, followRange, type TextRange } from './followedRange'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
-export { type PageOracle, pageAt, pagesOf } from './pages'
+export { numberedAt, type PageNumber, type PageOracle, pageAt, pagesOf } from './pages'
 export { blocksInSight, onScrolled } from './sight'
 export { sparseSet } from './sparse'

@@ -2,8 +2,8 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
-import { pageAt, pagesOf } from '../positions/pages'
-import type { DocumentJson, NodeJson } from '../schema'
+import { numberedAt, pageAt, pagesOf } from '../positions/pages'
+import { beginsDocument, type DocumentJson, type NodeJson } from '../schema'
 import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/citationStyles'
 import { sourceNumber } from './model/cited'
 import { inOneCitation, worksOf } from './model/citedTogether'
@@ -42,7 +42,7 @@ export function layoutOf(editor: Editor): ReferenceLayout | undefined {
 /** The number that is printed on the page of a position. */
 export function printedPageAt(editor: Editor, pos: number): number {
   const start = Number(layoutOf(editor)?.pageNumberStart ?? 1)
-  return pageAt(editor, pos) + (Number.isInteger(start) ? start : 1) - 1
+  return numberedAt(editor, pos).number + (Number.isInteger(start) ? start : 1) - 1
 }
 
 /** As it stands there: in the document's form of numbers, and as the sections of an opened file count. */
@@ -115,6 +115,7 @@ export function withReferenceValues(editor: Editor, doc: DocumentJson): Document
     },
   }
   const copy = (node: NodeJson): NodeJson => {
+    if (beginsDocument(node)) counts.clear()
     if (Object.hasOwn(cachedText, node.type)) {
       const attrs = node.attrs ?? {}
       const isStruck = Boolean(node.marks?.some(({ type }) => type === 'deletion'))

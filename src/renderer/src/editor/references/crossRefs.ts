@@ -6,7 +6,7 @@ import { isItem } from '../../lib/listItems'
 import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
-import type { Place } from '../positions/objectPositions'
+import { type Place, placesOf } from '../positions/objectPositions'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
 import {
   isNumberShown,
@@ -125,6 +125,7 @@ function captionParts(doc: PmNode, pos: number): { head: string; tail: string } 
 /** A copy for saving, in which every field and cross-reference also holds what it shows now. */
 export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson {
   const met = new Set<string>()
+  const fields = placesOf(editor.state.doc, 'docField').values()
 
   const crossRefText = ({ target, show }: Record<string, any>, side: Side | null): string => {
     if (!findTarget(editor.state.doc, target)) return tr(MISSING)
@@ -135,8 +136,10 @@ export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson
     const attrs = node.attrs ?? {}
     const side = isParagraph(node.type) ? ownSide(attrs.dir, textOf(node)) : around
     if (node.type === 'bookmark') met.add(attrs.name)
-    if (node.type === 'docField')
-      return { ...node, attrs: { ...attrs, cached: fieldText(editor, attrs.kind, attrs.format) } }
+    if (node.type === 'docField') {
+      const pos = fields.next().value?.pos ?? 0
+      return { ...node, attrs: { ...attrs, cached: fieldText(editor, attrs.kind, attrs.format, () => pos) } }
+    }
     if (node.type === 'crossRef') return { ...node, attrs: { ...attrs, cached: crossRefText(attrs, side) } }
     return node.content ? { ...node, content: node.content.map(child => copy(child, side)) } : node
   }

@@ -34,7 +34,10 @@ function openPages(content: NodeJson[], firstPage = 1) {
   const editor = openEditor(content)
   const pageAt = (pos: number) => editor.state.doc.resolve(pos).index(0) + 1
   Object.assign(editor.storage, {
-    pagination: { pages: 9, pageByPos: new Map(), pageAt, refresh: () => undefined },
+    pagination: {
+      ...{ pages: 9, pageByPos: new Map(), pageAt, refresh: () => undefined },
+      numbered: (page: number) => ({ number: page, count: 9 }),
+    },
   })
   setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ pageNumberStart: firstPage }) })
   return editor

@@ -11,8 +11,11 @@ export const SECTION_LABELS: Record<string, string> = {
   oddPage: 'فاصل قسم (صفحة فردية)',
 }
 
-/** All numbered lines below begin with 1 again, as in each letter of a merge, whichever of them come first. */
+/** A document of its own begins below, as each letter of a merge: pages, notes, captions and lines count anew from there. */
 const numbersAnew = flag('data-numbers-anew', 'true', null)
+
+export const beginsDocument = ({ attrs }: { attrs?: Record<string, any> }): boolean =>
+  Boolean(attrs?.numbersAnew)
 
 export const PageBreak = Node.create({
   name: 'pageBreak',

@@ -17,7 +17,7 @@ export function movedPages(pages: readonly Page[], { shift }: FlowOptions): Read
   pages.forEach((page, i) => {
     const { start, next } = page
     const goesOn = next !== undefined && (next.place.cut !== undefined || next.place.from !== undefined)
-    if (!shift(start.page) || !(hasFloats(page) || (goesOn && hasFloats(pages[i + 1])))) return
+    if (!shift(start.number) || !(hasFloats(page) || (goesOn && hasFloats(pages[i + 1])))) return
     // The number of a heading does not go along with its words.
     const mayMove = piecesOf(page).every(
       ({ item: { node } }) => node.type.name === 'paragraph' || !holdsPlaced(node),
@@ -33,8 +33,8 @@ export const hasMovedWords = ({ isMoved, piece }: Standing): boolean =>
 
 /** How far the block itself stands aside from where it was measured. */
 export const shiftOf = (one: Standing, { shift }: FlowOptions): number =>
-  hasMovedWords(one) ? 0 : shift(one.page.start.page)
+  hasMovedWords(one) ? 0 : shift(one.page.start.number)
 
 /** How far aside the browser finds its room beside what floats. */
 export const roomSide = ({ isMoved, page }: Standing, { shift }: FlowOptions): number =>
-  isMoved ? 0 : shift(page.start.page)
+  isMoved ? 0 : shift(page.start.number)

@@ -1,9 +1,10 @@
 // The browser lays the text out by itself, in one long column. This tells what has to stand between and inside blocks so
 // that each comes to stand where its page has it. A function of finished pages: it decides nothing.
 
+import type { PageNumber } from '../../positions'
+import type { NotePart } from '../model/cut'
 import type { FlowItem, FlowOptions } from '../model/flow'
 import type { ColumnRule, Correction, PageEnd, PageFlow } from '../model/pageFlow'
-import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { firstOf, type Page, ROUNDING } from '../pages/values'
 import { endOf } from './cells'
@@ -37,7 +38,8 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   const isOver = last.fill < 0
   return {
     corrections: [...between, ...looksOf(standing, options, parts)],
-    ...layEnd(story, pages),
+    ...notesOf(pages),
+    numbers: numbersOf(pages),
     endFill: isOver ? last.fill - last.margin : last.fill,
     firstMargin: first && !first.floating ? first.mt - pages[0].gapAtTop : 0,
     lastMargin: isOver ? 0 : last.margin + dropUnder(standing.at(-1)!),
@@ -50,6 +52,45 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
     liftedOver: new Map(pages.flatMap(({ start, lift }) => (lift ? [[start.page, lift]] : []))),
     coveredTo: new Map(pages.flatMap(({ start, cover }) => (cover ? [[start.page, cover]] : []))),
   }
+}
+
+/** Those at the foot of each page, and those after the text. */
+function notesOf(
+  pages: readonly Page[],
+): Pick<PageFlow, 'pages' | 'endPages' | 'pageNotes' | 'noteHeights' | 'noteParts'> {
+  const pageNotes = new Map<number, readonly string[]>()
+  const noteHeights = new Map<number, number>()
+  const noteParts = new Map<number, ReadonlyMap<string, NotePart>>()
+  for (const { start, foot, end } of pages) {
+    if (foot.ids.length) pageNotes.set(start.page, foot.ids)
+    if (foot.height) noteHeights.set(start.page, foot.height)
+    for (const [page, ids] of end?.notes ?? []) pageNotes.set(page, ids)
+    for (const [page, height] of end?.heights ?? []) noteHeights.set(page, height)
+    for (const [page, parts] of end?.parts ?? [[start.page, foot.parts]])
+      if (parts.size) noteParts.set(page, parts)
+  }
+  return {
+    pages: lastOf(pages.at(-1)!),
+    endPages: pages.at(-1)!.end!.pages,
+    pageNotes,
+    noteHeights,
+    noteParts,
+  }
+}
+
+/** The last page of a document that ends with the text of this one. */
+const lastOf = ({ start, end }: Page): number => start.page + Math.max(1, end?.pages.length ?? 0) - 1
+
+function numbersOf(pages: readonly Page[]): PageNumber[] {
+  const numbers: PageNumber[] = []
+  for (const page of pages) {
+    if (!page.end) continue
+    const count = page.start.number + lastOf(page) - page.start.page
+    const before = lastOf(page) - count
+    while (numbers.length < before) numbers.push({ number: 0, count: 0 }) // blank, between two documents
+    for (let number = 1; number <= count; number++) numbers.push({ number, count })
+  }
+  return numbers
 }
 
 /** What stands between a piece and the one above it. */
@@ -90,13 +131,14 @@ function endAbove(
   parts?: readonly Standing[],
 ): PageEnd {
   const { piece, page, place } = one
-  const { fill, margin } = above.page
+  const { fill, margin, end } = above.page
   const split = isRest(one) ? endOf(above.piece) : undefined
+  const isOver = end !== undefined && fill < 0
   return {
     kind: 'page',
     pos: place,
-    fill,
-    prevMargin: split ? 0 : margin + dropUnder(above),
+    fill: end?.pages[0]?.fill ?? (isOver ? fill - margin : fill),
+    prevMargin: split || isOver ? 0 : margin + dropUnder(above),
     nextMargin: split || piece.item.floating ? 0 : piece.item.mt - page.gapAtTop,
     ...(split && { split: splitIn(split, one, options, parts && joined(parts, options).x) }),
     ...(split &&
@@ -104,6 +146,7 @@ function endAbove(
       isInColumn(above, options) &&
       beside(above, options)),
     ...(page.start.isBlankBefore && { blank: true }),
+    ...(end?.pages.length && { endPages: end.pages }),
   }
 }
 
@@ -146,7 +189,12 @@ function rulesOf({ start, bands, blocksBefore }: Page, story: Story): ColumnRule
     const y1 = marginTop + top
     return boxes.slice(1).map((box, i) => {
       const [left, right] = [boxes[i], box].sort((a, b) => a.x - b.x)
-      return { page: start.page, x: (left.x + left.w + right.x) / 2 + shift(start.page), y1, y2: y1 + height }
+      return {
+        page: start.page,
+        x: (left.x + left.w + right.x) / 2 + shift(start.number),
+        y1,
+        y2: y1 + height,
+      }
     })
   })
 }

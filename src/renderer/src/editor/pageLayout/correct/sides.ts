@@ -53,7 +53,7 @@ function takenIn({ piece: { item, to }, place }: Standing): Correction[] {
 
 /** How far what is left of a block stands to the side of where it began. */
 const asideOf = ({ column, page, origin }: Standing, options: FlowOptions): number =>
-  column.box.x - origin.column.box.x + options.shift(page.start.page) - shiftOf(origin, options)
+  column.box.x - origin.column.box.x + options.shift(page.start.number) - shiftOf(origin, options)
 
 /** What is left of a block stands where its own column or page puts it; it is moved from there to this one. */
 function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
@@ -85,13 +85,13 @@ function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
 /** The words of a block that stays where it is. */
 function wordsOf({ piece: { item, to }, page }: Standing, { shift }: FlowOptions): Lean {
   const end = item.pos + (to ? to.pos() : item.node.nodeSize)
-  return { kind: 'lean', from: item.pos + 1, to: end, left: shift(page.start.page) }
+  return { kind: 'lean', from: item.pos + 1, to: end, left: shift(page.start.number) }
 }
 
 function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined {
   const { piece, page, column } = one
   const { pos, node, baseLeft, baseRight, fitIn, isUnder } = piece.item
-  const shift = options.shift(page.start.page)
+  const shift = options.shift(page.start.number)
   const isFacing = options.shift(1) !== options.shift(2)
   const width = Math.max(LEAST_BLOCK, column.box.w - baseLeft - baseRight)
   // Between new margins, a table as long as its line may be too narrow for its words.

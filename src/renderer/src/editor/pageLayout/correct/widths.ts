@@ -51,7 +51,7 @@ export function joined(parts: readonly Standing[], options: FlowOptions): Joined
       narrowings.push({ kind: 'narrowing', pos, side, width, height: part.piece.height - 2 })
     }
     const left = box.x - x - (side === 'left' ? widest - box.w : 0)
-    const turned = options.shift(part.page.start.page) - shiftOf(first, options)
+    const turned = options.shift(part.page.start.number) - shiftOf(first, options)
     const top = opensPage(part) ? {} : { top: -first.piece.y - above }
     if (i)
       leans.push({ kind: 'lean', from: pos, to: parts[i + 1]?.place ?? end, left: left + turned, ...top })

@@ -1,4 +1,5 @@
 // Header and footer bands, and the roots of everything that shows pages between blocks of text.
+import type { PageNumber } from '../../positions'
 import {
   type BandKind,
   type BandValues,
@@ -37,9 +38,9 @@ export function widgetRoot(above: number, below: number, { left, right }: PageBo
   return root
 }
 
-/** Left and right: they change sides on even pages when margins face each other. */
-export function sideMargins(layout: DocLayout, { left, right }: PageBox, page: number): [number, number] {
-  return layout.mirrorMargins && page % 2 === 0 ? [right, left] : [left, right]
+/** Left and right: they change sides on pages with even numbers when margins face each other. */
+export function sideMargins(layout: DocLayout, { left, right }: PageBox, number: number): [number, number] {
+  return layout.mirrorMargins && number % 2 === 0 ? [right, left] : [left, right]
 }
 
 export interface BandText {
@@ -55,17 +56,16 @@ export function pageBand(
   layout: DocLayout,
   box: PageBox,
   kind: BandKind,
-  page: number,
-  pages: number,
+  { number, count }: PageNumber,
 ): BandText {
-  const values = [pages, documentValues.title, documentValues.date].join('\t')
+  const values = [documentValues.title, documentValues.date].join('\t')
   let kept = known.get(layout)
   if (kept?.values !== values) {
     kept = { values, bands: new Map() }
     known.set(layout, kept)
   }
-  const name = kind + page
-  const band = kept.bands.get(name) ?? makeBand(layout, box, kind, page, pages)
+  const name = `${kind}${number}/${count}`
+  const band = kept.bands.get(name) ?? makeBand(layout, box, kind, number, count)
   kept.bands.set(name, band)
   return band
 }

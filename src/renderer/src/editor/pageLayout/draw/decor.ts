@@ -58,23 +58,23 @@ export function decorLayer(layout: DocLayout): HTMLElement {
   return layer
 }
 
-/** `page` counts the pages as drawn; null when this one has no decoration. Takes the layout with its gutter applied. */
-export function pageDecor(layout: DocLayout, page: number): HTMLElement | null {
+/** Of a page with that number; null when it has no decoration. Takes the layout with its gutter applied. */
+export function pageDecor(layout: DocLayout, number: number): HTMLElement | null {
   const { watermark, pageFill, pageBorder } = cleanDesign(layout)
-  const border = pageBorder && isBordered(pageBorder, page) ? pageBorder : null
+  const border = pageBorder && isBordered(pageBorder, number) ? pageBorder : null
   if (!watermark && !pageFill && !border) return null
   const layer = decorLayer(layout)
   if (pageFill) fillStyle(layer, pageFill)
   if (watermark) layer.append(watermarkEl(watermark, layout))
   if (border) {
-    const [marginLeft, marginRight] = sideMargins(layout, pageBox(layout), page)
+    const [marginLeft, marginRight] = sideMargins(layout, pageBox(layout), number)
     layer.append(borderEl(border, { ...layout, marginLeft, marginRight }))
   }
   return layer
 }
 
-function isBordered({ applyTo }: PageBorder, page: number): boolean {
-  return applyTo === 'all' || (applyTo === 'first') === (page === 1)
+function isBordered({ applyTo }: PageBorder, number: number): boolean {
+  return applyTo === 'all' || (applyTo === 'first') === (number === 1)
 }
 
 export function fillStyle(element: HTMLElement, fill: PageFill): void {

@@ -20,7 +20,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
   const fills = [...ofKind(flow, 'page').map(({ fill }) => fill), lastFill]
   const first = sheets.pageStart(1, fills[0], 'pw-header')
   const last = flow.endPages.length
-    ? sheets.endnotes(flow.endPages)
+    ? sheets.endnotes(flow.pages - flow.endPages.length + 1, flow.endPages)
     : sheets.pageEnd(flow.pages, flow.endFill)
   const ends = pageEnds(pass, sheets, fills, leaning, tables)
   const drawnTurns = [...ends.drawnTurns]

@@ -30,13 +30,13 @@ export function pageEnds(
   const leftAt = (at: number) => leaning.nodes.find(({ pos }) => pos === at)?.left ?? 0
   let page = 1
   ofKind(pass.flow, 'page').forEach((end, i) => {
-    const { pos, prevMargin, nextMargin, fill, blank } = end
+    const { pos, prevMargin, nextMargin, fill, endPages = [] } = end
     const nextFill = fills[i + 1]
     const split = end.split && standingIn(leaning, end.split, pos)
     tables.goOnAt(pos, split)
     if (!split)
       decorations.push(
-        between(pass, pos, 'break', prevMargin, nextMargin, sheets.turn(page, fill, nextFill, blank)),
+        between(pass, pos, 'break', prevMargin, nextMargin, sheets.turnAt(end, page, nextFill)),
       )
     else if (split.kind === 'row') {
       decorations.push(...rowTurn(pass, sheets, end, split, page, nextFill, leftAt(pos)))
@@ -50,7 +50,7 @@ export function pageEnds(
       const key = keyOf(pass, split, content.key)
       drawnTurns.push({ pos, ...split, key, draw: () => blockTurn(pass, split, content) })
     } else decorations.push(...insideBlock(pass, end, split, sheets.turn(page, fill, nextFill), leftAt(pos)))
-    page += blank ? 2 : 1
+    page += Math.max(1, endPages.length) + Number(end.blank ?? false)
   })
   return { decorations, drawnTurns }
 }

@@ -24,7 +24,10 @@ test('a box in the header of an opened file stands at the side of its text', () 
     content: [{ type: 'paragraph', attrs: { dir }, content: [{ type: 'text', text }] }],
   })
   showHeader([box('auto', 'Harwell'), box('auto', '2026 السبت'), box('rtl', '2026')])
-  const band = letterheadBand(documentSchema(), DEFAULT_LAYOUT, pageBox(DEFAULT_LAYOUT), 'header', 1, 1)!
+  const band = letterheadBand(documentSchema(), DEFAULT_LAYOUT, pageBox(DEFAULT_LAYOUT), 'header', 1, {
+    number: 1,
+    count: 1,
+  })!
   const classes = [...band.draw('').querySelectorAll('.text-box')].map(({ className }) => className)
   expect(classes).toEqual(['text-box box-ltr', 'text-box box-rtl', 'text-box box-rtl'])
 })
@@ -34,7 +37,10 @@ test('the header of an opened file stands above its text on both of two facing p
   const logo = (attrs: object) => ({ type: 'image', attrs: { src: 'logo.svg', posX: 100, ...attrs } })
   showHeader([{ type: 'paragraph', content: [logo({ fromMargin: true }), logo({})] }])
   const shown = [1, 2].map(page => {
-    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, 2)!.draw('')
+    const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', page, {
+      number: page,
+      count: 2,
+    })!.draw('')
     return [band.style.paddingInline, ...[...band.querySelectorAll('img')].map(({ style }) => style.left)]
   })
   // The second picture keeps its place on the paper.
@@ -64,7 +70,10 @@ test.each([
     showHeader([{ type: 'paragraph', attrs: { dir: 'ltr', stops }, content }], setup)
     const placesIn = (margin: number) => {
       const layout = { ...DEFAULT_LAYOUT, marginLeft: margin, marginRight: margin }
-      const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', 1, 1)!.draw('')
+      const band = letterheadBand(documentSchema(), layout, pageBox(layout), 'header', 1, {
+        number: 1,
+        count: 1,
+      })!.draw('')
       const places = [...band.querySelectorAll<HTMLElement>('.pw-stop')]
       return places.map(({ style }) => Math.round(Number.parseFloat(style.left)))
     }

@@ -4,7 +4,9 @@ import { DOMSerializer, Mark, Node as PmNode, type Schema } from '@tiptap/pm/mod
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
 import { ownSide, showsLetters } from '../../paragraph'
+import type { PageNumber } from '../../positions'
 import { placesOf } from '../../positions/objectPositions'
+import { beginsDocument } from '../../schema'
 import type { NodeJson } from '../../schema/json'
 import { stopIn, type TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
@@ -179,15 +181,15 @@ function addStretches(
   if (!pieces[0].length) line.prepend('\u200b') // keeps the line's height
 }
 
-/** Before the room of the pages is worked out; `pageAt` is that of the pages so far. */
+/** Before the room of the pages is worked out; `before` are the pages so far. */
 export function measureLetterhead(
   { dom, state }: EditorView,
   layout: DocLayout,
   box: PageBox,
-  pageAt: Pass['pageAt'],
+  before: PagesSoFar,
 ): void {
   const shown = letterhead()
-  if (shown) placeSections(shown, state.doc, pageAt)
+  if (shown) placeSections(shown, state.doc, before)
   shown?.measureFor(layout)
   const unknown = shown?.parts.filter(({ part }) => !shown.heights.has(part)) ?? []
   if (!shown || !unknown.length || !dom.parentElement) return
@@ -225,13 +227,13 @@ export function letterheadBand(
   box: PageBox,
   kind: BandKind,
   page: number,
-  count: number,
+  { number, count }: PageNumber,
 ): BandText | null {
   const shown = letterhead()
   if (!shown?.holds(layout, kind, page)) return null
   const part = shown.partFor(layout, kind, page)
   const changes = shown.changesOf(layout, kind, part)
-  const [left, right] = sideMargins(layout, box, page)
+  const [left, right] = sideMargins(layout, box, number)
   const numbers = {
     page: shown.numberOn(layout, page),
     pages: String(count),
@@ -239,7 +241,7 @@ export function letterheadBand(
     aside: left - box.left,
   }
   const distance = shown.distance(kind, page)
-  const lower = page === 1 ? Math.min(0, shown.firstTop(layout, box.top)) : 0
+  const lower = number === 1 ? Math.min(0, shown.firstTop(layout, box.top)) : 0
   const height = kind === 'header' ? box.top + lower : box.bottom
   return {
     key: [
@@ -315,22 +317,32 @@ export function inLookOfFile(
   }
 }
 
-function placeSections(shown: Letterhead, doc: PmNode, pageAt: Pass['pageAt']): void {
+type PagesSoFar = Pick<Pass, 'pageAt' | 'numbered'>
+
+function placeSections(shown: Letterhead, doc: PmNode, pages: PagesSoFar): void {
   const breaks = placesOf(doc, 'sectionBreak').filter(({ node, parent }) => node === parent)
-  const ends = breaks.map(({ node, pos }) => ({ setup: node.attrs.setup, end: pos + node.nodeSize }))
-  shown.place(ends, pageAt)
+  const ends = breaks.map(({ node, pos }) => ({
+    setup: node.attrs.setup,
+    end: pos + node.nodeSize,
+    endsDocument: beginsDocument(node),
+  }))
+  shown.place(ends, pages)
   if (shown.namesHeadings)
     shown.placeHeadings(
-      headingsOf(doc).map(({ level, text, pos }) => ({ level, text: text.trim(), page: pageAt(pos + 1) })),
+      headingsOf(doc).map(({ level, text, pos }) => ({
+        level,
+        text: text.trim(),
+        page: pages.pageAt(pos + 1),
+      })),
     )
 }
 
 /** Tells the letterhead which section each page belongs to, before the pages are drawn. */
 export const letterheadSections: PageContributor = {
   name: 'letterhead',
-  onPage: ({ view, pageAt }) => {
+  onPage: pass => {
     const shown = letterhead()
-    if (shown) placeSections(shown, view.state.doc, pageAt)
+    if (shown) placeSections(shown, pass.view.state.doc, pass)
     return null
   },
 }

@@ -2,8 +2,8 @@
 import { cleanNotes, collectNotes, type NoteEntry, notesById } from '../../references'
 import type { PageContributor, PagePart, Pass } from '../contributor'
 import { letterhead } from '../model/letterhead'
-import type { EndPage } from '../model/pageFlow'
-import { type BandText, band, pageBand, sideMargins } from './bands'
+import type { EndPage, PageEnd } from '../model/pageFlow'
+import { type BandText, band, pageBand } from './bands'
 import { inLookOfFile, letterheadBand } from './letterhead'
 import { type NotesKind, notesBlock } from './notes'
 
@@ -61,10 +61,9 @@ export class Sheets {
     private readonly pass: Pass,
     contributors: readonly PageContributor[],
   ) {
-    const { layout, view, flow, pageAt } = pass
+    const { layout, view, pageAt } = pass
     const settings = cleanNotes(layout.notes)
-    const hasAny = flow.pageNotes.size > 0 || flow.endPages.length > 0
-    const notes = hasAny ? collectNotes(view.state.doc, settings, pageAt) : []
+    const notes = collectNotes(view.state.doc, settings, pageAt)
     this.notes = notesById(notes)
     this.underText = settings.footPosition === 'text'
     this.onPage = contributors.map(({ onPage }) => onPage?.(pass)).filter(part => !!part)
@@ -84,13 +83,22 @@ export class Sheets {
   }
 
   /** From the end of a page's text to the start of the next page's. */
-  turn(page: number, fill: number, nextFill: number, isBlank = false): Drawn {
-    const next = isBlank ? page + 2 : page + 1
+  turn(page: number, fill: number, nextFill: number): Drawn {
     return stacked([
       this.pageEnd(page, fill),
       gapBand,
-      ...(isBlank ? this.blankPage(page + 1) : []),
-      this.pageStart(next, nextFill, 'pw-header pw-page-start'),
+      this.pageStart(page + 1, nextFill, 'pw-header pw-page-start'),
+    ])
+  }
+
+  /** The same between two blocks, with the pages that stand between those of their text. */
+  turnAt({ fill, blank, endPages = [] }: PageEnd, page: number, nextFill: number): Drawn {
+    const last = page + Math.max(1, endPages.length) - 1
+    return stacked([
+      endPages.length ? this.endnotes(page, endPages) : this.pageEnd(page, fill),
+      gapBand,
+      ...(blank ? this.blankPage(last + 1) : []),
+      this.pageStart(last + (blank ? 2 : 1), nextFill, 'pw-header pw-page-start'),
     ])
   }
 
@@ -106,8 +114,8 @@ export class Sheets {
   pageStart(page: number, fill: number, classes: string): Drawn {
     const share = this.topShare(page, fill)
     const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
-    const { layout, box } = this.pass
-    const firstTop = page === 1 ? (letterhead()?.firstTop(layout, box.top) ?? 0) : 0
+    const { layout, box, numbered } = this.pass
+    const firstTop = numbered(page).number === 1 ? (letterhead()?.firstTop(layout, box.top) ?? 0) : 0
     return stacked([
       this.header(page, classes, share),
       fillBand(share, 'pw-fill pw-share'),
@@ -118,8 +126,7 @@ export class Sheets {
   }
 
   /** The pages of endnotes: the first of them is the last page of text. */
-  endnotes(endPages: readonly EndPage[]): Drawn {
-    const first = this.pass.flow.pages - endPages.length + 1
+  endnotes(first: number, endPages: readonly EndPage[]): Drawn {
     return stacked(
       endPages.flatMap(({ ids, fill }, i) => [
         i ? gapBand : null,
@@ -171,11 +178,11 @@ export class Sheets {
   }
 
   private band(kind: 'header' | 'footer', page: number): BandText {
-    const { view, layout, box, flow } = this.pass
+    const { view, layout, box, numbered } = this.pass
     const { schema } = view.state
     return (
-      letterheadBand(schema, layout, box, kind, page, flow.pages) ??
-      inLookOfFile(schema, pageBand(layout, box, kind, page, flow.pages), layout, kind, page)
+      letterheadBand(schema, layout, box, kind, page, numbered(page)) ??
+      inLookOfFile(schema, pageBand(layout, box, kind, numbered(page)), layout, kind, page)
     )
   }
 
@@ -201,9 +208,9 @@ export class Sheets {
 
   private notesOf(page: number, kind: NotesKind, ids?: readonly string[]): Drawn | null {
     if (!ids?.length) return null
-    const { view, layout, box, flow } = this.pass
+    const { view, flow, marginsOf } = this.pass
     const parts = flow.noteParts.get(page)
-    const margins = sideMargins(layout, box, page)
+    const margins = marginsOf(page)
     const shown = ids
       .map(id => this.notes.get(id))
       .map(note => [note?.id, note?.label, note?.content, note?.struckBy])

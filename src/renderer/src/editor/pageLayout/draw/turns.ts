@@ -24,7 +24,7 @@ export function pageWide({ box }: Pass, { offset, ground }: SplitInfo): HTMLElem
 }
 
 /** Over the shading of the block, the decoration of both pages shows again in their margins. */
-function coverGround(root: HTMLElement, { layout, box }: Pass, { ground }: SplitInfo): void {
+function coverGround(root: HTMLElement, { layout, box, numbered }: Pass, { ground }: SplitInfo): void {
   const header = root.querySelector<HTMLElement>(':scope > .pw-header')
   const footer = root.querySelector<HTMLElement>(':scope > .pw-footer')
   if (!ground || !header || !footer) return
@@ -35,7 +35,7 @@ function coverGround(root: HTMLElement, { layout, box }: Pass, { ground }: Split
   ]
   for (const [band, shown, above] of bands) {
     const cover = div('pw-ground')
-    const decor = pageDecor(layout, shown)
+    const decor = pageDecor(layout, numbered(shown).number)
     if (decor) {
       decor.style.translate = `${-ground.left}px ${-above}px`
       decor.style.width = `${box.w}px`

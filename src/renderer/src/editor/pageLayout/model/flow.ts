@@ -70,9 +70,9 @@ export interface FlowOptions {
   firstTop?: number
   /** Where the text or a break begins a page, the space above its first block counts, whoever gave it. */
   spaceAtTops?: boolean
-  /** How far a whole page stands to the side: margins that face each other. */
-  shift: (page: number) => number
-  endnotes: readonly MeasuredNote[]
+  /** How far a page with that number stands to the side: margins that face each other. */
+  shift: (number: number) => number
+  endnotes: readonly (MeasuredNote & { pos: number })[]
   /** Blocks bring such a footnote with the height of its first line. */
   longNotes?: LongNotes
   /** Of any other note, when a page has no room for all of it. */

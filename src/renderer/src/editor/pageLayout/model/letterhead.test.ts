@@ -36,11 +36,19 @@ const PAGES: CarriedPages = {
   was: settingsNow(DEFAULT_LAYOUT),
 }
 
+const pagesFrom = (pageAt: (pos: number) => number) => ({
+  pageAt,
+  numbered: (page: number) => ({ number: page, count: 4 }),
+})
+
 afterEach(() => void showLetterhead(null))
 
 test('each page has the header and the number of its section', () => {
   const letterhead = new Letterhead(PAGES)
-  letterhead.place([{ setup: 'front', end: 50 }], pos => (pos >= 50 ? 3 : 1))
+  letterhead.place(
+    [{ setup: 'front', end: 50 }],
+    pagesFrom(pos => (pos >= 50 ? 3 : 1)),
+  )
   const shown = [1, 2, 3, 4].map(page => [
     letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
     letterhead.numberOn(DEFAULT_LAYOUT, page),
@@ -64,7 +72,10 @@ test('a section that is divided goes on with its header and its numbers', () => 
   })
   const letterhead = new Letterhead({ ...PAGES, sections: { chapter } })
   const breaks = [30, 60].map(end => ({ setup: null, end }))
-  letterhead.place(breaks, pos => pos / 10)
+  letterhead.place(
+    breaks,
+    pagesFrom(pos => pos / 10),
+  )
   const shown = [1, 3, 6].map(page => [
     letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
     letterhead.numberOn(DEFAULT_LAYOUT, page),
@@ -78,7 +89,10 @@ test('a section that is divided goes on with its header and its numbers', () => 
 
 test('text begins under a header that is higher than its margin, until the user sets another', () => {
   const letterhead = showLetterhead(PAGES)!
-  letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+  letterhead.place(
+    [{ setup: 'front', end: 50 }],
+    pagesFrom(() => 3),
+  )
   letterhead.heights.set('plain', 100).set('logo', 180)
   const { marginTop } = effectiveLayout(DEFAULT_LAYOUT)
   expect(marginTop).toBe(148)
@@ -101,7 +115,10 @@ test('text begins at the margin of a first page that has no header any more', ()
 
 test('another header is one for the other pages, until the user decides otherwise for the first', () => {
   const letterhead = showLetterhead(PAGES)!
-  letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+  letterhead.place(
+    [{ setup: 'front', end: 50 }],
+    pagesFrom(() => 3),
+  )
   letterhead.heights.set('logo', 180)
   const own = { ...DEFAULT_LAYOUT, header: 'Ours' }
   const holding = (layout: DocLayout) => [1, 2, 3].filter(page => letterhead.holds(layout, 'header', page))
@@ -115,7 +132,10 @@ test('a first page has a header of its own only where the file shows words there
   const shown = { logo: [{ type: 'paragraph', content: [{ type: 'text', text: 'Harwell Ltd' }] }] }
   const ownOf = (pages: CarriedPages) => {
     const letterhead = new Letterhead(pages)
-    letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+    letterhead.place(
+      [{ setup: 'front', end: 50 }],
+      pagesFrom(() => 3),
+    )
     return [false, true].map(firstPageDifferent =>
       letterhead.hasOwnFirst({ ...DEFAULT_LAYOUT, firstPageDifferent }),
     )
@@ -129,7 +149,10 @@ test('text begins under the letterhead of every letter', () => {
   const letter = PAGES.sections.front
   const letterhead = showLetterhead({ ...PAGES, sections: { one: letter, two: letter }, last: 'two' })!
   letterhead.heights.set('plain', 20).set('logo', 180)
-  letterhead.place([{ setup: 'one', end: 50 }], () => 2)
+  letterhead.place(
+    [{ setup: 'one', end: 50 }],
+    pagesFrom(() => 2),
+  )
   const { marginTop } = effectiveLayout(DEFAULT_LAYOUT)
   expect(marginTop).toBe(228)
   expect(letterhead.firstTop(DEFAULT_LAYOUT, marginTop)).toBe(0)

@@ -1,6 +1,7 @@
 // Which of an opened file's own headers and footers each page shows, with what number, and how much room they take.
 
 import type { XmlElement } from '../../../office'
+import type { PageOracle } from '../../positions'
 import { numberText } from '../../schema/numberText'
 import type { BandChanges } from './bandChanges'
 import { type BandKind, bareNumberText } from './bands'
@@ -24,7 +25,18 @@ import type { DocLayout } from './settings'
 interface SectionStart {
   section: CarriedSection
   page: number
+  /** With it a document begins, be it one of several that were joined. */
+  isOpening: boolean
 }
+
+/** The end of a section in the text. */
+interface SectionEnd {
+  setup: unknown // the name that its break carries
+  end: number
+  endsDocument?: boolean
+}
+
+type Pages = Pick<PageOracle, 'pageAt' | 'numbered'>
 
 const TWIPS = 15 // per px
 const USUAL_DISTANCE = 48 // px from the paper's edge
@@ -36,6 +48,7 @@ export class Letterhead {
   /** Of each part, in px; those that are not drawn yet have none. */
   readonly heights = new Map<string, number>()
   private starts: SectionStart[] = []
+  private numbered: Pages['numbered'] = page => ({ number: page, count: page })
   private measuredFor = ''
   /** What the document's margin leaves free where no header is higher. */
   private marginTop: number | undefined
@@ -44,7 +57,7 @@ export class Letterhead {
   private headings: readonly PlacedHeading[] = []
 
   constructor(private readonly pages: CarriedPages) {
-    this.place([], () => 1)
+    this.place([], { pageAt: () => 1, numbered: this.numbered })
     this.heads = new Map(Object.entries(pages.shown).map(([part, nodes]) => [part, headsIn(nodes)]))
   }
 
@@ -110,15 +123,20 @@ export class Letterhead {
     this.measuredFor = content
   }
 
-  /** After every laying out: `breaks` are the ends of sections, by the names that they carry. */
-  place(breaks: readonly { setup: unknown; end: number }[], pageAt: (pos: number) => number): void {
+  /** After every laying out. */
+  place(breaks: readonly SectionEnd[], { pageAt, numbered }: Pages): void {
+    this.numbered = numbered
     const names = sectionNames(
       this.pages,
       breaks.map(({ setup }) => setup),
     )
     this.starts = names.flatMap((name, i) => {
       const section = this.pages.sections[name]
-      return section && !goesOn(names, i) ? [{ section, page: i ? pageAt(breaks[i - 1].end) : 1 }] : []
+      if (!section || goesOn(names, i)) return []
+      const above: SectionEnd | undefined = breaks[i - 1]
+      return above
+        ? [{ section, page: pageAt(above.end), isOpening: above.endsDocument === true }]
+        : [{ section, page: 1, isOpening: true }]
     })
   }
 
@@ -138,9 +156,10 @@ export class Letterhead {
 
   private kindOf(layout: DocLayout, page: number): PageKind {
     const start = this.startFor(page)
-    const hasFirst = (page === 1 ? changedFirst(this.pages, layout) : null) ?? start?.section.hasFirst
-    if (hasFirst && start?.page === page) return 'first'
-    return this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
+    const { number } = this.numbered(page)
+    const hasFirst = (number === 1 ? changedFirst(this.pages, layout) : null) ?? start?.section.hasFirst
+    if (hasFirst && (number === 1 || start?.page === page)) return 'first'
+    return this.pages.hasEven && number % 2 === 0 ? 'even' : 'default'
   }
 
   /** How long the lines were that a part was made for, in px: those of the first section that has it. */
@@ -179,12 +198,14 @@ export class Letterhead {
     return height ? this.distance(kind, page) + height : 0
   }
 
-  /** What every page leaves free for it. A header of the document's first page alone moves only that page's text. */
+  /** What every page leaves free for it. A header of a document's first page alone moves only that page's text. */
   room(layout: DocLayout, kind: BandKind): number {
     const held = this.heldPages(layout, kind)
-    const rooms = this.starts.flatMap(({ section, page }) =>
+    const rooms = this.starts.flatMap(({ section, page, isOpening }) =>
       held
-        .filter(pages => pages !== 'first' || kind === 'footer' || (section.hasFirst && page > 1))
+        .filter(
+          pages => pages !== 'first' || kind === 'footer' || (section.hasFirst && page > 1 && !isOpening),
+        )
         .map(pages => this.roomOf(kind, section[kind][pages], page)),
     )
     return Math.max(0, ...rooms)
@@ -207,18 +228,19 @@ export class Letterhead {
 
   /** Sections may count anew, and in another form. */
   numberOn(layout: DocLayout, page: number): string {
+    const { number } = this.numbered(page)
     // The words around it are the file's own.
-    if (!isUntouched(this.pages, layout, 'pgNumType')) return bareNumberText(layout, page)
-    const own = setupOf(
-      this.startFor(page)?.section ?? { header: {}, footer: {}, hasFirst: false, setup: [] },
-      'pgNumType',
-    )
-    const restart = this.starts.findLast(
-      start => start.page <= page && setupOf(start.section, 'pgNumType')['w:start'] !== undefined,
-    )
-    const first = restart ? Number(setupOf(restart.section, 'pgNumType')['w:start']) || 0 : 1
-    const number = page - (restart?.page ?? 1) + first
-    return numberText(own['w:fmt'] ?? 'decimal', number)
+    if (!isUntouched(this.pages, layout, 'pgNumType')) return bareNumberText(layout, number)
+    const settingsOf = (start?: SectionStart) => (start ? setupOf(start.section, 'pgNumType') : {})
+    const first = page - number + 1 // of its document
+    const restart =
+      this.starts.findLast(
+        start => start.page > first && start.page <= page && settingsOf(start)['w:start'] !== undefined,
+      ) ?? this.startFor(first)
+    const from = settingsOf(restart)['w:start']
+    const before = page - Math.max(first, restart?.page ?? first)
+    const format = settingsOf(this.startFor(page))['w:fmt']
+    return numberText(format ?? 'decimal', before + (from === undefined ? 1 : Number(from) || 0))
   }
 }
 

@@ -1,4 +1,5 @@
 // Where the pages of a document begin and end, and what must be drawn for that.
+import type { PageNumber } from '../../positions'
 import type { ColumnBox } from './columns'
 import type { NotePart, SplitInfo } from './cut'
 import type { TableFit } from './fitted'
@@ -17,6 +18,8 @@ export interface PageEnd {
   /** They stand under its text there, so the page's end comes under them. */
   isUnder?: boolean
   blank?: boolean // an empty page follows: the next section starts on an odd or even one
+  /** A document ends there, and these pages of notes with it. */
+  endPages?: readonly EndPage[]
 }
 
 /** A column starts level with the one before, whose height is `back`. */
@@ -108,6 +111,8 @@ export interface EndPage {
 
 export interface PageFlow {
   pages: number
+  /** What each page says of itself. */
+  numbers: readonly PageNumber[]
   /** Those of each kind in the order of the text. */
   corrections: readonly Correction[]
   endFill: number
@@ -118,12 +123,13 @@ export interface PageFlow {
   rules: ColumnRule[]
   /** By the first block of every section in columns. */
   columnsFrom: ReadonlyMap<number, readonly ColumnBox[]>
-  pageNotes: ReadonlyMap<number, string[]>
+  pageNotes: ReadonlyMap<number, readonly string[]>
   /** What they take of each page, with their rule. */
   noteHeights: ReadonlyMap<number, number>
   /** How much the last column of a page is shorter than its tallest. */
   uneven: ReadonlyMap<number, number>
-  endPages: EndPage[]
+  /** Of the last document. */
+  endPages: readonly EndPage[]
   /** Pages whose blocks stand in the margins of the first one, and are moved into their own as they are shown. */
   moved: ReadonlySet<number>
   /** What placed pictures leave of each page. */

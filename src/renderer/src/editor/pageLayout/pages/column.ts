@@ -73,7 +73,10 @@ export function fillColumn(space: Space, start: Place): Column {
 /** Where a column may end whose last step is `step`, as `next` does not fit: from the latest place to the earliest. */
 function* endings(space: Space, empty: Step, step: Step, next: Step): Iterable<Ending> {
   const { story, isOpener } = space
-  if (mayEndOver(space, step, next)) yield { appeal: Appeal.Fair, step: next }
+  if (mayEndOver(space, step, next)) {
+    const hasBreak = next.place.at < story.blocks.length // before the next document
+    yield { appeal: Appeal.Fair, step: hasBreak ? lay(space, next) : next }
+  }
   const last = endAtLastLines(space, step)
   if (last) yield { appeal: Appeal.Fair, step: last }
   const inside = endInside(space, step)
@@ -148,7 +151,7 @@ function endAtLastLines(space: Space, step: Step): Step | undefined {
 function mayEndOver({ story, notes, owed, height, columns, placed }: Space, step: Step, next: Step): boolean {
   const { blocks, options } = story
   const { at } = step.place
-  if (at !== blocks.length - 1 || columns > 1 || options.endnotes.length) return false
+  if (!story.endsDocument(at) || columns > 1 || options.endnotes.length) return false
   const [above, { node }] = [step.piece?.item.node, blocks[at]]
   if (!above || node.type.name !== 'paragraph' || node.content.size) return false
   const isPicture = above.lastChild?.type.name === 'image' && !above.textContent.trim()

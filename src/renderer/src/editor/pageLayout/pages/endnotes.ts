@@ -1,33 +1,25 @@
-// After the text: what is left of long footnotes, then the endnotes, on its last page as far as they fit.
+// After the text of a document: what is left of long footnotes, then the endnotes, on its last page as far as they fit.
 
 import { NOTE_RULE, type NotePart } from '../model/cut'
-import type { EndPage, PageFlow } from '../model/pageFlow'
+import type { FlowOptions, MeasuredNote } from '../model/flow'
+import type { EndPage } from '../model/pageFlow'
 import { footOf } from './notes'
-import type { Story } from './story'
-import type { Debt, Page } from './values'
+import type { Debt, DocumentEnd, Page } from './values'
 
-type Notes = Pick<PageFlow, 'pages' | 'endPages' | 'pageNotes' | 'noteHeights' | 'noteParts'>
-
-export function layEnd({ options }: Story, pages: readonly Page[]): Notes {
-  const { endnotes, contentH, longNotes } = options
-  const pageNotes = new Map<number, string[]>()
-  const noteHeights = new Map<number, number>()
-  const noteParts = new Map<number, ReadonlyMap<string, NotePart>>()
-  for (const { start, foot } of pages) {
-    if (foot.ids.length) pageNotes.set(start.page, [...foot.ids])
-    if (foot.height) noteHeights.set(start.page, foot.height)
-    if (foot.parts.size) noteParts.set(start.page, foot.parts)
-  }
-  const last = pages.at(-1)!
+export function layEnd(options: FlowOptions, last: Page, endnotes: readonly MeasuredNote[]): DocumentEnd {
+  const { contentH, longNotes } = options
+  const notes = new Map<number, readonly string[]>()
+  const heights = new Map<number, number>()
+  const parts = new Map<number, ReadonlyMap<string, NotePart>>([[last.start.page, last.foot.parts]])
+  const pages: EndPage[] = []
   let number = last.start.page
   let debts: readonly Debt[] = last.next?.debts ?? []
-  const endPages: EndPage[] = []
-  if (!endnotes.length && !debts.length) return { pages: number, endPages, pageNotes, noteHeights, noteParts }
+  if (!endnotes.length && !debts.length) return { pages, notes, heights, parts }
 
   let free = last.fill
   let ids: string[] = []
   const turn = () => {
-    endPages.push({ ids, fill: Math.max(0, free) })
+    pages.push({ ids, fill: Math.max(0, free) })
     ids = []
     free = contentH
     number++
@@ -36,7 +28,7 @@ export function layEnd({ options }: Story, pages: readonly Page[]): Notes {
     const ruled = ids.length > 1 ? NOTE_RULE : 0 // the line above them stands there already
     const foot = footOf([], debts, free + ruled, options, isEmpty)
     if (!foot.height) return foot
-    noteParts.set(number, new Map([...(noteParts.get(number) ?? []), ...foot.parts]))
+    parts.set(number, new Map([...(parts.get(number) ?? []), ...foot.parts]))
     debts = foot.debts
     free -= foot.height - ruled
     return foot
@@ -44,8 +36,8 @@ export function layEnd({ options }: Story, pages: readonly Page[]): Notes {
   while (debts.length) {
     turn()
     const foot = pour(true)
-    pageNotes.set(number, [...foot.ids])
-    noteHeights.set(number, foot.height)
+    notes.set(number, foot.ids)
+    heights.set(number, foot.height)
   }
   for (const { id, height } of endnotes) {
     if (height > free - (ids.length ? 0 : NOTE_RULE) && free < contentH) turn()
@@ -61,6 +53,6 @@ export function layEnd({ options }: Story, pages: readonly Page[]): Notes {
       pour(true)
     }
   }
-  endPages.push({ ids, fill: Math.max(0, free) })
-  return { pages: number, endPages, pageNotes, noteHeights, noteParts }
+  pages.push({ ids, fill: Math.max(0, free) })
+  return { pages, notes, heights, parts }
 }

@@ -1,4 +1,4 @@
-// Pages of a document, one after the other. Each is a function of where it starts, so none is ever laid out again; after a
+// Pages of a text, one after the other. Each is a function of where it starts, so none is ever laid out again; after a
 // change, only pages from there on are made, until one begins as before (kept.ts).
 //
 // What ends where:
@@ -13,6 +13,7 @@
 import { correctionsOf } from '../correct'
 import type { FlowItem, FlowOptions } from '../model/flow'
 import type { PageFlow } from '../model/pageFlow'
+import { layEnd } from './endnotes'
 import { KeptPages } from './kept'
 import { layPage } from './page'
 import { Story } from './story'
@@ -24,13 +25,29 @@ export function layOutPages(items: readonly FlowItem[], options: FlowOptions, ke
 }
 
 export function layPages(story: Story, kept?: KeptPages): Page[] {
+  const { blocks, options } = story
   const pages: Page[] = []
   kept?.open(story)
-  let start: PageStart | undefined = { place: { at: 0 }, page: 1, debts: [], isBlankBefore: false }
-  while (start && (start.place.at < story.blocks.length || !pages.length)) {
+  let { endnotes } = options
+  let start: PageStart | undefined = {
+    place: { at: 0 },
+    ...{ page: 1, number: 1 },
+    ...{ debts: [], isBlankBefore: false },
+  }
+  while (start && (start.place.at < blocks.length || !pages.length)) {
     const page: Page = kept?.find(story, start) ?? newPage(story, start)
-    pages.push(page)
-    start = page.next
+    const { next }: Page = page
+    const after: FlowItem | undefined = next && blocks[next.place.at]
+    start = next
+    if (after && next!.number > 1) {
+      pages.push(page)
+      continue
+    }
+    const own = after ? endnotes.filter(({ pos }) => pos < after.pos) : endnotes
+    endnotes = endnotes.slice(own.length)
+    const end = layEnd(options, page, own)
+    pages.push({ ...page, end })
+    if (next) start = { ...next, page: next.page + Math.max(1, end.pages.length) - 1, debts: [] }
   }
   kept?.keep(story, pages)
   return pages

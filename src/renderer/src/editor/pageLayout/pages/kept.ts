@@ -77,8 +77,8 @@ const settingsOf = ({
   ])
 
 function isSameStart(before: PageStart, now: PageStart): boolean {
-  const isSame = before.isBlankBefore === now.isBlankBefore && !before.debts.length && !now.debts.length
-  return isSame && isSamePlace(before.place, now.place)
+  const isSame = before.number === now.number && before.isBlankBefore === now.isBlankBefore
+  return isSame && !before.debts.length && !now.debts.length && isSamePlace(before.place, now.place)
 }
 
 const isSamePlace = (a: Place, b: Place): boolean =>

@@ -4,7 +4,7 @@ import { ONE_COLUMN } from '../model/columns'
 import type { FlowOptions } from '../model/flow'
 
 test('endnotes follow the text and go on over pages', () => {
-  const endnotes = [400, 400, 400].map((height, i) => ({ id: `e${i}`, height }))
+  const endnotes = [400, 400, 400].map((height, i) => ({ id: `e${i}`, pos: 0, height }))
   const { endPages, pages } = flow([{ h: 500 }], { endnotes })
   expect(endPages.map(({ ids }) => ids)).toEqual([['e0'], ['e1', 'e2']])
   expect(pages).toBe(2)
@@ -23,8 +23,8 @@ describe('a note higher than a page', () => {
     ['among later paragraphs and their notes', [cited, { h: 50, notes: [40] }, ...text], {}],
     ['before a block of several pages', [cited, { h: 2500, lines: 100 }], {}],
     ['under columns', [cited, ...text], { lastColumns: two }],
-    ['before endnotes', [cited], { endnotes: [{ id: 'end', height: 500 }] }],
-    ['as an endnote', [{ h: 100 }], { endnotes: [{ id: '0.0', height: 125 * LINE }] }],
+    ['before endnotes', [cited], { endnotes: [{ id: 'end', pos: 0, height: 500 }] }],
+    ['as an endnote', [{ h: 100 }], { endnotes: [{ id: '0.0', pos: 0, height: 125 * LINE }] }],
   ])('stands whole %s, each line once', (_name, blocks, options) => {
     const { noteParts, noteHeights, pages } = flow(blocks, { ...options, longNotes })
     const parts = [...noteParts.values()].map(onPage => onPage.get('0.0')!)

@@ -81,7 +81,7 @@ function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Pa
     const more = { ...wish, holders: [...wish.holders, next] }
     const tried = tryPage(story, start, more)
     const isOver =
-      standOnRest(story, start.page, more, tried.cover) ||
+      standOnRest(story, start.number, more, tried.cover) ||
       tried.bands.some(({ columns }) => columns.some(column => column.isOver))
     const isAccepted = (heldBy(tried).includes(next) && !isOver) || held <= start.place.at
     wish = isAccepted ? more : { ...wish, until: story.endAbove(next, start.place.at) }
@@ -98,8 +98,8 @@ const heldBy = ({ bands }: Page): number[] =>
 
 /** Whether the pictures of a page would stand elsewhere above so much height of notes. */
 function standElsewhere(story: Story, page: Page, lift: number): boolean {
-  const boxes = boxesOf(story, page.start.page, page, page.cover)
-  const others = boxesOf(story, page.start.page, { ...page, lift }, page.cover)
+  const boxes = boxesOf(story, page.start.number, page, page.cover)
+  const others = boxesOf(story, page.start.number, { ...page, lift }, page.cover)
   return boxes.some(({ top }, i) => Math.abs(top - others[i].top) > ROUNDING)
 }
 
@@ -107,7 +107,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   const { blocks, options } = story
   const { contentH } = options
   const setting = settingOf(story, start, wish)
-  const isFirst = start.page === 1
+  const isFirst = start.number === 1
   const gapAtTop = start.place.at < blocks.length ? story.gapAtTop(start.place) : 0
   const mostNotes = contentH - lowestEnd(story, wish)
   const bands: Band[] = []
@@ -144,7 +144,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
       placed: standing && {
         stretches: setting.stretches,
         room: standing,
-        shift: options.shift(start.page),
+        shift: options.shift(start.number),
       },
     })
     const last = band.columns.findLast(({ pieces }) => pieces.length)
@@ -193,20 +193,22 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
     foot,
     fill: fill < 0 && fill > -ROUNDING ? 0 : fill,
     margin: margin ?? 0,
-    next: isEnd ? undefined : startAfter(start, place, foot.debts, turn),
+    next: isEnd ? undefined : startAfter(story, start, place, foot.debts, turn),
   }
 }
 
 function startAfter(
-  { page }: PageStart,
+  story: Story,
+  { page, number }: PageStart,
   { at, cut, from, isAround, item, isSpread }: Place,
   debts: PageStart['debts'],
   turn?: Turn,
 ): PageStart {
   const place: Place = { at, cut, from, isAround, item, isSpread } // the next page has floats of its own
-  const next = page + 1
-  const isBlankBefore = (turn === 'even' && next % 2 === 1) || (turn === 'odd' && next % 2 === 0)
-  return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }
+  const isBlankBefore = (turn === 'even' && number % 2 === 0) || (turn === 'odd' && number % 2 === 1)
+  const step = isBlankBefore ? 2 : 1
+  const isOther = !cut && from === undefined && story.beginsDocument(at)
+  return { place, page: page + step, number: isOther ? 1 : number + step, debts, isBlankBefore }
 }
 
 /** Where the floats of placed pictures stand if the page ends with a block that stands above and under them. */

@@ -75,7 +75,7 @@ export const standOnRest = (story: Story, page: number, wish: Wish, cover: numbe
     ({ top, left, right }) => top < cover - ROUNDING && left + right > 0,
   )
 
-export function settingOf(story: Story, { place, page }: PageStart, wish: Wish): Setting {
+export function settingOf(story: Story, { place, number: page }: PageStart, wish: Wish): Setting {
   const { blocks, options } = story
   const { at, cut, isAround } = place
   const block = blocks[at]

@@ -1,5 +1,6 @@
 // The document as pages see it: runs of text in the same columns, what must begin a page, and what stays together.
 // Nothing of it depends on where a page ends.
+import { beginsDocument } from '../../schema'
 import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import type { FlowItem, FlowOptions } from '../model/flow'
@@ -96,6 +97,17 @@ export class Story {
     if (type.name !== 'columnBreak' || above.hidden) return
     const run = this.runAt(at)
     return run.boxes.length > 1 && run === this.runAt(at - 1) ? 'column' : 'page'
+  }
+
+  /** Whether it is the first of a document that was joined with the one above. */
+  beginsDocument(at: number): boolean {
+    const above: FlowItem | undefined = this.blocks[at - 1]
+    return above !== undefined && !above.hidden && beginsDocument(above.node)
+  }
+
+  /** Whether nothing follows it in its document but the break before the next one. */
+  endsDocument(at: number): boolean {
+    return at === this.blocks.length - 1 || this.beginsDocument(at + 2)
   }
 
   /**

@@ -2,6 +2,7 @@
 import type { ColumnBox } from '../model/columns'
 import type { Cut, NoteLine, NotePart } from '../model/cut'
 import type { FlowItem, MeasuredNote } from '../model/flow'
+import type { EndPage } from '../model/pageFlow'
 import type { PageRoom } from '../model/rooms'
 
 export const ROUNDING = 0.05 // px: heights read at another zoom differ by less
@@ -89,6 +90,8 @@ export interface Foot {
 export interface PageStart {
   place: Place
   page: number
+  /** The one that it bears: it counts among those of its own document, where several were joined. */
+  number: number
   debts: readonly Debt[]
   isBlankBefore: boolean
 }
@@ -110,6 +113,17 @@ export interface Page {
   fill: number // empty height between text and notes; less than 0 where the last line stands in the margin
   margin: number // under its last text
   next?: PageStart
+  /** Where a document ends with it: what comes after the text. */
+  end?: DocumentEnd
+}
+
+/** What is left of long footnotes, then the endnotes. */
+export interface DocumentEnd {
+  /** The first is the last page of text; none without endnotes. */
+  pages: readonly EndPage[]
+  notes: ReadonlyMap<number, readonly string[]> // by page, as the other two
+  heights: ReadonlyMap<number, number>
+  parts: ReadonlyMap<number, ReadonlyMap<string, NotePart>>
 }
 
 /** How high a block is from where it goes on down to a height of it. */

@@ -48,26 +48,27 @@ function designOfPages(layout: DocLayout): { isPlain: boolean; key: string } {
 export const pageLayers: PageContributor = {
   name: 'layers',
   onPage: pass => {
-    const { layout, flow, box } = pass
+    const { layout, flow, box, numbered } = pass
     const { isPlain, key } = designOfPages(layout)
     if (isPlain && !flow.rules.length) return null
     const boxKey = JSON.stringify(box)
     return (page, share): PagePart | null => {
       const rules = flow.rules.filter(rule => rule.page === page)
       if (isPlain && !rules.length) return null
+      const { number } = numbered(page)
       return {
         // Borders tell the first page from the others, and stand around the text where margins face each other.
         key: [
           key,
           boxKey,
-          page === 1,
-          layout.mirrorMargins && page % 2,
+          number === 1,
+          layout.mirrorMargins && number % 2,
           JSON.stringify(rules),
           rules.length && share,
         ].join(),
         draw: () => {
           const lines = rulesEl(pass, page, share)
-          const layer = pageDecor(layout, page) ?? (lines && decorLayer(layout))
+          const layer = pageDecor(layout, number) ?? (lines && decorLayer(layout))
           if (layer && lines) layer.append(lines)
           return layer ? [layer] : []
         },

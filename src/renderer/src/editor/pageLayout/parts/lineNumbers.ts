@@ -1,8 +1,8 @@
 // Line numbers in the margins, on a layer in the top band of each page.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
+import { beginsDocument } from '../../schema'
 import type { PageContributor, Pass } from '../contributor'
-import { sideMargins } from '../draw/bands'
 import { COLUMN_TURN, TURN, zoomOf } from '../measure/elements'
 import { linesOf } from '../measure/lines'
 import { type ColumnBox, cleanLineNumbers } from '../model'
@@ -82,7 +82,7 @@ interface ShownNumber {
   at: number
 }
 
-function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt }: Pass): void {
+function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt, marginsOf }: Pass): void {
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
   if (mode === 'none' && !view.dom.getElementsByClassName('pw-lines').length) return
   const bands = [...view.dom.querySelectorAll<HTMLElement>('.pw-header')]
@@ -103,6 +103,7 @@ function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt }: Pass): vo
         columns = whole
         if (mode === 'section') count = start - 1
       }
+      if (beginsDocument(node)) count = start - 1
       if (!node.isTextblock) return true
       const element = view.nodeDOM(pos)
       if (!(element instanceof HTMLElement) || node.attrs.suppressLineNumbers) return false
@@ -119,7 +120,7 @@ function drawLineNumbers({ view, layout, box: pageBox, flow, pageAt }: Pass): vo
         count++
         if (count % countBy) continue
         // In the margin of the column, however far the block itself stands in from there.
-        const textLeft = band.left + sideMargins(layout, pageBox, page)[0] * zoom
+        const textLeft = band.left + marginsOf(page)[0] * zoom
         const edges = columns.map(({ x, w }) => [textLeft + x * zoom, textLeft + (x + w) * zoom])
         const here = box.left + middle
         const [left, right] = edges.find(([from, to]) => from <= here && here <= to) ?? edges[0]

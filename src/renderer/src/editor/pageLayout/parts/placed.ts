@@ -5,7 +5,7 @@ import { turnedRoom } from '../../insert'
 import { letteredSide, type Side } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import type { PageContributor, Pass } from '../contributor'
-import { div, sideMargins, widgetRoot } from '../draw/bands'
+import { div, widgetRoot } from '../draw/bands'
 import { nodeLook } from '../draw/looks'
 import { floatsOf } from '../measure/floats'
 import type { PageBox } from '../model'
@@ -188,9 +188,9 @@ function aboveNotes({ rooms, noteHeights }: PageFlow, { contentH }: PageBox, pag
 
 /** Left and right, where the floats of a page stand. */
 const floatMargins =
-  ({ layout, box, flow }: Pass) =>
+  ({ box, flow, marginsOf }: Pass) =>
   (page: number): [number, number] =>
-    flow.moved.has(page) ? [box.left, box.right] : sideMargins(layout, box, page)
+    flow.moved.has(page) ? [box.left, box.right] : marginsOf(page)
 
 /** A page that begins inside a block has its floats after the page's end in a paragraph, and else after the block. */
 function floatsInText(pass: Pass): Decoration[] {

@@ -1,7 +1,8 @@
 // Notes: how footnotes and endnotes are numbered, and the notes of a document in reading order.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { among, type Cleaner, filledWith } from '../../../../../common/cleaning'
-import { placesOf } from '../../positions/objectPositions'
+import { placesByDocument } from '../../positions/documents'
+import { type Place, placesOf } from '../../positions/objectPositions'
 import { struckBy } from '../../schema'
 
 interface NumberFormat {
@@ -112,11 +113,19 @@ function roman(n: number): string {
 }
 
 /**
- * Every note in reading order with its number; `pageOf` is asked only where pages matter. One that is struck out doesn't
- * count, and shows the number that it would have.
+ * Every note in reading order with its number in its document; `pageOf` is asked only where pages matter. One that is struck
+ * out doesn't count, and shows the number that it would have.
  */
 export function collectNotes(
   doc: PmNode,
+  settings: NoteSettings,
+  pageOf: (pos: number) => number,
+): NoteEntry[] {
+  return placesByDocument(doc, 'noteRef').flatMap(places => numberedNotes(places, settings, pageOf))
+}
+
+function numberedNotes(
+  places: readonly Place[],
   settings: NoteSettings,
   pageOf: (pos: number) => number,
 ): NoteEntry[] {
@@ -124,7 +133,7 @@ export function collectNotes(
   let foot = settings.footStart - 1
   let end = settings.endStart - 1
   let lastPage = 0
-  for (const { node, pos } of placesOf(doc, 'noteRef')) {
+  for (const { node, pos } of places) {
     const { id, content } = node.attrs
     const struck = struckBy(node)
     const counted = struck === undefined ? 1 : 0

@@ -1,6 +1,6 @@
-// Sequence numbers: captions and other numbered things, counted by their label.
+// Sequence numbers: captions and other numbered things, counted by their label in each document.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { placesOf } from '../../positions/objectPositions'
+import { placesByDocument } from '../../positions/documents'
 import { isDeleted } from '../../schema'
 import { formatNumber } from './notes'
 
@@ -25,26 +25,35 @@ function countsOf(doc: PmNode): Counts {
   const known = counted.get(doc)
   if (known) return known
   const counts: Counts = { at: new Map(), totals: new Map() }
-  for (const { node, pos } of placesOf(doc, 'seqField')) {
-    const { label } = node.attrs
-    const number = (counts.totals.get(label) ?? 0) + 1
-    if (!isDeleted(node)) counts.totals.set(label, number)
-    counts.at.set(pos, { label, number })
+  for (const places of placesByDocument(doc, 'seqField')) {
+    counts.totals = new Map()
+    for (const { node, pos } of places) {
+      const { label } = node.attrs
+      const number = (counts.totals.get(label) ?? 0) + 1
+      if (!isDeleted(node)) counts.totals.set(label, number)
+      counts.at.set(pos, { label, number })
+    }
   }
   counted.set(doc, counts)
   return counts
 }
 
-const fields = new WeakMap<PmNode, readonly PmNode[]>()
-let lastFields: readonly PmNode[] = []
+const fields = new WeakMap<PmNode, readonly (PmNode | null)[]>()
+let lastFields: readonly (PmNode | null)[] = []
 
-/** The number fields in order. The same list comes back as long as none can have another number. */
-export function numberFields(doc: PmNode): readonly PmNode[] {
+/**
+ * The number fields in order, with null between those of two documents. The same list comes back as long as none can have
+ * another number.
+ */
+export function numberFields(doc: PmNode): readonly (PmNode | null)[] {
   let list = fields.get(doc)
   if (!list) {
-    const places = placesOf(doc, 'seqField')
-    const same = places.length === lastFields.length && places.every(({ node }, i) => node === lastFields[i])
-    list = same ? lastFields : places.map(({ node }) => node)
+    const now = placesByDocument(doc, 'seqField').flatMap((places, i) => [
+      ...(i ? [null] : []),
+      ...places.map(({ node }) => node),
+    ])
+    const same = now.length === lastFields.length && now.every((node, i) => node === lastFields[i])
+    list = same ? lastFields : now
     fields.set(doc, list)
     lastFields = list
   }

@@ -276,6 +276,10 @@ export function change(patch: Partial<DocLayout>, at = 0): void {
 export const run = (command: string, ...args: unknown[]): unknown =>
   (opened[0].editor.commands as unknown as Record<string, (...args: unknown[]) => unknown>)[command](...args)
 
+/** Where a block of the text stands. */
+export const startOf = (block: number): number =>
+  opened[0].editor.state.doc.children.slice(0, block).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+
 export function type(words: string, pos: number, at = 0): void {
   const { view } = opened[at].editor
   view.dispatch(view.state.tr.insertText(words, pos))

@@ -1,0 +1,33 @@
+// Documents that were joined into one text, as the letters of a merge are. All that counts, counts in each by itself.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { beginsDocument } from '../schema'
+import { type Place, placesOf } from './objectPositions'
+
+const known = new WeakMap<PmNode, readonly number[]>()
+
+/** Where those after the first begin. */
+function documentStarts(doc: PmNode): readonly number[] {
+  let starts = known.get(doc)
+  if (!starts) {
+    const breaks = [...placesOf(doc, 'pageBreak'), ...placesOf(doc, 'sectionBreak')]
+    starts = breaks
+      .filter(({ node, parent }) => node === parent && beginsDocument(node))
+      .map(({ pos }) => pos)
+      .sort((a, b) => a - b)
+    known.set(doc, starts)
+  }
+  return starts
+}
+
+/** The objects of a type in each of them, in order. */
+export function placesByDocument(doc: PmNode, type: string): (readonly Place[])[] {
+  const places = placesOf(doc, type)
+  let from = 0
+  return [...documentStarts(doc), Number.POSITIVE_INFINITY].map(end => {
+    let to = from
+    while (to < places.length && places[to].pos < end) to++
+    const own = places.slice(from, to)
+    from = to
+    return own
+  })
+}
