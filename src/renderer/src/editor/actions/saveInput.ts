@@ -25,8 +25,15 @@ export function saveInput(editor: Editor, ydoc: Y.Doc, title: string): SaveInput
     comments: sanitizeComments([...ydoc.getMap('comments').values()]),
     carried: carriedIn(ydoc),
     figures: figuresOf(editor),
+    documentPages: documentPages(editor),
     textHeight: pageBox(effectiveLayout(layout)).contentH,
   }
+}
+
+function documentPages(editor: Editor): number[] {
+  const { pages = 1, numbered } = pagesOf(editor) ?? {}
+  const numbers = Array.from({ length: pages }, (_, i) => numbered?.(i + 1))
+  return numbers.flatMap(page => (page?.number === 1 ? page.count : []))
 }
 
 /** Words as the field shows them. */

@@ -1,20 +1,22 @@
-// Numbers of headings and clauses on their way into files.
+// Numbers of headings, clauses and captions on their way into files.
+import { beginsDocument } from '../schema'
 import type { MarkJson, NodeJson } from '../schema/json'
 import { FIRST, LineNumbers, listOfLine, numberParts } from '../schema/lineNumbers'
 
-/** In files a list begins anew with a line, and not below a break: with the first that stands there. */
+/** In files a list begins anew with a line, and not with a document in the text: with the first that stands there. */
 export function withBegunNumbers<T extends NodeJson>(doc: T): T {
-  if (!doc.content?.some(({ attrs }) => attrs?.numbersAnew)) return doc
+  if (!doc.content?.some(beginsDocument)) return doc
   let begun: Set<string> | undefined
+  const isFirst = (name: string) => begun !== undefined && !begun.has(name) && begun.add(name)
   const visit = <Node extends NodeJson>(node: Node): Node => {
-    const { attrs, content } = node
-    if (attrs?.numbersAnew) begun = new Set()
-    const list = attrs?.numbered ? listOfLine(attrs) : null
-    if (!begun || list === null || begun.has(list))
-      return content ? { ...node, content: content.map(visit) } : node
-    begun.add(list)
-    const above = '.'.repeat(numberParts(attrs!.numbered).level)
-    return { ...node, attrs: { ...attrs, numberFrom: attrs!.numberFrom ?? `${above}${FIRST}` } }
+    const { type, attrs = {}, marks } = node
+    if (beginsDocument(node)) begun = new Set()
+    const content = node.content && { content: node.content.map(visit) }
+    if (type === 'seqField' && !marks?.some(one => one.type === 'deletion') && isFirst(`SEQ ${attrs.label}`))
+      return { ...node, attrs: { ...attrs, from: FIRST } }
+    if (!attrs.numbered || !isFirst(listOfLine(attrs))) return content ? { ...node, ...content } : node
+    const above = '.'.repeat(numberParts(attrs.numbered).level)
+    return { ...node, ...content, attrs: { ...attrs, numberFrom: attrs.numberFrom ?? `${above}${FIRST}` } }
   }
   return visit(doc)
 }

@@ -24,6 +24,8 @@ export interface SaveInput {
   comments?: readonly CommentThread[]
   carried?: Carried
   figures?: Figures
+  /** How many pages each document in the text has; missing where it is one. */
+  documentPages?: readonly number[]
   /** Between a page's header and footer, in px: only the page knows how high those of an opened file are. */
   textHeight?: number
 }

@@ -7,6 +7,7 @@ import {
   pageDimensions,
 } from '../pageLayout/model'
 import { CLEAR, LEAST_LINE } from '../pageLayout/model/rooms'
+import { beginsDocument } from '../schema'
 import type { NodeJson } from '../schema/json'
 
 export interface Section {
@@ -18,6 +19,10 @@ export interface Section {
   setup?: unknown
   /** Of the break after it; the last section has none. */
   trackBlock?: unknown
+  /** It begins one that was joined with the text above. */
+  beginsDocument?: boolean
+  /** One of several documents goes on in the next section. */
+  goesOn?: boolean
 }
 
 export const SECTION_KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
@@ -28,11 +33,28 @@ const isBelowColumns = (last: NodeJson | undefined, next: NodeJson) =>
   next.attrs?.kind === 'continuous' &&
   cleanColumns(next.attrs.columns).count > 1
 
+/** Documents that were joined are sections of a file, also where a page break parts them. */
+export function withDocumentSections<Doc extends NodeJson>(doc: Doc, layout: DocLayout): Doc {
+  if (!doc.content?.some(beginsDocument)) return doc
+  let columns: unknown = layout.columns
+  const content = doc.content.toReversed().map((node): NodeJson => {
+    const { type, attrs } = node
+    if (type === 'sectionBreak') {
+      columns = attrs?.columns
+      return beginsDocument(node) ? node : { ...node, attrs: { ...attrs, goesOn: true } }
+    }
+    if (type !== 'pageBreak' || !beginsDocument(node)) return node
+    return { type: 'sectionBreak', attrs: { ...attrs, kind: SECTION_KINDS[0], columns } }
+  })
+  return { ...doc, content: content.reverse() }
+}
+
 /** A break describes the columns of what stands before it. */
 export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Section[] {
   const sections: Section[] = []
   let current: NodeJson[] = []
   let kind: string | undefined
+  let begins = false
   for (const node of nodes) {
     if (node.type !== 'sectionBreak') {
       current.push(node)
@@ -45,11 +67,15 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Secti
       kind,
       setup: node.attrs?.setup,
       trackBlock: node.attrs?.trackBlock,
+      ...(begins && { beginsDocument: true }),
+      ...(node.attrs?.goesOn && { goesOn: true }),
     })
+    begins = beginsDocument(node)
     current = below
     kind = String(node.attrs?.kind ?? SECTION_KINDS[0])
   }
-  return [...sections, { nodes: current, columns: cleanColumns(layout.columns), kind }]
+  const last = { nodes: current, columns: cleanColumns(layout.columns), kind }
+  return [...sections, begins ? { ...last, beginsDocument: true } : last]
 }
 
 /** The width between the margins, less the gutter where it stands at the side; px. */

@@ -237,7 +237,7 @@ class BandReader {
   private noteField(): boolean {
     const { band, code } = this
     this.code = ''
-    const isCount = /\bNUMPAGES\b/i.test(code)
+    const isCount = /\b(NUM|SECTION)PAGES\b/i.test(code)
     const isPage = !isCount && /\bPAGE\b/i.test(code)
     if (isCount) band.pageOfPages = true
     if (isPage) band.pageSlot = band.slots.length - 1

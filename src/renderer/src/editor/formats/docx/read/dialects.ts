@@ -54,6 +54,8 @@ export interface Dialect {
   fillsOpenEnds: boolean
   /** A page break and the end of a section in one paragraph lead to the same new page. */
   endsPagesOnce: boolean
+  /** Several documents may stand in one text. */
+  joinsDocuments: boolean
   /** The text of one field may stand in several. */
   repeatsFields: boolean
 }
@@ -85,6 +87,7 @@ export const OWN: Dialect = {
   fitsTables: true,
   fillsOpenEnds: false,
   endsPagesOnce: false,
+  joinsDocuments: true,
   repeatsFields: false,
 }
 
@@ -115,6 +118,7 @@ export const WORD: Dialect = {
   fitsTables: false,
   fillsOpenEnds: false,
   endsPagesOnce: false,
+  joinsDocuments: false,
   repeatsFields: false,
 }
 
@@ -127,4 +131,5 @@ export const RESAVED: Dialect = {
   hasBoldCaps: true,
   closesTops: true,
   fillsOpenEnds: true,
+  joinsDocuments: true,
 }

@@ -121,6 +121,7 @@ const DOCUMENT_FIELDS: Record<string, string> = {
   TITLE: 'title',
   AUTHOR: 'author',
   NUMPAGES: 'pages',
+  SECTIONPAGES: 'pages', // in one of several documents
   NUMWORDS: 'words',
   FILENAME: 'fileName',
 }

@@ -74,6 +74,7 @@ import { readThemeFonts } from './properties'
 import { gathered, type NotePart, ownText, type PictureAddress, type Reading } from './reading'
 import { settleReferences } from './references'
 import {
+  beginsDocument,
   breakKind,
   coreProperties,
   fileSettings,
@@ -346,6 +347,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   if (!last) return layout
   reading.sections.forEach(({ node }, i) => {
     node.attrs.kind = breakKind(sections[i + 1])
+    if (dialect.joinsDocuments && beginsDocument(sections[i + 1])) node.attrs.numbersAnew = true
   })
   const pictureOf = (name: string) => {
     const picture: PartPicture | undefined = pictureIn(name, archive)

@@ -205,6 +205,10 @@ export function coreProperties(root: Element): DocProperties | undefined {
   return Object.values(properties).some(Boolean) ? properties : undefined
 }
 
+/** Whether a document begins with it, as this program says that: endnotes, which files know at the end of each, count anew. */
+export const beginsDocument = (section: Element): boolean =>
+  valueIn(child(section, 'endnotePr'), 'numRestart') === 'eachSect'
+
 const BREAK_KINDS = ['continuous', 'evenPage', 'oddPage']
 
 /** A section tells by itself how it begins, and so what the break before it is. */

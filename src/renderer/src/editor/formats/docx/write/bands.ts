@@ -20,6 +20,7 @@ import {
 } from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
+import { type OwnCount, withOwnCount } from './ownCounts'
 import { BAND_BORDER, paragraphProps, value } from './props'
 
 /** Else some programs count the empty lines of headers and footers. */
@@ -31,8 +32,9 @@ const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
 export function addBands(
   context: DocxWriteContext,
   sections: readonly (SectionOfFile | undefined)[],
+  counts: readonly OwnCount[],
 ): string[] {
-  addCarriedBands(context, sections, (part, index) => {
+  addCarriedBands(context, sections, counts, (part, index) => {
     const picture = (target: string) =>
       context.pack.relate(part, 'image', `/${WORD}${target}`, { id: 'rIdWatermark' })
     const run = watermarkRun(context, { picture }, index)
@@ -45,16 +47,25 @@ export function addBands(
     return `<w:${kind}Reference w:type="${pages}" r:id="${id}"/>`
   }
   const isCovered = sections.length > 0 && sections.every(one => one?.section.header.default)
-  const own = {
-    header: hasCarriedBand(context, 'header') && isCovered ? {} : ownBands(context, 'header'),
-    footer: ownBands(context, 'footer'),
+  const saysPages = (kind: BandKind) => bandRuns(context, kind)?.runs.includes('NUMPAGES') === true
+  const isCounted = { header: saysPages('header'), footer: saysPages('footer') }
+  const made: Record<BandKind, Map<string, SectionBands>> = { header: new Map(), footer: new Map() }
+  /** Each number of pages needs parts of its own, as not every program counts the pages of a section. */
+  const ownFor = (kind: BandKind, i: number): SectionBands => {
+    if (kind === 'header' && hasCarriedBand(context, kind) && isCovered) return {}
+    const count = isCounted[kind] ? counts[i] : undefined
+    const key = `${count?.pages} ${count?.isLocked}`
+    const bands = made[kind].get(key) ?? ownBands(context, kind, count, made[kind].size + 1)
+    made[kind].set(key, bands)
+    return bands
   }
   const referencesOf = (kind: BandKind, i: number): string => {
     const section = sections[i]?.section
     const given = section && carriedTargets(context, section, kind)
     // Later sections take over what they do not name themselves.
+    const isOther = (isCounted[kind] && counts[i]?.isOpening) || (given && hasCarriedBand(context, kind))
     const parts: SectionBands = {
-      ...((i === 0 || (given && hasCarriedBand(context, kind))) && own[kind]),
+      ...((i === 0 || isOther) && ownFor(kind, i)),
       ...given,
     }
     if (i === 0 && hasCarriedBand(context, kind) && losesFirst(context))
@@ -62,30 +73,31 @@ export function addBands(
     return PAGE_KINDS.map(pages => (parts[pages] ? reference(kind, pages, parts[pages]) : '')).join('')
   }
   return Array.from(
-    { length: Math.max(1, sections.length) },
+    { length: Math.max(1, sections.length, counts.length) },
     (_, i) => referencesOf('header', i) + referencesOf('footer', i),
   )
 }
 
-/** Those that the document's settings make, as targets by the pages that they are for. */
-export function ownBands(context: DocxWriteContext, kind: BandKind): SectionBands {
+/** Those that the document's settings make, as targets by the pages that they are for. `number` counts them from 1. */
+export function ownBands(
+  context: DocxWriteContext,
+  kind: BandKind,
+  count?: OwnCount,
+  number = 1,
+): SectionBands {
   const { layout } = context.input
   const bands: SectionBands = {}
-  let count = 0
-  const add = (pages: PageKind, content: (part: TextPart, index: number) => string) => {
-    const name = `${context.prefix}${kind}${++count}.xml`
-    const part = new TextPart(context.pack, WORD + name)
-    const xml = `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${content(part, count - 1)}</${ROOTS[kind]}>`
-    context.pack.addXml(part.name, xml, wordType(kind))
-    bands[pages] = name
-  }
   const isHeader = kind === 'header'
   const runs = hasCarriedBand(context, kind) ? null : bandRuns(context, kind)
   const mark = (part: TextPart, index: number) => (isHeader ? watermarkRun(context, part, index) : '')
   if (!runs && !(isHeader && cleanDesign(layout).watermark)) return bands
   const { dressBand = (_kind, paragraph) => paragraph } = context
-  add('default', (part, index) => dressBand(kind, bandXml(layout, kind, runs, mark(part, index))))
-  if (layout.firstPageDifferent) bands.first = emptyBand(context, kind)
+  const name = `${context.prefix}${kind}${number}.xml`
+  const part = new TextPart(context.pack, WORD + name)
+  const xml = withOwnCount(dressBand(kind, bandXml(layout, kind, runs, mark(part, number - 1))), count)
+  context.pack.addXml(part.name, `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${xml}</${ROOTS[kind]}>`, wordType(kind))
+  bands.default = name
+  if (layout.firstPageDifferent && number === 1) bands.first = emptyBand(context, kind) // later ones take it over
   if (hasEvenBands(context)) bands.even = bands.default
   return bands
 }

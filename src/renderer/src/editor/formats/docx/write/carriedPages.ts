@@ -35,6 +35,7 @@ import { textRoom } from '../lineRoom'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
+import { type OwnCount, withOwnCount } from './ownCounts'
 import { inLine, withBandChanges } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
@@ -69,7 +70,8 @@ export function carriedSections(
   const hasBands = heldBands(pages, layout, 'header') || heldBands(pages, layout, 'footer')
   return names.map((name, i) => {
     if (!pages.sections[name]) return undefined
-    const isSecondHalf = goesOn(names, i)
+    const isOpening = i === 0 || sections[i].beginsDocument
+    const isSecondHalf = goesOn(names, i) && !isOpening
     const elements: Record<string, string> = {}
     for (const element of Object.keys(SETUP_FIELDS)) {
       if (isUntouched(pages, layout, element)) elements[element] = ''
@@ -82,9 +84,19 @@ export function carriedSections(
       if (!Object.hasOwn(SETUP_FIELDS, local) || local in elements)
         elements[local] = elementXml(isSecondHalf && local === 'pgNumType' ? withoutStart(element) : element)
     }
-    const hasFirst = (i === 0 ? changedFirst(pages, layout) : null) ?? (section.hasFirst && !isSecondHalf)
+    if (sections[i].beginsDocument) Object.assign(elements, countingAnew(elements))
+    const hasFirst = (isOpening ? changedFirst(pages, layout) : null) ?? (section.hasFirst && !isSecondHalf)
     return { section, setup: { elements, ...(hasBands && { hasFirst }) } }
   })
+}
+
+/** What the file says of numbers, in a section with which pages and lines begin again. */
+function countingAnew({ pgNumType, lnNumType }: Record<string, string>): Record<string, string> {
+  const goesOn = pgNumType !== undefined && !pgNumType.includes(' w:start=')
+  return {
+    ...(goesOn && { pgNumType: (pgNumType || '<w:pgNumType/>').replace('/>', ' w:start="1"/>') }),
+    ...(lnNumType && { lnNumType: lnNumType.replace('="continuous"', '="newSection"') }),
+  }
 }
 
 /** Null where the document's new paper holds for the section. */
@@ -146,6 +158,7 @@ export const losesFirst = ({ carried, input }: DocxWriteContext): boolean =>
 export function addCarriedBands(
   context: DocxWriteContext,
   sections: readonly (SectionOfFile | undefined)[],
+  counts: readonly OwnCount[],
   markOf: (part: string, index: number) => string,
 ): void {
   const { carried, pack } = context
@@ -182,8 +195,18 @@ export function addCarriedBands(
         xml.replace(FIRST_PARAGRAPH, start => start + mark),
       )
   })
-  putBackParts(pack, carried.parts, [...headers, ...footers], changed)
+  const parts = [...headers, ...footers]
+  // One that several documents share shows the pages of the first until Word has counted them.
+  for (const part of counts.length ? parts : []) {
+    const at = sections.findIndex(one => one && hasPart(one.section, part))
+    const xml = changed.get(part) ?? carried.parts.text(part)
+    if (xml) changed.set(part, withOwnCount(xml, counts[at]))
+  }
+  putBackParts(pack, carried.parts, parts, changed)
 }
+
+const hasPart = ({ header, footer }: CarriedSection, part: string): boolean =>
+  [header, footer].some(bands => Object.values(bands).includes(part))
 
 const PAGE = ['pgSz', 'pgMar'] as const
 

@@ -130,7 +130,8 @@ const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
     ]
       .filter(Boolean)
       .join(' '),
-  seqField: ({ label, format }) => `SEQ ${sequenceName(label)} \\* ${FORMAT_SWITCHES[format] ?? 'ARABIC'}`,
+  seqField: ({ label, format, from }) =>
+    `SEQ ${sequenceName(label)} \\* ${FORMAT_SWITCHES[format] ?? 'ARABIC'}${from ? ` \\r ${from}` : ''}`,
   indexEntry: ({ main, sub, see, bold, italic }) =>
     [
       `XE "${[main, sub].filter(Boolean).map(quote).join(':')}"`,

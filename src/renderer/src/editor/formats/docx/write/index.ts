@@ -15,7 +15,7 @@ import { withItemSides } from '../../listSides'
 import { withClosedTops } from '../../pageTops'
 import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { sectionsOf, textColumns } from '../../sections'
+import { sectionsOf, textColumns, withDocumentSections } from '../../sections'
 import { threadsIn } from '../../threads'
 import { withWholeBlocks } from '../../wholeBlocks'
 import { pageFillXml } from '../design/pageFill'
@@ -44,6 +44,7 @@ import {
 } from './context'
 import { Notes } from './notes'
 import { Numbering } from './numbering'
+import { ownCounts, withOwnCount } from './ownCounts'
 import { addCoreProperties, addFigures } from './properties'
 import { withOwnTargets, withoutLostTargets } from './references'
 import { sectionXml } from './sections'
@@ -97,7 +98,8 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
   pack.relate(PACKAGE_ROOT, 'officeDocument', MAIN_PART)
 
   const design = designOf(layout)
-  const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
+  const parted = withDocumentSections(withoutLostTargets(input.doc), layout)
+  const sided = withItemSides(withDirections(withOwnTargets(parted), input.home))
   const lined = withShownFirstLines(withStyleAlignment(sided, layout.namedStyles ?? []))
   const closed = withClosedTops(lined, layout)
   const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
@@ -159,7 +161,9 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   const usual = usualRoom(context.input)
   const sections = sectionsOf(doc.content, layout)
   const fromFile = carriedSections(context, sections)
-  const bands = addBands(context, fromFile)
+  const firstJoined = sections.findIndex(({ beginsDocument }) => beginsDocument)
+  const counts = ownCounts(sections, context.input.documentPages)
+  const bands = addBands(context, fromFile, counts)
   return sections
     .map((section, i) => {
       const page = {
@@ -168,11 +172,13 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
         columns: fromFile[i] ? undefined : textColumns(section.columns, layout),
         hasUsualMargins: hasUsualMargins(fromFile[i], layout),
       }
-      const scope = { context, part, comments, page }
+      const scope = { context, part, comments, page, isJoined: firstJoined >= 0 && i >= firstJoined }
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
-      if (!isLast) return blocksXml(section.nodes, scope, '', { properties, trackBlock: section.trackBlock })
-      return (blocksXml(section.nodes, scope) || '<w:p/>') + properties
+      const text = isLast
+        ? (blocksXml(section.nodes, scope) || '<w:p/>') + properties
+        : blocksXml(section.nodes, scope, '', { properties, trackBlock: section.trackBlock })
+      return withOwnCount(text, counts[i])
     })
     .join('')
 }

@@ -231,13 +231,12 @@ class InlineWriter {
     return bookmarked(this.scope, name, '')
   }
 
-  private noteXml({ kind, content }: Record<string, any>, form: RunForm): string {
-    const note = this.scope.context.notes.reference(
-      kind === 'endnote' ? 'endnote' : 'footnote',
-      content,
-      this.scope,
-      form,
-    )
+  private noteXml({ kind, content, cached }: Record<string, any>, form: RunForm): string {
+    const { context, isJoined } = this.scope
+    const { notes } = context
+    const isFootnote = kind !== 'endnote'
+    const own = notes.reference(isFootnote ? 'footnote' : 'endnote', content, this.scope, form)
+    const note = isJoined && isFootnote && cached ? withShownNumber(own, String(cached)) : own
     const name = this.bookmark
     this.bookmark = ''
     return name ? bookmarked(this.scope, name, note) : note
@@ -260,6 +259,15 @@ class InlineWriter {
     const prompt = attrs.placeholder || CONTROL_PLACEHOLDER[attrs.kind] || CONTROL_PLACEHOLDER.text
     return textRun(prompt, { ...form, props: { ...form.props, color: GRAY } })
   }
+}
+
+/** Footnotes that count anew do so in Word and here alone. Other programs show the number as it stands. */
+function withShownNumber(reference: string, number: string): string {
+  const shown = reference.replace(
+    /<w:footnoteReference( w:id="\d+")\/>/,
+    `<w:footnoteReference w:customMarkFollows="1"$1/><w:t>${escapeXml(number)}</w:t>`,
+  )
+  return `<mc:AlternateContent><mc:Choice xmlns:w15="${NAMESPACES.w15}" Requires="w15">${reference}</mc:Choice><mc:Fallback>${shown}</mc:Fallback></mc:AlternateContent>`
 }
 
 /** Only Word and this program take the field where others would come to another result. */

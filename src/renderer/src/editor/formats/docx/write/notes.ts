@@ -1,6 +1,7 @@
 // Footnotes and endnotes of a Word file: parts of their own, written with the same blocks as the text.
 import type { PackageWriter } from '../../../../office'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
+import { beginsDocument } from '../../../schema'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
 import { noteContent } from '../../pictures'
@@ -59,8 +60,12 @@ export class Notes {
 
   /** What the settings say about the parts that exist. */
   settingsXml(): string {
+    const atEnds = this.doc.content.some(beginsDocument) ? '<w:pos w:val="sectEnd"/>' : ''
     return this.kinds()
-      .map(kind => `<w:${kind}Pr><w:${kind} w:id="-1"/><w:${kind} w:id="0"/></w:${kind}Pr>`)
+      .map(kind => {
+        const place = kind === 'endnote' ? atEnds : ''
+        return `<w:${kind}Pr>${place}<w:${kind} w:id="-1"/><w:${kind} w:id="0"/></w:${kind}Pr>`
+      })
       .join('')
   }
 
@@ -93,16 +98,17 @@ export class Notes {
   }
 }
 
-/** How notes are numbered, as every section says it. */
-export function noteSettingsXml(notes: unknown): string {
+/** How notes are numbered, as every section says it. With some they begin anew. */
+export function noteSettingsXml(notes: unknown, isAnew = false): string {
   const { footFormat, footStart, footRestart, footPosition, endFormat, endStart } = cleanNotes(notes)
   const format = (id: string) =>
     `<w:numFmt ${value(NUMBER_FORMATS.find(known => known.id === id)?.word ?? 'decimal')}/>`
+  const anew = isAnew ? '<w:numRestart w:val="eachSect"/>' : ''
   return [
     '<w:footnotePr>',
     footPosition === 'text' ? '<w:pos w:val="beneathText"/>' : '',
     `${format(footFormat)}<w:numStart ${value(footStart)}/>`,
-    footRestart === 'page' ? '<w:numRestart w:val="eachPage"/>' : '',
-    `</w:footnotePr><w:endnotePr>${format(endFormat)}<w:numStart ${value(endStart)}/></w:endnotePr>`,
+    footRestart === 'page' ? '<w:numRestart w:val="eachPage"/>' : anew,
+    `</w:footnotePr><w:endnotePr>${format(endFormat)}<w:numStart ${value(endStart)}/>${anew}</w:endnotePr>`,
   ].join('')
 }

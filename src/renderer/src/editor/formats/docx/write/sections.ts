@@ -34,11 +34,12 @@ export function sectionXml(
   const elements = { ...ownElements(section, layout), ...carried?.elements }
   if (carried?.hasFirst !== undefined) elements.titlePg = carried.hasFirst ? '<w:titlePg/>' : ''
   const inOrder = ORDER.map(name => elements[name] ?? '').join('')
-  return `<w:sectPr>${bands}${noteSettingsXml(layout.notes)}${inOrder}</w:sectPr>`
+  return `<w:sectPr>${bands}${noteSettingsXml(layout.notes, section.beginsDocument)}${inOrder}</w:sectPr>`
 }
 
-export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout): Record<string, string> {
-  const isFirst = kind === undefined
+export function ownElements(section: Section, layout: DocLayout): Record<string, string> {
+  const { nodes, columns, kind, beginsDocument = false, goesOn } = section
+  const isFirst = kind === undefined || beginsDocument
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
   // One that was chosen misses the usual ones by a hair, or it would read back as "not set".
@@ -48,7 +49,8 @@ export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout
   const hasNumbers = cleanLineNumbers(layout.lineNumbers).mode !== 'none'
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
   return {
-    type: isFirst ? '' : `<w:type w:val="${SECTION_KINDS.includes(kind) ? kind : SECTION_KINDS[0]}"/>`,
+    type:
+      kind === undefined ? '' : `<w:type w:val="${SECTION_KINDS.includes(kind) ? kind : SECTION_KINDS[0]}"/>`,
     pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
     pgMar: [
       `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
@@ -56,9 +58,11 @@ export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout
       ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
     ].join(''),
     pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
-    lnNumType: lineNumbersXml(layout, isFirst),
+    lnNumType: lineNumbersXml(layout, isFirst, beginsDocument),
     pgNumType: `<w:pgNumType w:fmt="${format}"${isFirst ? ` w:start="${layout.pageNumberStart}"` : ''}/>`,
     cols: columns.count > 1 ? wordColumns(columns, textWidth(layout)) : '',
+    // Its endnotes stand with those of the next one.
+    noEndnote: goesOn ? '<w:noEndnote/>' : '',
     vAlign: vAlign === 'center' || vAlign === 'bottom' ? `<w:vAlign w:val="${vAlign}"/>` : '',
     titlePg: isFirst && layout.firstPageDifferent ? '<w:titlePg/>' : '',
     // Without it the first column of an Arabic text stands at the left, and so do its line numbers.
@@ -67,13 +71,14 @@ export function ownElements({ nodes, columns, kind }: Section, layout: DocLayout
 }
 
 /** Word counts from 0, and takes the number of a later section for a new beginning. */
-function lineNumbersXml(layout: DocLayout, isFirst: boolean): string {
+function lineNumbersXml(layout: DocLayout, isFirst: boolean, isAnew: boolean): string {
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
   if (mode === 'none') return ''
   const hasStart = start !== 1 && (isFirst || mode !== 'continuous')
   const from = hasStart ? ` w:start="${start - 1}"` : ''
   const gap = distance ? ` w:distance="${twips(distance)}"` : ''
-  return `<w:lnNumType w:countBy="${countBy}"${from}${gap} w:restart="${RESTARTS[mode]}"/>`
+  const restart = RESTARTS[isAnew && mode === 'continuous' ? 'section' : mode]
+  return `<w:lnNumType w:countBy="${countBy}"${from}${gap} w:restart="${restart}"/>`
 }
 
 function wordColumns(columns: ColumnSettings, width: number): string {

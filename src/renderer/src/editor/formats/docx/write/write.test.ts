@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { type Archive, openArchive, parseXml } from '../../../../office'
 import { SPACING_SCHEMES } from '../../../design'
-import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { cleanLineNumbers, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { LineNumbers } from '../../../schema/lineNumbers'
 import { withDirections } from '../../../schema/sides'
 import type { StyleLook } from '../../../styles/model/named'
 import { styleLook } from '../../../tools/formatting/selectionLook'
 import { textOf } from '../../cssTerms'
+import { withBegunNumbers } from '../../lineNumbers'
 import type { SaveInput } from '../../records'
 import { withCellLooks, withFittedTables } from '../../tableLooks'
 import { EVERYTHING, mark, node, PICTURE, p, text } from '../../testing/everything'
@@ -792,4 +793,46 @@ test('the clauses of a merged letter that begins with 1.1 count from there in th
   const numbers = new LineNumbers()
   const shown = content.content.flatMap(({ attrs }) => (attrs?.numbered ? numbers.next(attrs) : []))
   expect(shown).toEqual(['1.1', '1.', '1.1', '1.'])
+})
+
+test('documents that were joined count by themselves in the sections of a file, and when it is opened again', async () => {
+  const note = (kind: string) => node('noteRef', { id: kind, kind, cached: '1', content: '' })
+  const letter = (...more: NodeJson[]): NodeJson[] => [
+    p('Dear ', node('docField', { kind: 'pages', cached: '2' }), note('footnote'), note('endnote')),
+    p('Figure ', node('seqField', { label: 'Figure', format: 'decimal', cached: '1' })),
+    ...more,
+  ]
+  const columns = node('sectionBreak', { kind: 'continuous' })
+  const content = [...letter(), node('pageBreak', { numbersAnew: true }), ...letter(columns, p('End'))]
+  const layout = {
+    ...{ ...DEFAULT_LAYOUT, firstPageDifferent: true, lineNumbers: cleanLineNumbers({ mode: 'continuous' }) },
+    ...({ pageNumbers: true, pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' } as const),
+  }
+  const doc = withBegunNumbers({ type: 'doc', content } as DocumentJson)
+  const file = docxBytes({ doc, layout, title: '', toc: [], documentPages: [2, 3] })
+  const archive = openArchive(file)
+  const xml = archive.text('word/document.xml')!
+  const sections = xml.match(/<w:sectPr>.*?<\/w:sectPr>/gs)!
+  const has = (section: string) =>
+    ['eachSect', 'w:start="1"', 'newSection', 'titlePg', 'noEndnote'].filter(one => section.includes(one))
+  expect(sections.map(has)).toEqual([
+    ['w:start="1"', 'titlePg'],
+    ['eachSect', 'w:start="1"', 'newSection', 'titlePg', 'noEndnote'],
+    [],
+  ])
+  expect(xml.match(/SEQ Figure[^"]*?(?= ?")/g)).toEqual([
+    'SEQ Figure \\* ARABIC',
+    'SEQ Figure \\* ARABIC \\r 1',
+  ])
+  expect(xml.match(/<w:fldSimple( w:fldLock="true")? w:instr="SECTIONPAGES">/g)).toHaveLength(2)
+  const shown = (name: string) => archive.text(`word/${name}.xml`)!.replace(/<[^>]*>/g, '')
+  expect(['footer1', 'footer2'].map(shown)).toEqual([
+    expect.stringMatching(/PAGE 1 of\s+SECTIONPAGES 2$/),
+    expect.stringMatching(/PAGE 1 of\s+SECTIONPAGES 3$/),
+  ])
+  const back = await readDocx(file)
+  const breaks = back.content.content.filter(({ type }) => type === 'sectionBreak')
+  expect(breaks.map(({ attrs }) => attrs?.numbersAnew ?? false)).toEqual([true, false])
+  expect(back.layout).toMatchObject({ pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' })
+  expect(back.content.content[0].content![1]).toMatchObject({ type: 'docField', attrs: { kind: 'pages' } })
 })
