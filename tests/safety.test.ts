@@ -302,6 +302,94 @@ test('what users made outlasts the storage of the browser', async () => {
   expect(await kept(await program.window('word', 1))).toBe('مع التحية')
 })
 
+/** The process ids of the program's visible browser. */
+const browserId = () => {
+  const { pid } = program.process
+  const all = runSync('ps', ['-ww', '-eo', 'pid,ppid,args']).trim().split('\n')
+  const own = all
+    .map(line => line.trim().split(/\s+/))
+    .find(([, parent, ...args]) => {
+      return Number(parent) === pid && args.includes(`--user-data-dir=${program.data}/browser`)
+    })
+  return Number(own![0])
+}
+const isGone = (id: number) => !existsSync(`/proc/${id}`)
+
+test.each<[string, () => Promise<void>]>([
+  [
+    'the program is told to end',
+    async () => {
+      program.process.kill('SIGTERM')
+      await until(() => program.process.exitCode !== null, 'the end')
+      await program.run()
+    },
+  ],
+  [
+    'the program is told to end, and its browser does not come to write',
+    async () => {
+      const browser = browserId()
+      program.process.kill('SIGTERM')
+      process.kill(browser, 'SIGKILL')
+      await until(() => program.process.exitCode !== null, 'the end')
+      await program.run()
+    },
+  ],
+  [
+    'the host dies alone',
+    async () => {
+      const browser = browserId()
+      program.process.kill('SIGKILL')
+      await until(() => isGone(browser), 'the end of the browser')
+      await program.run()
+    },
+  ],
+  [
+    'the browser dies alone',
+    async () => {
+      const gone = new Promise(resolve => program.browser.once('disconnected', resolve))
+      process.kill(browserId(), 'SIGKILL')
+      await gone
+      const connected = () =>
+        program.connect().then(
+          () => true,
+          () => false,
+        )
+      await until(connected, 'the browser')
+    },
+  ],
+])('what was chosen last holds where %s at once', async (_name, end) => {
+  program = await startProgram()
+  let page = await program.window()
+  await page.evaluate(() => localStorage.setItem('test:0', ''))
+  for (let round = 1; round <= 3; round++) {
+    await page.evaluate(async round => {
+      await new Promise(resolve => setTimeout(resolve, round * 500)) // the browser writes at times of its own
+      localStorage.removeItem(`test:${round - 1}`)
+      localStorage.setItem(`test:${round}`, '')
+      localStorage.setItem('test', String(round))
+    }, round)
+    await end()
+    page = await program.window()
+    const kept = () => Object.entries(localStorage).filter(([key]) => key.startsWith('test'))
+    expect(Object.fromEntries(await page.evaluate(kept))).toEqual({
+      test: String(round),
+      [`test:${round}`]: '',
+    })
+  }
+})
+
+test('what a page notes as it goes is there at the next start', async () => {
+  program = await startProgram()
+  await (await program.window()).evaluate(() => {
+    addEventListener('pagehide', () => localStorage.setItem('test', 'gone'))
+    localStorage.setItem('test', 'there')
+  })
+  program.process.kill('SIGTERM')
+  await until(() => program.process.exitCode !== null, 'the end')
+  await program.run()
+  expect(await (await program.window()).evaluate(() => localStorage.getItem('test'))).toBe('gone')
+})
+
 test('a link in edited text opens once, and only with Ctrl; a dialog keeps the keys', async () => {
   program = await startProgram()
   const page = await program.window()

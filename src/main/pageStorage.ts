@@ -1,5 +1,5 @@
-// Page storage: what users made and chose lies in the browser's local storage, which a start with a full disk empties.
-// The data folder has it too, and gives it back.
+// Page storage: what users made and chose lies in the browser's local storage, which a start with a full disk empties, and a
+// quick end leaves without the last changes. The data folder has it too, and gives it back.
 import { statfs } from 'node:fs/promises'
 import { join } from 'node:path'
 import { JsonFile } from './files'

@@ -3,6 +3,7 @@ import { spawn } from 'node:child_process'
 import { type Browser, type BrowserSetup, browserEnv, dateLocale, startBrowser, switchesFor } from './browser'
 import type { Commands, Params } from './devtools'
 import type { GuardNews } from './guardNews'
+import { LocalStorage, type StorageKeeper } from './localStorage'
 import type { Frame, System } from './system'
 import type { Display, Rect, Size } from './types'
 import { DesktopWindow, type WindowPlan } from './windows'
@@ -25,13 +26,6 @@ export interface DesktopNews {
   fullscreenLeft: (window: DesktopWindow) => void
   /** Where the slide show's window goes. 0: no display was chosen. */
   audience: (presenter: DesktopWindow, display: number) => Promise<Rect>
-}
-
-/** Keeps what pages have in local storage where the browser cannot lose it. */
-export interface StorageKeeper {
-  items: ReadonlyMap<string, string>
-  /** Null: the page has removed it. */
-  set: (key: string, value: string | null) => void
 }
 
 export interface DesktopOptions {
@@ -63,8 +57,6 @@ interface Audience {
 }
 
 const ARRIVAL_MS = 60_000
-/** Stands in local storage that has not been lost since the keeper gave it back. */
-const WHOLE = 'quorvel:whole'
 const DYING_MS = 500
 const HANGING_MS = 3000
 const PRINTED_MS = 2000
@@ -77,6 +69,7 @@ const pause = (ms: number) => new Promise<false>(resolve => setTimeout(resolve, 
 export class Desktop {
   readonly windows = new Map<number, DesktopWindow>()
   private browser: Browser | null = null
+  private localStorage!: LocalStorage // of this browser
   private readonly pages = new Map<string, DesktopWindow>() // by session
   private readonly reloading = new Set<DesktopWindow>()
   /** Pages that load: the browser closes them without asking. */
@@ -87,7 +80,6 @@ export class Desktop {
   private readonly audienceDisplays = new WeakMap<DesktopWindow, number>()
   private opening: Promise<unknown> = Promise.resolve()
   private ending = false
-  private storageTaken = false
   private lastId = 0
 
   constructor(private readonly options: DesktopOptions) {}
@@ -286,15 +278,9 @@ export class Desktop {
   }
 
   private async restoreStorage(window: DesktopWindow, page: Commands): Promise<string> {
-    // On a full disk the browser also loses it while it runs.
-    const kept = [...this.options.storage.items]
     const source = `if (self === top && location.protocol !== 'about:') {
       for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)
-      if (!localStorage.getItem('${WHOLE}')) {
-        for (const [key, value] of ${JSON.stringify(kept)})
-          if (localStorage.getItem(key) === null) localStorage.setItem(key, value)
-        localStorage.setItem('${WHOLE}', '1')
-      }
+      ${this.localStorage.restoring()}
     }`
     return (await page.send('Page.addScriptToEvaluateOnNewDocument', { source })).identifier
   }
@@ -358,7 +344,7 @@ export class Desktop {
   private async startBrowser(more: string[]): Promise<void> {
     const browser = startBrowser(this.options.browser, more)
     this.browser = browser
-    this.storageTaken = false
+    this.localStorage = new LocalStorage(this.options.storage, this.options.origin)
     const { tools } = browser
     tools.on('Target.attachedToTarget', params => void this.arrived(params))
     tools.on('Target.detachedFromTarget', ({ sessionId }) => void this.left(sessionId))
@@ -527,7 +513,9 @@ export class Desktop {
     const touched = tools.send('Runtime.evaluate', { expression: '0', userGesture: true }, session)
     // No way back to the empty page that the window started on.
     const alone = tools.send('Page.resetNavigationHistory', {}, session)
-    const kept = this.takeStorage(session).catch(error => console.error('[local storage]', error))
+    const kept = this.localStorage
+      .take(tools.page(session))
+      .catch(error => console.error('[local storage]', error))
     await Promise.all([keys, touched, alone, kept]).catch(() => undefined) // closed or gone on meanwhile
     if (!this.reloading.has(window)) this.unguarded.delete(window)
     if (!window.closed) this.options.news.loaded(window)
@@ -567,7 +555,7 @@ export class Desktop {
   private stored({ storageId, key, newValue = null }: Params, session: string) {
     const window = this.pages.get(session)
     if (!window || !this.isOurs(storageId)) return
-    if (storageId.isLocalStorage) this.options.storage.set(key, newValue)
+    if (storageId.isLocalStorage) this.localStorage.changed(this.browser!.tools.page(session), key, newValue)
     else if (newValue === null) window.storage.delete(key)
     else window.storage.set(key, newValue)
   }
@@ -575,17 +563,4 @@ export class Desktop {
   /** Frames of other sites keep things as well. */
   private isOurs = ({ storageKey, securityOrigin }: Params) =>
     (securityOrigin ?? storageKey ?? '').startsWith(this.options.origin)
-
-  /** What was there before anyone listened: older programs kept it nowhere else. */
-  private async takeStorage(session: string): Promise<void> {
-    if (this.storageTaken) return
-    this.storageTaken = true
-    const storageId = { securityOrigin: this.options.origin, isLocalStorage: true }
-    const { entries } = await this.browser!.tools.send(
-      'DOMStorage.getDOMStorageItems',
-      { storageId },
-      session,
-    )
-    for (const [key, value] of entries) this.options.storage.set(key, value)
-  }
 }
