@@ -78,6 +78,33 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Secti
   return [...sections, begins ? { ...last, beginsDocument: true } : last]
 }
 
+/** How many pages the document of a section has, where several were joined. */
+export interface OwnCount {
+  pages: number
+  document: number // from 0
+  /** It begins with this section. */
+  isOpening: boolean
+  /** Word counts those of a section, and the document has several. */
+  isLocked: boolean
+}
+
+/** By section; none where the text is one document. `pages` are those of each document. */
+export function ownCounts(sections: readonly Section[], pages: readonly number[] = []): OwnCount[] {
+  if (!sections.some(section => section.beginsDocument)) return []
+  const sizes = [0]
+  const documents = sections.map(({ beginsDocument }) => {
+    if (beginsDocument) sizes.push(0)
+    sizes[sizes.length - 1]++
+    return sizes.length - 1
+  })
+  return documents.map((at, i) => ({
+    pages: pages[at] ?? 1,
+    document: at,
+    isOpening: at !== documents[i - 1],
+    isLocked: sizes[at] > 1,
+  }))
+}
+
 /** The width between the margins, less the gutter where it stands at the side; px. */
 export function textWidth(layout: DocLayout): number {
   const { marginLeft, marginRight, gutter, gutterPos } = layout

@@ -99,6 +99,9 @@ export class OdtBody {
   /** The side of the paragraph being written. */
   private isRtlText = false
   private notes = 0
+  private master = 'Standard'
+  /** The text is of a document that was joined with those above: its footnotes say their numbers themselves. */
+  private isJoined = false
   hasEndnotes = false
   hasResults = false
 
@@ -117,6 +120,11 @@ export class OdtBody {
       content?.forEach(visit)
     }
     visit(doc)
+  }
+
+  /** The next section is the first of one of several documents: its pages have a name and numbers of their own. */
+  beginDocument(master: string, firstPage: number, isJoined: boolean): void {
+    Object.assign(this, { master, firstPage, isJoined })
   }
 
   /** `start` tells where the first of them begins. */
@@ -187,10 +195,11 @@ export class OdtBody {
     this.firstPage = 0
     this.start = ''
     const isSided = start === 'Left' || start === 'Right'
-    const master = firstPage ? 'Standard' : isSided && start
+    const master = firstPage ? this.master : isSided && start
     return {
       properties: joined([
         firstPage && `style:page-number="${firstPage}"`,
+        firstPage && this.isJoined && 'text:line-number="1"',
         start && !isSided && `fo:break-before="${start}"`,
       ]),
       own: master ? ` style:master-page-name="${master}"` : '',
@@ -348,6 +357,8 @@ export class OdtBody {
 
   private note({ kind, content, cached }: Attrs): string {
     const isEnd = kind === 'endnote'
+    const number = escapeXml(String(cached ?? ''))
+    const label = this.isJoined && !isEnd && number ? ` text:label="${number}"` : ''
     this.hasEndnotes ||= isEnd
     const blocks = noteContent(content)?.content ?? []
     const { frames, heads, isRtlText } = this
@@ -359,7 +370,7 @@ export class OdtBody {
     this.isRtlText = isRtlText
     return [
       `<text:note text:id="n${++this.notes}" text:note-class="${isEnd ? 'endnote' : 'footnote'}">`,
-      `<text:note-citation>${escapeXml(String(cached ?? ''))}</text:note-citation>`,
+      `<text:note-citation${label}>${number}</text:note-citation>`,
       `<text:note-body>${text || '<text:p/>'}</text:note-body></text:note>`,
     ].join('')
   }

@@ -1,13 +1,14 @@
 // OpenDocument text files.
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
-import { cleanHyphenation, pageDimensions } from '../../pageLayout/model'
+import { cleanHyphenation, type DocLayout, pageDimensions } from '../../pageLayout/model'
+import { cleanNotes } from '../../references/model/notes'
 import { withDirections } from '../../schema/sides'
 import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput, Written } from '../records'
-import { type Section, sectionsOf, textWidth } from '../sections'
+import { ownCounts, type Section, sectionsOf, textWidth, withDocumentSections } from '../sections'
 import { CAP_STYLE, NOTE_STYLE, OdtBody, RESULT_STYLE } from './body'
 import { withFonts } from './fonts'
 import { BOX_STYLE } from './frames'
@@ -40,7 +41,7 @@ export const odtBytes = (input: SaveInput): Uint8Array => writeArchive(odtEntrie
 
 function odtEntries(input: SaveInput): ArchiveEntry[] {
   const { doc, layout, title, toc, home, comments, carried } = input
-  const ready = expandToc(withDirections(doc, home), toc, true)
+  const ready = withDocumentSections(expandToc(withDirections(doc, home), toc, true), layout)
   const rtl = mostlyRtl(ready.content)
   const firstPage = layout.pageNumberStart === 1 ? 0 : layout.pageNumberStart
   const body = new OdtBody(
@@ -53,9 +54,23 @@ function odtEntries(input: SaveInput): ArchiveEntry[] {
   body.rtlPage = rtl ? pageDimensions(layout).w : 0
   body.columns.start = rtl ? layout.marginRight : layout.marginLeft
   const sectionList = sectionsOf(ready.content, layout)
-  const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
+  const counts = ownCounts(sectionList, input.documentPages)
+  const documents = new Map<string, number>()
+  const texts: string[] = []
+  for (const [i, section] of sectionList.entries()) {
+    const { pages, document, isOpening } = counts[i] ?? { document: 0 }
+    if (isOpening) {
+      // The first page under each name counts as a first one.
+      const name = `Pages${pages}${document % 2 ? 'Other' : ''}`
+      documents.set(name, pages)
+      body.beginDocument(name, layout.pageNumberStart || 1, document > 0)
+    }
+    const text = sectionXml(section, i, body, textWidth(layout))
+    texts[document] = (texts[document] ?? '') + text
+  }
   const hasColumns = sectionList.some(({ columns }) => columns.count > 1)
-  const text = body.hasEndnotes && !hasColumns ? withEndnotes(sections, body) : sections
+  const isWrapped = body.hasEndnotes && !hasColumns
+  const text = texts.map((one, i) => (isWrapped ? withEndnotes(one, i, layout, body) : one)).join('')
   const numbers = body.hasResults
     ? `<number:number-style style:name="${RESULT_STYLE}"><number:number number:min-integer-digits="1"/></number:number-style>`
     : ''
@@ -66,7 +81,7 @@ function odtEntries(input: SaveInput): ArchiveEntry[] {
   ].join('')
   const hasSides = sectionList.some(({ kind }) => STARTS[String(kind)])
   const pages = pagesXml({
-    ...{ layout, title, carried, rtl, hasSides },
+    ...{ layout, title, carried, rtl, hasSides, documents },
     addPicture: picture => body.address(picture),
   })
   const styles = [
@@ -103,11 +118,12 @@ function odtEntries(input: SaveInput): ArchiveEntry[] {
 const STARTS: Record<string, PageSide | ''> = { evenPage: 'Left', oddPage: 'Right', continuous: '' }
 
 /** Text in one column needs no section of the file. */
-function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody, width: number): string {
+function sectionXml(section: Section, i: number, body: OdtBody, width: number): string {
+  const { nodes, columns, kind, beginsDocument } = section
   const { count, spacing, line, equal, widths } = columns
   body.width = count > 1 ? (width - spacing * (count - 1)) / count : width
   body.columns = { ...body.columns, text: width, width: body.width, gap: count > 1 ? spacing : 0 }
-  const text = body.section(nodes, i === 0 ? '' : (STARTS[String(kind)] ?? 'page'))
+  const text = body.section(nodes, i === 0 || beginsDocument ? '' : (STARTS[String(kind)] ?? 'page'))
   if (count < 2 || !text) return text
   const rtl = mostlyRtl(nodes)
   // They count from the left, whichever way the text runs.
@@ -131,14 +147,15 @@ function sectionXml({ nodes, columns, kind }: Section, i: number, body: OdtBody,
  * Endnotes stand at the end of a section of the file, and without one on a page of their own. Around columns LibreOffice
  * would put them at the foot of pages.
  */
-function withEndnotes(text: string, { styles }: OdtBody): string {
-  const notes = '<text:notes-configuration text:note-class="endnote"/>'
+function withEndnotes(text: string, document: number, layout: DocLayout, { styles }: OdtBody): string {
+  const from = document ? ` text:start-value="${cleanNotes(layout.notes).endStart - 1}"` : ''
+  const notes = `<text:notes-configuration text:note-class="endnote"${from}/>`
   const style = styles.name(
     'section',
     'style:editable="false"',
     `<style:columns fo:column-count="1"/>${notes}`,
   )
-  return `<text:section text:style-name="${style}" text:name="Text">${text}</text:section>`
+  return `<text:section text:style-name="${style}" text:name="Text${document || ''}">${text}</text:section>`
 }
 
 /** Between two paragraphs stands the larger of their distances. Where that is said, the rest has to be said as well. */

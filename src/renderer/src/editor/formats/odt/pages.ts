@@ -42,6 +42,8 @@ interface PageFacts extends BandSource {
   rtl: boolean
   /** Some text begins on the next left or right page. */
   hasSides: boolean
+  /** The pages of documents in the text, by their name, with how many there are. */
+  documents: ReadonlyMap<string, number>
   addPicture: (picture: { mime: string; ext: string; bytes: Uint8Array }) => string
 }
 
@@ -65,12 +67,13 @@ export function pagesXml(facts: PageFacts): { automatic: string; master: string 
   ]
   const masterPage = (name: string, own: string, inner: readonly string[]) =>
     `<style:master-page style:name="${name}" ${own} draw:style-name="Ground">${inner.join('')}</style:master-page>`
+  const all = layout.firstPageDifferent ? [bands[0], first[0], bands[1], first[1]] : bands
   const master = [
-    masterPage(
-      'Standard',
-      'style:page-layout-name="Page"',
-      layout.firstPageDifferent ? [bands[0], first[0], bands[1], first[1]] : bands,
-    ),
+    masterPage('Standard', 'style:page-layout-name="Page"', all),
+    ...[...facts.documents].map(([name, pages]) => {
+      const own = all.map(band => band.replaceAll(PAGE_COUNT, String(pages)))
+      return masterPage(name, 'style:page-layout-name="Page"', own)
+    }),
     // The first page under each name counts as a first one, so those after these two have a name of their own.
     ...(facts.hasSides
       ? [

@@ -5,7 +5,7 @@ import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
-import { sectionsOf, textColumns } from '../sections'
+import { ownCounts, sectionsOf, textColumns, withDocumentSections } from '../sections'
 import { bandsRtf, documentRtf, pageBordersRtf, sectionRtf } from './pages'
 import { RtfWriter } from './writer'
 
@@ -14,21 +14,25 @@ export { escapeRtf } from './text'
 /** For a document in its plain form, whose pictures are embedded as PNG or JPEG. */
 export function rtfBytes(input: SaveInput): Uint8Array {
   const { doc, layout, title, toc, home, comments, carried } = input
-  const ready = expandToc(withDirections(doc, home), toc, true)
+  const ready = withDocumentSections(expandToc(withDirections(doc, home), toc, true), layout)
   const writer = new RtfWriter(designOf(layout), ready, comments ?? [], pageHeights(input))
-  const bands = bandsRtf({ layout, title, carried }, writer.tables)
   const borders = pageBordersRtf(layout, writer.tables)
-  const sections = sectionsOf(ready.content, layout).map((section, i) => {
+  const parts = sectionsOf(ready.content, layout)
+  const counts = ownCounts(parts, input.documentPages)
+  const sections = parts.map((section, i) => {
     writer.columns = textColumns(section.columns, layout)
     writer.width = writer.columns.width
-    const settings = sectionRtf(section, layout, mostlyRtl(section.nodes))
-    return `${settings}${borders}\n${i ? '' : bands}${writer.blocks(section.nodes, 0)}`
+    const rtl = mostlyRtl(section.nodes)
+    const settings = sectionRtf(section, layout, { rtl, hasSeveral: counts.length > 0 })
+    const hasBands = i === 0 || (counts[i]?.isOpening && counts[i].pages !== counts[i - 1].pages)
+    const bands = hasBands ? bandsRtf({ layout, title, carried }, writer.tables, counts[i]) : ''
+    return `${settings}${borders}\n${bands}${writer.blocks(section.nodes, 0)}`
   })
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',
     writer.tables.toRtf(mostlyRtl(ready.content)),
     // Between two paragraphs stands the larger of their distances.
-    `\n\\htmautsp${documentRtf(layout)}\n`,
+    `\n\\htmautsp${documentRtf(layout, counts.length > 0)}\n`,
     sections.join('\\sect\n'),
     '}',
   ]

@@ -15,7 +15,7 @@ import { cleanNotes } from '../../references/model/notes'
 import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
 import { hexColor } from '../cssTerms'
 import { loadImage } from '../pictures'
-import { type Section, textWidth } from '../sections'
+import { type OwnCount, type Section, textWidth } from '../sections'
 import { background, pictureMark, textMark } from './shapes'
 import { escapeRtf, field, type RtfTables, tabStop, twips } from './text'
 
@@ -29,8 +29,8 @@ const NOTE_FORMS: Record<string, string> = {
   symbol: 'chi',
 }
 
-/** What holds for the whole file. */
-export function documentRtf(layout: DocLayout): string {
+/** What holds for the whole file. Endnotes stand at the end of each document in it. */
+export function documentRtf(layout: DocLayout, hasSeveral: boolean): string {
   const { w, h } = pageDimensions(layout)
   const { marginLeft, marginRight, marginTop, marginBottom, mirrorMargins, orientation } = layout
   const [above, gutter] = layout.gutterPos === 'top' ? [layout.gutter, 0] : [0, layout.gutter]
@@ -46,7 +46,7 @@ export function documentRtf(layout: DocLayout): string {
     hyphenationRtf(layout),
     '{\\*\\ftnsep\\pard\\plain\\chftnsep}', // the line above the notes, or readers draw none
     `\\ftn${footPosition === 'text' ? 'tj' : 'bj'}\\ftnstart${footStart}\\ftnrst${footRestart === 'page' ? 'pg' : 'cont'}\\ftnn${NOTE_FORMS[footFormat] ?? 'ar'}`,
-    `\\aenddoc\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
+    `${hasSeveral ? '\\aendnotes' : '\\aenddoc'}\\aftnstart${endStart}\\aftnn${NOTE_FORMS[endFormat] ?? 'ar'}`,
   ].join('')
 }
 
@@ -56,17 +56,25 @@ function hyphenationRtf({ hyphenation }: DocLayout): string {
   return `\\hyphauto1\\hyphhotz${Math.round(zone * 20)}${limit ? `\\hyphconsec${limit}` : ''}\\hyphcaps${caps ? 1 : 0}`
 }
 
-export function sectionRtf({ columns, kind }: Section, layout: DocLayout, rtl: boolean): string {
+export function sectionRtf(
+  section: Section,
+  layout: DocLayout,
+  { rtl, hasSeveral }: { rtl: boolean; hasSeveral: boolean },
+): string {
+  const { columns, kind, beginsDocument, goesOn } = section
   const { mode, start, countBy, distance } = cleanLineNumbers(layout.lineNumbers)
-  const isFirst = kind === undefined
+  const isFirst = kind === undefined || beginsDocument
   const { headerDistance, footerDistance, pageNumberStart, pageNumberFormat } = layout
-  const restart = { none: '', continuous: '\\linecont', page: '\\lineppage', section: '\\linerestart' }[mode]
+  const restarts = { none: '', continuous: '\\linecont', page: '\\lineppage', section: '\\linerestart' }
+  const restart = restarts[beginsDocument && mode === 'continuous' ? 'section' : mode]
   const gap = (px: number) => (px ? twips(px) : NO_DISTANCE)
   return [
     `\\sectd${rtl ? '\\rtlsect' : ''}`,
     { continuous: '\\sbknone', evenPage: '\\sbkeven', oddPage: '\\sbkodd' }[String(kind)] ?? '\\sbkpage',
     `\\headery${gap(headerDistance)}\\footery${gap(footerDistance)}`,
-    isFirst && pageNumberStart !== 1 ? `\\pgnstarts${pageNumberStart}\\pgnrestart` : '',
+    beginsDocument ? '\\sftnrestart\\saftnrestart' : '',
+    hasSeveral && !goesOn ? '\\endnhere' : '',
+    isFirst && (beginsDocument || pageNumberStart !== 1) ? `\\pgnstarts${pageNumberStart}\\pgnrestart` : '',
     pageNumberFormat === 'roman' ? '\\pgnlcrm' : '',
     isFirst && layout.firstPageDifferent ? '\\titlepg' : '',
     columns.count > 1 ? columnsRtf(columns, textWidth(layout)) : '',
@@ -114,12 +122,13 @@ export function pageBordersRtf(layout: DocLayout, tables: RtfTables): string {
 }
 
 /** The three slots with tabs between them in the order in which the line runs. */
-export function bandsRtf(source: BandSource, tables: RtfTables): string {
+export function bandsRtf(source: BandSource, tables: RtfTables, count?: OwnCount): string {
   const { layout } = source
   const mark = markRtf(layout)
   return (['header', 'footer'] as const)
     .map(kind => {
-      const line = bandRtf(source, kind, tables)
+      const all = bandRtf(source, kind, tables)
+      const line = count ? all.replaceAll(PAGE_COUNT, field('SECTIONPAGES', String(count.pages))) : all
       const own = kind === 'header' ? mark : ''
       if (!line && !own) return ''
       const first = layout.firstPageDifferent ? `{\\${kind}f\\pard\\plain ${own}\\par}\n` : ''

@@ -5,7 +5,7 @@ import { SIDE_MARKS } from '../../../pageLayout/model/bandWords'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
 import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
-import { textWidth } from '../../sections'
+import { type OwnCount, textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
 import { BAND_FIELDS } from './bandFields'
@@ -20,7 +20,7 @@ import {
 } from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
-import { type OwnCount, withOwnCount } from './ownCounts'
+import { withOwnCount } from './ownCounts'
 import { BAND_BORDER, paragraphProps, value } from './props'
 
 /** Else some programs count the empty lines of headers and footers. */

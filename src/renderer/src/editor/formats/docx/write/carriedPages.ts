@@ -30,12 +30,12 @@ import {
 import { type OwnPage, ownText, turnedPaper } from '../../../pageLayout/model/ownPage'
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
-import { type Section, textWidth } from '../../sections'
+import { type OwnCount, type Section, textWidth } from '../../sections'
 import { textRoom } from '../lineRoom'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
-import { type OwnCount, withOwnCount } from './ownCounts'
+import { withOwnCount } from './ownCounts'
 import { inLine, withBandChanges } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
