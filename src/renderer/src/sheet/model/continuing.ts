@@ -15,6 +15,7 @@ import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
   type CellRange,
+  type CellRecord,
   type CellStyle,
   type ColProps,
   MAX_COLS,
@@ -26,6 +27,7 @@ import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from './referen
 import { filledIn, isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
 import { lookForNumber, lookOfNext, lookOfWritten } from './text/entry'
+import { copied } from './together/carried'
 import type { Sheet, Workbook } from './workbook'
 
 type Columns = Pick<CellRange, 'left' | 'right'>
@@ -231,6 +233,16 @@ function columnsBeside(sheet: Sheet, records: CellRange, first: number, last: nu
   return columns
 }
 
+/** The formula of a new record. What the same one beside it lacks of deleted rows, it lacks, too: others may bring these back. */
+function formulaBeside(sheet: Sheet, r: number, c: number, f: string): Pick<CellRecord, 'f' | 'whole'> {
+  for (const step of [-1, 1]) {
+    const beside = sheet.cell(r + step, c)
+    const { f: same, whole } = (beside?.whole && copied(beside, sheet, -step, 0)) || {}
+    if (whole && same === f) return { f, whole }
+  }
+  return { f }
+}
+
 /** Gives the empty cells of new rows what at least so many of the records around them share. */
 export function continueColumns(
   book: Workbook,
@@ -263,7 +275,8 @@ export function continueColumns(
         const style =
           cell?.s ?? (s && number !== null ? lookOfNext(sheet, r, c, lookOfWritten(s, number), number) : s)
         if (style === cell?.s && !formula) continue
-        sheet.cells.set(key(r, c), { ...cell, ...(style && { s: style }), ...(formula && { f: formula }) })
+        const own = formula && formulaBeside(sheet, r, c, formula)
+        sheet.cells.set(key(r, c), { ...cell, ...(style && { s: style }), ...own })
       }
       if (!f) continue
       runThrough(sheet, calc, c, f, first, last)

@@ -63,7 +63,7 @@ import {
 } from './shift'
 import { planShift, type ShiftPlan, shiftAround } from './shiftSheet'
 import type { Steps } from './slices'
-import { blockMoved, carried, placedInOrder, renamed, withLink } from './together/carried'
+import { blockMoved, carried, placedInOrder, reaching, renamed, withLink } from './together/carried'
 import { hasGoneRows, rowParts } from './together/goneRows'
 import { forward, type Move, type OrderMove } from './together/moves'
 import { writeUntyped } from './together/untyped'
@@ -550,6 +550,12 @@ export function rewriteFormulas(
   for (const held of book.heldFormulas) held(rewritten)
   follow(book, on)
 }
+
+/** The same for formulas that have more or fewer records at the ends of their ranges now. */
+export const rewriteEnds = (book: Workbook, rewrite: Rewrite): void =>
+  rewriteFormulas(book, rewrite, undefined, (record, sheet, at) =>
+    reaching(record, sheet, formula => rewrite(formula, sheet, at)),
+  )
 
 /**
  * Inserts (`count` above 0) or deletes rows or columns, with all that is tied to them, as one step.

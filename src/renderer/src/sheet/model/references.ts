@@ -435,7 +435,7 @@ export function shiftFormula(
 }
 
 /** Whether it names cells of this sheet alone: what becomes of a run of sheets, `runs.ts` says. */
-function concerns({ context = [] }: FormulaReference, sheetName: string, onSheet: boolean): boolean {
+export function concerns({ context = [] }: FormulaReference, sheetName: string, onSheet: boolean): boolean {
   // Two parts name a sheet of another workbook.
   return context.length
     ? context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase()

@@ -2,7 +2,7 @@
 
 import { union } from '../address'
 import type { Evaluator } from '../evaluator'
-import { rewriteFormulas } from '../positions'
+import { rewriteEnds } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
 import { type FormulaReference, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled } from '../regions'
@@ -153,7 +153,7 @@ function followRecords(
     })
     return isRead ? next : formula
   }
-  rewriteFormulas(book, follow)
+  rewriteEnds(book, follow)
 }
 
 /** Formulas that knew nothing of the last records, those from the row `first` on, read them, too. `isMeant` picks them. */
@@ -217,5 +217,5 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
     })
     return isRead ? next : formula
   }
-  rewriteFormulas(book, follow)
+  rewriteEnds(book, follow)
 }

@@ -12,11 +12,13 @@ import { type CellKey, type CellPosition, type CellRange, type CellRecord, MAX_C
 import {
   type BlockMove,
   bothWays,
+  concerns,
   type FormulaReference,
   followMove,
   moveFormula,
   orderFormula,
   placeSpans,
+  rewriteRefs,
   shiftFormula,
   turnFormula,
 } from '../references'
@@ -292,6 +294,41 @@ export function renamed(record: CellRecord, rewrite: (formula: string) => string
   if (!f) return record
   const now = { f: rewrite(f), ...(whole && { whole: { ...whole, f: rewrite(whole.f) } }) }
   return now.f === f && now.whole?.f === whole?.f ? record : { ...record, ...now }
+}
+
+const rangesIn = (formula: string): FormulaReference['range'][] => {
+  const ranges: FormulaReference['range'][] = []
+  rewriteRefs(formula, reference => {
+    ranges.push(reference.range)
+    return reference
+  })
+  return ranges
+}
+
+/** The whole formula with other rows at the ends of its ranges, where what is left of it has got such. */
+function withEnds({ f, lacks }: WholeFormula, on: Sheet, left: string, next: string): string {
+  const [was, now] = [left, next].map(rangesIn)
+  let i = -1
+  return rewriteRefs(f, reference => {
+    i++
+    const isOfSheet = (lack: Lack) => concerns(reference, nameOf(on, lack.on), lack.on === on.id)
+    const range = { ...reference.range }
+    for (const end of ['top', 'bottom'] as const) {
+      const line = now[i]?.[end]
+      if (typeof line === 'number' && line !== was[i]?.[end])
+        range[end] = placeWith(returning(lacks.filter(isOfSheet)), { r: line, c: 0 }).r
+    }
+    return { ...reference, range }
+  })
+}
+
+/** A record whose formula has more or fewer rows at the ends of its ranges now: it goes on lacking what is deleted among them. */
+export function reaching(record: CellRecord, on: Sheet, rewrite: (formula: string) => string): CellRecord {
+  const { f } = record
+  const next = f && rewrite(f)
+  if (!next || next === f) return record
+  const known = wholeOf(record, on)
+  return withFormula(record, next, known && { ...known, f: withEnds(known, on, f, next) }, on)
 }
 
 /** A record that names what it lacks of a sheet as everybody does. */

@@ -54,6 +54,11 @@ function addRecord({ name, book, calc, sheet }: Person, r = sheet.usedEnd().row 
   }
 }
 
+const clear = (book: Workbook, sheet: Sheet, r: number, last: number): void =>
+  book.transact(() => {
+    for (let c = 0; c <= last; c++) if (r || c === last) book.setCell(sheet, r, c, null)
+  })
+
 const listOf = (sheet: Sheet) => [...sheet.tables.values()][0] ?? sheet.field('filter')
 
 test.each(['table', 'filter'] as const)('a %s that several people make longer at once', list => {
@@ -338,4 +343,68 @@ test('pupils whom two add at the end and insert above at once have the rank of t
     for (const { sheet } of people)
       expect([ticks, ...typedIn(sheet).map(row => row[3])]).toEqual([ticks, 'rank', ...ranks])
   }
+})
+
+test.each([
+  { what: 'a pupil', act: ({ book, sheet }) => shiftCells(book, sheet, 'rows', 3, -1) },
+  { what: 'the first pupil', act: ({ book, sheet }) => shiftCells(book, sheet, 'rows', 1, -1) },
+  { what: 'the cells of a pupil', act: ({ book, sheet }) => clear(book, sheet, 3, 3) },
+  { what: 'the mean beside them', act: ({ book, sheet }) => clear(book, sheet, 0, 7) },
+  { what: 'the table', act: ({ sheet }) => sheet.tables.clear() },
+] as { what: string; act: (person: Person) => void }[])(
+  '$what that one deletes and brings back knows the pupils whom others have added since',
+  ({ act }) => {
+    const rankOf = (r: number, last: number) => `=RANK(B${r},$B$2:$B$${last})`
+    for (const away of [null, 0, 1]) {
+      const marks = [7, 9, 5, 8, 6].map((mark, i) => [`pupil ${mark}`, mark, 2, rankOf(i + 2, 6)])
+      const people = open(0, null, [
+        ['name', 'mark', 'class', 'rank', null, null, null, '=AVERAGE(B2:B6)'],
+        ...marks,
+      ])
+      const [ann, bob] = people
+      const line = new Line(people, () => 1)
+      createTable(bob.book, bob.sheet, parseRange('A1:D6')!, true)
+      line.settle()
+      bob.book.undo.stopCapturing()
+      if (away !== null) line.disconnect(people[away])
+      act(bob)
+      if (away === null) line.settle()
+      addRecord(ann)
+      addRecord(ann)
+      if (away !== null) line.reconnect(people[away])
+      line.settle()
+      for (const way of ['undo', 'redo', 'undo'] as const) {
+        bob.book.undo[way]()
+        line.settle()
+      }
+      for (const { sheet } of people) {
+        const [[, , , , , , , mean], ...rows] = typedIn(sheet)
+        const ranks = Array.from({ length: 7 }, (_, i) => rankOf(i + 2, 8))
+        const range = rangeName(listOf(sheet)!.range)
+        expect([away, mean, rows.map(row => row[3]), range]).toEqual([
+          away,
+          '=AVERAGE(B2:B8)',
+          ranks,
+          'A1:D8',
+        ])
+      }
+    }
+  },
+)
+
+test('whoever has put in a pupil takes him back though another has added one since, whose rank both know', () => {
+  const ranked = [7, 9, 5].map((mark, i) => [`pupil ${mark}`, mark, 2, `=RANK(B${i + 2},$B$2:$B$4)`])
+  const people = open(0, null, [['name', 'mark', 'class', 'rank'], ...ranked])
+  const [ann, bob] = people
+  const line = new Line(people, () => 1)
+  bob.book.transact(() => {
+    shiftCells(bob.book, bob.sheet, 'rows', 2, 1)
+    put(bob.book, bob.sheet, [['pupil 8', 8, 2, '=RANK(B3,$B$2:$B$5)']], 2)
+  })
+  line.settle()
+  addRecord(ann)
+  line.settle()
+  bob.book.undo.undo()
+  line.settle()
+  expect(typedIn(ann.sheet).map(([name]) => name)).toEqual(['name', 'pupil 7', 'pupil 9', 'pupil 5', 'ann 5'])
 })

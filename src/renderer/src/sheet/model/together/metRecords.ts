@@ -8,16 +8,17 @@ import { key, unkey } from '../address'
 import { cellIndex } from '../cellIndex'
 import type { Evaluator } from '../evaluator'
 import { followFirst, followLast, setRecords } from '../lists/growth'
-import { listHolding } from '../lists/lists'
+import { listAt, listHolding } from '../lists/lists'
 import { inAllColumns, joinLists, type Reader, tellsEnd } from '../lists/newRecords'
 import { recordTest } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
 import { dataRows, ownsFilter } from '../lists/tables'
-import { rewriteFormulas } from '../positions'
-import type { CellKey, CellPosition, CellRange } from '../records'
+import { rewriteEnds } from '../positions'
+import { type CellKey, type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import { moveFormula } from '../references'
-import { filledIn, isFilled } from '../regions'
+import { filledIn, isFilled, type StoredCell } from '../regions'
 import { changedIn } from '../undo/edits'
+import type { Returning, Step } from '../undo/history'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { type Birth, Births } from './births'
@@ -78,7 +79,54 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
     }
   }
   ydoc.on('afterTransaction', meet)
-  return () => ydoc.off('afterTransaction', meet)
+  const stop = book.undo.onReturn(returning => meetReturned(book, calc, returning))
+  return () => {
+    ydoc.off('afterTransaction', meet)
+    stop()
+  }
+}
+
+/** Whether a step has written anything that reads records: a formula, or the range of a list. */
+const writesReader = ({ edits }: Step): boolean =>
+  edits.some(({ maps }) =>
+    maps.some(({ path, writes }) =>
+      path[1] === 'cells'
+        ? writes.some(({ after }) => !!(after as CellRecord | null)?.f)
+        : path[1] === 'tables' || writes.some(({ to }) => path.length === 1 && to === 'filter'),
+    ),
+  )
+
+/** What undo brings back is as if somebody made it now who knows nothing of the records that have come in since. */
+function meetReturned(book: Workbook, calc: Evaluator, { step, isSince, isBack }: Returning): void {
+  if (!writesReader(step)) return
+  const { ydoc } = book
+  for (const sheet of book.sheets()) {
+    const births = new Births(ydoc, sheet.id)
+    const isOthers = (k: CellKey) => {
+      const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
+      return client !== ydoc.clientID && isSince({ client, clock })
+    }
+    const blocks = blocksOf(begunIn(sheet, isOthers))
+    if (blocks.length) book.transact(() => joinMet(book, sheet, calc, blocks, isBack))
+  }
+}
+
+/** The cells of whole records that somebody has begun: nothing was typed in these by anybody else. */
+function begunIn(sheet: Sheet, isTheirs: (k: CellKey) => boolean): CellKey[] {
+  const rows = new Set([...sheet.cells.keys()].filter(isTheirs).map(k => unkey(k)[0]))
+  return [...rows].flatMap(r => {
+    const records: StoredCell[][] = []
+    for (const cell of filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })) {
+      const last = records.at(-1)
+      if (last && last[last.length - 1][1] === cell[1] - 1) last.push(cell)
+      else records.push([cell])
+    }
+    const isBegun = (record: readonly StoredCell[]) => {
+      const typed = record.filter(([, , { f }]) => !f)
+      return typed.length > 0 && typed.every(([, c]) => isTheirs(key(r, c)))
+    }
+    return records.filter(isBegun).flatMap(record => record.map(([, c]) => key(r, c)))
+  })
 }
 
 /** Rows that follow each other, with the columns that their cells take. */
@@ -140,6 +188,8 @@ function joinMet(
       if (isFirst) followFirst(book, sheet, { ...list.records, top: written.bottom + 1 }, written.top)
       if (isLast) followLast(book, sheet, list!, written.top, isReading)
       else if (!list && (isNewList || isTold)) joinLists(book, sheet, calc, written)
+      else if (!list && isReadBy(book, sheet, written, write => !isList(write)))
+        followLast(book, sheet, listAt(book, sheet, calc, written.top, written.left), written.top, isReading)
     }, MERGE)
   }
 }
@@ -169,7 +219,7 @@ function readAlike(book: Workbook, sheet: Sheet, blocks: readonly CellRange[]): 
     const next = here === sheet && at && grown.get(key(at.r, at.c))
     return next && readsMore(next, formula, at.r) ? next : formula
   }
-  book.ydoc.transact(() => rewriteFormulas(book, follow), MERGE)
+  book.ydoc.transact(() => rewriteEnds(book, follow), MERGE)
 }
 
 /** Whether a formula of row `r` is another one, but for ends with a $ that are further down. */
@@ -245,6 +295,14 @@ function endFilter(book: Workbook, sheet: Sheet): void {
   if (range.bottom !== filter.range.bottom)
     book.ydoc.transact(() => book.setSheet(sheet.id, { filter: { ...filter, range } }), MERGE)
 }
+
+/** Whether such formulas know records as the last ones of a list. */
+const isReadBy = (book: Workbook, sheet: Sheet, written: CellRange, isMeant: IsMeant): boolean =>
+  readersMade(book, sheet, [written.bottom + 1], isMeant).some(
+    reader =>
+      reader.ranges.some(({ top, bottom }) => top < written.top && bottom === written.bottom) &&
+      tellsEnd(reader, sheet, written),
+  )
 
 /** Such formulas on all sheets. They name one of the rows, by its number. */
 function readersMade(book: Workbook, sheet: Sheet, rows: readonly number[], isList: IsMeant): Reader[] {

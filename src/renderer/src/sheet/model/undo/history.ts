@@ -6,8 +6,9 @@
 import type * as Y from 'yjs'
 import type { Steps } from '../slices'
 import { giveRows, withFreed } from '../together/begunRecords'
+import type { Birth } from '../together/births'
 import { tellBlocks } from '../together/cutBlocks'
-import { inverse, MERGE, type Move, seenHere } from '../together/moves'
+import { inverse, MERGE, type Move, ownClock, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
 import { readied } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
@@ -22,6 +23,7 @@ import {
   withOthersWork,
   withoutMet,
 } from './movedBlocks'
+import { OthersWrites } from './othersWrites'
 import { amongGone, type Change } from './rebasing'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
@@ -43,6 +45,14 @@ export interface Follower {
 }
 
 type EditReader = (edit: Edit, change: Y.Transaction) => void
+
+/** A step that was taken back or repeated, though others have written since it was made. */
+export interface Returning {
+  /** What that has written. */
+  step: Step
+  isSince: (write: Birth) => boolean
+  isBack: (write: Birth) => boolean
+}
 
 /** The origin of what follows from steps and is none: the log of edits, and which rows filters hide. */
 export const NOTING = 'changelog'
@@ -66,10 +76,11 @@ export class History {
   private readonly followers = new Set<Follower>()
   private readonly listeners = new Set<() => void>()
   private readonly readers = new Set<EditReader>()
+  private readonly completers = new Set<(returning: Returning) => void>()
+  private readonly others = new OthersWrites()
   private side: SideChange[] = []
   private moves: SheetMove[] = []
   private blocks: readonly MovedBlock[] = []
-  private heard = 0
   private lastChange = 0
   /** Which way the running transaction goes. */
   private way: Way | null = null
@@ -82,6 +93,10 @@ export class History {
     this.timelines = { undo: new Timeline(book), redo: new Timeline(book) }
     this.lost = new LostSteps(book.ydoc, this.finish)
     book.ydoc.on('afterTransaction', this.note)
+  }
+
+  private get heard(): number {
+    return this.others.count
   }
 
   private get all(): Timeline[] {
@@ -139,6 +154,12 @@ export class History {
     return () => this.readers.delete(read)
   }
 
+  /** Asks to complete what comes back with a step since which others have written. Returns how to stop. */
+  onReturn(complete: (returning: Returning) => void): () => void {
+    this.completers.add(complete)
+    return () => this.completers.delete(complete)
+  }
+
   /** Whether a transaction of this origin is a change by the user of this window. */
   isOwn = (origin: unknown): boolean => origin === null || origin === undefined || origin === this
 
@@ -168,7 +189,7 @@ export class History {
     const { local, origin } = change
     if (origin === NOTING) return
     if (!local || !this.isOwn(origin)) {
-      if (change.changedParentTypes.has(this.book.sheetsMap as never)) this.heard++
+      if (change.changedParentTypes.has(this.book.sheetsMap as never)) this.others.add(change)
       return
     }
     const { side, moves, blocks, heard } = this
@@ -223,6 +244,7 @@ export class History {
   clear(): void {
     for (const timeline of Object.values(this.timelines)) timeline.clear()
     this.lost.clear()
+    if (!this.watching.size) this.others.forget()
     for (const listener of this.listeners) listener()
   }
 
@@ -309,6 +331,8 @@ export class History {
       throw new OutOfMemory()
     const onward = this.timelines[otherWay(way)]
     const next = onward.last
+    const heard = Math.min(...last.edits.map(edit => edit.heard))
+    const start = ownClock(this.book.ydoc)
     const added = this.addedSince(timeline)
     timeline.follow(added)
     this.makeRoom(timeline)
@@ -317,9 +341,19 @@ export class History {
     timeline.follow(added.map(({ sheetId, move }) => ({ sheetId, move: inverse(move) })))
     // Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began.
     if (onward.last === next) onward.push(last.edits.every(isEmpty) ? last : { edits: [] })
+    else if (heard < this.heard) this.complete(onward.last!, heard, start)
     this.lost.replayed(way, lost, last, onward.last!)
     this.stopCapturing()
     return true
+  }
+
+  private complete(step: Step, heard: number, start: number): void {
+    const { clientID } = this.book.ydoc
+    const isBack = ({ client, clock }: Birth) => client === clientID && clock >= start
+    const returning = { step, isSince: this.others.since(heard), isBack }
+    this.completing(() => {
+      for (const complete of this.completers) complete(returning)
+    })
   }
 
   /** Records above which totals would come back. To the earlier steps they are no rows that were inserted. */

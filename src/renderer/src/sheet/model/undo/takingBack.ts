@@ -66,10 +66,14 @@ function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
   const back = movesOn(moves, sheet.id).toReversed()
   if (!back.some(removes)) return false
   const backwards = back.map(inverse)
-  const left = new Map(maps.find(isCellsOf(sheet))?.writes.map(({ to, after }) => [to, after]))
+  const cells = maps.find(isCellsOf(sheet))
+  const own = new Map(cells?.writes.map(write => [write.to, write]))
+  const isOthers = (k: CellKey, record: CellRecord) => {
+    const write = own.get(k)
+    return !write || !isLeft(cells!.path, write, record)
+  }
   for (const [k, record] of sheet.cells.entries())
-    if (isWritten(record) && followAll(backwards, k) === null && !sameValue(left.get(k) ?? null, record))
-      return true
+    if (isWritten(record) && followAll(backwards, k) === null && isOthers(k, record)) return true
   return false
 }
 
@@ -153,6 +157,10 @@ function hasGrown([, part]: readonly string[], { before, after }: Write, now: un
   const isLonger = range && madeRange ? sameValue({ ...range, bottom: 0 }, { ...madeRange, bottom: 0 }) : true
   return isFurther && isLonger && (range?.bottom ?? 0) >= (madeRange?.bottom ?? 0) && sameValue(rest, made)
 }
+
+/** Whether something stands as the edit left it, whatever others have deleted or added of what it reads. */
+const isLeft = (path: readonly string[], write: Write, now: unknown): boolean =>
+  isAsLeft(now, write.after) || saysSame(path, write, now) || hasGrown(path, write, now)
 
 /** A formula, a table or a filter. */
 interface Reaching {
@@ -256,12 +264,9 @@ const standing = (
       const table = isAlone ? null : withoutTotals(path, write, now)
       if (table) return [{ ...write, before: table, after: now }]
       if (isShared && reachesOthers(book, isShared, path, write, now)) return []
-      const isLeft =
-        write.to === null ||
-        isAsLeft(now, write.after) ||
-        saysSame(path, write, now) ||
-        hasGrown(path, write, now)
-      return isLeft ? [write] : withoutChange(path, write, now, isMoved)
+      return write.to === null || isLeft(path, write, now)
+        ? [write]
+        : withoutChange(path, write, now, isMoved)
     }
     return map ? [{ path, writes: writes.flatMap(left) }] : []
   })
