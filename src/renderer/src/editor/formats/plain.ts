@@ -1,5 +1,6 @@
 // Plain forms for files that know no lists and no tables of contents.
 import { highest } from '../../../../common/longLists'
+import { beginsDocument } from '../schema'
 import { commentsOn } from '../schema/commented'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
@@ -36,14 +37,23 @@ export function listMarker(listType: string, index: number, checked: boolean, pl
 
 /** A copy in which ordinary paragraphs stand for each table of contents, with its pages at the lines' ends or after the words. */
 export function expandToc<T extends NodeJson>(tree: T, toc: readonly TocEntry[], hasLeaders = false): T {
-  if (!tree.content) return tree
-  const content = tree.content.flatMap(child =>
-    child.type === 'tableOfContents'
-      ? tocParagraphs(child, toc, hasLeaders)
-      : [expandToc(child, toc, hasLeaders)],
-  )
-  return { ...tree, content }
+  let document = 0
+  const expanded = <Node extends NodeJson>(node: Node): Node => {
+    if (beginsDocument(node)) document++
+    if (!node.content) return node
+    const content = node.content.flatMap(child =>
+      child.type === 'tableOfContents'
+        ? tocParagraphs(child, headingsFor(toc, document), hasLeaders)
+        : [expanded(child)],
+    )
+    return { ...node, content }
+  }
+  return expanded(tree)
 }
+
+/** What contents list in one of several documents, counted from 0. */
+export const headingsFor = (toc: readonly TocEntry[], own = 0): readonly TocEntry[] =>
+  toc.filter(({ document = 0 }) => document === own)
 
 function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLeaders: boolean): NodeJson[] {
   const title = String(attrs.title ?? TITLE)

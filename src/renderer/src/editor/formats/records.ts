@@ -12,6 +12,7 @@ export interface TocEntry {
   text: string
   page: number | string // as it is printed there
   side?: 'rtl' | 'ltr' | null // missing where its letters tell
+  document?: number // in the text, which may have several; from 0
 }
 
 /** A document on its way into a file. Fields, references and notes hold what they show in their attribute `cached`, tables and pictures what the page shows in `seen`. */

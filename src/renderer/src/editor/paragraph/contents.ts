@@ -5,12 +5,15 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions, REDRAWN } from '../insert/liveView'
+import { pagesOf } from '../positions'
+import { documentAt } from '../positions/documents'
 import { printedTextAt } from '../references/context'
-import { commentsOn, liveText, revisionAttributes, TableOfContents } from '../schema'
+import { beginsDocument, commentsOn, liveText, revisionAttributes, TableOfContents } from '../schema'
 import { LineNumbers } from '../schema/lineNumbers'
 import { contentsSide, ownSide, type Side } from '../schema/sides'
 
 export interface TocEntry {
+  document?: number // that it stands in, where several were joined and it is not the first
   level: number // 1 to 6
   text: string
   pos: number
@@ -21,18 +24,42 @@ export interface TocEntry {
 /** How far each level stands in from the one above, in px. */
 const LEVEL_INDENT = 18
 
+const collected = new WeakMap<Editor, { doc: PmNode; pages: unknown; entries: TocEntry[] }>()
+
 /** Every heading with words in it, at any depth, in order. */
-export function collectHeadings(editor: Editor): TocEntry[] {
+export function collectHeadings(editor: Editor): readonly TocEntry[] {
+  const { doc } = editor.state
+  const pages = pagesOf(editor)?.pageByPos
+  const known = collected.get(editor)
+  if (pages && known?.doc === doc && known.pages === pages) return known.entries
+  const entries = headingsIn(editor)
+  collected.set(editor, { doc, pages, entries })
+  return entries
+}
+
+/** Those that contents at a place list: of their own document. */
+export function listedAt(editor: Editor, pos: () => number): readonly TocEntry[] {
+  const all = collectHeadings(editor)
+  if (!all.some(({ document }) => document)) return all
+  const own = documentAt(editor.state.doc, pos())
+  return all.filter(({ document = 0 }) => document === own)
+}
+
+function headingsIn(editor: Editor): TocEntry[] {
   const entries: TocEntry[] = []
   const numbers = new LineNumbers()
+  let document = 0
   editor.state.doc.descendants((node, pos) => {
     const { level, numbered } = node.attrs
+    if (beginsDocument(node)) document++
     numbers.pass(node.attrs)
     const number = numbered ? `${numbers.next(node.attrs)} ` : ''
     if (node.type.name === 'heading') {
       const text = liveText(node).trim()
       const side = ownSide(node.attrs.dir, text)
-      if (text) entries.push({ level, text: number + text, pos, page: printedTextAt(editor, pos), side })
+      const own = document ? { document } : {}
+      if (text)
+        entries.push({ ...own, level, text: number + text, pos, page: printedTextAt(editor, pos), side })
     }
     return !node.isTextblock
   })
@@ -72,7 +99,7 @@ function write(row: HTMLElement, { level, text, page }: TocEntry, { boldFirst }:
   if (end !== words) end.textContent = page
 }
 
-function contentsView(editor: Editor, node: PmNode): NodeView {
+function contentsView(editor: Editor, node: PmNode, getPos: () => number | undefined): NodeView {
   const dom = document.createElement('div')
   dom.className = 'toc'
   const revision = revisionAttributes(node.attrs.trackBlock)
@@ -92,7 +119,7 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
   let empty: HTMLElement | undefined
   const draw = () => {
     const deepest = Number(node.attrs.levels) || 3
-    entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
+    entries = listedAt(editor, () => getPos() ?? 0).filter(({ level }) => level <= deepest)
     // Without their positions, which move with every key.
     const hint = tr('أضف عناوين للمستند لتظهر هنا.')
     const side = contentsSide(entries.length ? entries : [{ text: node.attrs.title || hint }])
@@ -145,6 +172,6 @@ export const LiveTableOfContents = TableOfContents.extend({
   },
   addNodeView:
     () =>
-    ({ editor, node }) =>
-      contentsView(editor, node),
+    ({ editor, node, getPos }) =>
+      contentsView(editor, node, getPos),
 })

@@ -9,7 +9,7 @@ import { ItemLevels } from './itemLevels'
 import { ParagraphView } from './paragraphView'
 
 export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from '../schema/sides'
-export { collectHeadings } from './contents'
+export { collectHeadings, listedAt } from './contents'
 export { emptySideAt, readingSide, sideOfLine, sideOfTextAt } from './direction'
 export { followItems, INDENT_STEP, type ListName, lineBelow, MAX_INDENT, setBlockAttributes } from './format'
 export { isInItem } from './itemLevels'

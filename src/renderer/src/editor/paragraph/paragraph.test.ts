@@ -917,6 +917,17 @@ test('the table of contents lists the headings as they are', () => {
   expect(first.textContent).toBe('أضف عناوين للمستند لتظهر هنا.')
 })
 
+test('of several documents in a text, each has contents of its own', () => {
+  const toc: NodeJson = { type: 'tableOfContents', attrs: { title: '', showPages: false } }
+  const anew = { type: 'pageBreak', attrs: { numbersAnew: true } }
+  const editor = open(toc, heading(1, 'Ali'), anew, toc, heading(1, 'Mona'))
+  const lists = () => [...editor.view.dom.querySelectorAll('.toc')].map(({ textContent }) => textContent)
+  expect(lists()).toEqual(['Ali', 'Mona'])
+  expect(collectHeadings(editor).map(({ document }) => document)).toEqual([undefined, 1])
+  editor.commands.deleteRange({ from: 6, to: 7 })
+  expect(lists()).toEqual(['AliMona', 'AliMona'])
+})
+
 test('the contents run as most headings were set to run, on screen and in a file', () => {
   const turned = { ...heading(1, 'الأول'), attrs: { level: 1, dir: 'ltr' } }
   const editor = open({ type: 'tableOfContents' }, turned, heading(1, 'الثاني'), turned)

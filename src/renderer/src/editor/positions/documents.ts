@@ -19,6 +19,35 @@ function documentStarts(doc: PmNode): readonly number[] {
   return starts
 }
 
+/** In which of them a place stands, counted from 0. */
+export function documentAt(doc: PmNode, pos: number): number {
+  const next = documentStarts(doc).findIndex(start => start > pos)
+  return next < 0 ? documentStarts(doc).length : next
+}
+
+interface OwnDocument {
+  doc: PmNode
+  from: number // where it begins in the text
+}
+
+const parts = new WeakMap<PmNode, Map<number, OwnDocument>>()
+
+/** The one that a place stands in, by itself. */
+export function documentAround(doc: PmNode, pos: number): OwnDocument {
+  const starts = documentStarts(doc)
+  if (!starts.length) return { doc, from: 0 }
+  const known = parts.get(doc) ?? new Map<number, OwnDocument>()
+  parts.set(doc, known)
+  const at = documentAt(doc, pos)
+  let own = known.get(at)
+  if (!own) {
+    const from = at ? starts[at - 1] + 1 : 0
+    own = { doc: doc.cut(from, starts[at] ?? doc.content.size), from }
+    known.set(at, own)
+  }
+  return own
+}
+
 /** The objects of a type in each of them, in order. */
 export function placesByDocument(doc: PmNode, type: string): (readonly Place[])[] {
   const places = placesOf(doc, type)

@@ -286,6 +286,28 @@ test('a table of figures lists the captions of its label, pages counted from the
   expect(rows('معادلة', true)).toEqual(['لا توجد تسميات توضيحية بهذا الاسم.'])
 })
 
+test('of several documents in a text, each lists its own figures', () => {
+  const caption = (name: string): NodeJson => ({
+    ...paragraph({ type: 'seqField', attrs: { label: 'Figure' } }, name),
+    attrs: { caption: 'Figure' },
+  })
+  const gen = JSON.stringify({ ...spec({ kind: 'figures', label: 'Figure' }), made: '-' })
+  const letter = (name: string) => [
+    { ...paragraph(`old ${name}`), attrs: { gen } },
+    ...['one', 'two'].map(figure => caption(`${figure} ${name}`)),
+  ]
+  const anew = { type: 'pageBreak', attrs: { numbersAnew: true } }
+  const editor = openPages([...letter('Ali'), anew, ...letter('Mona')])
+  updateTables(editor, ['figures'])
+  const rows = editor.state.doc.children.filter(({ attrs }) => attrs.gen)
+  expect(rows.map(({ textContent }) => textContent)).toEqual([
+    '1one Ali\t2',
+    '2two Ali\t3',
+    '1one Mona\t6',
+    '2two Mona\t7',
+  ])
+})
+
 test.each([
   ['that stands only says by now something else', 'stands', true, true],
   ['that was inserted goes when that is rejected, whatever it says by now', 'inserted', true, false],

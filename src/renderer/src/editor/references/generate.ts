@@ -5,6 +5,7 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Transform } from '@tiptap/pm/transform'
 import { sameEnds } from '../../../../common/matches'
 import { isFromSync } from '../positions'
+import { documentAround, documentAt } from '../positions/documents'
 import { placesOf } from '../positions/objectPositions'
 import { isDeleted, isRevisedWhole, type NodeJson, REVISION_MARKS, readBlockRevision } from '../schema'
 import { contentsSide, ownSide, textOf as textOfNode } from '../schema/sides'
@@ -20,17 +21,26 @@ import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from
 import { ARABIC } from './model/texts'
 import { writeSource } from './sourceStore'
 
-const inputOf = (editor: Editor, doc: PmNode) => ({
-  doc,
-  pageOf: (pos: number) => printedPageAt(editor, pos),
-  style: citationStyleOf(editor),
-  sources: sourcesOf(editor),
-  cited: citedTags(doc),
-})
+/** What a table at a place is made from. Sources have one number in the whole text, so those of all documents there are listed. */
+function inputOf(editor: Editor, text: PmNode, { kind }: GeneratedTableSpec, at: number) {
+  const { doc, from } = kind === 'bibliography' ? { doc: text, from: 0 } : documentAround(text, at)
+  return {
+    doc,
+    pageOf: (pos: number) => printedPageAt(editor, from + pos),
+    style: citationStyleOf(editor),
+    sources: sourcesOf(editor),
+    cited: citedTags(text),
+  }
+}
 
-/** The blocks of a table in document JSON. */
-export function rowsFor(editor: Editor, spec: GeneratedTableSpec, doc = editor.state.doc): NodeJson[] {
-  const input = inputOf(editor, doc)
+/** The blocks of a table in document JSON, for a place in the text. */
+export function rowsFor(
+  editor: Editor,
+  spec: GeneratedTableSpec,
+  at = editor.state.selection.from,
+  doc = editor.state.doc,
+): NodeJson[] {
+  const input = inputOf(editor, doc, spec, at)
   const gen = JSON.stringify({ ...spec, made: madeOf(input, spec) })
   return withPagesAtOneSide(tableRows(input, spec)).map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
 }
@@ -83,8 +93,8 @@ export function followTables(editor: Editor): number {
   const stale = (stretch: Stretch): Stretch[] => {
     const { spec, from, to } = stretch
     if (!spec.made || spec.kind === 'manualToc') return []
-    if (madeOf(inputOf(editor, doc), spec) !== spec.made) return [stretch]
-    const now = Fragment.fromJSON(doc.type.schema, rowsFor(editor, spec))
+    if (madeOf(inputOf(editor, doc, spec, from), spec) !== spec.made) return [stretch]
+    const now = Fragment.fromJSON(doc.type.schema, rowsFor(editor, spec, from))
     const shown = doc.slice(from, to).content
     if (differInNumbers(textOf(shown), textOf(now))) return [stretch]
     const hasOtherPages = withPagesOf(shown.content, now.content).some((row, i) => row !== shown.child(i))
@@ -134,7 +144,8 @@ function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedT
 /** Of those that follow the text, what says by now something else than it. Page numbers are no part of that. */
 const staleTables = (editor: Editor, doc: PmNode, kinds: readonly TableKind[]): Stretch[] =>
   stretchesOf(doc).filter(
-    ({ spec }) => spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc), spec) !== spec.made,
+    ({ spec, from }) =>
+      spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc, spec, from), spec) !== spec.made,
   )
 
 /** In the index, of a name in the document's words; a year may stand before them. */
@@ -334,14 +345,18 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
   const rowsIn = ({ from, to }: Stretch) => doc.slice(from, to).content.content
   const changes = wanted.map((stretch, i) => {
     const start = made.get(stretch.spec.id)
-    const isPart = ({ spec, first }: Stretch, { spec: { id }, first: other }: Stretch) =>
-      spec.id === id && !first.eq(other)
+    const isPart = (one: Stretch, other: Stretch) =>
+      one.spec.id === other.spec.id &&
+      !one.first.eq(other.first) &&
+      documentAt(doc, one.from) === documentAt(doc, other.from)
     // What someone typed between the rows stays where it is: the rows after it go, the table is made once.
     if (start && isPart(start, stretch)) return { ...stretch, rows: Fragment.empty }
     const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
     made.set(spec.id, stretch)
     const former = rowsIn(stretch)
-    const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
+    const rows = rowsFor(editor, spec, stretch.from, doc).map(row =>
+      likeFormer(schema.nodeFromJSON(row), former, spec),
+    )
     const parts = start ? [] : wanted.slice(i + 1).filter(other => isPart(stretch, other))
     const all = [...former, ...parts.flatMap(rowsIn)]
     const corrected = isTracked ? new Map<PmNode, number>() : correctedRows(all)

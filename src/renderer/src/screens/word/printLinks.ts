@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { findBookmark } from '../../editor/insert'
-import { collectHeadings } from '../../editor/paragraph'
+import { listedAt } from '../../editor/paragraph'
 import { placesOf } from '../../editor/positions/objectPositions'
 
 interface Area {
@@ -67,9 +67,10 @@ function linkLayer(editor: Editor): HTMLElement | null {
   }
 
   for (const { node, pos } of placesOf(state.doc, 'bookmark')) targetAt(pos, String(node.attrs.name))
-  const headings = collectHeadings(editor)
   for (const { node, pos } of placesOf(state.doc, 'tableOfContents')) {
-    const listed = headings.filter(({ level }) => level <= (Number(node.attrs.levels) || 3))
+    const listed = listedAt(editor, () => pos).filter(
+      ({ level }) => level <= (Number(node.attrs.levels) || 3),
+    )
     const contents = view.nodeDOM(pos)
     if (!(contents instanceof Element)) continue
     contents.querySelectorAll('.toc-row').forEach((row, i) => {

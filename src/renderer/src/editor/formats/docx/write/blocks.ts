@@ -23,6 +23,7 @@ import {
   withShownMarks,
 } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
+import { headingsFor } from '../../plain'
 import {
   EMPTY_TOC,
   PARAGRAPH_STYLES,
@@ -632,7 +633,7 @@ function tocXml(node: NodeJson, scope: Scope): string {
   const showPages = attrs.showPages !== false
   const atEnd = attrs.rightAlign !== false
   const instruction = `TOC \\o "1-${depth}" \\h \\z \\u${showPages ? (atEnd ? '' : ' \\p " "') : ' \\n'}`
-  const entries = scope.context.input.toc.filter(({ level }) => level <= depth)
+  const entries = headingsFor(scope.context.input.toc, scope.document).filter(({ level }) => level <= depth)
   const title = String(attrs.title ?? '')
   const empty = emptyToc(title, scope.context.input.doc)
   const rtl = contentsSide(entries.length ? entries : [{ text: title || empty }]) === 'rtl'

@@ -130,8 +130,8 @@ export interface Scope {
   /** Inside a text box or a cell other boxes are written as their content. */
   isInner?: boolean
   noteOf?: NoteKind
-  /** The section is of a document that was joined with those above: its notes count anew. */
-  isJoined?: boolean
+  /** Of those that were joined, from 0. */
+  document?: number
   /** The room in a cell or a box, in px. */
   room?: number
   /** What a table's look gives every run of a cell. */

@@ -161,7 +161,6 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
   const usual = usualRoom(context.input)
   const sections = sectionsOf(doc.content, layout)
   const fromFile = carriedSections(context, sections)
-  const firstJoined = sections.findIndex(({ beginsDocument }) => beginsDocument)
   const counts = ownCounts(sections, context.input.documentPages)
   const bands = addBands(context, fromFile, counts)
   return sections
@@ -172,7 +171,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
         columns: fromFile[i] ? undefined : textColumns(section.columns, layout),
         hasUsualMargins: hasUsualMargins(fromFile[i], layout),
       }
-      const scope = { context, part, comments, page, isJoined: firstJoined >= 0 && i >= firstJoined }
+      const scope = { context, part, comments, page, document: counts[i]?.document }
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
       const text = isLast

@@ -232,11 +232,11 @@ class InlineWriter {
   }
 
   private noteXml({ kind, content, cached }: Record<string, any>, form: RunForm): string {
-    const { context, isJoined } = this.scope
+    const { context, document } = this.scope
     const { notes } = context
     const isFootnote = kind !== 'endnote'
     const own = notes.reference(isFootnote ? 'footnote' : 'endnote', content, this.scope, form)
-    const note = isJoined && isFootnote && cached ? withShownNumber(own, String(cached)) : own
+    const note = document && isFootnote && cached ? withShownNumber(own, String(cached)) : own
     const name = this.bookmark
     this.bookmark = ''
     return name ? bookmarked(this.scope, name, note) : note
