@@ -34,8 +34,12 @@ async function press(...labels: string[]): Promise<void> {
   for (const label of labels) await page.locator(`.rb-panel button[data-ar="${label}"]`).last().click()
 }
 
-async function open(title: string, content: NodeJson[] = [{ type: 'paragraph' }]): Promise<void> {
-  await addDocument(await sessionOf(page), title, { content: { type: 'doc', content } })
+async function open(
+  title: string,
+  content: NodeJson[] = [{ type: 'paragraph' }],
+  layout = {},
+): Promise<void> {
+  await addDocument(await sessionOf(page), title, { content: { type: 'doc', content }, layout })
   await recentRow(page, title).click()
   await showTab()
 }
@@ -192,6 +196,31 @@ test('a list that is chosen again leaves out whom it did', async () => {
     true,
     true,
   ])
+})
+
+test('letters in one document have pages, notes and figures of their own, also in a Word file', async () => {
+  const figure = [...text('Figure'), { type: 'seqField', attrs: { label: 'Figure' } }]
+  const long = paragraph(Array.from({ length: 900 }, () => 'word').join(' '))
+  const greeting = [field('Name'), note('a', 'small print')]
+  const content = [{ type: 'paragraph', content: greeting }, { type: 'paragraph', content: figure }, long]
+  await open('عقد', content, { pageNumbers: true, pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' })
+  await load('three.csv', 'Name\nN1\nN2\nN3')
+  await press('إنهاء ودمج', 'تحرير مستندات فردية…')
+  await acceptNew()
+  await surface().getByText('N3').waitFor()
+  const file = join(program.folder, 'letters.docx')
+  program.answer({ kind: 'save', answer: file })
+  await page.keyboard.press('F12')
+  await until(() => existsSync(file), 'the Word file')
+  await printed('letters')
+  const profile = `-env:UserInstallation=file://${program.folder}/office`
+  const seen = join(program.folder, 'seen')
+  await run('soffice', [profile, '--headless', '--convert-to', 'pdf', '--outdir', seen, file])
+  for (const paper of ['letters.pdf', 'seen/letters.pdf']) {
+    const { stdout } = await run('pdftotext', ['-layout', join(program.folder, paper), '-'])
+    const numbers = stdout.match(/Page \d of \d|Figure ?\d|^ *\d+ *(?=\n? *small)/gm)?.map(one => one.trim())
+    expect(numbers).toEqual(Array(3).fill(['Figure1', '1', 'Page 1 of 2', 'Page 2 of 2']).flat())
+  }
 })
 
 test('letters whose list has another name by now ask for it, once', async () => {

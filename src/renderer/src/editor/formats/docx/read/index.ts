@@ -11,6 +11,7 @@ import {
   childrenNamed,
   dataUrl,
   elementsIn,
+  elementXml,
   gatherWhole,
   isHarmless,
   namesBySign,
@@ -390,10 +391,26 @@ function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): 
     isUsual && sections.length
       ? carryPages(file, reading, sections, layout)
       : { carried: undefined, isCarried: undefined }
+  const hasOwnBands = isCarried?.header || isCarried?.footer
+  if (reading.dialect.setsBands && !hasOwnBands) partByPages(reading, sections)
   for (const name of ['header', 'footer'] as const) {
     if (!isCarried?.[name]) noteLostBands(bandsOf(file, sections, name, reading), name, reading)
   }
   return carried
+}
+
+/** Documents in one text whose pages are alike need no sections here: page breaks parted them when the file was written. */
+function partByPages({ sections }: Reading, properties: readonly XmlElement[]): void {
+  const pageOf = (section: XmlElement) =>
+    ['pgSz', 'pgMar', 'cols', 'vAlign'].map(name => {
+      const own = child(section, name)
+      return own && elementXml(own)
+    })
+  sections.forEach(({ node }, i) => {
+    const { numbersAnew, trackBlock } = node.attrs
+    if (!numbersAnew || pageOf(properties[i]).join() !== pageOf(properties[i + 1]).join()) return
+    Object.assign(node, { type: 'pageBreak', attrs: { numbersAnew, trackBlock } })
+  })
 }
 
 /** Relationships to what no longer holds, such as signatures, and to what may do harm. */

@@ -831,8 +831,11 @@ test('documents that were joined count by themselves in the sections of a file, 
     expect.stringMatching(/PAGE 1 of\s+SECTIONPAGES 3$/),
   ])
   const back = await readDocx(file)
-  const breaks = back.content.content.filter(({ type }) => type === 'sectionBreak')
-  expect(breaks.map(({ attrs }) => attrs?.numbersAnew ?? false)).toEqual([true, false])
+  const breaks = back.content.content.filter(({ type }) => /Break$/.test(type))
+  expect(breaks.map(({ type, attrs }) => [type, attrs?.numbersAnew])).toEqual([
+    ['pageBreak', true],
+    ['sectionBreak', undefined],
+  ])
   expect(back.layout).toMatchObject({ pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' })
   expect(back.content.content[0].content![1]).toMatchObject({ type: 'docField', attrs: { kind: 'pages' } })
 })
