@@ -8,6 +8,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { sameEnds } from '../../../../common/matches'
 import {
   dateSide,
+  firstSideIn,
   HOME_SIDE,
   isContainer,
   isParagraph,
@@ -48,6 +49,12 @@ interface BlockLooks {
 
 const known = new WeakMap<PmNode, BlockLooks>()
 
+/** A quotation has no `dir`: it runs as its first line does that has one or letters. */
+const sideOfContainer = ({ type, attrs, children }: PmNode, letters: string): Side | null =>
+  type.name === 'blockquote'
+    ? firstSideIn(children, line => letteredSide(line.attrs.dir, lettersOf(line)))
+    : letteredSide(attrs.dir, letters)
+
 /** What is empty runs from the right in a window that does. */
 const emptySide = (side: Side | null): Side | null => (HOME_SIDE === 'rtl' ? HOME_SIDE : side)
 
@@ -66,7 +73,7 @@ function looksOf(block: PmNode): BlockLooks {
       let inside = around
       if (isContainer(type.name)) {
         const letters = lettersOf(node)
-        const own = sublistSide(type.name, attrs.dir, parent, around) ?? letteredSide(attrs.dir, letters)
+        const own = sublistSide(type.name, attrs.dir, parent, around) ?? sideOfContainer(node, letters)
         contained ??= own
         inside = own ?? emptySide(near)
         const byRows = type.spec.tableRole === 'table' && inside === 'ltr'
@@ -138,9 +145,10 @@ export const readingSide = (doc: PmNode): Side => sideOfMost(doc) ?? HOME_SIDE
 function sideAround(doc: PmNode, pos: number): Side | null {
   const $pos = doc.resolve(pos)
   for (let depth = $pos.depth; depth > 0; depth--) {
-    const { type, attrs } = $pos.node(depth)
+    const node = $pos.node(depth)
+    const { type, attrs } = node
     if (!isSide(attrs.dir) && isSublist(type.name, $pos.node(depth - 1).type.name)) continue
-    const side = isContainer(type.name) && letteredSide(attrs.dir, lettersOf($pos.node(depth)))
+    const side = isContainer(type.name) && sideOfContainer(node, lettersOf(node))
     if (side) return side
   }
   const before = doc.children.slice(0, $pos.index(0)).findLast(block => looksOf(block).last)

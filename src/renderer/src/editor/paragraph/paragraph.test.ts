@@ -538,6 +538,16 @@ test('a list in an item has its marks where the list around it has them, on scre
   expect(written.map(top => sidesIn(top).join(' '))).toEqual(expected)
 })
 
+test('a quotation runs as its first line does, on screen and in files', () => {
+  const quote = (...lines: NodeJson[]): NodeJson => ({ type: 'blockquote', content: lines })
+  const letter = quote(p('1989'), p('Marseille، في تشرين', { dir: 'rtl' }), p('عزيزتي'))
+  const content = [letter, quote(p('Marseille')), quote(p('عزيزتي', { dir: 'ltr' }))]
+  const shown = [...open(...content).view.dom.children].map(({ className }) => className)
+  expect(shown).toEqual(['container-rtl', 'container-ltr', 'container-ltr'])
+  const written = withDirections({ type: 'doc', content }).content
+  expect(written.map(({ attrs }) => attrs!.dir)).toEqual(['rtl', 'ltr', 'ltr'])
+})
+
 test('digits run like their table, else like the paragraph before them, on screen and in files', () => {
   const table = (dir: string | null, ...texts: string[]): NodeJson => ({
     type: 'table',

@@ -31,6 +31,14 @@ export function letteredSide(dir: unknown, text: string): Side | null {
   return stated(dir) ?? (letter ? (RTL.test(letter) ? 'rtl' : 'ltr') : null)
 }
 
+export function firstSideIn<Part>(parts: readonly Part[], sideOf: (part: Part) => Side | null): Side | null {
+  for (const part of parts) {
+    const side = sideOf(part)
+    if (side) return side
+  }
+  return null
+}
+
 export const isSublist = (type: string, parent: string): boolean => /List$/.test(type) && /Item$/.test(parent)
 
 /** Of a list in an item of another one: its `dir`, else that of the other list, whatever is written in it. Null for all else. */
@@ -70,10 +78,16 @@ export function textOf(node: NodeJson): string {
   return node.text ?? node.content?.map(textOf).join('') ?? ''
 }
 
+/** A quotation has no `dir`: it runs as its first line does that has one or letters. */
+const sideOfContainer = ({ type, attrs, content = [] }: NodeJson): Side | null =>
+  type === 'blockquote'
+    ? firstSideIn(content, line => letteredSide(line.attrs?.dir, textOf(line)))
+    : letteredSide(attrs?.dir, content.map(textOf).join(''))
+
 /** Of a paragraph or container by its `dir` and the words in it, without those that its fields show. */
 export function writtenSide(node: NodeJson): Side | null {
   if (isParagraph(node.type)) return ownSide(node.attrs?.dir, textOf(node))
-  return isContainer(node.type) ? letteredSide(node.attrs?.dir, textOf(node)) : null
+  return isContainer(node.type) ? sideOfContainer(node) : null
 }
 
 /**
@@ -103,18 +117,15 @@ const dateIn = (content: readonly NodeJson[]): Side | null =>
 /** Of the first paragraph that has one and stands in no container, else of the first container with letters. */
 function firstSide(doc: NodeJson): Side | null {
   let contained: Side | null = null
-  const find = ({ type, attrs, content = [], ...node }: NodeJson): Side | null => {
-    const text = () => textOf({ ...node, type, content })
-    if (isParagraph(type)) return content.length ? (ownSide(attrs?.dir, text()) ?? dateIn(content)) : null
+  const find = (node: NodeJson): Side | null => {
+    const { type, attrs, content = [] } = node
+    if (isParagraph(type))
+      return content.length ? (ownSide(attrs?.dir, textOf(node)) ?? dateIn(content)) : null
     if (isContainer(type)) {
-      contained ??= letteredSide(attrs?.dir, text())
+      contained ??= sideOfContainer(node)
       return null
     }
-    for (const child of content) {
-      const side = find(child)
-      if (side) return side
-    }
-    return null
+    return firstSideIn(content, find)
   }
   return find(doc) ?? contained
 }
@@ -138,7 +149,7 @@ export function visitSides(
       return
     }
     const otherwise = home === 'rtl' ? home : (around ?? before)
-    const own = () => sublistSide(type, attrs?.dir, parent, around) ?? letteredSide(attrs?.dir, textOf(node))
+    const own = () => sublistSide(type, attrs?.dir, parent, around) ?? sideOfContainer(node)
     const side = isContainer(type) ? settle(node, own() ?? otherwise) : around
     for (const child of content) visit(child, side, type)
   }
