@@ -258,9 +258,11 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
   return true
 }
 
-/** Whether the selected lines are items of such lists, with further lines of theirs. */
+/** Whether the selected lines are items of such lists, with further lines of theirs and empty ones beside them. */
 function areItems({ doc, selection }: Transaction, list: string): boolean {
-  const lines = selectedParagraphs(selection).map(({ pos }) => doc.resolve(pos))
+  const all = selectedParagraphs(selection)
+  const written = all.filter(({ pos, node }) => node.content.size || isAnyItem(doc.resolve(pos).parent))
+  const lines = (written.length ? written : all).map(({ pos }) => doc.resolve(pos))
   const areInItems = lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
   return areInItems && !lines.every(isFurtherLine)
 }
@@ -330,8 +332,10 @@ function makeItems({ tr }: CommandProps, name: string): boolean {
     const $line = tr.doc.resolve(pos)
     return !isAnyItem($line.parent) || isFurtherLine($line)
   }
+  const isLeftEmpty = ({ pos, node }: PlacedParagraph) =>
+    lines.length > 1 && !node.content.size && isFurtherLine(tr.doc.resolve(pos))
   const belongs = ({ pos }: PlacedParagraph) => belongsToItems(tr.doc.resolve(pos))
-  const added = lines.filter(isNew)
+  const added = lines.filter(line => isNew(line) && !isLeftEmpty(line))
   if (!added.some(belongs)) return false
   const places = added.filter(line => line.node.content.size || belongs(line)).map(({ pos }) => pos)
   return becomeItems(tr, places, type, listItem)

@@ -249,7 +249,7 @@ function moveItems({ state, tr, dispatch }: CommandProps, by: 1 | -1, isLeaving:
 function noteNumbers(tr: Transaction): void {
   for (const { pos, node } of selectedParagraphs(tr.selection)) {
     const $line = tr.doc.resolve(pos)
-    if (!isItem($line.parent) || $line.index()) continue
+    if (!isItem($line.parent)) continue
     // A clause that has a bullet for now stays one.
     const isClause =
       $line.node(-1).type.name === 'bulletList' && readFormerNumber(node.attrs.formerNumber)?.clause

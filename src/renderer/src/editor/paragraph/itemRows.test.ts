@@ -74,6 +74,24 @@ test.each([
   },
 )
 
+test.each([
+  ['an empty line in a point', '<p>a</p><p></p>', ''],
+  ['an empty line above points under it', `<p>a</p><p></p>${list('ol', '<p>x</p>')}`, ''],
+  ['a second line', '<p>a</p><p>more</p>', ''],
+  ['an empty line between two lists', '<p>a</p>', '<p></p>'],
+])('numbers taken off a whole text come back without one on %s', (_name, first, between) => {
+  const lists = [list('ol', first, '<p>b</p>'), list('ol', '<p>c</p>').replace('>', ' start="3">')]
+  const html = between ? lists.join(between) : lists[0]
+  const editor = openEditor(generateJSON(`${html}<p></p>`, schemaExtensions()) as DocumentJson)
+  const before = editor.getJSON()
+  editor.commands.selectAll()
+  editor.commands.toggleOrderedList()
+  expect(editor.state.doc.children.every(({ isTextblock }) => isTextblock)).toBe(true)
+  editor.commands.toggleOrderedList()
+  expect(editor.getJSON()).toEqual(before)
+  editor.destroy()
+})
+
 test('numbered lines with text between them count on without one, and with it again', () => {
   const part = (text: string, start: number): NodeJson => ({
     type: 'orderedList',

@@ -76,8 +76,9 @@ function listsBeside($item: ResolvedPos): { above?: PmNode; below?: PmNode; end:
   return { above: above.findLast(isAlike), below: below[next], end }
 }
 
-/** To be asked before an item loses its number. */
+/** To be asked before an item loses its number, of each of its lines. */
 export function formerNumberOf($line: ResolvedPos): string {
+  if ($line.index()) return formerNumberText({ level: levelAt($line) - 1, isFurther: true })
   const list = $line.node(-1)
   const { above, below } = listsBeside($line.doc.resolve($line.before()))
   const start = $line.index(-1) ? 1 : firstOf(list)
@@ -190,6 +191,10 @@ class Lists {
     const most = this.innermost ? this.innermost.level + 1 : (below?.level ?? 1)
     const level = Math.min(former.level + 1, most)
     this.closeTo(level)
+    if (former.isFurther && this.innermost?.level === level) {
+      this.innermost.item!.blocks.push(block)
+      return
+    }
     const isOther = ({ attrs }: PmNode) => former.list && attrs.listStyle !== (former.list.listStyle ?? null)
     const isOfBelow = below?.level === level && !isOther(below.list)
     const there = this.innermost?.level === level ? this.innermost.list : null
@@ -273,7 +278,14 @@ function formerOf($line: ResolvedPos, mark: NodeType): FormerNumber {
   const former = readFormerNumber($line.nodeAfter!.attrs.formerNumber)
   if (!former) return { level: isBelow ? level : level - 1 }
   // Numbers have other looks than bullets.
-  return former.kind === mark.name ? former : { level: former.level, clause: former.clause }
+  const { kind, level: own, clause, isFurther } = former
+  return kind === mark.name ? former : { level: own, clause, isFurther }
+}
+
+/** Further lines of an item are such again only together with it. */
+function withItems(formers: readonly FormerNumber[]): FormerNumber[] {
+  const first = formers.findIndex(({ isFurther }) => !isFurther)
+  return formers.map((former, i) => (first < 0 || i < first ? { ...former, isFurther: false } : former))
 }
 
 /**
@@ -300,7 +312,8 @@ export function becomeItems(
   const depth = depthBeside($first)
   const start = $first.start(depth)
   if (depthBeside($last) !== depth || $last.start(depth) !== start) return false
-  const formers = new Map(lines.map(pos => [pos, formerOf(tr.doc.resolve(pos), type)]))
+  const all = withItems(lines.map(pos => formerOf(tr.doc.resolve(pos), type)))
+  const formers = new Map(lines.map((pos, i) => [pos, all[i]]))
   let pos = $first.posAtIndex($first.index(depth), depth)
   for (const block of $first.node(depth).children.slice($first.index(depth), $last.index(depth) + 1)) {
     if (!isList(block) && !formers.has(pos) && !isEmptyLine(block)) return false

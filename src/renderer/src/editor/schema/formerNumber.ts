@@ -5,6 +5,8 @@ type Attrs = Record<string, unknown>
 export interface FormerNumber {
   /** Counted from 0. */
   level: number
+  /** It had none, as a further line of the item above. */
+  isFurther?: boolean
   /** Of a numbered line outside lists: the list that it counts in, the numbers that it began this with, and its look. */
   clause?: Attrs
   /** Of an item: the kind of its list, how its number looked, and the list. */
@@ -30,8 +32,18 @@ function picked(kind: keyof typeof KEPT, value: unknown): Attrs {
   return Object.fromEntries(KEPT[kind].flatMap(name => (isPlain(attrs[name]) ? [[name, attrs[name]]] : [])))
 }
 
-const cleaned = ({ level, clause, kind, item, list, begins, ends }: FormerNumber): FormerNumber => ({
+const cleaned = ({
+  level,
+  isFurther,
+  clause,
+  kind,
+  item,
+  list,
+  begins,
+  ends,
+}: FormerNumber): FormerNumber => ({
   level: Math.min(8, Math.max(0, Math.round(Number(level)) || 0)),
+  ...(isFurther && { isFurther: true }),
   ...(clause && { clause: picked('clause', clause) }),
   ...(typeof kind === 'string' && { kind }),
   ...(item && { item: picked('item', item) }),
