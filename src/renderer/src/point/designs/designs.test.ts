@@ -121,6 +121,16 @@ test.each<[DesignId, string, string]>([
   expect(colors).toEqual([undefined, undefined, chosen])
 })
 
+test('a title that a design takes off the band of its file can be read beside it', () => {
+  const band = el('band', { kind: 'shape', shape: 'rect', x: 0, y: 0, w: 1280, h: 100, fill: '#0b6e8c' })
+  const backings = new Map([['layout', { bg: WHITE, els: [band] }]])
+  const slide = { ...slideOf('a', [{ ...TITLE, y: 10, h: 80 }, BODY]), fileLayout: 'layout' }
+  const theme = { ...themeOf('plain'), title: WHITE }
+  const designs = suggestions(slide, { theme, backings, stageW: 1280, rtl: false })
+  const { els } = designs.find(({ id }) => id === 'center')!.slide
+  expect(isDark(els.find(({ id }) => id === 'title')?.color ?? theme.title)).toBe(true)
+})
+
 test('another theme leaves no words that cannot be read, and all others their colours', () => {
   const words = (color: string) =>
     textOf(['Sales']).content![0].content!.map(text => ({

@@ -1,12 +1,25 @@
 // The ready-made designs. Each lists a slide's elements anew, bottom first.
 
-import { BLACK, type DeckTheme, STAGE_H as H, inkOn, isDark, mix, type SlideElement, WHITE } from '../model'
+import {
+  type Backings,
+  BLACK,
+  type DeckTheme,
+  STAGE_H as H,
+  inkOn,
+  isDark,
+  mix,
+  type SlideElement,
+  WHITE,
+  withoutArtwork,
+} from '../model'
 import { column, decoration, pile, type Roles } from './placing'
 
 export interface Setting {
   theme: DeckTheme
   stageW: number
   rtl: boolean
+  /** What stands behind the slides of an opened file. */
+  backings?: Backings
 }
 
 interface Layout {
@@ -76,7 +89,7 @@ export const DESIGNS: Record<DesignId, (roles: Roles, setting: Setting) => Layou
     return {
       ...(isDark(theme.bg)
         ? { label: 'خلفية فاتحة', bg: WHITE }
-        : { label: 'خلفية داكنة', bg: mix(theme.title, BLACK, 0.25) }),
+        : { label: 'خلفية داكنة', bg: mix(withoutArtwork(theme).title, BLACK, 0.25) }),
       els: [
         decoration(DECORATIONS.contrast, [rtl ? W - 80 : 70, 60, 10, 130], { fill: theme.accent }),
         ...column(titles, [rtl ? 70 : 100, 60, W - 170, 130], { valign: 'middle', color }),

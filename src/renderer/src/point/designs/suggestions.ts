@@ -12,6 +12,7 @@ import {
 } from '../model'
 import { coversWords } from './covering'
 import { contrastInk, DECORATIONS, DESIGNS, type DesignId, type Setting } from './designs'
+import { inked } from './grounds'
 import { legible } from './legible'
 import { type Roles, rolesOf } from './placing'
 
@@ -41,7 +42,7 @@ function plainRoles({ els }: SlideData, theme: DeckTheme): Roles {
 
 /** None for a slide without a title, a text or a picture, and none that would hide words. */
 export function suggestions(slide: SlideData, setting: Setting): DesignSuggestion[] {
-  const { theme } = setting
+  const { theme, backings = new Map() } = setting
   const roles = plainRoles(slide, theme)
   if (!roles.titles.length && !roles.texts.length && !roles.pictures.length) return []
   return (Object.keys(DESIGNS) as DesignId[]).flatMap(id => {
@@ -49,7 +50,9 @@ export function suggestions(slide: SlideData, setting: Setting): DesignSuggestio
     if (!layout) return []
     const placed = legible(layout.els, layout.bg ?? theme.bg, slide.els, slide.bg ?? theme.bg)
     if (coversWords(placed, setting.rtl)) return []
-    const els = [...placed, ...roles.fields].map((el, z) => ({ ...el, z }))
+    // Titles may have left the artwork that they can be read on.
+    const seen = inked(placed, { ...slide, bg: layout.bg }, theme, backings)
+    const els = [...seen, ...roles.fields].map((el, z) => ({ ...el, z }))
     return { id, label: layout.label, slide: { ...slide, bg: layout.bg, els } }
   })
 }
@@ -58,7 +61,7 @@ export function suggestions(slide: SlideData, setting: Setting): DesignSuggestio
 export function applyDesign(deck: Deck, slideId: string, id: DesignId, rtl: boolean): void {
   deck.transact(() => {
     const slide = deck.slide(slideId)
-    const setting = { theme: deck.drawnTheme, stageW: deck.stageW, rtl }
+    const setting = { theme: deck.drawnTheme, backings: deck.backings, stageW: deck.stageW, rtl }
     const design = slide && suggestions(slide, setting).find(design => design.id === id)?.slide
     if (!design) return
     const before = new Map(slide.els.map(el => [el.id, el]))

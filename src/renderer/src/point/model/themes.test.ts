@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { type DeckLook, resolveTheme, themeOf } from '.'
 
+/** Of a file whose titles stand on a dark band. */
+const own = {
+  ...{ bg: '#ffffff', title: '#ffffff', text: '#1f2a33', font: 'Arial', titleFont: 'Arial' },
+  accents: ['#0b6e8c', '#e08e1b', '#4c9f70', '#b23a48', '#7a6c9d', '#5c7285'],
+}
+
 test.each<[string, string, DeckLook, object]>([
   ['an unknown theme is the plain one', 'odd', {}, themeOf('plain')],
   [
@@ -35,6 +41,14 @@ test.each<[string, string, DeckLook, object]>([
     { variant: 7, bgStyle: 12, fonts: 'arial' },
     { bg: '#ffffff', font: 'Arial, sans-serif' },
   ],
+  ['a palette leaves titles on artwork as they are', 'plain', { own, colors: 'green' }, { title: '#ffffff' }],
+  [
+    'titles can be read in a variant, which has no artwork',
+    'plain',
+    { own, variant: 1 },
+    { title: own.text },
+  ],
+  ['and on a background that was chosen', 'plain', { own, bgStyle: 4 }, { bg: '#ffffff', title: own.text }],
 ])('%s', (_name, id, look, expected) => {
   expect(resolveTheme(id, look)).toMatchObject(expected)
 })

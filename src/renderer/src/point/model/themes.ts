@@ -20,11 +20,18 @@ const onLight = (darkTheme: DeckTheme) => ({ title: mix(darkTheme.bg, BLACK, 0.2
 
 export const themeOf = (id?: string): DeckTheme => THEMES.find(theme => theme.id === id) ?? THEMES[0]
 
+const isSeen = (color: string, { bg, bg2 = bg }: DeckTheme) =>
+  [bg, bg2].every(ground => contrast(color, ground) > 1.5)
+
+/** Titles that a file has on its artwork alone, as white ones on a band, look as all words do where that is gone. */
+export const withoutArtwork = (theme: DeckTheme): DeckTheme =>
+  isSeen(theme.title, theme) ? theme : { ...theme, title: theme.text }
+
 /** Those that the ground would swallow come last. */
-export function accentsOf({ accents, accent, accent2, bg, bg2 = bg }: DeckTheme): readonly string[] {
+export function accentsOf(theme: DeckTheme): readonly string[] {
+  const { accents, accent, accent2 } = theme
   const others = DEFAULT_ACCENTS.filter(color => color !== accent && color !== accent2)
-  const isSeen = (color: string) => [bg, bg2].every(ground => contrast(color, ground) > 1.5)
-  const [seen, swallowed] = [true, false].map(is => others.filter(color => isSeen(color) === is))
+  const [seen, swallowed] = [true, false].map(is => others.filter(color => isSeen(color, theme) === is))
   return accents ?? [accent, accent2, ...seen, ...swallowed].slice(0, 6)
 }
 
@@ -38,7 +45,8 @@ export const colorsOf = (theme: DeckTheme): ThemeColors => ({
 })
 
 /** The theme itself, its accents swapped, light and dark turned round, and a tinted background. */
-export function variantsOf(theme: DeckTheme): DeckTheme[] {
+export function variantsOf(whole: DeckTheme): DeckTheme[] {
+  const theme = withoutArtwork(whole)
   const [first, second, ...others] = accentsOf(theme)
   const swapped = { accent: theme.accent2, accent2: theme.accent, accents: [second, first, ...others] }
   const [turned, tinted]: Partial<DeckTheme>[] = isDark(theme.bg)
@@ -47,10 +55,11 @@ export function variantsOf(theme: DeckTheme): DeckTheme[] {
         { bg: mix(theme.title, BLACK, 0.15), bg2: theme.title, ...ON_DARK, band: false },
         { bg: mix(theme.accent, WHITE, 0.9), bg2: undefined },
       ]
-  return [theme, ...[swapped, turned, tinted].map(change => ({ ...theme, ...change }))]
+  return [whole, ...[swapped, turned, tinted].map(change => ({ ...theme, ...change }))]
 }
 
-export function bgStyles(theme: DeckTheme): BackgroundStyle[] {
+export function bgStyles(whole: DeckTheme): BackgroundStyle[] {
+  const theme = withoutArtwork(whole)
   const { accent, accent2 } = theme
   const isDarkTheme = isDark(theme.bg)
   const light = isDarkTheme ? WHITE : theme.bg
@@ -75,10 +84,12 @@ export function bgStyles(theme: DeckTheme): BackgroundStyle[] {
 
 function underLook(base: DeckTheme, look: DeckLook): DeckTheme {
   let theme = variantsOf(base)[look.variant ?? 0] ?? base
+  if (look.bgStyle !== undefined) theme = withoutArtwork(theme)
   const palette = PALETTES.find(({ id }) => id === look.colors)
   if (palette) {
     const { accents } = palette
-    const title = isDark(theme.bg) ? theme.title : palette.title
+    const isKept = isDark(theme.bg) || !isSeen(theme.title, theme)
+    const title = isKept ? theme.title : palette.title
     theme = { ...theme, accent: accents[0], accent2: accents[1], accents, title }
   }
   const pair = FONT_PAIRS.find(({ id }) => id === look.fonts)

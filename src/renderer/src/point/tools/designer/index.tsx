@@ -5,7 +5,7 @@ import { tr } from '../../../i18n'
 import { Btn, Group, Icon, PaneHead } from '../../../ui'
 import type { PaneProps, PointProps } from '../../commands'
 import { applyDesign, type DesignId, suggestions } from '../../designs'
-import type { DeckTheme, SlideData } from '../../model'
+import type { Backings, DeckTheme, SlideData } from '../../model'
 import { SlideView } from '../../stage/render'
 import './designer.css'
 
@@ -15,6 +15,7 @@ const TILE_WIDTH = 276
 interface DesignsProps {
   slide: SlideData | null
   theme: DeckTheme
+  backings: Backings
   stageW: number
   rtl: boolean
   number: number
@@ -62,6 +63,7 @@ export function DesignerPane({ controller, onClose }: PaneProps) {
         <Designs
           slide={slide}
           theme={controller.theme}
+          backings={controller.deck.backings}
           stageW={controller.stage.w}
           rtl={controller.dir === 'rtl'}
           number={controller.index + 1}

@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { stop } from '../../../ui'
-import { accentsOf, background, type DeckTheme } from '../../model'
+import { accentsOf, background, type DeckTheme, withoutArtwork } from '../../model'
 import './pickers.css'
 
 interface ThemeCardProps {
@@ -23,7 +23,11 @@ export function ThemeCard({ theme, active, label, onPick, data }: ThemeCardProps
       aria-pressed={active}
       title={tr(label)}
       data-ar={label}
-      style={{ background: background(theme), color: theme.title, fontFamily: theme.titleFont }}
+      style={{
+        background: background(theme),
+        color: withoutArtwork(theme).title,
+        fontFamily: theme.titleFont,
+      }}
       onMouseDown={stop}
       onClick={onPick}
       {...data}
