@@ -54,6 +54,7 @@ import {
 } from './records'
 import { leftPlaces, outdated, REMOVED } from './removedSlides'
 import { type LostLine, placeBehindLine, returnedLines, returnsIn, standingAgain } from './returnedLines'
+import { broughtBack, joinSame, keepSameWordsOnce, tellBack } from './sameWords'
 import { withSections } from './sections'
 import { lettersIn, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { movedArtwork, moveSince, type StageMove, sizedDesign } from './slideSize'
@@ -156,6 +157,8 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
       before: () => this.writeTyped(),
+      tell: step => joinSame(ydoc, step),
+      tellGone: () => tellBack(ydoc, this.undo.taken),
       isIdle: step => {
         const isKept = isKeptForOthers(step)
         if (isKept) this.onSkipped?.()
@@ -168,6 +171,7 @@ export class Deck {
           leftPlaces(this.slides, this.order, step.deletions),
           outlivedLetters(this.slides, step),
           standingAgain(this.ydoc),
+          broughtBack(this.ydoc, step),
           ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
         ]),
       dependent: (deletions, isRest) => dependentCells(this.undo, deletions, isRest),
@@ -178,6 +182,7 @@ export class Deck {
       keepOthersWork(this.undo, this.slides, this.order),
       followReturns(this.undo, this.slides),
       joinDeckRecords(this.undo, this.slides, this.props),
+      keepSameWordsOnce(this.undo),
       keepLettersTogether(this.undo),
       keepRowsEven(this.undo),
     ]

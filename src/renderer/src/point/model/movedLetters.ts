@@ -72,7 +72,7 @@ function standing(text: Y.Text): Y.ID[] {
 }
 
 /** Others may stand between them. */
-function remove(text: Y.Text, letters: readonly Y.ID[]): void {
+export function removeLetters(text: Y.Text, letters: readonly Y.ID[]): void {
   const names = new Set(letters.map(nameOf))
   const ids = standing(text)
   for (let at = ids.length - 1; at >= 0; at--) if (names.has(nameOf(ids[at]))) text.delete(at, 1)
@@ -301,7 +301,7 @@ function carry(
 ): void {
   there.text.applyDelta([...(there.index ? [{ retain: there.index }] : []), ...runs])
   const ids = standing(there.text).slice(there.index, there.index + letters.length)
-  remove(text, letters)
+  removeLetters(text, letters)
   const known = followed.get(undo.doc) ?? new Map<string, Y.ID>()
   followed.set(undo.doc, known)
   for (const [i, id] of letters.entries()) {
@@ -525,7 +525,7 @@ function giveWay(undo: Y.UndoManager, { spans }: Move): void {
       if (!text) return
       const move = { spans: given, seen: seenIn(text) }
       follow(undo, move, () => true)
-      remove(
+      removeLetters(
         text,
         double.map(({ from }) => from),
       )

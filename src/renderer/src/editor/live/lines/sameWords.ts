@@ -1,8 +1,8 @@
-// Two correct the same words in the same way, and neither has heard of the other: each has taken them away, and has written his own in their
-// place. That is one correction. What they wrote stands once and belongs to the steps of undo of both, and whoever takes it back does so for
-// both. What fills a gap, such as dots or a line to write on, is no correction: each has given his own answer.
+// What two have corrected in the same way, without having heard of each other, stands once. It belongs to the steps of undo of both, and
+// whoever takes it back does so for both.
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync'
+import { doubled, isOfGap, type Written } from '../../../lib/sameWords'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { keyOf, type Lineage, lineageOf, logRemade } from '../../undo/copies'
 import { asStretches, lettersIn } from '../../undo/told'
@@ -18,9 +18,6 @@ interface Place {
   behind?: Y.ID
   start: Y.Item
 }
-
-// Arabic data: the long stroke of Arabic letters, with which lines to write on are drawn.
-const GAP = /^[\s._…ـ–—-]$/
 
 type Side = 'ours' | 'theirs'
 
@@ -40,9 +37,9 @@ function hasWishes(ydoc: Y.Doc, isAsked: (id: Y.ID) => boolean): boolean {
 }
 
 /** Letters of long ago are no longer known: those were words. */
-function isOfGap({ store }: Y.Doc, letter: Y.ID): boolean {
+function stoodInGap({ store }: Y.Doc, letter: Y.ID): boolean {
   const { content, id }: Y.Item = Y.getItem(store, letter)
-  return content instanceof Y.ContentString && GAP.test(content.str[letter.clock - id.clock])
+  return content instanceof Y.ContentString && isOfGap(content.str[letter.clock - id.clock])
 }
 
 /** Gives the place of a letter that is gone. */
@@ -108,18 +105,15 @@ export function correctedTwice(change: Y.Transaction): Corrections | null {
     const place = placeOf(letter)
     if (!place) continue
     place.gone.push(letter)
-    place.isGap &&= isOfGap(doc, letter)
+    place.isGap &&= stoodInGap(doc, letter)
     places.add(place)
     for (const { id } of open) writers.add(id.client)
   }
   return places.size ? { places: [...places], sideOf, writers, least: isJoining ? 1 : 2 } : null
 }
 
-interface Written {
+interface SideWritten extends Written {
   side: Side
-  text: string
-  letters: Y.ID[]
-  looks: Set<string>
 }
 
 /** What stands at a place by now, up to the first letter that was there before. */
@@ -129,7 +123,7 @@ function writtenAt(
   { store }: Y.Doc,
   sideOf: Corrections['sideOf'],
 ) {
-  const written: Written[] = []
+  const written: SideWritten[] = []
   const heir = behind && lineage.heirOf(behind)
   if (behind && !heir) return written
   const { parent } = heir ? (Y.getItem(store, heir) as Y.Item) : start
@@ -162,14 +156,6 @@ function writtenAt(
   return written
 }
 
-/** How many letters both have written: all that one of them has, and perhaps the other went on behind that word or number. */
-function lengthOfSame([first, second]: readonly Written[], isGap: boolean): number {
-  const [less, more] = [first.text, second.text].sort((a, b) => a.length - b.length)
-  const isSame = more.startsWith(less) && !/^\S?[\p{L}\p{M}\p{N}]/u.test(more.slice(less.length))
-  const isAnswer = isGap && /[\p{L}\p{N}]/u.test(less)
-  return isSame && !isAnswer ? less.length : 0
-}
-
 /** To be called when all else is put right. Answers the letters that have to go. */
 export function keepOnce(
   { places, sideOf, writers, least }: Corrections,
@@ -183,15 +169,11 @@ export function keepOnce(
   for (const place of places) {
     const written = writtenAt(place, lineage, ydoc, sideOf)
     const [first, second] = written
-    const length = written.length === 2 ? lengthOfSame(written, place.isGap) : 0
-    if (length < least) continue
-    const hasLooksOf = (one: Written, other: Written) => [...other.looks].every(look => one.looks.has(look))
-    // A caret behind the second one is still behind the word then.
-    if (hasLooksOf(first, second)) going.push(...second.letters.slice(0, length))
-    else if (hasLooksOf(second, first) && first.letters.length === length) going.push(...first.letters)
-    else continue
+    const gone = doubled(written, place.isGap, least)
+    if (!gone.length) continue
+    going.push(...gone)
     corrected.push(...place.gone)
-    for (let i = 0; i < length; i++)
+    for (let i = 0; i < gone.length; i++)
       same.push({ [first.side]: first.letters[i], [second.side]: second.letters[i] } as Record<Side, Y.ID>)
   }
   if (!going.length) return going
