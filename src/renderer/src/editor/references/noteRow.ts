@@ -1,6 +1,7 @@
 // A note on the page: the row that pagination places in the note area, and the call to open it for typing.
 import { DOMSerializer, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import { authorColor } from '../schema'
+import { HOME_SIDE } from '../schema/sides'
 import type { NoteEntry } from './model/notes'
 
 export const NOTE_EVENT = 'quorvel-note'
@@ -19,6 +20,7 @@ export function noteRow(
   }
   const content = noteDocument(schema, note.content)
   if (content) row.append(DOMSerializer.fromSchema(schema).serializeFragment(content.content))
+  if (!row.textContent) row.firstElementChild?.setAttribute('dir', HOME_SIDE) // an empty line has no side of its own
   const mark = document.createElement('sup')
   mark.className = 'pw-note-mark'
   mark.dir = 'ltr' // with a direction of its own, an "i" does not turn an Arabic note round

@@ -11,7 +11,7 @@ test.each([
     JSON.stringify({ type: 'doc', content: [paragraph('words')] }),
     '<p dir="auto"><sup class="pw-note-mark" dir="ltr">3</sup> words</p>',
   ],
-  ['a place to write', '', '<p dir="auto"><sup class="pw-note-mark" dir="ltr">3</sup> </p>'],
+  ['a place to write, at the right', '', '<p dir="rtl"><sup class="pw-note-mark" dir="ltr">3</sup> </p>'],
   ['its number alone when damaged', '{', '<sup class="pw-note-mark" dir="ltr">3</sup>'],
 ])('a note on the page shows %s', (_name, content, html) => {
   expect(noteRow(documentSchema(), { id: 'n', content, label: '3' }).innerHTML).toBe(html)

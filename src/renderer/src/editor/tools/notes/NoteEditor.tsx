@@ -14,6 +14,7 @@ import { beginsStep } from '../../../lib/typedSteps'
 import { TypedLinks } from '../../input/typedLinks'
 import { setReferenceContext, sourceKeeper } from '../../references/context'
 import { noteRevisions, withNoteRevisions } from '../../schema'
+import { HOME_SIDE } from '../../schema/sides'
 import { noteLooks, OtherLetters } from '../../styles'
 import { splitHistory } from '../../undo/steps'
 import { clearsNote, DELETED, lettersOf, offerNote, referenceOf } from './clearedNote'
@@ -90,7 +91,12 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       editorProps: {
         handleScrollToSelection: () => !scrolled, // it has no place yet
         handleDOMEvents: { keydown: stepFrom, mousedown: stepFrom },
-        attributes: { class: 'note-text', dir: 'auto', spellcheck: 'false', 'aria-label': tr('نص الحاشية') },
+        attributes: ({ doc }) => ({
+          class: 'note-text',
+          ...(doc.textContent ? { dir: 'auto' } : { dir: HOME_SIDE, 'data-empty': '' }),
+          spellcheck: 'false',
+          'aria-label': tr('نص الحاشية'),
+        }),
       },
       onUpdate: ({ transaction }) => {
         isOwn ||= !transaction.getMeta(ySyncPluginKey)
