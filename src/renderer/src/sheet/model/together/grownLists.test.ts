@@ -408,3 +408,21 @@ test('whoever has put in a pupil takes him back though another has added one sin
   line.settle()
   expect(typedIn(ann.sheet).map(([name]) => name)).toEqual(['name', 'pupil 7', 'pupil 9', 'pupil 5', 'ann 5'])
 })
+
+test.each([null, 0, 1])(
+  'a pupil whom one deletes is gone though others have added some, as he has (away: %s)',
+  away => {
+    const ranked = [7, 9, 5].map((mark, i) => [`pupil ${mark}`, mark, 2, `=RANK(B${i + 2},$B$2:$B$4)`])
+    const people = open(0, null, [['name', 'mark', 'class', 'rank'], ...ranked])
+    const [ann, bob] = people
+    const line = new Line(people, () => 1)
+    if (away !== null) line.disconnect(people[away])
+    addRecord(bob)
+    shiftCells(bob.book, bob.sheet, 'rows', 2, -1)
+    addRecord(ann)
+    if (away !== null) line.reconnect(people[away])
+    line.settle()
+    const names = typedIn(ann.sheet).map(([name]) => name)
+    expect(names.sort()).toEqual(['ann 4', 'bob 4', 'name', 'pupil 5', 'pupil 7'])
+  },
+)

@@ -218,8 +218,13 @@ class Plan {
     for (const one of news) {
       const { k, cell, placed } = one
       if (one.to === null && path) {
-        // A look alone needs no row.
-        if (this.news.isOwnStanding ? !isFilled(cell.record!) : !this.news.earlier.isWork(cell)) continue
+        // A look alone needs no row, nor does a formula of its column that only reaches further by now.
+        if (
+          this.news.isOwnStanding
+            ? !isFilled(cell.record!) || !news.some(this.#isWritten)
+            : !this.news.earlier.isWork(cell)
+        )
+          continue
         // A record that is new as a whole gets a row; a word alone would stand in an empty one.
         if (this.news.isOwnStanding || !this.#isOfKnown(news)) {
           this.homeless.set(k, { record: cell.record!, birth: cell })
@@ -383,6 +388,10 @@ class Plan {
   #isOfColumn(cell: StoredCell): boolean {
     return isOfColumn(this.book, this.sheet, cell, this.#recordAt)
   }
+
+  /** Whether somebody has written a new cell in its record, and not in all of the column. */
+  #isWritten = ({ k, cell: { record } }: NewCell): boolean =>
+    isFilled(record!) && !this.#isOfColumn([...unkey(k), record!])
 
   /** A record that was begun in a deleted row has that back with the formulas of its columns. */
   #bringFormulas(k: CellKey): void {
