@@ -44,7 +44,8 @@ export function layoutBeside(deck: Deck, layout: string, near?: string): string 
  */
 export function layoutBesideCover(deck: Deck, layout: string, near?: string): string | undefined {
   const layouts = new Map(deck.design?.layouts.map(each => [each.id, each]))
-  const [cover, ...others] = deck.all()
+  const [cover, ...later] = deck.all()
+  const others = later.filter(slide => slide.layout !== 'title') // the last one often looks as the cover
   const current = layouts.get(near ?? '')
   if (current?.layout !== 'title' || layout === 'title' || near !== cover?.fileLayout) return near
   if (others.some(slide => layouts.get(slide.fileLayout ?? '')?.master === current.master)) return near

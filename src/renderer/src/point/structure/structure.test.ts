@@ -741,6 +741,7 @@ test.each([
   const slides = [
     { ...slideOf('a'), layout: 'title', fileLayout: `${master}-title` },
     { ...slideOf('b'), layout: 'titleContent', fileLayout: 'text-content' },
+    { ...slideOf('thanks'), layout: 'title', fileLayout: `${master}-title` },
   ]
   const layouts = [...layoutsOf('cover'), ...layoutsOf('text'), own]
   const deck = deckWith(slides, { design: { masters, layouts } })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { openArchive, readDataUrl, readRelationships } from '../../../office'
+import { openArchive, readDataUrl, readRelationships, writeArchive } from '../../../office'
 import { reusedSlides } from '../../insert'
 import { Deck, type DeckData, type SlideElement, textOf } from '../../model'
 import { addLayoutSlide, leaveFileDesign } from '../../structure'
@@ -17,6 +17,7 @@ import {
   WORDS,
   xfrm,
 } from '../../testing/pptx'
+import { changed } from '../../testing/saving'
 import { unpackPptx } from './read'
 import { LOSSES } from './read/source'
 import { packPptx } from './write'
@@ -433,4 +434,43 @@ test.each([
   expect(again.deck.design!.masters[0].els).toMatchObject([
     { x: deck.design!.masters[0].els[0].x, w: deck.design!.masters[0].els[0].w },
   ])
+})
+
+test('a new slide stands as its own master has slides, though LibreOffice repeats another one in all layouts', async () => {
+  const boxes = (title: number, words: number, size: number) =>
+    ['title', 'body']
+      .map((kind, i) =>
+        shape(
+          xfrm(40, [title, words][i], 900, 90),
+          body(run('Sample', `<a:rPr sz="${size}"/>`)),
+          `<p:ph type="${kind}"/>`,
+        ),
+      )
+      .join('')
+  const entries = ['own', 'other'].map((id, i) => `<p:sldMasterId r:id="${id}" id="${i + 1}"/>`).join('')
+  const file = pptxOf({
+    layout: boxes(300, 400, 4400),
+    master: boxes(10, 100, 3200),
+    presentation: `<p:sldMasterIdLst>${entries}</p:sldMasterIdLst>`,
+    parts: {
+      'docProps/app.xml': '<Properties><Application>LibreOffice/7.4</Application></Properties>',
+      'ppt/other.xml': `<p:sldMaster><p:cSld><p:spTree>${boxes(300, 400, 4400)}</p:spTree></p:cSld></p:sldMaster>`,
+      'ppt/_rels/presentation.xml.rels': related(
+        relation('s1', 'slide', 'slide.xml') +
+          relation('own', 'slideMaster', 'master.xml') +
+          relation('other', 'slideMaster', 'other.xml'),
+      ),
+    },
+  })
+  const { archive, data } = await changed(file, deck => addLayoutSlide(deck, 'titleContent', 1))
+  const look = ({ els }: DeckData['slides'][number]) => els.map(({ ph, y, size }) => [ph, y, size])
+  const expected = [
+    ['title', 10, 32],
+    ['body', 100, 32],
+  ]
+  expect(look(data.slides[1])).toEqual(expected)
+  const { deck } = await unpackPptx(
+    writeArchive(archive.names.map(name => ({ name, content: archive.bytes(name)! }))),
+  )
+  expect(look(deck.slides[1])).toEqual(expected)
 })

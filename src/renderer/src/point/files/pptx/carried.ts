@@ -9,6 +9,7 @@ import {
   recordWith,
   text,
   within,
+  yes,
 } from '../../../../../common/cleaning'
 import type { Carried } from '../../../office'
 import type { SlideSize } from './slideSize'
@@ -32,6 +33,8 @@ export interface CarriedLayout {
   part: string
   /** The type and the number of each of its body placeholders. */
   bodies: string[]
+  /** Its boxes are others in the file than in the deck, as LibreOffice has those of one master in the layouts of all. */
+  isForeign?: true
   /** What its theme calls its colours, where that is not the one of the first slide. */
   colors?: Record<string, string>
 }
@@ -79,7 +82,7 @@ const cleanAnchors = recordWith<CarriedDeck>(
     objects: byName(recordWith<CarriedObject>(object, { kind: NEEDED, part: NEEDED })),
     layouts: byName(
       recordWith<CarriedLayout>(
-        { part: text, bodies: listOf(text), colors: byName(text) },
+        { part: text, bodies: listOf(text), isForeign: yes, colors: byName(text) },
         { part: NEEDED, bodies: [] },
       ),
     ),

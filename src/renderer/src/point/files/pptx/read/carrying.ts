@@ -51,7 +51,7 @@ export class Carrying {
   }
 
   /** Gives the name by which slides have it. Its master comes along with all of its layouts. */
-  keepLayout(part: string, layout: Pick<CarriedLayout, 'bodies' | 'colors'>): string {
+  keepLayout(part: string, layout: Omit<CarriedLayout, 'part'>): string {
     const name = `${this.#prefix}-l${Object.keys(this.#deck.layouts).length}`
     this.#deck.layouts[name] = { part: nameBefore(part), ...layout }
     return name

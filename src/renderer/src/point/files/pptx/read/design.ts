@@ -21,6 +21,7 @@ import { backgroundOf } from './backgrounds'
 import type { Carrying } from './carrying'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
+import { asOnMaster, repeatsOneMaster } from './masterBoxes'
 import { all, attr, child, children, contentOf, first, flag, lookUp, type Node, num } from './nodes'
 import { readObjects } from './objects'
 import { bulletIn } from './paragraphs'
@@ -224,6 +225,7 @@ export class Designs {
     if (known || this.#layouts.size >= MOST_LAYOUTS) return known
     const id = this.carrying.keepLayout(layout.name, {
       bodies: holdersOf(layout.root),
+      ...(repeatsOneMaster(this.deck) && { isForeign: true }),
       colors: colorNames(template),
     })
     const hidesMaster = flag(layout.root, 'showMasterSp') === false || undefined
@@ -259,7 +261,9 @@ export class Designs {
 
   #boxes(part: Part, template: Template): SlideElement[] {
     const scope = artworkScope(part, template, this.deck)
-    return children(child(part.root, 'cSld', 'spTree'), 'sp').flatMap(shape => {
+    const shapes = children(child(part.root, 'cSld', 'spTree'), 'sp')
+    const own = repeatsOneMaster(this.deck) ? shapes.map(shape => asOnMaster(shape, template)) : shapes
+    return own.flatMap(shape => {
       const bare = LEVELS.map(level => emptied(shape, template, level))
       const at = (level: number) =>
         readShape(bare[level], this.deck.fit.mapping, scope).filter(({ ph }) => ph)

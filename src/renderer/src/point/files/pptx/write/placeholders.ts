@@ -61,6 +61,7 @@ export interface LayoutHolder {
 
 export function layoutHolder(slide: SlideContext, el: SlideElement): LayoutHolder | undefined {
   const { file, layout, fileLayout } = slide
+  if (layout?.isForeign) return undefined
   const design = file.deck.design?.layouts.find(({ id }) => id === fileLayout)
   // A file that is added to has the colours that its deck has now.
   const asThere = file.prefix ? inDeckColors(file.deck.look) : (each: NewElement) => each
