@@ -13,7 +13,7 @@ import { SlideContext, SlideView } from '../../stage/render'
 import { PaperPage, placed } from './PaperPage'
 
 interface HandoutPageProps {
-  /** The places beyond them show numbered frames. */
+  /** Numbered frames show their places where there are none. */
   slides: readonly NumberedSlide[]
   page: number
   theme: DeckTheme
@@ -45,11 +45,12 @@ export function HandoutPage({ slides, page, theme, width, settings, hf }: Handou
     <PaperPage size={size} hf={hf} page={page}>
       {handoutSlots(size, settings, stageW).map(({ slide: box, lines }, i) => (
         <Fragment key={`${box.x} ${box.y}`}>
-          {slides[i] ? (
+          {slides[i] && (
             <div className="paper-slide" style={placed(box)}>
               <SlideView {...slides[i]} theme={theme} width={box.w} />
             </div>
-          ) : (
+          )}
+          {!slides.length && (
             <div className="paper-slot" style={{ ...placed(box), fontSize: FRAME_NUMBER_PX * size.scale }}>
               {i + 1}
             </div>
