@@ -97,6 +97,18 @@ test('a PDF has the same pages from every view, and the view returns', async () 
   await press('تحرير المستند', 'عريض') // on the tab that was open before
 })
 
+test('a PDF has all letters of words that are marked on the screen', async () => {
+  await open('كلمات', [paragraph('file the title deeds'), paragraph('office')])
+  await page.locator('.grammar-error').waitFor()
+  await page.keyboard.press('Control+F')
+  await page.keyboard.type('of')
+  await page.locator('.search-hit').waitFor()
+  const { stdout } = await run('pdftotext', [await savePdf('words.pdf'), '-'])
+  expect(stdout).toContain('file the title deeds')
+  expect(stdout).toContain('office')
+  await page.locator('.grammar-error').waitFor()
+})
+
 test('a print is told before it holds the window up, and comes once however often it is asked for', async () => {
   await open('ورق', Array.from({ length: 30 }, () => LONG).flat()) // it holds up fast computers, too
   await page.evaluate(() =>

@@ -13,6 +13,7 @@ import {
   blocksInSight,
   makeDecorations,
   mappingOf,
+  onScreenOnly,
   onScrolled,
   remakeDecorations,
   type TextBlock,
@@ -127,17 +128,11 @@ function lookAround(view: EditorView) {
   }
 }
 
-/** The current hit has a plugin of its own: stepping through thousands of hits redraws two. */
-const currentHit = new Plugin({
-  props: {
-    decorations(state) {
-      const hit = currentMatch(state)
-      return (
-        hit && DecorationSet.create(state.doc, [Decoration.inline(hit.from, hit.to, { class: 'current' })])
-      )
-    },
-  },
-})
+/** The current hit is drawn apart: stepping through thousands of hits redraws two. */
+function currentHit(state: EditorState): DecorationSet | undefined {
+  const hit = currentMatch(state)
+  return hit && DecorationSet.create(state.doc, [Decoration.inline(hit.from, hit.to, { class: 'current' })])
+}
 
 export const Search = Extension.create({
   name: 'search',
@@ -145,10 +140,10 @@ export const Search = Extension.create({
     new Plugin<SearchState>({
       key,
       state: { init: noSearch, apply: nextState },
-      props: { decorations: state => key.getState(state)?.decorations },
       view: lookAround,
     }),
-    currentHit,
+    onScreenOnly(state => key.getState(state)?.decorations),
+    onScreenOnly(currentHit),
   ],
 })
 

@@ -17,5 +17,5 @@ export { askFollowing, type FollowedNodes, followNodes, onMoves } from './follow
 export { type FollowedRange, followRange, type TextRange } from './followedRange'
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
 export { numberedAt, type PageNumber, type PageOracle, pageAt, pagesOf } from './pages'
-export { blocksInSight, onScrolled } from './sight'
+export { blocksInSight, onScreenOnly, onScrolled } from './sight'
 export { sparseSet } from './sparse'

@@ -1,5 +1,6 @@
-// What is on screen: thousands of underlines or highlights are drawn only where someone can see them.
-import type { EditorView } from '@tiptap/pm/view'
+// What is on screen: underlines and highlights are drawn only there, and thousands of them only where someone can see them.
+import { type EditorState, Plugin } from '@tiptap/pm/state'
+import type { DecorationSet, EditorView } from '@tiptap/pm/view'
 import type { TextBlock } from './blocks'
 
 const PAUSE = 100 // ms without scrolling
@@ -36,4 +37,31 @@ export function onScrolled(view: EditorView, listener: () => void): () => void {
     clearTimeout(timer)
     page.removeEventListener('scroll', wait, { capture: true })
   }
+}
+
+/**
+ * Draws what no paper shows. Unseen, it would still part words there: where one sign stands for several letters, as for
+ * "fi", a PDF keeps only those before the gap.
+ */
+export function onScreenOnly(
+  decorationsOf: (state: EditorState) => DecorationSet | null | undefined,
+): Plugin {
+  let isPrinting = false
+  return new Plugin({
+    props: { decorations: state => (isPrinting ? null : decorationsOf(state)) },
+    view(view) {
+      const draw = ({ type }: Event) => {
+        isPrinting = type === 'beforeprint'
+        view.dispatch(view.state.tr.setMeta('addToHistory', false))
+      }
+      window.addEventListener('beforeprint', draw)
+      window.addEventListener('afterprint', draw)
+      return {
+        destroy() {
+          window.removeEventListener('beforeprint', draw)
+          window.removeEventListener('afterprint', draw)
+        },
+      }
+    },
+  })
 }

@@ -8,6 +8,7 @@ import {
   blocksInSight,
   mappingOf,
   moveDecorations,
+  onScreenOnly,
   onScrolled,
   type TextBlock,
   textBlocks,
@@ -78,7 +79,6 @@ export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
             return moveDecorations(underlines, tr)
           },
         },
-        props: { decorations: state => key.getState(state) },
         view(view) {
           let timer: ReturnType<typeof setTimeout> | undefined
           const schedule = (wait: number) => {
@@ -99,6 +99,7 @@ export const Proofing = Extension.create<ProofingOptions, ProofingStorage>({
           }
         },
       }),
+      onScreenOnly(state => key.getState(state)),
     ]
   },
 })

@@ -2,7 +2,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { moveDecorations } from '../positions'
+import { moveDecorations, onScreenOnly } from '../positions'
 
 interface Range {
   from: number
@@ -27,8 +27,8 @@ export const ReadAloudMark = Extension.create({
           ])
         },
       },
-      props: { decorations: state => key.getState(state) },
     }),
+    onScreenOnly(state => key.getState(state)),
   ],
 })
 
