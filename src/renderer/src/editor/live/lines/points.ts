@@ -7,6 +7,7 @@ import { canJoin, findWrapping, liftTarget } from '@tiptap/pm/transform'
 export interface Point {
   item: PmNode
   list: PmNode
+  index: number // in it
   level: number
 }
 
@@ -60,8 +61,13 @@ export function firstPointBelow($in: ResolvedPos, { list: { type } }: Point): nu
 export function pointAt($from: ResolvedPos): Point | null {
   const depth = $from.depth - 1
   const level = itemsAround($from, depth).length
-  return level && !$from.index(depth) ? { item: $from.node(depth), list: $from.node(depth - 1), level } : null
+  if (!level || $from.index(depth)) return null
+  return { item: $from.node(depth), list: $from.node(depth - 1), index: $from.index(depth - 1), level }
 }
+
+/** Of a list for a point alone: among lines that are none any more it keeps its number. */
+const attrsAmongLines = ({ list: { type, attrs }, index }: Point) =>
+  type.name === 'orderedList' ? { ...attrs, start: (Number(attrs.start) || 1) + index } : attrs
 
 /** Puts lines beside another one, each as a point. Answers where the first and the last of them stand. */
 export function insertPoints(
@@ -69,8 +75,9 @@ export function insertPoints(
   beside: number,
   isBehind: boolean,
   lines: readonly PmNode[],
-  { item, list, level }: Point,
+  point: Point,
 ): [first: number, last: number] {
+  const { item, list, level } = point
   const $line = tr.doc.resolve(beside)
   const line = $line.nodeAfter!
   const around = itemsAround($line, $line.depth)
@@ -79,7 +86,7 @@ export function insertPoints(
   const look = there.type === item.type ? item.attrs : null
   const insert = (at: number, type = there.type, isInList = true): [number, number] => {
     const points = lines.map(each => type.create(type === item.type ? look : null, each))
-    tr.insert(at, isInList ? points : list.type.create(list.attrs, points))
+    tr.insert(at, isInList ? points : list.type.create(depth ? list.attrs : attrsAmongLines(point), points))
     const first = at + (isInList ? 1 : 2)
     const size = points.slice(0, -1).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
     return [first, first + size]

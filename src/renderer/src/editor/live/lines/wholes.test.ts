@@ -125,6 +125,23 @@ test.each([
   },
 )
 
+test('a numbered point keeps its number where the others have lost theirs meanwhile', () => {
+  const points = holder('orderedList')(...['one', 'two', 'three', 'four'].map(text => item(text)))
+  const { clients, line, close } = openAll('AB', [p('first'), points, p('last')])
+  const [typist, other] = clients
+  select(typist.editor, placeOf(typist, 'three') + 5)
+  type(typist.editor, ' new')
+  deleteWords(other, 'two', 'three')
+  select(other.editor, placeOf(other, 'one'), placeOf(other, 'four'))
+  other.editor.commands.toggleOrderedList()
+  line.settle()
+  putBack(typist)
+  line.settle()
+  const numbers = other.editor.state.doc.children.map(({ attrs, textContent }) => [textContent, attrs.start])
+  expect(numbers).toContainEqual(['three new', 3])
+  close()
+})
+
 test.each([
   ['a line', p('two'), 'first', 'two'],
   ['an item', LIST, 'one', 'two'],
