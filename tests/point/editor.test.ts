@@ -219,6 +219,21 @@ test('a pasted table lands in the placeholder that was clicked, its cells apart'
   await poll(() => words('title')).toBe('12\t34')
 })
 
+test('a list that is pasted on a slide keeps its levels', async () => {
+  await page.evaluate(() => {
+    const html = '<ul><li>Up<ul><li>Under</li></ul></li></ul>'
+    return navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': 'Up\nUnder' })])
+  })
+  await page.evaluate(() => __slidmere!.goTo(1))
+  await page.locator('.slide-canvas').focus()
+  await page.keyboard.press('Control+v')
+  const line = (text: string) => ({ type: 'paragraph', content: [{ text }] })
+  const list = (...content: object[]) => ({ type: 'bulletList', content: [{ type: 'listItem', content }] })
+  await poll(async () => (await deckOf(page)).slides[1].els[0]?.text).toMatchObject({
+    content: [list(line('Up'), list(line('Under')))],
+  })
+})
+
 test('a slide is copied in the list while one of its texts is open', async () => {
   const count = async () => (await deckOf(page)).slides.length
   const before = await count()

@@ -18,6 +18,7 @@ import {
   fitBox,
   fitToStage,
   isEmptyText,
+  type RichText,
   type SlideData,
   type SlideElement,
   STAGE_H,
@@ -26,7 +27,7 @@ import {
 import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
-import { deckDir } from '../../text/direction'
+import { changeAll, deckDir } from '../../text'
 import { addCopies, moveHere } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
@@ -183,10 +184,15 @@ function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: Cl
   }
 }
 
-function pasteText(controller: Controller, text: string, slideId: string): void {
+/** Lists stay lists, as in a box that is open. */
+const wordsIn = (text: string, { html }: Clip): RichText =>
+  /<li\b/i.test(html)
+    ? changeAll(undefined, ({ view }) => view.pasteHTML(html))
+    : textOf(text.replace(/\n$/, '').split('\n'))
+
+function pasteText(controller: Controller, words: RichText, slideId: string): void {
   const { deck, dir, stage } = controller
   const box = { x: 240, y: 200, w: 800, h: 0 }
-  const words = textOf(text.replace(/\n$/, '').split('\n'))
   const boxes = TEXT_SIZES.map(
     size => ({ id: '', kind: 'text', ...fitToStage(box, stage.w), size, text: words }) as const,
   )
@@ -242,7 +248,7 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
     flushSync(() => controller.edit(box.id))
     return bridge?.paste()
   }
-  pasteText(controller, text, slideId)
+  pasteText(controller, wordsIn(text, clip), slideId)
 }
 
 /** Into the cells of the open table, from the one with the caret on. */
