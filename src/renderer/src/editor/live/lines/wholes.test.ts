@@ -132,7 +132,7 @@ test('a numbered point keeps its number where the others have lost theirs meanwh
   select(typist.editor, placeOf(typist, 'three') + 5)
   type(typist.editor, ' new')
   deleteWords(other, 'two', 'three')
-  select(other.editor, placeOf(other, 'one'), placeOf(other, 'four'))
+  select(other.editor, placeOf(other, 'one'), placeOf(other, 'four') + 4)
   other.editor.commands.toggleOrderedList()
   line.settle()
   putBack(typist)
