@@ -13,6 +13,8 @@ const WORD_GAP = 0.2 // of the box's height, as is the next one
 const REACH = 10
 const RULE = 0.9 // of a column
 const FAINT = 45 // thin rules and the edges of letters, summed as above
+const SPECKS = 200 // of a column, for each page unit: a bad scan has as much between its words
+const EDGE = 1 // page units, of a letter: fainter than some specks
 
 /** The colour that hides the letters under a box; transparent where there are none. */
 export function letterGround(canvas: HTMLCanvasElement, box: Box, pageWidth: number): string {
@@ -60,17 +62,25 @@ export function wholeWords(canvas: HTMLCanvasElement, box: Box, pageWidth: numbe
   const paper = channelsOf(ground)
   const [top, height] = [Math.max(0, Math.round(box.y * scale)), Math.max(1, Math.round(box.h * scale))]
   const middle = box.x + box.w / 2
+  /** What is faint in a column, and in those beside it up to a page unit. */
+  const inkAt = (x: number, width: number) => {
+    const { data } = context.getImageData(Math.round(x * scale - (width - 1) / 2), top, width, height)
+    return Array.from({ length: width * height }, (_pixel, at) =>
+      paper.reduce((sum, value, i) => sum + Math.abs(value - data[4 * at + i]!), 0),
+    ).filter(value => value > FAINT)
+  }
+  const isLettered = (x: number) => {
+    const width = Math.max(1, Math.round(scale))
+    return inkAt(x, width).reduce((sum, value) => sum + value, 0) > SPECKS * scale * width
+  }
   const reach = (way: 1 | -1): number => {
     let end = box.w / 2
     for (let far = 0; far < end + WORD_GAP * box.h && far < box.w / 2 + REACH * box.h; far += 1 / scale) {
-      const { data } = context.getImageData(Math.round((middle + way * far) * scale), top, 1, height)
-      const differences = Array.from({ length: height }, (_pixel, row) =>
-        paper.reduce((sum, value, i) => sum + Math.abs(value - data[4 * row + i]!), 0),
-      )
-      if (differences.filter(value => value > FAINT).length > RULE * height) return far - 1 / scale
-      if (far >= end && differences.some(value => value > FAINT)) end = far + 1 / scale
+      const x = middle + way * far
+      if (inkAt(x, 1).length > RULE * height) return far - 1 / scale
+      if (far >= end && isLettered(x)) end = far + 1 / scale
     }
-    return end
+    return end + EDGE
   }
   const [left, right] = [reach(-1), reach(1)]
   return { ...box, x: middle - left, w: left + right }
