@@ -447,14 +447,16 @@ test('a new slide stands as its own master has slides, though LibreOffice repeat
         ),
       )
       .join('')
+  const master = (title: number, words: number, size: number) =>
+    `<p:sldMaster><p:cSld><p:spTree>${boxes(title, words, size)}</p:spTree></p:cSld></p:sldMaster>`
   const entries = ['own', 'other'].map((id, i) => `<p:sldMasterId r:id="${id}" id="${i + 1}"/>`).join('')
   const file = pptxOf({
     layout: boxes(300, 400, 4400),
-    master: boxes(10, 100, 3200),
     presentation: `<p:sldMasterIdLst>${entries}</p:sldMasterIdLst>`,
     parts: {
       'docProps/app.xml': '<Properties><Application>LibreOffice/7.4</Application></Properties>',
-      'ppt/other.xml': `<p:sldMaster><p:cSld><p:spTree>${boxes(300, 400, 4400)}</p:spTree></p:cSld></p:sldMaster>`,
+      'ppt/master.xml': master(10, 100, 1600),
+      'ppt/other.xml': master(300, 400, 4400),
       'ppt/_rels/presentation.xml.rels': related(
         relation('s1', 'slide', 'slide.xml') +
           relation('own', 'slideMaster', 'master.xml') +
@@ -465,10 +467,12 @@ test('a new slide stands as its own master has slides, though LibreOffice repeat
   const { archive, data } = await changed(file, deck => addLayoutSlide(deck, 'titleContent', 1))
   const look = ({ els }: DeckData['slides'][number]) => els.map(({ ph, y, size }) => [ph, y, size])
   const expected = [
-    ['title', 10, 32],
-    ['body', 100, 32],
+    ['title', 10, 16],
+    ['body', 100, 16],
   ]
   expect(look(data.slides[1])).toEqual(expected)
+  const { levels = [] } = data.slides[1].els[1]
+  expect(levels.slice(1)).toEqual([]) // the master shows one alone: no other is larger
   const { deck } = await unpackPptx(
     writeArchive(archive.names.map(name => ({ name, content: archive.bytes(name)! }))),
   )

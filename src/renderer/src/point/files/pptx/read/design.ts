@@ -171,6 +171,10 @@ function emptied(shape: XmlElement, template: Template, level = 0): XmlElement {
 
 const LEVELS = [0, 1, 2, 3, 4]
 
+/** Where a master has no styles, the lines of its box may show the first levels alone. */
+const isShown = (shape: XmlElement, template: Template, level: number) =>
+  !level || !!child(template.textStyles, 'bodyStyle') || !!sampleLine(findPh(phOf(shape), template)[1], level)
+
 /** Whether the empty line of a box has no bullet. */
 function isPlain(shape: XmlElement, template: Template, level: number): boolean {
   const ph = phOf(shape)
@@ -267,13 +271,14 @@ export class Designs {
       const bare = LEVELS.map(level => emptied(shape, template, level))
       const at = (level: number) =>
         readShape(bare[level], this.deck.fit.mapping, scope).filter(({ ph }) => ph)
+      const shown = LEVELS.filter(level => isShown(shape, template, level))
       const plain = bare.map((each, level) => isPlain(each, template, level))
       // A box in which lines begin on their usual side has them begin on that of the deck that is written in it.
       const isUsual = ({ align, dir }: SlideElement) => align === (dir === 'rtl' ? 'right' : 'left')
       return (phOf(shape) ? at(0) : []).map(({ name: _name, text: _text, dir, align, ...box }) => ({
         ...box,
         ...(!isUsual({ ...box, dir, align }) && { align }),
-        ...(box.ph === 'body' && { levels: levelsOf(LEVELS.flatMap(at), plain, this.deck.theme) }),
+        ...(box.ph === 'body' && { levels: levelsOf(shown.flatMap(at), plain, this.deck.theme) }),
       }))
     })
   }
