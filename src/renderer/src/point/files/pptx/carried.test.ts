@@ -471,8 +471,8 @@ test('a new slide stands as its own master has slides, though LibreOffice repeat
     ['body', 100, 16],
   ]
   expect(look(data.slides[1])).toEqual(expected)
-  const { levels = [] } = data.slides[1].els[1]
-  expect(levels.slice(1)).toEqual([]) // the master shows one alone: no other is larger
+  const { levels } = data.design!.layouts[0].boxes[1]
+  expect(levels).toHaveLength(1) // the master shows no other, which is not to be larger
   const { deck } = await unpackPptx(
     writeArchive(archive.names.map(name => ({ name, content: archive.bytes(name)! }))),
   )
