@@ -464,3 +464,25 @@ test.each(
     expect(records.toSorted(([one], [other]) => String(other).localeCompare(String(one)))).toEqual(rows)
   },
 )
+
+test('a formula that one clears and types anew stands when the other has changed the old one, whoever moves it then', () => {
+  for (const ids of [
+    [1, 2],
+    [2, 1],
+  ])
+    for (let ticks = 0; ticks < 6; ticks++) {
+      const { one, other, line, seen } = open(false, [[1], [2], ['=SUM(A1:A2)']], ids)
+      const [here, there] = [one, other].map(book => book.sheets()[0])
+      one.setCell(here, 2, 0, null)
+      one.setCell(here, 2, 0, { f: '=SUM(A1:A2)' })
+      other.setCell(there, 2, 0, { f: '=SUM(A1:B2)' })
+      for (let i = 0; i < ticks; i++) line.tick()
+      insert(one, here)
+      line.settle()
+      expect([ids, ticks, seen((_, sheet) => sheet.cell(3, 0)?.f)?.slice(0, 7)]).toEqual([
+        ids,
+        ticks,
+        '=SUM(A2',
+      ])
+    }
+})

@@ -122,11 +122,10 @@ export class Earlier {
 
   private isRestyled({ record, id }: Cell, deleted: (birth: Birth) => CellRecord | undefined): boolean {
     for (const birth of this.server.history(id)) {
+      // It has taken the place of what was written here since.
+      if (this.here.has(birth)) return false
       const was = deleted(birth)
-      if (was)
-        return (
-          !this.here.has(birth) && !this.there.has(birth) && isRestyled(withRefsOf(was), withRefsOf(record!))
-        )
+      if (was) return !this.there.has(birth) && isRestyled(withRefsOf(was), withRefsOf(record!))
     }
     return false
   }
