@@ -18,6 +18,7 @@ test.each<[string, Kind]>([
   ['columns and notes', { notes: 0.15, pictures: 0, columns: 2 }],
   ['columns and placed pictures', { notes: 0, pictures: 5, columns: 2 }],
   ['columns, placed pictures and notes', { notes: 0.15, pictures: 5, columns: 2 }],
+  ['several documents and notes', { notes: 0.15, pictures: 0, columns: 1, documents: 0.1 }],
 ])('pages of random text with %s hold its laws', (_name, kind) => {
   const failed: Record<number, string[]> = {}
   for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
@@ -37,14 +38,19 @@ test.each<[string, (text: Text, seed: number) => Text]>([
   (_name, change) => {
     let kept = 0
     for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
-      const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns: seed % 3 ? 1 : 2 })
+      const columns = seed % 3 ? 1 : 2
+      const documents = seed % 4 ? undefined : 0.05
+      const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns, documents })
       const pagesBefore = new KeptPages()
       const first = layPages(new Story(text.items, text.options), pagesBefore)
       const { items, options } = change(text, seed)
       const again = layPages(new Story(items, options), pagesBefore)
       const anew = layPages(new Story(items, options))
       const facts = (pages: readonly Page[]) =>
-        pages.map(({ start: { place }, fill, foot }) => [place.at, place.cut?.pos(), fill, foot.ids])
+        pages.map(({ start: { place, number }, fill, foot }) => [
+          ...[place.at, place.cut?.pos(), number],
+          ...[fill, foot.ids],
+        ])
       expect(facts(again)).toEqual(facts(anew))
       kept += again.filter(page => first.includes(page)).length / again.length
     }

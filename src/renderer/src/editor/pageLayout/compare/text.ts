@@ -18,6 +18,7 @@ export interface Kind {
   notes: number // the share of paragraphs that have one
   pictures: number // at most
   columns: number
+  documents?: number // the share of blocks that are the break before another one
 }
 
 export interface Text {
@@ -38,6 +39,7 @@ interface Words {
   letters: number
   isWhole: boolean
   isHeading: boolean
+  isBreak?: boolean
   notes: readonly { id: string; height: number; at: number }[]
 }
 
@@ -56,6 +58,8 @@ export function randomText(seed: number, kind: Kind): Text {
   const random = numbers(seed)
   const below = (count: number) => Math.floor(random() * count)
   const words = Array.from({ length: BLOCKS }, (_, i): Words => {
+    const isBreak = kind.documents !== undefined && random() < kind.documents
+    if (isBreak) return { letters: 0, isWhole: true, isHeading: false, isBreak, notes: [] }
     const isHeading = random() < 0.1
     const letters = 10 + below(isHeading ? 80 : random() < 0.1 ? 4000 : 900)
     const hasNote = !isHeading && random() < kind.notes
@@ -65,7 +69,7 @@ export function randomText(seed: number, kind: Kind): Text {
   const boxes = new Map<number, Box[]>()
   for (let i = below(kind.pictures + 1); i > 0; i--) {
     const at = below(BLOCKS)
-    if (words[at].isHeading || boxes.has(at * BLOCK_SIZE)) continue
+    if (words[at].isHeading || words[at].isBreak || boxes.has(at * BLOCK_SIZE)) continue
     words[at].isWhole = true
     const [left, top] = [below(450), below(700)]
     boxes.set(at * BLOCK_SIZE, [{ left, top, right: left + 60 + below(340), bottom: top + 50 + below(280) }])
@@ -106,10 +110,10 @@ function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, colu
 }
 
 function blockOf(words: Words, i: number, width: number): FlowItem {
-  const { isHeading, notes } = words
+  const { isHeading, isBreak = false, notes } = words
   const node = {
-    type: { name: isHeading ? 'heading' : 'paragraph' },
-    attrs: {},
+    type: { name: isBreak ? 'pageBreak' : isHeading ? 'heading' : 'paragraph' },
+    attrs: { numbersAnew: isBreak },
     nodeSize: BLOCK_SIZE,
     content: { size: BLOCK_SIZE - 2 },
     isTextblock: true,
