@@ -56,16 +56,33 @@ const BOTH = /"(?:[^"]|"")*"|@((?:'(?:[^']|'')*'!)?[\p{L}\p{N}_.$!\\]+)#/gu
 /** A deleted cell of a sheet, as some files write it. */
 const LOST = /"(?:[^"]|"")*"|(?:'(?:[^']|'')*'|[\p{L}\p{N}_.]+)!#REF!/gu
 
-/** Texts, names in quotes or brackets, and arrays, in which a semicolon is one. */
-const OWN_SEMICOLONS = /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|\{(?:"(?:[^"]|"")*"|[^}"])*\}?|;/g
+/** Texts, names in quotes or brackets, and arrays, whose signs are their own; words, with the bracket of a call; numbers. */
+const PARTS =
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|\{(?:"(?:[^"]|"")*"|[^}"])*\}?|[\p{L}_\\$][\p{L}\p{M}\p{N}_.:\\$]*(?:\s*\()?|\d[\d.,:]*|\)(?:\s*\()?|[(;]/gu
 
-/** Much of the world parts arguments by semicolons. */
-const withCommas = (text: string) => text.replace(OWN_SEMICOLONS, part => (part === ';' ? ',' : part))
+const THOUSANDS = /^[1-9]\d{0,2},\d{3}$/
+
+/**
+ * Much of the world parts arguments by semicolons, and then a comma is the decimal sign. It is so outside of calls, too, where
+ * a comma between two numbers has no other meaning but that of thousands.
+ */
+function withPoints(text: string): string {
+  const hasSemicolons = text.includes(';') && text.match(PARTS)!.includes(';')
+  const open: string[] = []
+  return text.replace(PARTS, part => {
+    if (part === ';') return ','
+    if (part.startsWith(')')) open.pop()
+    if (part.endsWith('(')) open.push(part)
+    if (!/^\d+,\d+$/.test(part)) return part
+    const isInCall = open.length > 0 && open.at(-1) !== '('
+    return hasSemicolons || !(isInCall || THOUSANDS.test(part)) ? part.replace(',', '.') : part
+  })
+}
 
 /** The text as the parser takes it. */
 export function readable(text: string): string {
   let latin = latinFormula(text)
-  if (latin.includes(';')) latin = withCommas(latin)
+  if (latin.includes(';') || /\d,\d/.test(latin)) latin = withPoints(latin)
   if (latin.includes('!#REF!')) latin = latin.replace(LOST, part => (part.startsWith('"') ? part : '#REF!'))
   if (!latin.includes('@') || !latin.includes('#')) return latin
   return latin.replace(BOTH, (whole, operand) => (operand ? `@(${operand}#)` : whole))
