@@ -182,6 +182,15 @@ const layout = {
 }
 const rich = { ...input(...RICH), comments, layout }
 
+test('as text, the notes of each document in a text stand at its end', () => {
+  const note = (words: string) =>
+    node('noteRef', { cached: '1', content: JSON.stringify({ type: 'doc', content: [p(words)] }) })
+  const anew = node('sectionBreak', { kind: 'nextPage', numbersAnew: true })
+  const doc = { type: 'doc', content: [p('a', note('x')), anew, p('b', note('y'))] } as DocumentJson
+  const blocks = fieldsAsText(doc).content.map(block => textOf(block) || block.type)
+  expect(blocks).toEqual(['a[1]', 'horizontalRule', '[1] x', 'pageBreak', 'b[1]', 'horizontalRule', '[1] y'])
+})
+
 test('ODT: notes, comments, boxes, bookmarks, columns, levels of numbers and the page are its own', () => {
   const archive = openArchive(odtBytes({ ...rich, doc: fieldsAsText(rich.doc, RICH_KEEPS) }))
   const [content, styles] = ['content.xml', 'styles.xml'].map(name => archive.text(name)!)

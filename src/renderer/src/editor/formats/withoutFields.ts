@@ -1,5 +1,6 @@
 // A document for files that know no fields, notes or text boxes: each shows in the text what the editor shows.
 import { isMergeNode } from '../mailings/model/mergeNodes'
+import { beginsDocument } from '../schema'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import { mergeFieldLabel } from '../schema/plainText'
 import { ownSide, textOf } from '../schema/sides'
@@ -78,7 +79,8 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
   docField: (node, walk, notes) => (node.attrs?.kind === 'date' ? dated : shown)(node, walk, notes),
   crossRef: shown,
   attachment: ({ attrs, marks }) => textNode(`[مرفق: ${attrs?.name ?? ''}]`, marks),
-  sectionBreak: ({ attrs }) => (attrs?.kind === 'continuous' ? [] : [{ type: 'pageBreak' }]),
+  sectionBreak: ({ attrs }) =>
+    attrs?.kind === 'continuous' ? [] : [{ type: 'pageBreak', attrs: { numbersAnew: attrs?.numbersAnew } }],
   textBox: (node, walk) => walk(node).content ?? [],
   noteRef: ({ attrs }, walk, notes) => {
     const label = `[${attrs?.cached ?? ''}]`
@@ -98,11 +100,11 @@ const PLAIN_FORMS: Record<string, PlainForm> = {
 }
 
 /**
- * Notes follow the text, each under its number. `kept` names the nodes that the file knows, and "comment" when it knows
+ * Notes follow the text of their document, each under its number. `kept` names the nodes that the file knows, and "comment" when it knows
  * those.
  */
 export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): DocumentJson {
-  const notes: Notes = { footnotes: [], endnotes: [] }
+  let notes: Notes
   const walk = <T extends NodeJson>(node: T): T => {
     if (!node.content) return node
     const content = node.content.flatMap(child => {
@@ -119,9 +121,16 @@ export function fieldsAsText(doc: DocumentJson, kept: readonly string[] = []): D
     const plain = note && walk(replaceFields(note, mergeFieldLabel))
     return { ...node, attrs: { ...node.attrs, content: plain ? JSON.stringify(plain) : '' } }
   }
-  const plain = walk(replaceFields(doc, mergeFieldLabel, kept.includes('comment')))
-  const after = [...notes.footnotes, ...notes.endnotes]
-  return after.length
-    ? { ...plain, content: [...plain.content, { type: 'horizontalRule' }, ...after] }
-    : plain
+  const documents: NodeJson[][] = [[]]
+  for (const node of replaceFields(doc, mergeFieldLabel, kept.includes('comment')).content) {
+    if (beginsDocument(node)) documents.push([])
+    documents.at(-1)!.push(node)
+  }
+  const content = documents.flatMap(nodes => {
+    notes = { footnotes: [], endnotes: [] }
+    const plain = walk({ ...doc, content: nodes })
+    const after = [...notes.footnotes, ...notes.endnotes]
+    return after.length ? [...plain.content, { type: 'horizontalRule' }, ...after] : plain.content
+  })
+  return { ...doc, content }
 }
