@@ -9,9 +9,10 @@ import { findName } from '../model/names'
 import { shiftCells } from '../model/positions'
 import type { CellKey, CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
-import { isFilled, storedIn, writtenPart } from '../model/regions'
+import { isFilled, type StoredCell, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
+import { amountsFormat } from '../model/text/formatCodes'
 import type { Overruled } from '../model/together/contested'
 import { tellGivenWay } from '../model/together/givingWay'
 import { begunIn } from '../model/together/toldRecords'
@@ -88,6 +89,26 @@ export function takeFormats(
   const hidden = ctl.filteredOf(sheet)
   for (const [r, c, { f }] of [ranges].flat().flatMap(range => storedIn(sheet, range)))
     if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
+}
+
+/** One formula in many cells looks the same down each column, as one that is filled down does. */
+function takeColumnFormats(ctl: SheetController, sheet: Sheet, ranges: readonly CellRange[]): void {
+  const { book, calc } = ctl
+  const hidden = ctl.filteredOf(sheet)
+  const columns = new Map<number, StoredCell[]>()
+  for (const stored of ranges.flatMap(range => storedIn(sheet, range))) {
+    const [r, c, { f, s }] = stored
+    if (!f || s?.fmt || hidden.has(r)) continue
+    if (!columns.get(c)?.push(stored)) columns.set(c, [stored])
+  }
+  for (const cells of columns.values()) {
+    const brought = cells.map(([r, c, { f }]) => resultFormatOf(calc, sheet, r, c, f!))
+    const shared = amountsFormat(brought.filter(fmt => fmt !== undefined))
+    for (const [i, [r, c, cell]] of cells.entries()) {
+      const fmt = shared ?? brought[i]
+      if (fmt && fmt !== formatOf(sheet, cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
+    }
+  }
 }
 
 /** What others have written in a cell since its edit began stands, and the user has his entry from a notice. */
@@ -177,7 +198,7 @@ export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEd
     ctl.apply('cells', () =>
       writingRecords(ctl, sheet, ranges, () => {
         typeOver(ctl, sheet, ranges, active, text, others)
-        if (text.startsWith('=')) takeFormats(ctl, sheet, ranges)
+        if (text.startsWith('=')) takeColumnFormats(ctl, sheet, ranges)
       }),
     )
     if (met.length) tellGivenWay(ctl.book, met)

@@ -495,6 +495,24 @@ test('a formula over dates shows one, pasted as text or entered into many cells'
   expect([0, 1].map(r => sheet.cell(r, 4)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy'])
 })
 
+test('one formula for many prices looks the same in all cells, and two currencies are none', () => {
+  const price = (v: number, fmt: string) => ({ v, s: { fmt } })
+  const { ctl, sheet, select } = open([
+    [price(6190, '#,##0.00 "DA"')],
+    ['773,81'],
+    [null, price(62, '#,##0.00 "€"')],
+    [price(62, '#,##0.00 "DA"')],
+  ])
+  for (const cells of ['C1:C4', 'D1:D2']) {
+    select(cells)
+    ctl.editing.start('=IF($B1<>"",$B1*145,IF(ISNUMBER($A1),$A1,NUMBERVALUE($A1,",")))', 'enter')
+    ctl.editing.commit('none', true)
+  }
+  const formats = (c: number) => [0, 1, 2, 3].map(r => sheet.cell(r, c)?.s?.fmt)
+  expect(formats(2)).toEqual(Array(4).fill('#,##0.00'))
+  expect(formats(3)).toEqual(['#,##0.00 "DA"', '#,##0.00 "DA"', undefined, undefined])
+})
+
 test('a row that was cut goes into one inserted for it, and formulas with it', () => {
   const { ctl, sheet, cmd, select } = open([[1, '=A3'], [2, '=A2'], [3]])
   ctl.set({ clip: copyRange(sheet, ctl.calc, range('A3:B3'), true) })

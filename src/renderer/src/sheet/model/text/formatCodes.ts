@@ -42,11 +42,24 @@ export const showsTime = (code: string): boolean => isDateFormat(code) && !shows
 
 export const showsPercent = (code: string): boolean => code.replace(BESIDE_FIELDS, '').includes('%')
 
-/** The format that amounts share. Where only their decimals differ, as in two currencies, it is the one with the most. */
+/** A currency or another unit, with the blanks around it. */
+const UNIT = /\s*(?:"[^"]*"|\[\$[^\]]*\]|\p{Sc})\s*/gu
+
+/**
+ * The format that amounts share. Where only their decimals differ, it is the one with the most; where they are in two
+ * currencies, it shows none.
+ */
 export function amountsFormat(formats: Iterable<string>): string | undefined {
-  const codes = [...new Set(formats)].sort((a, b) => b.length - a.length)
+  const codes = [...new Set(formats)]
+  return codes.length < 2 ? sharedCode(codes) : sharedCode(codes) || sharedCode(codes.map(withoutUnit))
+}
+
+const withoutUnit = (code: string) => code.replace(UNIT, '')
+
+function sharedCode(codes: readonly string[]): string | undefined {
+  const [longest] = [...codes].sort((a, b) => b.length - a.length)
   const shapes = new Set(codes.map(code => code.replace(/\.0+/g, '')))
-  return shapes.size === 1 && codes[0] !== 'General' ? codes[0] : undefined
+  return shapes.size === 1 && longest !== 'General' ? longest : undefined
 }
 
 /** A length of time by a code's own fields: 30 hours are 30:00, and not 6:00. */
