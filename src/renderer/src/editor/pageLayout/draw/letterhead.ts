@@ -96,13 +96,15 @@ function prepared(node: NodeJson, numbers: OnPage, lines: Line[]): NodeJson[] {
 function shownBy({ attrs = {} }: NodeJson, numbers: OnPage): string {
   const { title, date } = bandValues()
   if (attrs.kind === 'title') return title
-  return attrs.kind === 'date' ? dateFrom(attrs.dir, date) : (numbers[attrs.kind as 'page' | 'pages'] ?? '')
+  if (attrs.kind === 'date') return dateFrom(attrs.dir, date)
+  return attrs.ofSection ? numbers.sectionPages : (numbers[attrs.kind as 'page' | 'pages'] ?? '')
 }
 
 /** What the fields show on a page, and how much further right its text begins than on right-hand ones (px). */
 interface OnPage {
   page: string
   pages: string
+  sectionPages: string
   headOn: (head: RunningHead) => string
   aside: number
 }
@@ -202,7 +204,7 @@ export function measureLetterhead(
     drawn(
       state.schema,
       { kind, part },
-      { page: '1', pages: '1', headOn: head => shown.longestHead(head), aside: 0 },
+      { page: '1', pages: '1', sectionPages: '1', headOn: head => shown.longestHead(head), aside: 0 },
       box,
       shown.changesOf(layout, kind, part),
       layout,
@@ -237,6 +239,7 @@ export function letterheadBand(
   const numbers = {
     page: shown.numberOn(layout, page),
     pages: String(count),
+    sectionPages: String(shown.sectionPages(page, count)),
     headOn: (head: RunningHead) => shown.headOn(page, head),
     aside: left - box.left,
   }
@@ -255,6 +258,7 @@ export function letterheadBand(
       distance,
       numbers.page,
       count,
+      numbers.sectionPages,
       JSON.stringify([changes, changes && bandValues(), shown.headsOn(page, part)]),
     ].join('\t'),
     draw: (classes, layers = []) => {

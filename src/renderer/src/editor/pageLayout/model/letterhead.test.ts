@@ -52,12 +52,13 @@ test('each page has the header and the number of its section', () => {
   const shown = [1, 2, 3, 4].map(page => [
     letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
     letterhead.numberOn(DEFAULT_LAYOUT, page),
+    letterhead.sectionPages(page, 5),
   ])
   expect(shown).toEqual([
-    ['logo', 'i'],
-    ['plain', 'ii'],
-    ['plain', '1'],
-    ['plain', '2'],
+    ['logo', 'i', 2],
+    ['plain', 'ii', 2],
+    ['plain', '1', 3],
+    ['plain', '2', 3],
   ])
   // The words of "Page 1 of 5" stand in the footer itself.
   const later = { ...DEFAULT_LAYOUT, pageNumberStart: 5, pageNumberFormat: 'pageOfPages' } as const
@@ -143,6 +144,27 @@ test('a first page has a header of its own only where the file shows words there
   const was = settingsNow({ ...DEFAULT_LAYOUT, firstPageDifferent: true })
   expect(ownOf({ ...PAGES, shown, was })).toEqual([false, true])
   expect(ownOf({ ...PAGES, shown: { logo: [{ type: 'paragraph' }] }, was })).toEqual([false, false])
+})
+
+test('joined letters have the letterhead on their first pages, and numbers of their own, as each would alone', () => {
+  const letter = { ...PAGES.sections.front, setup: PAGES.sections.front.setup.slice(0, 1) }
+  const letterhead = showLetterhead({ ...PAGES, sections: { one: letter, two: letter }, last: 'two' })!
+  letterhead.heights.set('plain', 20).set('logo', 180)
+  const numbered = (page: number) => ({ number: page > 2 ? page - 2 : page, count: 2 })
+  letterhead.place([{ setup: 'one', end: 50, endsDocument: true }], { pageAt: () => 3, numbered })
+  const shown = [1, 2, 3, 4].map(page => [
+    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
+    letterhead.numberOn(DEFAULT_LAYOUT, page),
+    letterhead.sectionPages(page, 2),
+  ])
+  expect(shown).toEqual([
+    ['logo', '1', 2],
+    ['plain', '2', 2],
+    ['logo', '1', 2],
+    ['plain', '2', 2],
+  ])
+  const { marginTop } = effectiveLayout(DEFAULT_LAYOUT)
+  expect([marginTop, letterhead.firstTop(DEFAULT_LAYOUT, marginTop)]).toEqual([96, 132])
 })
 
 test('text begins under the letterhead of every letter', () => {

@@ -218,6 +218,14 @@ export class Letterhead {
     return Math.max(this.marginTop ?? top, room) - top
   }
 
+  /** How many pages the section has that a page is of, in a document of so many. Of joined ones each counts as a section. */
+  sectionPages(page: number, count: number): number {
+    if (this.starts.some(start => start.isOpening && start.page > 1)) return count
+    const first = this.startFor(page)?.page ?? 1
+    const next = this.starts.find(start => start.page > first)
+    return (next?.page ?? count + 1) - first
+  }
+
   /** Null where the document has a header and footer of its own settings. */
   shownNumber(layout: DocLayout, page: number): string | null {
     const isShown = (['header', 'footer'] as const).some(kind =>

@@ -148,7 +148,8 @@ const PAGE_FIELDS: Record<string, string> = { PAGE: 'page', NUMPAGES: 'pages', S
 export function pageField(instruction: string): NodeJson | null {
   const [keyword] = instruction.trim().split(/[\s\\]/)
   const kind = lookUp(PAGE_FIELDS, keyword.toUpperCase())
-  return kind ? { type: 'docField', attrs: { kind } } : null
+  const ofSection = /^SECTION/i.test(keyword) && { ofSection: true }
+  return kind ? { type: 'docField', attrs: { kind, ...ofSection } } : null
 }
 
 /** The heading that a header names, by the level which its style has; null for the number of one. */
