@@ -105,6 +105,7 @@ test('a line ends before the border of its cell and before its neighbours', () =
   expect(span([line(100, 0, 20)], { x: 45, y: -5, w: 30, h: 20 })).toEqual([46.5, 73.5])
   expect(span([line(0, 0, 20), line(100, 2, 20), line(75, 20, 9), line(75, 9, 9)])).toEqual([23, 97])
   expect(span([line(90, -6, 20), line(95, 6, 20), line(0, 50, 300)])).toEqual([0, 87])
+  expect(span([filled(40, -40, 60)], { x: 45, y: -5, w: 100, h: 20 })).toEqual([46.5, 143.5])
 })
 
 test.each([

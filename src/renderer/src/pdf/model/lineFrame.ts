@@ -30,8 +30,9 @@ export interface FramedLine extends Box {
   field?: string // of a form, whose value it is: what leaves the field is cut off
 }
 
-/** The dots between an entry of a table of contents and its page number. */
-export const LEADERS = /([.…·_])\1{3,}(?=\s*[\p{N}ivxlc]+$)/u
+/** The dots between an entry and its page number or its amount. */
+export const LEADERS =
+  /([.…·_])\1{3,}(?=\s*(?:[ivxlc]+|(?:[\p{L}\p{Sc}]{1,4}\s?)?\p{N}[\p{N}.,٫٬]*(?:\s?[\p{L}\p{Sc}.]{1,5})?)$)/u
 
 type Span = readonly [from: number, to: number]
 
@@ -68,7 +69,8 @@ export function frameOf(
   const filled = { from: x, to: end, at: start, share: line.rtl ? 1 : 0, size: own, isFilled: true }
   if (line.isJustified || LEADERS.test(line.text)) return filled
   const cell = around && holdsMiddle(around, line) ? around : undefined
-  const column = filledColumn(line, others)
+  // Running text above and below a table tells nothing of its cells.
+  const column = filledColumn(line, cell ? others.filter(other => holdsMiddle(cell, other)) : others)
   if (column && isFlush(column[0], x) && isFlush(column[1], end)) return filled
   const [left, right] = column ?? printedWidth([line, ...others], pageWidth)
   const free: Span = cell

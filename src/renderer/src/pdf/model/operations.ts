@@ -70,6 +70,7 @@ export interface Glyph {
   x: number
   w: number
   spacing?: number // of `w`, what the program put behind the letter
+  widened?: number // of `w`, by what the program made a blank wider
   baseline: number
   size: number
   font: PageFont
@@ -426,11 +427,12 @@ export class Walk {
       if (!item || typeof item !== 'object') continue
       const width = (item.width ?? 0) * unit
       const spacing = item.isSpace ? wordSpacing : 0
+      const widened = spacing && { widened: spacing * stretch * a }
       const w = width && (width + tracking + spacing) * stretch * a
       const { unicode: text = '', originalCharCode: code, fontChar: sign } = item
       const [x, span] = [left + a * this.offset, this.marks.at(-1)?.span]
       if (this.isHidden()) this.drawing.hidden.push([x, top + b * this.offset])
-      else if (isUpright) this.drawing.glyphs.push({ text, sign, code, x, w, span, ...shared })
+      else if (isUpright) this.drawing.glyphs.push({ text, sign, code, x, w, span, ...shared, ...widened })
       this.offset += (width + charSpacing + spacing) * stretch
     }
   }

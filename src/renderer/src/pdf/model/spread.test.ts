@@ -27,6 +27,19 @@ test('lines are set from end to end where each has blanks of its own width', () 
   expect(wide.map(spreadIn(wide))).toEqual([false, false, false, true, false])
 })
 
+test('lines are set from end to end where the program tells how wide their blanks are', () => {
+  const told = (text: string, more: number): Line => {
+    const { clusters, baseline } = line(text, more)
+    const widen = (glyph: Glyph) => ({ ...glyph, w: glyph.w + more, widened: more })
+    const put = clusters.map(letter =>
+      letter.text === ' ' ? { ...letter, w: letter.w + more, glyphs: letter.glyphs.map(widen) } : letter,
+    )
+    return { clusters: put, baseline }
+  }
+  const filled = below([told('a b c dd', 3), told('a b cc dd', 1.5), told('aa bb cc', 0)])
+  expect(filled.map(spreadIn(filled))).toEqual([true, true, false])
+})
+
 test('the only line in another language, whose blanks are wider, fills nothing: no line of its paragraph follows', () => {
   const arabic = line('a b c dd', 0.4)
   const atRight = arabic.clusters.map(cluster => ({ ...cluster, x: cluster.x + 300 }))
@@ -45,8 +58,20 @@ test('where a browser has put letters on dots of a screen, only the way from a b
     )
     return { clusters: put, baseline }
   }
-  const page = below([onDots('abcd efg hijk lmno', 0.9), onDots('abcdef ghi jkl', 0.3), line('a b', 0)])
-  expect(page.map(spreadIn(page))).toEqual([true, false, false])
+  /** By turns, the next word stands a dot further. */
+  const byTurns = ({ clusters, baseline }: Line): Line => {
+    const words = clusters.map((_letter, i) => clusters.slice(0, i).filter(({ text }) => text === ' ').length)
+    return {
+      clusters: clusters.map((letter, i) => ({ ...letter, x: letter.x + 0.7 * (words[i]! >> 1) })),
+      baseline,
+    }
+  }
+  const uneven = byTurns(onDots('abcd efg hijk lmno pqr', 0.9))
+  const page = below([
+    ...[onDots('abcd efg hijk lmno', 0.9), uneven, onDots('abcdef ghi jkl', 0.3)],
+    line('a b', 0),
+  ])
+  expect(page.map(spreadIn(page))).toEqual([true, true, false, false])
 })
 
 test('the letters of a title stand apart, those of a line that a browser has put on dots do not', () => {

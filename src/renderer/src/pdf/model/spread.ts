@@ -18,12 +18,16 @@ const MOST_SPACED = 0.75 // of the gaps are alike
 const MOST = 0.6 // of a line's blanks are widened alike
 const OTHER_WIDTH = 1 // point
 const DOT = 0.8 // points, a little more than a screen's
+const WHOLE = 1.1 // points: some programs put each word on a whole one
 // In font sizes.
 const NEXT = 4 // lower, at most
 const INDENT = 3
 
 const widthOf = ({ clusters }: Line) => endOf(clusters.at(-1)!) - clusters[0]!.x
 const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+
+/** Some programs tell the page how wide blanks are, others place each word. */
+const toldOf = ({ glyphs }: Cluster) => glyphs.reduce((sum, { widened = 0 }) => sum + widened, 0)
 
 /** By how much the blanks of a line are wider than its font has them; 0 where they are not all alike. */
 function widening(clusters: readonly Cluster[]): number {
@@ -36,11 +40,12 @@ function widening(clusters: readonly Cluster[]): number {
   const isOnDots = median(inWords.map(gap => Math.abs(gap - spacing))) > UNEVEN * size
   const more = clusters.flatMap((blank, i) =>
     isBlank(blank) && blank.glyphs.length
-      ? (isOnDots ? gaps[i]! : gaps[i - 1]! + gaps[i]! - 2 * spacing) / size
+      ? (toldOf(blank) + (isOnDots ? gaps[i]! : gaps[i - 1]! + gaps[i]! - 2 * spacing)) / size
       : [],
   )
   const middle = median(more)
-  const even = more.filter(one => Math.abs(one - middle) < EVEN)
+  const uneven = isOnDots ? WHOLE / size : EVEN
+  const even = more.filter(one => Math.abs(one - middle) < uneven)
   const least = isOnDots ? Math.max(SPREAD, DOT / 2 / size) : SPREAD
   return more.length > 1 && Math.abs(middle) > least && even.length >= MOST * more.length ? middle : 0
 }
