@@ -92,6 +92,23 @@ test.each([
   editor.destroy()
 })
 
+test.each([
+  ['a new line', '<p>a</p><p>more</p>', 3, '<p>new</p>', '1(a new more b)'],
+  ['words on an empty one', '<p>a</p><p></p>', 4, 'new', '1(a new b)'],
+])('after %s, all lines have numbers that get them again', (_name, first, place, written, shown) => {
+  const content = generateJSON(list('ol', first, '<p>b</p>'), schemaExtensions()) as DocumentJson
+  const editor = openEditor(content)
+  editor.commands.selectAll()
+  editor.commands.toggleOrderedList()
+  editor.commands.insertContentAt(place, written)
+  editor.commands.selectAll()
+  editor.commands.toggleOrderedList()
+  const { firstChild: all } = editor.state.doc
+  expect(shape(all!)).toBe(shown)
+  expect(all!.children.every(item => item.childCount === 1)).toBe(true)
+  editor.destroy()
+})
+
 test('numbered lines with text between them count on without one, and with it again', () => {
   const part = (text: string, start: number): NodeJson => ({
     type: 'orderedList',

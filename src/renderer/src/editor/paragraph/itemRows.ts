@@ -78,7 +78,8 @@ function listsBeside($item: ResolvedPos): { above?: PmNode; below?: PmNode; end:
 
 /** To be asked before an item loses its number, of each of its lines. */
 export function formerNumberOf($line: ResolvedPos): string {
-  if ($line.index()) return formerNumberText({ level: levelAt($line) - 1, isFurther: true })
+  const isEmpty = $line.nodeAfter!.content.size === 0
+  if ($line.index()) return formerNumberText({ level: levelAt($line) - 1, isFurther: true, isEmpty })
   const list = $line.node(-1)
   const { above, below } = listsBeside($line.doc.resolve($line.before()))
   const start = $line.index(-1) ? 1 : firstOf(list)
@@ -282,9 +283,15 @@ function formerOf($line: ResolvedPos, mark: NodeType): FormerNumber {
   return kind === mark.name ? former : { level: own, clause, isFurther }
 }
 
-/** Further lines of an item are such again only together with it. */
-function withItems(formers: readonly FormerNumber[]): FormerNumber[] {
-  const first = formers.findIndex(({ isFurther }) => !isFurther)
+/** Whether it was written after numbers were taken from the lines around it. */
+function isWrittenSince({ attrs, content }: PmNode): boolean {
+  const former = readFormerNumber(attrs.formerNumber)
+  return !former || (former.isEmpty === true && content.size > 0)
+}
+
+/** Further lines of an item are such again only together with it, where a list comes back as it was. */
+function withItems(formers: readonly FormerNumber[], isAsBefore: boolean): FormerNumber[] {
+  const first = isAsBefore ? formers.findIndex(({ isFurther }) => !isFurther) : -1
   return formers.map((former, i) => (first < 0 || i < first ? { ...former, isFurther: false } : former))
 }
 
@@ -312,7 +319,10 @@ export function becomeItems(
   const depth = depthBeside($first)
   const start = $first.start(depth)
   if (depthBeside($last) !== depth || $last.start(depth) !== start) return false
-  const all = withItems(lines.map(pos => formerOf(tr.doc.resolve(pos), type)))
+  const all = withItems(
+    lines.map(pos => formerOf(tr.doc.resolve(pos), type)),
+    !lines.some(pos => isWrittenSince(tr.doc.nodeAt(pos)!)),
+  )
   const formers = new Map(lines.map((pos, i) => [pos, all[i]]))
   let pos = $first.posAtIndex($first.index(depth), depth)
   for (const block of $first.node(depth).children.slice($first.index(depth), $last.index(depth) + 1)) {

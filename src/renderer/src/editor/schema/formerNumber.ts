@@ -7,6 +7,8 @@ export interface FormerNumber {
   level: number
   /** It had none, as a further line of the item above. */
   isFurther?: boolean
+  /** That line was empty. */
+  isEmpty?: boolean
   /** Of a numbered line outside lists: the list that it counts in, the numbers that it began this with, and its look. */
   clause?: Attrs
   /** Of an item: the kind of its list, how its number looked, and the list. */
@@ -35,6 +37,7 @@ function picked(kind: keyof typeof KEPT, value: unknown): Attrs {
 const cleaned = ({
   level,
   isFurther,
+  isEmpty,
   clause,
   kind,
   item,
@@ -44,6 +47,7 @@ const cleaned = ({
 }: FormerNumber): FormerNumber => ({
   level: Math.min(8, Math.max(0, Math.round(Number(level)) || 0)),
   ...(isFurther && { isFurther: true }),
+  ...(isEmpty && { isEmpty: true }),
   ...(clause && { clause: picked('clause', clause) }),
   ...(typeof kind === 'string' && { kind }),
   ...(item && { item: picked('item', item) }),
