@@ -50,6 +50,9 @@ function colorUnder(el: NewElement, { color, areas }: Ground): string | undefine
   return area ? area.fill : color
 }
 
+const isOnOther = (el: NewElement, ground?: Ground, before?: Ground): boolean =>
+  !!ground && !!before && colorUnder(el, ground) !== colorUnder(el, before)
+
 /** Colours that the new ground would swallow give way to the theme's. Words on a shape or a picture keep theirs. */
 export function onGround<El extends NewElement>(els: readonly El[], ground?: Ground, before?: Ground): El[] {
   if (!ground || !before) return [...els]
@@ -138,10 +141,11 @@ export function restyle(deck: Deck, change: () => void): void {
     const hasOtherInk = drawnTheme.text !== themeBefore.text || drawnTheme.title !== themeBefore.title
     for (const slide of deck.all()) {
       const { id, els } = slide
-      const was = elsBefore.get(id)
+      const [was, here, there] = [elsBefore.get(id), after.get(id), before.get(id)]
       const painted = els.map(el => onFill(el, drawnTheme, was?.get(el.id) ?? el, themeBefore))
-      const standing = onGround(painted, after.get(id), before.get(id))
-      const seen = hasOtherInk ? inked(standing, slide, drawnTheme, backings) : standing
+      const standing = onGround(painted, here, there)
+      const inks = inked(standing, slide, drawnTheme, backings)
+      const seen = standing.map((el, i) => (hasOtherInk || isOnOther(el, here, there) ? inks[i] : el))
       for (const [i, { color, text, table }] of seen.entries())
         if (color !== els[i].color || text !== els[i].text || table !== els[i].table)
           deck.updateEl(id, els[i].id, { color, text, table })

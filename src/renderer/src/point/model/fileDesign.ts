@@ -3,6 +3,7 @@
 
 import { sameValue } from '../../../../common/bothChanges'
 import { drawingOf } from '../../drawing'
+import { contrast } from '../../themes/contrast'
 import { bulletOf, bulletText } from './bullets'
 import type {
   DeckData,
@@ -100,15 +101,16 @@ export const followed = (el: NewElement, before: DeckTheme, now: DeckTheme): Ele
 })
 
 /**
- * Letters that were given the theme's own colour have that of the next one, as in their file, and so do bullets and the series
- * of a chart with each of its accents. Letters on a shape keep theirs.
+ * Letters that were given the theme's own colour have that of the next one, as in their file, and so do letters, bullets and
+ * the series of a chart with each of its accents. Letters on a shape keep theirs.
  */
 export function themedBy(
   el: NewElement,
   before: DeckTheme,
   now: DeckTheme,
-): Pick<ElementPatch, 'text' | 'drawing' | 'levels'> {
+): Pick<ElementPatch, 'text' | 'drawing' | 'levels' | 'color'> {
   const [was, is] = [before, now].map(accentsOf)
+  const color = isBare(el) && inkAfter(el.color, before, now)
   const follow = (bullet: unknown) => {
     const look = bulletOf(bullet)
     const color = look?.color && is[was.indexOf(look.color)]
@@ -116,11 +118,15 @@ export function themedBy(
   }
   const inked = inkedText(el, before, now)
   const text = el.text && withBullets(inked ?? el.text, follow)
-  const levels = el.levels?.map(level => ({ ...level, bullet: follow(level.bullet) ?? level.bullet }))
+  const levels = el.levels?.map(level => {
+    const [bullet, color] = [follow(level.bullet), inkAfter(level.color, before, now)]
+    return { ...level, ...(bullet && { bullet }), ...(color && { color }) }
+  })
   const drawing = paintedChart(el, before, now)
   return {
+    ...(color && { color }),
     ...(text !== el.text && { text }),
-    ...(levels?.some(({ bullet }, i) => bullet !== el.levels![i].bullet) && { levels }),
+    ...(!sameValue(levels, el.levels) && { levels }),
     ...(drawing && { drawing }),
   }
 }
@@ -144,19 +150,25 @@ export function repainted(
   return { ...(fill && { fill }), ...(line && { line }) }
 }
 
-function inkedText(
-  { kind, fill = 'none', ph, text }: NewElement,
-  before: DeckTheme,
-  now: DeckTheme,
-): RichText | undefined {
-  const role = ph === 'title' ? 'title' : 'text'
-  if (kind !== 'text' || fill !== 'none' || !text || before[role] === now[role]) return undefined
-  return mapMarks(text, marks =>
-    marks.map(mark =>
-      mark.attrs?.color === before[role] && mark.type === 'textStyle'
-        ? { ...mark, attrs: { ...mark.attrs, color: now[role] } }
-        : mark,
-    ),
+const LEAST_CONTRAST = 2
+
+/** Of letters in one of the accents. None where the ground of the next theme would swallow it: they keep theirs. */
+export function inkAfter(color: string | undefined, before: DeckTheme, now: DeckTheme): string | undefined {
+  const next = accentsOf(now)[accentsOf(before).indexOf(color ?? '')]
+  return next && contrast(next, now.bg) >= LEAST_CONTRAST ? next : undefined
+}
+
+const isBare = ({ kind, fill = 'none' }: NewElement) => kind === 'text' && fill === 'none'
+
+function inkedText(el: NewElement, before: DeckTheme, now: DeckTheme): RichText | undefined {
+  if (!isBare(el) || !el.text) return undefined
+  const role = el.ph === 'title' ? 'title' : 'text'
+  const next = (color?: string) => (color === before[role] ? now[role] : inkAfter(color, before, now))
+  return mapMarks(el.text, marks =>
+    marks.map(mark => {
+      const color = mark.type === 'textStyle' && next(mark.attrs?.color)
+      return color ? { ...mark, attrs: { ...mark.attrs, color } } : mark
+    }),
   )
 }
 

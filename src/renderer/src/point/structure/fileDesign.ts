@@ -94,7 +94,10 @@ export function newSettingFor(deck: Deck, { layout, fileLayout }: Laid, near?: s
 
 /** Before the deck gets another theme: the colours and fonts that slides have from the layouts of their file go. */
 export function leaveFileDesign(deck: Deck): void {
-  const layouts = new Map(deck.design?.layouts.map(layout => [layout.id, layout]))
+  const asHere = inDeckColors(deck.look)
+  const layouts = new Map(
+    deck.design?.layouts.map(layout => [layout.id, { ...layout, boxes: layout.boxes.map(asHere) }]),
+  )
   for (const { id, fileLayout, els } of deck.all()) {
     const layout = layouts.get(fileLayout ?? '')
     for (const el of els) {

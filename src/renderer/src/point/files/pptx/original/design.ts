@@ -62,11 +62,12 @@ function unsettled(
 ): SlideElement {
   const isOnAccent = el.kind === 'shape' && !el.fill && !el.color
   const ownInk = isOnAccent && inkOn(before.accent) !== inkOn(now.accent)
-  const isLeft = !!el.color && left.has(el.color)
+  const themed = themedBy(el, before, now)
+  const isLeft = !!el.color && !themed.color && left.has(el.color)
   const hadLayout = !holdsDesign && !!el.ph
   return {
     ...el,
-    ...themedBy(el, before, now),
+    ...themed,
     ...((ownInk || isLeft || (hadLayout && el.color)) && { color: UNKNOWN }),
     ...(hadLayout && el.font && { font: UNKNOWN }),
     ...(el.kind === 'text' && el.fill === before.accent && { fill: UNKNOWN }),

@@ -14,6 +14,7 @@ import {
   spansOf,
   writeArchive,
 } from '../../../../office'
+import { restyle } from '../../../designs'
 import { changeTable, redrawn } from '../../../insert'
 import {
   backingsOf,
@@ -557,6 +558,22 @@ describe('another design goes into the parts that say it', () => {
     const looks = [data, deck].map(({ slides }) => slides[0].els.map(({ fill, line }) => [fill, line]))
     const expected = [['#f8931d', '#ce8d3e']]
     expect([isOriginal, ...looks]).toEqual([true, expected, expected])
+  })
+
+  test('letters in its accents have the next ones too, where these can be read', async () => {
+    const words = ['accent2', 'accent5'].map(name => run(name, `<a:rPr>${scheme(name)}</a:rPr>`))
+    const boxes = words.map((each, i) => named(7 + i, shape(RECT, body(each))))
+    const file = withParts({
+      'ppt/slide.xml': slideXml(boxes.join('')),
+      'ppt/theme/theme1.xml': theme,
+    })
+    const { bytes, data, isOriginal } = await changed(file, deck =>
+      restyle(deck, () => changeTheme(deck, () => deck.setLook({ colors: 'slipstream' }))),
+    )
+    const { deck } = await unpackPptx(bytes, async src => src)
+    const colors = [data, deck].map(({ slides }) => slides[0].els.map(({ color }) => color))
+    const expected = ['#000002', '#ff8021'] // the next one would be too pale for the slide
+    expect([isOriginal, ...colors]).toEqual([true, expected, expected])
   })
 
   test('bullets and what stands on the master have the next accents as well', async () => {

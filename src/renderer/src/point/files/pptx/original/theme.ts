@@ -12,7 +12,7 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
-import { accentsOf, type DeckTheme, inkOn, isDark } from '../../../model'
+import { accentsOf, type DeckTheme, inkAfter, inkOn, isDark } from '../../../model'
 import { BAND_NAME } from '../names'
 import { isOwnObject } from '../ownMaster'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
@@ -134,9 +134,11 @@ function following(
     const isGround = (holder?.local === 'bgPr' || fill.local === 'bgRef') && root.local !== 'sld'
     const ofArea = isGround && was === before.title ? 'title' : 'accent'
     const role = isLetters ? words.role : isArea || isGround ? ofArea : undefined
-    const isBullet = fill.local === 'buClr'
-    const follower =
-      (isArea || isGround || isBullet) && was ? names[nextAccents[accents.indexOf(was)]] : undefined
+    const isFollowing = isArea || isGround || fill.local === 'buClr'
+    const after = isFollowing
+      ? nextAccents[accents.indexOf(was ?? '')]
+      : isLetters && words.role && inkAfter(was, before, now)
+    const follower = after ? names[after] : undefined
     const name = node.local === 'schemeClr' ? (attr(node, 'val') ?? '') : ''
     const next = colors.get(entryOf(name, look.map))
     if (words.ink && isLetters && was === inkOn(before.accent)) {
