@@ -261,8 +261,11 @@ export function putBackParts(
 }
 
 const inFolder = (name: string) => FOLDER + name
-/** The name that a part had when it was carried first. */
-export const nameBefore = (name: string) => (name.startsWith(FOLDER) ? name.slice(FOLDER.length) : name)
+/** Of one more form of a part that was put back. */
+export const copyName = (name: string, number: number) => name.replace(/(?=\.\w+$)/, `.copy${number}`)
+/** The name that a part had when it was carried first; one for all its forms. */
+export const nameBefore = (name: string) =>
+  name.startsWith(FOLDER) ? name.slice(FOLDER.length).replace(/\.copy\d+(?=\.\w+$)/, '') : name
 
 /** What a changed part no longer names stays behind, with all that it leads to. */
 export function partsBelow(

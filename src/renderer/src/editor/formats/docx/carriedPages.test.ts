@@ -548,6 +548,41 @@ test('a section that is divided keeps its setup on both sides, one that is joine
   expect(chapter).toContain('first header: Harwell Ltd; default footer: Page 1 of 1;')
 })
 
+test('letters with a received footer each say there how many pages they have, and still do when the file comes back', async () => {
+  const opened = await readDocx(report())
+  const { content } = opened.content
+  const anew = {
+    type: 'pageBreak',
+    attrs: { numbersAnew: true, setup: cleanCarriedPages(opened.carried)!.last },
+  }
+  const letters = { type: 'doc' as const, content: [...content, anew, ...content, anew, ...content] }
+  const written = (parsed: ParsedDocument, documentPages: number[]) =>
+    docxBytes({
+      ...{ doc: parsed.content, layout: { ...DEFAULT_LAYOUT, ...parsed.layout }, title: '', toc: [] },
+      ...{ carried: parsed.carried, documentPages },
+    })
+  const footers = (file: Uint8Array) => sectionsOf(file).map(one => /default footer: ([^;]*)/.exec(one)?.[1])
+  const three = (...counts: number[]) => counts.flatMap(count => Array(3).fill(`Page 1 of ${count}`))
+  const file = written({ ...opened, content: letters }, [3, 4, 3])
+  expect(footers(file)).toEqual(three(3, 4, 3))
+  const back = await readDocx(file)
+  const again = written(back, [3, 5, 6])
+  expect(footers(again)).toEqual(three(3, 5, 6))
+  const archive = openArchive(again)
+  const named = archive.names.filter(name => name.includes('footer') && !name.includes('rels'))
+  expect(named).toHaveLength(3)
+  const fields = archive.text(named[2])!.match(/<w:fldSimple[^>]*>/g)
+  expect(fields).toEqual([
+    '<w:fldSimple w:instr=" PAGE ">',
+    '<w:fldSimple w:fldLock="true" w:instr=" SECTIONPAGES ">',
+  ])
+  // One letter alone counts as a document does.
+  const [only] = footers(written({ ...back, content: { type: 'doc', content } }, []))
+  expect(only).toMatch(/^Page 1 of/)
+  const { parts } = back.carried!
+  expect(openArchive(parts).text('word/footer1.xml')).toContain('w:instr=" NUMPAGES "')
+})
+
 test('a list in a box of a header counts for itself, as its paragraphs beside the boxes do', async () => {
   const writer = new PackageWriter()
   const main = 'word/document.xml'

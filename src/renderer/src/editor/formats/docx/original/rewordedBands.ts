@@ -1,5 +1,5 @@
 // What was set anew in the file's own headers and footers: all else of these stays as it came.
-import { attribute, type XmlElement } from '../../../../office'
+import { attribute, nameBefore, type XmlElement } from '../../../../office'
 import type { BandKind, DocLayout } from '../../../pageLayout/model'
 import {
   type BandChanges,
@@ -19,7 +19,6 @@ import type { SaveInput } from '../../records'
 import { textWidth } from '../../sections'
 import type { FileWithSources, WordFile } from '../read'
 import { referencesOf } from '../read/bands'
-import { nameBefore } from '../read/carriedPages'
 import { allNamed } from '../read/elements'
 import { inLine, linesOfBand, withBandChanges } from '../write/rewordedBand'
 import type { LineRooms } from './lineRooms'

@@ -6,6 +6,8 @@ import {
   elementsIn,
   elementXml,
   gatherParts,
+  nameBefore,
+  parseXml,
   readRelationships,
   writeArchive,
   XML_HEAD,
@@ -19,12 +21,14 @@ import {
   type SectionBands,
   settingsNow,
 } from '../../../pageLayout/model/carried'
+import { withoutOwnCount } from '../ownCounts'
 import { type BandName, referencesOf } from './bands'
 import { readBlocks } from './blocks'
 import { CarriedStyles } from './carriedStyles'
 import { child, isOn } from './elements'
 import { ListCounter } from './numbering'
 import { gathered, ownText, type Reading } from './reading'
+import { beginsDocument } from './sections'
 import type { WordFile } from './wordFile'
 
 /** Of a section's properties the document itself keeps these. */
@@ -66,12 +70,14 @@ export function carryPages(
   const styles = new CarriedStyles(file.part('styles'), reading.theme)
   const changed = new Map<string, string>()
   const shown: CarriedPages['shown'] = {}
+  const isJoined = reading.dialect.joinsDocuments && properties.some(beginsDocument)
   for (const part of sections.flatMap(({ header, footer }) => [
     ...Object.values(header),
     ...Object.values(footer),
   ])) {
-    const root = file.parsed(part)
-    if (!root || changed.has(part)) continue
+    const given = file.parsed(part)
+    if (!given || nameBefore(part) in shown) continue
+    const root = isJoined ? parseXml(withoutOwnCount(elementXml(given))) : given
     changed.set(part, XML_HEAD + elementXml(styles.independent(root)))
     shown[nameBefore(part)] = shownBlocks(root, part, reading)
   }
@@ -130,9 +136,6 @@ function inherit(
     })
   }
 }
-
-/** Of a part of a file that this program wrote. */
-export const nameBefore = (part: string) => (part.startsWith(FOLDER) ? part.slice(FOLDER.length) : part)
 
 const withOldNames = (section: CarriedSection): CarriedSection => {
   const old = (bands: SectionBands) =>

@@ -8,19 +8,12 @@ import { loadImage } from '../../pictures'
 import { type OwnCount, textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
+import { countKey, withOwnCount } from '../ownCounts'
 import { BAND_FIELDS } from './bandFields'
 import { twips } from './blocks'
-import {
-  addCarriedBands,
-  carriedTargets,
-  hasCarriedBand,
-  hasEvenBands,
-  losesFirst,
-  type SectionOfFile,
-} from './carriedPages'
+import { addCarriedBands, hasCarriedBand, hasEvenBands, losesFirst, type SectionOfFile } from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
-import { withOwnCount } from './ownCounts'
 import { BAND_BORDER, paragraphProps, value } from './props'
 
 /** Else some programs count the empty lines of headers and footers. */
@@ -34,7 +27,7 @@ export function addBands(
   sections: readonly (SectionOfFile | undefined)[],
   counts: readonly OwnCount[],
 ): string[] {
-  addCarriedBands(context, sections, counts, (part, index) => {
+  const carriedTargets = addCarriedBands(context, sections, counts, (part, index) => {
     const picture = (target: string) =>
       context.pack.relate(part, 'image', `/${WORD}${target}`, { id: 'rIdWatermark' })
     const run = watermarkRun(context, { picture }, index)
@@ -54,14 +47,13 @@ export function addBands(
   const ownFor = (kind: BandKind, i: number): SectionBands => {
     if (kind === 'header' && hasCarriedBand(context, kind) && isCovered) return {}
     const count = isCounted[kind] ? counts[i] : undefined
-    const key = `${count?.pages} ${count?.isLocked}`
+    const key = countKey(count)
     const bands = made[kind].get(key) ?? ownBands(context, kind, count, made[kind].size + 1)
     made[kind].set(key, bands)
     return bands
   }
   const referencesOf = (kind: BandKind, i: number): string => {
-    const section = sections[i]?.section
-    const given = section && carriedTargets(context, section, kind)
+    const given = carriedTargets(kind, i)
     // Later sections take over what they do not name themselves.
     const isOther = (isCounted[kind] && counts[i]?.isOpening) || (given && hasCarriedBand(context, kind))
     const parts: SectionBands = {

@@ -4,9 +4,11 @@
 import {
   attribute,
   carriedTarget,
+  copyName,
   elementsIn,
   elementXml,
   openParts,
+  type PackageWriter,
   parseXml,
   putBackParts,
   XML_HEAD,
@@ -32,10 +34,10 @@ import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { type OwnCount, type Section, textWidth } from '../../sections'
 import { textRoom } from '../lineRoom'
+import { countKey, withOwnCount } from '../ownCounts'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
-import type { DocxWriteContext } from './context'
-import { withOwnCount } from './ownCounts'
+import { type DocxWriteContext, wordType } from './context'
 import { inLine, withBandChanges } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
@@ -154,15 +156,18 @@ export const hasCarriedBand = (context: DocxWriteContext, kind: BandKind): boole
 export const losesFirst = ({ carried, input }: DocxWriteContext): boolean =>
   carried !== undefined && changedFirst(carried.pages, input.layout) === true
 
-/** Adds the parts of these sections. `markOf` gives the run that every header begins with. */
+/**
+ * Adds the parts of these sections, and tells the targets of those that each has. `markOf` gives the run that every header
+ * begins with.
+ */
 export function addCarriedBands(
   context: DocxWriteContext,
   sections: readonly (SectionOfFile | undefined)[],
   counts: readonly OwnCount[],
   markOf: (part: string, index: number) => string,
-): void {
+): (kind: BandKind, section: number) => SectionBands | undefined {
   const { carried, pack } = context
-  if (!carried) return
+  if (!carried) return () => undefined
   const partsOf = (kind: BandKind) => [
     ...new Set(sections.flatMap(one => (one ? Object.values(heldOf(context, one.section, kind)) : []))),
   ]
@@ -196,17 +201,37 @@ export function addCarriedBands(
       )
   })
   const parts = [...headers, ...footers]
-  // One that several documents share shows the pages of the first until Word has counted them.
-  for (const part of counts.length ? parts : []) {
-    const at = sections.findIndex(one => one && hasPart(one.section, part))
-    const xml = changed.get(part) ?? carried.parts.text(part)
-    if (xml) changed.set(part, withOwnCount(xml, counts[at]))
-  }
   putBackParts(pack, carried.parts, parts, changed)
+  const counting = new Map(parts.map(part => [part, countingPart(pack, carriedTarget(part).slice(1))]))
+  return (kind, i) => {
+    const section = sections[i]?.section
+    if (!section) return undefined
+    const held = Object.entries(heldOf(context, section, kind))
+    return Object.fromEntries(
+      held.map(([pages, part]) => [pages, `/${counting.get(part)!(kind, counts[i])}`]),
+    )
+  }
 }
 
-const hasPart = ({ header, footer }: CarriedSection, part: string): boolean =>
-  [header, footer].some(bands => Object.values(bands).includes(part))
+/** Documents with other numbers of pages have a copy of a part that says them, as not every program counts those of a section. */
+function countingPart(pack: PackageWriter, name: string) {
+  const xml = pack.text(name) ?? ''
+  const made = new Map<string, string>()
+  return (kind: BandKind, count: OwnCount | undefined): string => {
+    const key = countKey(count)
+    const known = made.get(key)
+    if (known) return known
+    const counted = withOwnCount(xml, count)
+    const copy = made.size && counted !== xml ? copyName(name, made.size) : name
+    made.set(key, copy)
+    if (copy !== name) {
+      pack.addPart(copy, counted, wordType(kind))
+      for (const { id, type, target, external } of pack.relationshipsOf(name))
+        pack.relate(copy, type, target, { id, external })
+    } else if (counted !== xml) pack.rewrite(name, counted)
+    return copy
+  }
+}
 
 const PAGE = ['pgSz', 'pgMar'] as const
 
@@ -217,16 +242,6 @@ function heldOf(context: DocxWriteContext, section: CarriedSection, kind: BandKi
   const pages: readonly string[] = heldIn(context, kind)?.pages ?? []
   return Object.fromEntries(Object.entries(section[kind]).filter(([name]) => pages.includes(name)))
 }
-
-/** Those that the section has from the file. */
-export const carriedTargets = (
-  context: DocxWriteContext,
-  section: CarriedSection,
-  kind: BandKind,
-): SectionBands =>
-  Object.fromEntries(
-    Object.entries(heldOf(context, section, kind)).map(([pages, part]) => [pages, carriedTarget(part)]),
-  )
 
 /** The styles that these parts use, for the document's styles part. */
 export function carriedStyles({ carried }: DocxWriteContext): string {
