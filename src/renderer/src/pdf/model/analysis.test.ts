@@ -100,6 +100,24 @@ test('a page can be edited whose remark opens in a window without a place', asyn
   expect(await analyzePage(pdf, 0, async () => [])).toMatchObject({ texts: [], hasNotes: true })
 })
 
+test('letters look bold that are drawn round in their own colour', async () => {
+  const show = ['showText', [...'Fees'].map(unicode => ({ unicode, width: 500 }))] as const
+  const drawn = async (...looks: (readonly [keyof typeof OPERATIONS, ...unknown[]])[]) => {
+    const steps = [['setFont', 'F1', 10], ...looks, ['setTextMatrix', [1, 0, 0, 1, 20, 100]], show] as const
+    return (await analyzePage(pdfOf([['beginText'], ...steps]), 0, async () => [])).texts[0]
+  }
+  const [round, blue] = [
+    ['setTextRenderingMode', 2],
+    ['setFillRGBColor', '#1a3f73'],
+  ] as const
+  expect(await drawn(round, blue, ['setStrokeRGBColor', '#1a3f73'], ['setLineWidth', 0.3])).toMatchObject({
+    bold: true,
+    color: '#1a3f73',
+  })
+  expect(await drawn(round, blue, ['setLineWidth', 0.3])).toMatchObject({ bold: false })
+  expect(await drawn(round, ['setLineWidth', 0])).toMatchObject({ bold: false })
+})
+
 test.each([
   ['X', 2, '☐ rent', 'X'],
   ['X rent', 1, 'X', '☐ rent'],

@@ -11,7 +11,6 @@ export interface Cluster extends Glyph {
   /** Where its text comes from; `none` when its letters cannot be told. */
   source: 'font' | 'sign' | 'actualText' | 'none'
   isStretched?: boolean // by strokes, as far as its line asked for
-  isThickened?: boolean // drawn twice, a little aside, to look bold
   blanks?: number // one after the other, where it stands for more than one
 }
 
@@ -135,7 +134,7 @@ function withCopiesJoined(letters: Cluster[]): Cluster[] {
     if (copy) {
       under.add(copy)
       letter.glyphs = [...copy.glyphs, ...letter.glyphs]
-      letter.isThickened = copy.color === color && Math.abs(copy.x - x) > COPY_ASIDE * size
+      letter.isThickened ||= copy.color === color && Math.abs(copy.x - x) > COPY_ASIDE * size
     }
     const others = known.get(`${band} ${text}`)
     if (others) others.push(letter)

@@ -11,6 +11,7 @@ import type { Mark } from './marks'
 
 /** The renderer's operation codes; a test compares them with its own table. */
 export const OPERATIONS = {
+  setLineWidth: 2,
   setGState: 9,
   save: 10,
   restore: 11,
@@ -79,6 +80,7 @@ export interface Glyph {
   span?: number // the innermost marked content with properties around it
   isUnseen?: boolean // under a scan, as what was read there
   isSlanted?: boolean // by the program that wrote it, as an italic that its font lacks
+  isThickened?: boolean // in the same way, as a bold one: drawn round, or twice
 }
 
 /** An upright stroke of a table's border, or of anything else. */
@@ -121,7 +123,8 @@ interface State {
   color?: string
   strokeColor?: string
   alpha: number
-  mode: number // 0: letters are filled
+  lineWidth: number
+  mode: number // 0: letters are filled, 2: filled and drawn round
   size: number
   charSpacing: number
   wordSpacing: number
@@ -152,6 +155,7 @@ const FILLED_MODES = [0, 4]
 const MAX_SLANT = 0.01
 const MOST_LEAN = 0.4 // of its height, an italic leans to the right
 const GLYPH_UNIT = 0.001
+const LEAST_STROKE = 0.01 // of the font size: a thinner one makes no letter bold
 const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
 const MAX_RULE_WIDTH = 4
 const MIN_RULE_LENGTH = 4
@@ -274,7 +278,8 @@ export class Walk {
   ) {
     const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
     const spacing = { charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
-    this.state = { ctm, font: {}, color: BLACK, strokeColor: BLACK, alpha: 1, mode: 0, size: 0, ...spacing }
+    const colors = { color: BLACK, strokeColor: BLACK, alpha: 1 }
+    this.state = { ctm, font: {}, ...colors, lineWidth: 1, mode: 0, size: 0, ...spacing }
   }
 
   /** What is drawn now only tells how much is seen of something else. */
@@ -304,8 +309,10 @@ export class Walk {
       for (const [name, value] of entries ?? []) {
         if (name === 'Font') this.setFont(value[0], value[1])
         if (name === 'ca') this.set({ alpha: value })
+        if (name === 'LW') this.set({ lineWidth: value })
       }
     },
+    setLineWidth: ([lineWidth]) => this.set({ lineWidth }),
     setFont: ([name, size]) => this.setFont(name, size),
     setTextRenderingMode: ([mode]) => this.set({ mode }),
     setFillRGBColor: ([color]) => this.set({ color }),
@@ -400,7 +407,7 @@ export class Walk {
   }
 
   private show(items: readonly (ShownGlyph | number | null)[]): void {
-    const { ctm, font, alpha, mode, size, charSpacing, wordSpacing, stretch, rise } = this.state
+    const { ctm, font, alpha, lineWidth, mode, size, charSpacing, wordSpacing, stretch, rise } = this.state
     const [a, b, c, d, left, top] = multiply(this.line, ctm)
     const em = font.isType3Font ? emOf(size, font.fontMatrix, font.bbox) : size
     // Turned, mirrored and downward text is not edited as a line.
@@ -410,7 +417,10 @@ export class Walk {
     const isUpright = isLevel && isStanding && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
     const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
     const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
-    const plain = alpha > 0 && mode === 0 && !font.isType3Font ? this.state.color : undefined
+    const isDrawnRound = mode === 2 && this.state.color === this.state.strokeColor
+    const isThickened = isDrawnRound && Math.abs(lineWidth * ctm[3]) > LEAST_STROKE * Math.abs(d * em)
+    const isPlain = alpha > 0 && (mode === 0 || isDrawnRound) && !font.isType3Font
+    const plain = isPlain ? this.state.color : undefined
     const color = plain && plain + opacitySign(alpha)
     const shared = {
       baseline: top + d * rise,
@@ -421,6 +431,7 @@ export class Walk {
       ...(tracking && { spacing: tracking * stretch * a }),
       ...(isUnseen(this.state) && { isUnseen: true }),
       ...(isSlanted && { isSlanted }),
+      ...(isThickened && { isThickened }),
     }
     for (const item of font.isInvalidPDFjsFont ? inDrawnOrder(items) : items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch
