@@ -105,6 +105,9 @@ export function ownCounts(sections: readonly Section[], pages: readonly number[]
   }))
 }
 
+/** Documents with the same one share their headers and footers. */
+export const countKey = (count: OwnCount | undefined): string => `${count?.pages} ${count?.isLocked}`
+
 /** The width between the margins, less the gutter where it stands at the side; px. */
 export function textWidth(layout: DocLayout): number {
   const { marginLeft, marginRight, gutter, gutterPos } = layout

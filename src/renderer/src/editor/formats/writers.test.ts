@@ -119,33 +119,41 @@ test('an OpenDocument text begins a section on the next even or odd page, whose 
   }
   const [text, styles] = partsOf(content)
   expect(text.match(/master-page-name="\w+"|break-before="\w+"/g)).toEqual([
-    'master-page-name="Left"',
+    'master-page-name="StandardLeft"',
     'break-before="page"',
-    'master-page-name="Right"',
+    'master-page-name="StandardRight"',
   ])
   expect(styles.match(/page-usage="\w+"/g)).toEqual(
     ['all', 'left', 'right'].map(use => `page-usage="${use}"`),
   )
   expect(styles.match(/<style:header-first>/g)).toHaveLength(1)
-  expect(partsOf([p('start'), ...broken('nextPage')])[1]).not.toContain('"Left"')
+  expect(partsOf([p('start'), ...broken('nextPage')])[1]).not.toContain('Left"')
 })
 
 test('documents that were joined have pages, notes and page counts of their own in OpenDocument and RTF', async () => {
   const note = (kind: string) => node('noteRef', { kind, cached: kind === 'footnote' ? '1' : 'i' })
   const letter = () => p(note('footnote'), note('endnote'))
   const anew = node('pageBreak', { numbersAnew: true })
+  const sheet = [node('sectionBreak', { kind: 'evenPage' }), p('Annex')]
   const input = {
-    doc: { type: 'doc' as const, content: [letter(), anew, letter(), anew, letter()] },
+    doc: { type: 'doc' as const, content: [letter(), anew, letter(), anew, letter(), ...sheet] },
     layout: { ...DEFAULT_LAYOUT, pageNumbers: true, pageNumberFormat: 'pageOfPages' as const },
-    ...{ title: '', toc: [], documentPages: [2, 2, 1] },
+    ...{ title: '', toc: [], documentPages: [1, 2, 2] },
   }
   const odt = openArchive((await renderFile('a.odt', input)) as Uint8Array)
   const text = odt.text('content.xml')!
   const masters = text.match(/master-page-name="\w+"(?=><style:paragraph-properties[^>]*page-number="1")/g)
-  expect(masters).toEqual(['Pages2', 'Pages2Other', 'Pages1'].map(name => `master-page-name="${name}"`))
+  expect(masters).toEqual(['Pages1', 'Pages2Other', 'Pages2'].map(name => `master-page-name="${name}"`))
+  expect(text).toContain('master-page-name="Pages2Left"')
+  expect(odt.text('styles.xml')).toMatch(/style:name="Pages2Left"(?:(?!page-count|<\/style:master).)* 2</)
   expect(text.match(/text:label="1"/g)).toHaveLength(2)
   expect(text.match(/<text:section /g)).toHaveLength(3) // with the endnotes at their ends
   const rtf = new TextDecoder().decode((await renderFile('a.rtf', input)) as Uint8Array)
   expect(rtf.match(/\\sftnrestart|\\pgnrestart/g)).toHaveLength(4)
-  expect(rtf.match(/(?<=SECTIONPAGES.*)\d(?=\}\})/g)).toEqual(['2', '1']) // the second takes over those of the first
+  const counts = rtf.match(/\\field(\\fldlock)?\{\\\*\\fldinst SECTIONPAGES\}\{\\fldrslt \d/g)
+  expect(counts?.map(field => [field.includes('lock'), field.at(-1)])).toEqual([
+    [false, '1'],
+    [false, '2'],
+    [true, '2'], // Word would count the section
+  ])
 })

@@ -10,9 +10,6 @@ const FIELDS = [
   /(<w:fldSimple)( w:instr="\s*SECTIONPAGES\b[^>]*>(?:(?!<\/w:fldSimple).)*?<w:t\b[^>]*>)[^<]*/gs,
 ]
 
-/** Documents with the same one share their headers and footers. */
-export const countKey = (count: OwnCount | undefined): string => `${count?.pages} ${count?.isLocked}`
-
 /** A finished text whose fields count the pages of a section. */
 export function withOwnCount(xml: string, count: OwnCount | undefined): string {
   const own = count && xml.replace(CODE, '$1SECTIONPAGES')

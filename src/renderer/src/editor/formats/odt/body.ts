@@ -195,7 +195,7 @@ export class OdtBody {
     this.firstPage = 0
     this.start = ''
     const isSided = start === 'Left' || start === 'Right'
-    const master = firstPage ? this.master : isSided && start
+    const master = firstPage ? this.master : isSided && this.master + start
     return {
       properties: joined([
         firstPage && `style:page-number="${firstPage}"`,

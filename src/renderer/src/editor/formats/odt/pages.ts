@@ -68,22 +68,23 @@ export function pagesXml(facts: PageFacts): { automatic: string; master: string 
   const masterPage = (name: string, own: string, inner: readonly string[]) =>
     `<style:master-page style:name="${name}" ${own} draw:style-name="Ground">${inner.join('')}</style:master-page>`
   const all = layout.firstPageDifferent ? [bands[0], first[0], bands[1], first[1]] : bands
-  const master = [
-    masterPage('Standard', 'style:page-layout-name="Page"', all),
-    ...[...facts.documents].map(([name, pages]) => {
-      const own = all.map(band => band.replaceAll(PAGE_COUNT, String(pages)))
-      return masterPage(name, 'style:page-layout-name="Page"', own)
-    }),
+  const mastersOf = (name: string) => [
+    masterPage(name, 'style:page-layout-name="Page"', all),
     // The first page under each name counts as a first one, so those after these two have a name of their own.
     ...(facts.hasSides
       ? [
-          masterPage('Following', 'style:page-layout-name="Page"', bands),
-          ...SIDES.map(side =>
-            masterPage(side, `style:page-layout-name="${side}Page" style:next-style-name="Following"`, bands),
-          ),
+          masterPage(`${name}Following`, 'style:page-layout-name="Page"', bands),
+          ...SIDES.map(side => {
+            const own = `style:page-layout-name="${side}Page" style:next-style-name="${name}Following"`
+            return masterPage(name + side, own, bands)
+          }),
         ]
       : []),
-  ].join('')
+  ]
+  const documents = [...facts.documents].flatMap(([name, pages]) =>
+    mastersOf(name).map(one => one.replaceAll(PAGE_COUNT, String(pages))),
+  )
+  const master = [...mastersOf('Standard'), ...documents].join('')
   const automatic = [
     ...DATE_STYLES,
     pageLayoutXml(layout, hasBand, facts.rtl),

@@ -5,7 +5,7 @@ import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput } from '../records'
-import { ownCounts, sectionsOf, textColumns, withDocumentSections } from '../sections'
+import { countKey, ownCounts, sectionsOf, textColumns, withDocumentSections } from '../sections'
 import { bandsRtf, documentRtf, pageBordersRtf, sectionRtf } from './pages'
 import { RtfWriter } from './writer'
 
@@ -24,7 +24,7 @@ export function rtfBytes(input: SaveInput): Uint8Array {
     writer.width = writer.columns.width
     const rtl = mostlyRtl(section.nodes)
     const settings = sectionRtf(section, layout, { rtl, hasSeveral: counts.length > 0 })
-    const hasBands = i === 0 || (counts[i]?.isOpening && counts[i].pages !== counts[i - 1].pages)
+    const hasBands = i === 0 || (counts[i]?.isOpening && countKey(counts[i]) !== countKey(counts[i - 1]))
     const bands = hasBands ? bandsRtf({ layout, title, carried }, writer.tables, counts[i]) : ''
     return `${settings}${borders}\n${bands}${writer.blocks(section.nodes, 0)}`
   })

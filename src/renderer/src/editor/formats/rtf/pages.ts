@@ -128,8 +128,10 @@ export function bandsRtf(source: BandSource, tables: RtfTables, count?: OwnCount
   return (['header', 'footer'] as const)
     .map(kind => {
       const all = bandRtf(source, kind, tables)
-      const line = count ? all.replaceAll(PAGE_COUNT, field('SECTIONPAGES', String(count.pages))) : all
       const own = kind === 'header' ? mark : ''
+      const line = count
+        ? all.replaceAll(PAGE_COUNT, field('SECTIONPAGES', String(count.pages), count.isLocked))
+        : all
       if (!line && !own) return ''
       const first = layout.firstPageDifferent ? `{\\${kind}f\\pard\\plain ${own}\\par}\n` : ''
       return `{\\${kind} ${line ? line.replace(' ', ` ${own}`) : `\\pard\\plain ${own}`}\\par}\n${first}`

@@ -15,7 +15,8 @@ export function escapeRtf(text: string): string {
   })
 }
 
-export const field = (code: string, result: string) => `{\\field{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
+export const field = (code: string, result: string, isLocked = false) =>
+  `{\\field${isLocked ? '\\fldlock' : ''}{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
 export type NoteKind = 'footnote' | 'endnote'
 /** Only with the second is the number that begins a note a raised one in LibreOffice. */
