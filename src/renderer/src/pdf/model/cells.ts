@@ -44,8 +44,10 @@ export function undrawnBorders(fills: readonly Box[]): Rule[] {
     row
       .sort((a, b) => a.x - b.x)
       .flatMap(({ x, y, w, h }, i) => {
-        const gap = (row[i + 1]?.x ?? Infinity) - x - w
-        return Math.abs(gap) < MEETING ? [{ x: x + w + gap / 2, top: y, bottom: y + h, isUndrawn: true }] : []
+        const [end, start] = [x + w, row[i + 1]?.x ?? Infinity]
+        return Math.abs(start - end) < MEETING
+          ? [{ x: (end + start) / 2, top: y, bottom: y + h, fills: [end, start] }]
+          : []
       }),
   )
 }

@@ -240,9 +240,12 @@ test('narrow columns of running text are drawn one after the other', () => {
 
 test('cells are parted by their fills, marked words are not', () => {
   const glyphs = draw([...'ab', ['c', 4, 2.8], 'd'])
-  const rowOf = (h: number) => [0, 10.4].map(x => ({ x: x - 1, y: 103 - h, w: 10.4, h }))
-  const linesIn = (h: number) => groupLines(clustersOf(glyphs, []), undrawnBorders(rowOf(h))).map(drawnText)
-  expect([17, 12].map(linesIn)).toEqual([['ab', 'cd'], ['ab cd']])
+  const linesIn = (h: number, end = 9.4) => {
+    const fills = [-1, end].map(x => ({ x, y: 103 - h, w: end + 1, h }))
+    return groupLines(clustersOf(glyphs, []), undrawnBorders(fills)).map(drawnText)
+  }
+  expect([linesIn(17), linesIn(12)]).toEqual([['ab', 'cd'], ['ab cd']])
+  expect(linesIn(17, 10.8)).toEqual(['ab cd']) // up to the next word, in a high font
 })
 
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {

@@ -126,17 +126,19 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   return endOf(next) - last.x > least && next.x - endOf(last) <= WORD_GAP * size
 }
 
-/** Whether a table's border stands between the two. */
+/** Whether a table's border stands between the two. Low fills, and those that end where a word does, only mark words. */
 function isRuled(left: Cluster | TextPiece, right: Cluster | TextPiece, rules: readonly Rule[]): boolean {
   const { baseline, size } = right
+  const isMark = ([end, start]: readonly [number, number]) =>
+    Math.min(Math.abs(end - endOf(left)), Math.abs(start - right.x)) < TOUCHING * size
   const [from, to] = [endOf(left) - RULE_PLAY * size, right.x + RULE_PLAY * size]
   return (
     from < to &&
     rules.some(
-      ({ x, top, bottom, isUndrawn }) =>
+      ({ x, top, bottom, fills }) =>
         x > from &&
         x < to &&
-        !(isUndrawn && bottom - top < MARKED * size) &&
+        !(fills && (bottom - top < MARKED * size || isMark(fills))) &&
         top < baseline - RULE_REACH * size &&
         bottom > baseline - RULE_PLAY * size,
     )
