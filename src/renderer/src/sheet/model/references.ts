@@ -255,34 +255,46 @@ export function moveWithin(formula: string, block: CellRange, dRow: number, dCol
   return isWithin ? moved : null
 }
 
-function moveRefs(
+function movedRef(reference: FormulaReference, dRow: number, dCol: number): FormulaReference | null {
+  const range = { ...reference.range }
+  const moved = [
+    ['top', '$top', dRow, MAX_ROWS],
+    ['bottom', '$bottom', dRow, MAX_ROWS],
+    ['left', '$left', dCol, MAX_COLS],
+    ['right', '$right', dCol, MAX_COLS],
+  ] as const
+  for (const [bound, fixed, by, limit] of moved) {
+    const i = range[bound]
+    if (i === null || i === undefined || range[fixed]) continue
+    if (i + by < 0 || i + by >= limit) return null
+    range[bound] = i + by
+  }
+  return { ...reference, range }
+}
+
+const moveRefs = (
   formula: string,
   dRow: number,
   dCol: number,
   isMoved: (reference: FormulaReference) => boolean,
-): string {
-  return rewriteRefs(formula, reference => {
-    if (!isMoved(reference)) return reference
-    const range = { ...reference.range }
-    const moved = [
-      ['top', '$top', dRow, MAX_ROWS],
-      ['bottom', '$bottom', dRow, MAX_ROWS],
-      ['left', '$left', dCol, MAX_COLS],
-      ['right', '$right', dCol, MAX_COLS],
-    ] as const
-    for (const [bound, fixed, by, limit] of moved) {
-      const i = range[bound]
-      if (i === null || i === undefined || range[fixed]) continue
-      if (i + by < 0 || i + by >= limit) return null
-      range[bound] = i + by
-    }
-    return { ...reference, range }
-  })
+): string =>
+  rewriteRefs(formula, reference => (isMoved(reference) ? movedRef(reference, dRow, dCol) : reference))
+
+/** Whether a formula on the same sheet names cells of these rows and columns, and not all of their rows. */
+function isListed(reference: FormulaReference, sheetName: string, list: CellRange, r: number): boolean {
+  const { top, bottom, left, right } = reference.range
+  if (!isOn(sheetName, reference)) return false
+  if (typeof top !== 'number' || typeof bottom !== 'number') return false
+  if ((left ?? 0) > list.right || (right ?? MAX_COLS) < list.left) return false
+  if (top <= list.top && bottom >= list.bottom) return false
+  const isNear = bottom >= r - 1 && top <= r + 1
+  return isNear || (bottom >= list.top && top <= list.bottom)
 }
 
 /**
  * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. Cells of the list
- * are meant as in a copy: the record's own, or those of the row above. All others stay the same cells, as do all rows.
+ * are meant as in a copy: the record's own, or those of the row above; with `rowOf`, which tells where a row of the list went,
+ * a single one goes on being that of the same record. All others stay the same cells, as do all rows.
  */
 export function orderFormula(
   formula: string,
@@ -290,18 +302,29 @@ export function orderFormula(
   list: CellRange,
   from: number,
   to: number,
+  rowOf?: (row: number) => number | undefined,
 ): string {
-  if (from === to) return formula
-  const isListed = (reference: FormulaReference): boolean => {
-    const { top, bottom, left, right } = reference.range
-    if (!isOn(sheetName, reference)) return false
-    if (typeof top !== 'number' || typeof bottom !== 'number') return false
-    if ((left ?? 0) > list.right || (right ?? MAX_COLS) < list.left) return false
-    if (top <= list.top && bottom >= list.bottom) return false
-    const isNear = bottom >= from - 1 && top <= from + 1
-    return isNear || (bottom >= list.top && top <= list.bottom)
-  }
-  return moveRefs(formula, to - from, 0, isListed)
+  if (from === to && !rowOf) return formula
+  return rewriteRefs(formula, reference => {
+    if (!isListed(reference, sheetName, list, from)) return reference
+    const { range } = reference
+    const row = range.top === range.bottom && !range.$top ? rowOf?.(range.top!) : undefined
+    return row === undefined
+      ? movedRef(reference, to - from, 0)
+      : { ...reference, range: { ...range, top: row, bottom: row } }
+  })
+}
+
+/** Whether the formula of row `r` names a single other record of its list. */
+export function namesRecord(formula: string, sheetName: string, list: CellRange, r: number): boolean {
+  let isNamed = false
+  rewriteRefs(formula, reference => {
+    const { top, bottom, $top } = reference.range
+    const isOther = top === bottom && top !== r && !$top && top! >= list.top && top! <= list.bottom
+    isNamed ||= isOther && isListed(reference, sheetName, list, r)
+    return reference
+  })
+  return isNamed
 }
 
 /**

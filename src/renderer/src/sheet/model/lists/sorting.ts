@@ -5,7 +5,7 @@ import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
-import { rewriteRefs } from '../references'
+import { namesRecord, orderFormula, rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { autoFormatOf } from '../text/cellText'
@@ -191,9 +191,13 @@ function* writesOf(
   if (isFull.size) for (let i = 0; i <= range.bottom - range.top; i++) if (!isFull.has(i)) order.push(i)
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
-  const first = hasTurned ? 0 : order.findIndex((from, to) => from !== to)
-  if (first < 0) return null
-  const last = hasTurned ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
+  const firstMoved = order.findIndex((from, to) => from !== to)
+  if (firstMoved < 0 && !hasTurned) return null
+  const named = yield* columnsNaming({ sheet, range, width, keys, cells })
+  // A record that stays in its place may name one that does not.
+  const isWhole = hasTurned || named.size > 0
+  const first = isWhole ? 0 : firstMoved
+  const last = isWhole ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
   const move: OrderMove = {
     kind: 'order',
     range: { ...range, top: range.top + first, bottom: range.top + last },
@@ -205,6 +209,9 @@ function* writesOf(
   const firstOther = hasTurned ? 0 : closedOrder.findIndex((from, to) => from !== to)
   const firstRunning = firstOther < 0 ? 1 : firstOther
   const running = columns.map(c => runningColumn(block, c, isTurned[c], firstRunning, lastFilled))
+  const places: number[] = []
+  if (named.size) for (const [to, from] of order.entries()) places[from] = range.top + to
+  const rowOf = (row: number) => places[row - range.top]
   const keyAt = (i: number, c: number) => (keys[i * width + c] ??= key(range.top + i, range.left + c))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
@@ -216,7 +223,9 @@ function* writesOf(
       if (!cell && !there && !content?.f) continue
       const record = content
         ? clean({ ...(cell ?? there), ...content })
-        : moved(cell, sheet, move.range, range.top + from, range.top + to)
+        : cell?.f && named.has(c) && !cell.whole
+          ? { ...cell, f: orderFormula(cell.f, sheet.name, range, range.top + from, range.top + to, rowOf) }
+          : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keyAt(to, c))
       writes.records.push(record)
       writes.from.push(keyAt(from, c))
@@ -224,6 +233,30 @@ function* writesOf(
   }
   const inSheet = (isMeant: (c: number) => boolean) => columns.filter(isMeant).map(c => range.left + c)
   return { move, writes, running: inSheet(c => !!running[c]), turned: inSheet(c => isTurned[c]) }
+}
+
+/**
+ * The columns in which formulas name single other records, and something is typed among them. These belong to the records: the
+ * price of one may be twice that of another, and one work begin on the day after another.
+ */
+function* columnsNaming({ sheet, range, width, cells }: Block): Steps<ReadonlySet<number>> {
+  const naming = new Set<number>()
+  for (let c = 0; c < width; c++) {
+    yield
+    const filled: number[] = []
+    for (let at = c; at < cells.length; at += width) if (isFilled(cells[at])) filled.push(at)
+    const formulas = filled.filter(at => cells[at]!.f)
+    // What is typed at an end is what a balance begins with.
+    if (!formulas.length || !filled.slice(1, -1).some(at => !cells[at]!.f)) continue
+    for (const [i, at] of formulas.entries()) {
+      if (i % FORMULA_STEP === 0) yield
+      const r = range.top + Math.floor(at / width)
+      if (!namesRecord(cells[at]!.f!, sheet.name, range, r)) continue
+      naming.add(c)
+      break
+    }
+  }
+  return naming
 }
 
 /** The range from its first row that holds anything to its last. */
