@@ -468,6 +468,14 @@ test.each<[string, string, string]>([
   expect([2, 4].map(r => sheet.cell(r, 1)?.v)).toEqual([2, undefined])
 })
 
+test('Ctrl+A takes a merged title whole', () => {
+  const { book, sheet, select, keys, selected } = desk([['title'], ['below'], [], ['list']])
+  book.merge(sheet, parseRange('A1:C1')!)
+  select('A2')
+  keys('[Ctrl+a]')
+  expect(selected()).toBe('A1:C2')
+})
+
 test('nothing is typed into a hidden cell', () => {
   const { sheet, cmd, told, select, keys } = filteredDesk()
   select('B3')

@@ -23,6 +23,7 @@ import {
   typeInto,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
+import { expandMerges } from '../../grid'
 import { inRange, parseRange, rangeName, splitAreas, splitReference } from '../../model/address'
 import { autoSum } from '../../model/autoSum'
 import { isFileLink, isOpenLink } from '../../model/checks'
@@ -155,7 +156,8 @@ function cellsNamed(ctl: SheetController, text: string): { sheet: Sheet; range: 
 function goToText(ctl: SheetController, text: string): boolean {
   if (text === '__region') {
     const { active, anchor } = ctl.sel
-    ctl.select({ active, anchor, range: seenRegion(ctl.sheet, ctl.calc, active.r, active.c) })
+    const region = seenRegion(ctl.sheet, ctl.calc, active.r, active.c)
+    ctl.select({ active, anchor, range: expandMerges(ctl.sheet, region) })
     return true
   }
   const [found, ...others] = splitAreas(text.trim())

@@ -13,7 +13,7 @@ import {
   turnPage,
   WHOLE_SHEET,
 } from '../../commands'
-import type { SheetSelection } from '../../grid'
+import { expandMerges, type SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
 import { endOfOwnCells } from '../../model/lineFormats'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
@@ -66,7 +66,7 @@ function widenTo(ctl: SheetController, range: CellRange): void {
 
 function selectAll(ctl: SheetController): void {
   const { sheet, calc, sel } = ctl
-  const region = seenRegion(sheet, calc, sel.active.r, sel.active.c)
+  const region = expandMerges(sheet, seenRegion(sheet, calc, sel.active.r, sel.active.c))
   const alone = region.top === region.bottom && region.left === region.right
   const done = sameRange(region, sel.range) || sameRange(WHOLE_SHEET, sel.range)
   widenTo(ctl, alone || done ? WHOLE_SHEET : region)
