@@ -138,6 +138,24 @@ test('a PivotTable tells where a list ends, also behind columns that its last re
   ])
 })
 
+test.each([3, 5])(
+  'a record under the empty place of one that was cut is one of its group, too: row %s',
+  gap => {
+    const { book, sheet } = bookOf([
+      ['no', 'what', 'count', 'price', 'amount'],
+      ['1', 'walls'],
+      ...[3, 4, 5, 6, 7, 8].map(r => (r === gap ? [] : [`1.${r}`, 'brick', 2, r, `=C${r}*D${r}`])),
+      ['sum', null, null, null, '=SUM(E2:E8)'],
+    ])
+    shiftCells(book, sheet, 'rows', gap, 1)
+    for (const [c, value] of ['1.9', 'glass', 3, 50].entries()) {
+      put(book, sheet, [[value]], gap, c)
+      joinLists(book, sheet, CALC, { top: gap, left: c, bottom: gap, right: c })
+    }
+    expect(typedIn(sheet)[gap][4]).toBe(`=C${gap + 1}*D${gap + 1}`)
+  },
+)
+
 test('what chooses among the records tells where a list ends, a sum of the first month does not', () => {
   const journal = (...others: string[]) => {
     const { book, sheet } = bookOf([

@@ -228,8 +228,8 @@ function groupBefore(
 }
 
 /**
- * The last row above what was written that may be a record. Rows that were inserted at once are filled in any order, and the last
- * record of a total may have been cut and put in further down: then the total still reads its empty place.
+ * The last row above what was written that may be a record. Rows that were inserted at once are filled in any order, and a record
+ * of a total may have been cut and put in elsewhere: then the total still reads its empty place.
  */
 function lastAbove(book: Workbook, sheet: Sheet, written: CellRange): number {
   const around = widely(written)
@@ -239,7 +239,7 @@ function lastAbove(book: Workbook, sheet: Sheet, written: CellRange): number {
   const below = { ...around, top: written.bottom + 1, bottom: written.bottom + MOST_TOTALS }
   const read = storedIn(sheet, below)
     .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
-    .find(({ bottom }) => bottom === next)
+    .find(({ top, bottom }) => top <= next && bottom >= next)
   let last = next
   while (read && last > read.top && isEmpty(last)) last--
   return last
