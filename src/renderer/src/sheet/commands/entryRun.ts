@@ -5,8 +5,9 @@ import { key, unkey } from '../model/address'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
 import { type Axis, shiftIn, shiftIndex } from '../model/shift'
+import type { FollowCut } from '../model/together/cutBlocks'
 import { lineNamed, partOf } from '../model/together/lines'
-import { forward, type Move } from '../model/together/moves'
+import { forward, type Move, NO_MOVE } from '../model/together/moves'
 import type { DeletedLine } from '../model/undo/deletedLine'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -260,27 +261,29 @@ export class EntryRun {
     }
   }
 
-  /** Others have cut cells and pasted them elsewhere: a row or column goes with its cell beside him. */
-  followCut(
-    place: (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | 'gone' | null,
-  ): void {
+  /** Others have cut cells and pasted them elsewhere, or deleted some: a row or column goes with its cell beside him. */
+  followCut(place: FollowCut): void {
     const known = this.#known
     if (!known) return
     this.#movedAt = Date.now()
     const { sheet } = known
     const { r, c } = this.#active
-    const placeOf = (at: CellPosition) => {
+    const placeOf = (axis: Axis, at: CellPosition) => {
       const to = place(sheet, at)
-      return to && to !== 'gone' && to.sheet === sheet ? to.at : at
+      if (to && 'gone' in to) return to.gone === axis ? null : at
+      return to?.sheet === sheet ? to.at : at
     }
-    const active = placeOf({ r, c })
-    for (const line of known.rows.all) {
-      const to = line.at === null ? null : placeOf({ r: line.at, c })
-      if (to?.c === active.c) line.at = to.r
-    }
-    for (const line of known.cols.all) {
-      const to = line.at === null ? null : placeOf({ r, c: line.at })
-      if (to?.r === active.r) line.at = to.c
+    for (const axis of ['rows', 'cols'] as const) {
+      const active = placeOf(axis, { r, c }) ?? { r, c }
+      const isBeside = (to: CellPosition) => (axis === 'rows' ? to.c === active.c : to.r === active.r)
+      for (const line of known[axis].all) {
+        if (line.at === null) continue
+        const to = placeOf(axis, axis === 'rows' ? { r: line.at, c } : { r, c: line.at })
+        if (to && isBeside(to)) line.at = lineOf(axis, to)
+        if (to) continue
+        line.at = null
+        if (line.isFilled) line.gone = { move: NO_MOVE, kept: null }
+      }
     }
   }
 

@@ -278,7 +278,10 @@ describe('whoever types from paper while another changes the columns', () => {
   const HEADINGS = ['Item', 'Jan', 'Feb', 'Mar', 'Apr']
   const RECORDS = ['pen', 'ink', 'glue', 'tape'].map((name, i) => [name, i, i, i, i])
 
-  /** `keys` are his, with `|` where `act` comes in, and `!` where he then looks at the screen; the cards are put back at the end. */
+  /**
+   * `keys` are his, with `|` where `act` comes in, `=` where the other has heard of all, and `!` where he then looks at the screen;
+   * the cards are put back at the end.
+   */
   function type(keys: string, start: string, act: (other: ReturnType<typeof screenOf>) => void) {
     const { book, sheet } = bookOf([HEADINGS, ...RECORDS])
     createTable(book, sheet, parseRange('A1:E5')!, true)
@@ -294,25 +297,29 @@ describe('whoever types from paper while another changes the columns', () => {
     const { ctl } = writer
     const KEYS = { '>': 'Tab', '<': 'Shift+Tab', '/': 'Enter', '^': 'Shift+Enter' }
     const press = typist(ctl)
+    /** Of cards that have nothing to put back. */
+    const left: string[] = []
     writer.select(start)
     for (const each of keys.match(/\d+|./g)!) {
       if (each === '|') {
         act(other)
         line.settle()
-      } else if (each === '!') {
+      } else if (each === '=') line.settle()
+      else if (each === '!') {
         vi.setSystemTime(Date.now() + 1000)
         ctl.run.see()
       } else press(each in KEYS ? KEYS[each as '>'] : each)
     }
     for (const { id, words, putBack } of orphans.get()) {
       orphans.remove(id)
-      putBack!(words)
+      if (putBack) putBack(words)
+      else left.push(words)
     }
     ctl.editing.commit('none')
     line.settle()
     expect(typedIn(ctl.sheet)).toEqual(typedIn(other.ctl.sheet))
     const [headings, ...records] = typedIn(ctl.sheet)
-    return records.map(record => HEADINGS.map(name => record[headings.indexOf(name)]).join(' '))
+    return [...records.map(record => HEADINGS.map(name => record[headings.indexOf(name)]).join(' ')), ...left]
   }
 
   const [pen, , glue, tape] = RECORDS.map(record => record.join(' '))
@@ -376,4 +383,35 @@ describe('whoever types from paper while another changes the columns', () => {
   ])('and %s: each value stands under its heading', (_what, keys, start, act, expected) => {
     expect(type(keys, start, act)).toEqual([pen, ...expected, tape].slice(0, RECORDS.length))
   })
+
+  const along =
+    (what: 'insert' | 'remove', range: string, kind: string) =>
+    ({ select, cmd }: ReturnType<typeof screenOf>) => {
+      select(range)
+      cmd[what](kind as never)
+    }
+
+  /** Where the list is all that there is, its cells are as good as rows. */
+  test.each([
+    ['remove', 'cellsUp', 'A2:E2'],
+    ['insert', 'cellsDown', 'A2:E2'],
+    ['insert', 'cellsDown', 'A4:E4'],
+  ] as const)('and %ss cells (%s) at %s: each value stands in its record', (what, kind, range) => {
+    for (const keys of ['60|/70/80', '60/=|70/80', '6|0/70/80', '60>=|70/61>71'])
+      expect([keys, type(keys, 'B3', along(what, range, kind))]).toEqual([
+        keys,
+        type(keys, 'B3', along(what, range, 'rows')),
+      ])
+  })
+
+  test.each([
+    ['60|/70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', '70']],
+    ['60/=|70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', '70']],
+    ['6|0/70/80', 'A3:E3', ['pen 0 0 0 0', 'glue 70 2 2 2', 'tape 80 3 3 3', '60']],
+  ])(
+    'and deletes the cells of a record: %s waits in a card as far as it is meant for %s',
+    (keys, range, all) => {
+      expect(type(keys, 'B3', along('remove', range, 'cellsUp'))).toEqual(all)
+    },
+  )
 })

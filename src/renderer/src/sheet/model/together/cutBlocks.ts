@@ -8,6 +8,7 @@ import { inRange, key, unkey } from '../address'
 import { sameValue } from '../plain'
 import { type CellKey, type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../records'
 import { type BlockMove, followMove } from '../references'
+import type { Axis } from '../shift'
 import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
@@ -143,6 +144,8 @@ interface Way {
   /** Where a cell of the source stands now; null when it was none of the block. */
   to(k: CellKey): CellKey | null
   isGone(r: number, c: number): boolean
+  /** Along which the cells behind deleted ones have come up. */
+  axis: Axis
   /** Whether a cell of the block stands there now. */
   isTarget(k: CellKey): boolean
   isAside: boolean
@@ -159,6 +162,7 @@ function wayOf(book: Workbook, { from, range, to, rows, cols, isAside, gone }: C
     source,
     sheet,
     isAside: !!isAside,
+    axis: rows ? 'rows' : 'cols',
     isGone: (r, c) => isAsThen && !!gone && inRange(gone, r, c),
     isTarget: k => {
       const old = traceAll(after, k)
@@ -382,23 +386,26 @@ export function followOthers(
   if (landing.length) undo.followAll([{ blocks: landing }])
 }
 
-/** Null for a cell that stays, and "gone" for one that was deleted. */
-type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | 'gone' | null
+/** Null for a cell that stays. One that was deleted is `gone` from its row or from its column, and others have come up behind it. */
+export type FollowCut = (
+  sheet: Sheet,
+  at: CellPosition,
+) => { sheet: Sheet; at: CellPosition } | { gone: Axis } | null
 type FollowFormula = (formula: string, on: Sheet) => string
 
 /** Tells how cells, and formulas that name them, go along whenever somebody else has moved a block. Returns how to stop. */
 export function onCutBlock(
   book: Workbook,
-  tell: (follow: Follow, followFormula: FollowFormula) => void,
+  tell: (follow: FollowCut, followFormula: FollowFormula) => void,
 ): () => void {
   const blocks = blocksIn(book.ydoc)
   const observer = (_: unknown, change: Y.Transaction) => {
     if (change.local) return
     for (const block of arrivedBlocks(book, change)) {
       for (const way of waysOf(book, block)) {
-        const follow: Follow = (sheet, { r, c }) => {
+        const follow: FollowCut = (sheet, { r, c }) => {
           const place = sheet === way.source ? way.to(key(r, c)) : null
-          if (place === null) return sheet === way.source && way.isGone(r, c) ? 'gone' : null
+          if (place === null) return sheet === way.source && way.isGone(r, c) ? { gone: way.axis } : null
           const [row, col] = unkey(place)
           return { sheet: way.sheet, at: { r: row, c: col } }
         }

@@ -34,8 +34,7 @@ import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerFromLine } from './lineCards'
-import { offerEntry } from './offerEntry'
-import { DELETED, isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
+import { DELETED, isOffered, offerLine, offerLost, offerWhenTyping } from './orphanedLine'
 import { MOST_PARTS, selectionIn } from './selectedParts'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -342,7 +341,6 @@ export const followMoves: OpenListener = ctl => {
 /** Cells that somebody else has cut and pasted take the user along who is writing in them. */
 export const followCutBlocks: OpenListener = ctl => {
   const { book, editing, record, run } = ctl
-  const { ydoc } = book
   const stop = onCutBlock(book, (follow, followFormula) => {
     run.followCut(follow)
     const { edit } = editing
@@ -354,13 +352,16 @@ export const followCutBlocks: OpenListener = ctl => {
     }
     const from = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { active } = (edit ?? ctl).sel
-    if (!from || (!edit && !record.isTyped(from, active.r))) return
+    if (!from || (!edit && !isAtWork(ctl, from, active.r))) return
     const place = follow(from, active)
-    if (place === 'gone' && edit) {
-      editing.cancel()
-      offerEntry(ydoc, { message: ROW_GONE, text: asTyped(edit).text, caret: edit.caret })
+    if (!place) return
+    if ('gone' in place) {
+      const words = edit ? { text: asTyped(edit).text, caret: edit.caret } : { text: '', caret: 0 }
+      if (edit) editing.cancel()
+      const line = { sheetId: from.id, axis: place.gone, line: run.goneHere(place.gone) }
+      offerFromLine(ctl, line, { message: DELETED[place.gone], ...words, isAhead: !edit })
+      return
     }
-    if (!place || place === 'gone') return
     const { sheet, at } = place
     const sel = cellSelection(sheet, at.r, at.c)
     const isShown = ctl.sheet === from
