@@ -1357,3 +1357,26 @@ test('a new point whose list somebody was cutting follows its neighbour to where
   expect(text()).toBe('FIRST LINE|FAIR|FOOD|BREAD|JUICE|CUPS|GAMES|LIBRARY')
   close()
 })
+
+test('a word typed among others that somebody else has pasted elsewhere without connection stands with them where they are kept', () => {
+  for (const away of [0, 1]) {
+    const clients = openAll(['ONE', 'TWO WORDS', 'THREE', 'FOUR'].map(p))
+    const [absent, other] = away ? clients.toReversed() : clients
+    const { line, settle, text, close } = watch(clients)
+    const move = (client: Client, place: string) => {
+      const paste = cut(client.editor, behind(client, 'TWO') - 3, behind(client, 'WORDS'))
+      select(client.editor, behind(client, place))
+      press(client.editor, 'Enter')
+      paste(client.editor.state.selection.from)
+    }
+    line.disconnect(absent)
+    move(absent, 'FOUR')
+    move(other, 'ONE')
+    select(other.editor, behind(other, 'TWO'))
+    type(other.editor, ' NEW')
+    line.reconnect(absent)
+    settle()
+    expect(text().split('|').toSorted()).toEqual(['FOUR', 'ONE', 'THREE', 'TWO NEW WORDS'])
+    close()
+  }
+})

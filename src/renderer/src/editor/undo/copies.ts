@@ -504,6 +504,15 @@ export class Lineage {
     return false
   }
 
+  /** Whether a copy was cut and pasted since a letter and it were one. */
+  wasCarriedOff(id: Y.ID, copy: Y.ID): boolean {
+    const former = new Set<string>()
+    for (let at: Y.ID | undefined = id; at; at = this.sourceOf(at)) former.add(keyOf(at))
+    for (let at: Y.ID | undefined = copy; at && !former.has(keyOf(at)); at = this.sourceOf(at))
+      if (this.isCarried(at)) return true
+    return false
+  }
+
   /** The first letter that the edit has copied which has written this one. */
   firstCopiedWith(id: Y.ID): Y.ID | undefined {
     const told = this.#log.sources.at(id)[0]?.span.told

@@ -5,7 +5,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { columnNames } from '../../../lib/columns'
-import { keyOf } from '../../undo/copies'
+import { keyOf, type Lineage } from '../../undo/copies'
 import { bothGoneTest, otherHalfTest } from '../../undo/halves'
 import type { Arrival } from './arrival'
 import { partsAround } from './copied'
@@ -327,13 +327,33 @@ function lettersCutOff(
   return cutOff
 }
 
-/** The letters of lines that hold nothing but what was begun here: these go whole or not at all. */
-const inOwnLines = (letters: readonly Letter[]): ReadonlySet<Letter> =>
-  new Set(
+/**
+ * The letters of lines that hold nothing but what was begun here: these go whole or not at all. Where they were written among words that
+ * somebody has pasted elsewhere, they belong to these.
+ */
+function inOwnLines(
+  letters: readonly Letter[],
+  successors: Successors,
+  lineage: Lineage,
+): ReadonlySet<Letter> {
+  const taken = new Map<Letter, Letter[]>()
+  let line: Letter | undefined
+  for (const letter of letters)
+    if (letter.char === LINE) line = letter
+    else if (line && letter.after < 0) taken.get(line)?.push(letter) ?? taken.set(line, [letter])
+  const isPastedElsewhere = (letter: Letter) => {
+    const copy = successors.get(letter)
+    return !!copy && lineage.wasCarriedOff(letter.id, copy.id)
+  }
+  return new Set(
     [...filledLines(letters)].flatMap(([line, own]) =>
-      [line, ...own].every(({ follows, before, givesWay }) => follows && before >= 0 && !givesWay) ? own : [],
+      [line, ...own].every(({ follows, before, givesWay }) => follows && before >= 0 && !givesWay) &&
+      !taken.get(line)?.some(isPastedElsewhere)
+        ? own
+        : [],
     ),
   )
+}
 
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
   const { change, before, doc, late, lineage, isKeeper } = arrival
@@ -367,7 +387,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   findWholesOf(lines, letters, successors, arrival)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
-  const atHome = inOwnLines(letters)
+  const atHome = inOwnLines(letters, successors, lineage)
   const isBothGone = bothGoneTest(change.doc, lineage)
   const isStray = (letter: Letter) =>
     letter.follows &&
