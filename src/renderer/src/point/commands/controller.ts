@@ -7,7 +7,7 @@ import type { DocStore } from '../../lib/docStore'
 import { CHANGED_SINCE } from '../../lib/undo'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
-import { fillingOf, inked } from '../designs'
+import { besideCaption, fillingOf, inked } from '../designs'
 import type { DeckSeed } from '../files'
 import {
   asideOf,
@@ -301,10 +301,13 @@ export class Controller {
   insert(wanted: NewElement, slideId = this.slide?.id): string | undefined {
     const { deck } = this
     const el = onStage(wanted, deck.stageW)
-    const there = deck.slide(slideId ?? '')?.els ?? []
-    const filling = fillingOf(el, there, this.dir === 'rtl')
-    const aside = filling ? 0 : asideOf([el], there)
-    const placed = this.inked(filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }, slideId)
+    const slide = deck.slide(slideId ?? '')
+    const there = slide?.els ?? []
+    const beside = slide && besideCaption(el, slide, deck.stageW)
+    const filling = beside ? undefined : fillingOf(el, there, this.dir === 'rtl')
+    const aside = asideOf([el], there)
+    const free = { ...el, x: el.x + aside, y: el.y + aside }
+    const placed = this.inked(beside ?? filling?.el ?? free, slideId)
     const id =
       slideId &&
       deck.transact(() => {

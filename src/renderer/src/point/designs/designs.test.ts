@@ -5,6 +5,7 @@ import { deckWith, el, slideOf } from '../testing/decks'
 import {
   applyDesign,
   asGround,
+  besideCaption,
   type DesignId,
   fillingOf,
   groundOf,
@@ -255,6 +256,16 @@ const INSERTED = { kind: 'image', x: 340, y: 160, w: 600, h: 400 } as const
 const WRITTEN = { ...BODY, x: 80, y: 170, w: 545, h: 500, text: textOf(['What we sold in spring']) }
 const EMPTY = el('empty', { ph: 'body', x: 655, y: 170, w: 545, h: 500 })
 const WIDE = { ...EMPTY, x: 80, w: 1120 }
+
+test.each([
+  ['at the left of it, as in many files', { x: 829, y: 136, w: 362, h: 504 }, { x: 147, y: 188, w: 600 }],
+  ['at the right of it, as in new decks', { x: 80, y: 220, w: 430, h: 440 }, { x: 567, y: 240, w: 600 }],
+])('the picture of a caption stands %s', (_name, frame, expected) => {
+  const slide = { ...slideOf('a', [TITLE, { ...EMPTY, ...frame }]), layout: 'pictureCaption' }
+  expect(besideCaption(INSERTED, slide, 1280)).toMatchObject(expected)
+  const second = { ...slide, els: [...slide.els, PICTURE] }
+  expect(besideCaption(INSERTED, second, 1280)).toBeUndefined()
+})
 
 test.each([
   ['goes into the empty box beside words that it would cover', [WRITTEN, EMPTY], { x: 655, w: 545, h: 363 }],

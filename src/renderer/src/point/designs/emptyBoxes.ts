@@ -1,6 +1,6 @@
 // Boxes of a layout that nobody has written in, as room for what is inserted.
 
-import { type Box, isEmptyText, type NewElement, type SlideElement } from '../model'
+import { type Box, isEmptyText, type NewElement, type SlideData, type SlideElement } from '../model'
 import { coversWords } from './covering'
 import { fitIn } from './placing'
 
@@ -11,6 +11,29 @@ const isFilling = ({ kind, media }: NewElement) =>
 export interface Filling {
   box: SlideElement // its place is taken
   el: NewElement
+}
+
+const GAP = 24 // px between a picture and its caption
+
+/** For the first picture on a slide that is laid out for one and its caption: on the wider side of that. */
+export function besideCaption(
+  el: NewElement,
+  { layout, els }: Pick<SlideData, 'layout' | 'els'>,
+  stageW: number,
+): NewElement | undefined {
+  const caption = els.find(({ ph }) => ph === 'body')
+  if (layout !== 'pictureCaption' || !caption || !isFilling(el) || els.some(isFilling)) return undefined
+  const [left, right] = [caption.x, stageW - caption.x - caption.w]
+  const x = left > right ? right : stageW - right + GAP
+  const w = Math.abs(left - right) - GAP
+  return w > 0 ? fittedIn(el, { ...caption, x, w }) : undefined
+}
+
+/** In the middle of the room, never made larger. */
+function fittedIn(el: NewElement, { x, y, w: roomW, h: roomH }: Box): NewElement {
+  const [w, h] = [Math.min(roomW, el.w), Math.min(roomH, el.h)]
+  const { id: _id, ...fitted } = fitIn({ ...el, id: '' }, [x + (roomW - w) / 2, y + (roomH - h) / 2, w, h])
+  return fitted
 }
 
 /** Of a box. Beside less, such as an icon or an equation, one still writes. */
@@ -24,9 +47,7 @@ export function fillingOf(el: NewElement, els: readonly SlideElement[], isRtl: b
   const box = under ?? boxes[0]
   const texts = els.filter(({ kind }) => kind === 'text')
   if (!box || !isFilling(el) || !(under || coversWords([...texts, placed], isRtl))) return undefined
-  const [w, h] = [Math.min(box.w, el.w), Math.min(box.h, el.h)]
-  const { id: _id, ...fitted } = fitIn(placed, [box.x + (box.w - w) / 2, box.y + (box.h - h) / 2, w, h])
-  return { box, el: fitted }
+  return { box, el: fittedIn(el, box) }
 }
 
 /** Whether something stands where the words of a layout's box would. What is larger is a background. */
