@@ -65,7 +65,7 @@ function signOf({ store }: Y.Doc, id: Y.ID): string | undefined {
   return content instanceof Y.ContentString ? content.str[id.clock - start.clock] : undefined
 }
 
-function standing(text: Y.Text): Y.ID[] {
+export function standing(text: Y.Text): Y.ID[] {
   const ids: Y.ID[] = []
   for (const { id, item } of lettersIn(text)) if (!item.deleted) ids.push(id)
   return ids

@@ -33,17 +33,21 @@ function correct(deck: Deck, from: string, to: string, isTyped: boolean): void {
 }
 
 test('two who make the same correction without hearing of each other have it once, and take it back once', () => {
-  for (const [isTyped, first, second] of [
-    [true, 0, 1],
-    [true, 1, 0],
-    [false, 0, 1],
-    [false, 1, 0],
+  for (const [typing, first, second] of [
+    [[true, true], 0, 1],
+    [[true, true], 1, 0],
+    [[false, false], 0, 1],
+    [[false, false], 1, 0],
+    [[true, false], 0, 1],
+    [[true, false], 1, 0],
+    [[false, true], 0, 1],
+    [[false, true], 1, 0],
   ] as const) {
     const one = begun(['Samir', 'works'])
     const decks = [one, secondDevice(one)]
     const line = new Line(decks, () => 1)
     for (const deck of decks) line.disconnect(deck)
-    for (const deck of decks) correct(deck, 'Samir', 'Sameer', isTyped)
+    for (const [i, deck] of decks.entries()) correct(deck, 'Samir', 'Sameer', typing[i])
     for (const deck of decks) line.reconnect(deck)
     const shown = () => decks.map(textIn)
     expect(shown()).toEqual(['Sameer works', 'Sameer works'])
@@ -109,7 +113,7 @@ test('corrections that several made apart leave each word once, and so does what
     for (let i = 0; i < 9; i++) {
       const [old, corrected] = WORDS[next(WORDS.length)]
       acts.push(`${i % 3}: ${corrected}`)
-      correct(decks[i % 3], old, corrected, !!(seed % 2))
+      correct(decks[i % 3], old, corrected, !!next(2))
     }
     if (next(2)) line.reconnect(...away)
     else for (const deck of away) line.reconnect(deck)
