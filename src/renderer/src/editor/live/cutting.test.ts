@@ -1380,3 +1380,27 @@ test('a word typed among others that somebody else has pasted elsewhere without 
     close()
   }
 })
+
+test('a word typed in a chapter stays in its sentence, where one moves the chapter and another, without connection, lines out of it', () => {
+  const heading = (text: string): NodeJson => ({ ...p(text), type: 'heading', attrs: { level: 1 } })
+  const chapters = [heading('TWO'), p('ALPHA WORDS'), p('BETA WORDS'), heading('THREE'), p('PLACE')]
+  for (const away of [0, 1]) {
+    const clients = openAll([heading('ONE'), ...chapters, heading('FOUR')])
+    const [absent, other] = away ? clients.toReversed() : clients
+    const { line, settle, text, close } = watch(clients)
+    line.disconnect(absent)
+    const paste = cut(absent.editor, behind(absent, 'ALPHA') - 5, behind(absent, 'BETA WORDS'))
+    select(absent.editor, behind(absent, 'PLACE'))
+    press(absent.editor, 'Enter')
+    paste(absent.editor.state.selection.from)
+    const headings = headingsOf(other.editor.state.doc)
+    moveSection(other.editor, headings[1], headings[3].pos)
+    select(other.editor, behind(other, 'BETA'))
+    type(other.editor, ' NEW')
+    line.reconnect(absent)
+    settle()
+    const lines = ['ALPHA WORDS', 'BETA NEW WORDS', 'FOUR', 'ONE', 'PLACE', 'THREE', 'TWO']
+    expect(text().split('|').toSorted()).toEqual(lines)
+    close()
+  }
+})

@@ -112,15 +112,26 @@ export function carryOut(
     letters?: readonly Letter[]
     /** The start of the line that it writes again. */
     line?: Letter
+    /** It has its place in a line that goes elsewhere itself, and comes once that is there. */
+    isInMoved?: boolean
   }[] = []
-  for (const move of moves)
-    steps.push({
-      at: move.at,
-      change: tr => tr.insert(move.at, contentOf(move, before.doc)),
-      move,
-      letters: move.letters,
-    })
   const { doc } = view.state
+  /** Lines that go elsewhere, by where they stand. */
+  const going = new Map(
+    lineMoves.flatMap((move): [number, LineMove][] => (move.line ? [] : [[move.start.after, move]])),
+  )
+  for (const move of moves) {
+    const $at = doc.resolve(move.at)
+    const around = $at.depth ? going.get($at.before()) : undefined
+    let { at } = move
+    const change = (tr: Transaction) => {
+      const line = around && starts.get(around)
+      if (line) at = mapping.slice(line.steps).map(line.start) + $at.parentOffset
+      return tr.insert(at, contentOf(move, before.doc))
+    }
+    const startOf = () => at
+    steps.push({ at, change, move, startOf, letters: move.letters, isInMoved: !!around })
+  }
   for (const row of rowsOf(lineMoves)) {
     const $beside = doc.resolve(row[0].at)
     let at: number | undefined
@@ -159,7 +170,7 @@ export function carryOut(
   }
   // From the end of the document on, so that no step moves what the next one means.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
-    b.at - a.at || Number(!a.line) - Number(!b.line)
+    Number(!!a.isInMoved) - Number(!!b.isInMoved) || b.at - a.at || Number(!a.line) - Number(!b.line)
   const made: [Y.ID, Y.ID][] = []
   const own: [Y.ID, Y.ID][] = []
   for (const { at, change, move, startOf = () => at, letters, line } of steps.sort(order)) {
@@ -179,7 +190,7 @@ export function carryOut(
   if (!anchor || !head) return { made, own }
   const find = ({ at, move, offset, isBelow }: Caret) => {
     const start = move && starts.get(move)
-    return start ? mapping.slice(start.steps).map(start.start) + offset : mapping.map(at, isBelow ? 1 : -1)
+    return start ? mapping.slice(start.steps).map(start.start + offset) : mapping.map(at, isBelow ? 1 : -1)
   }
   const { tr } = view.state
   const [$anchor, $head] = [anchor, head].map(place =>
