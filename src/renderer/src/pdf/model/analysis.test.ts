@@ -45,6 +45,16 @@ test('a line looks as large as its letters, not as the strokes between them that
   expect(samplesIn(clustersOf(drawn, [])).get(font)).toMatchObject({ letter: '7' })
 })
 
+test('a font without Latin letters looks as large as an alef that begins a word', () => {
+  const font = { loadedName: 'f1' }
+  const drawn = [...'باب ا'].map((text, i) => ({
+    ...{ text, sign: `sign ${i}`, font, object: 1, x: 5 * i, w: 5, baseline: 100, size: 10 },
+  }))
+  const sampleOf = (glyphs: typeof drawn) => samplesIn(clustersOf(glyphs, [])).get(font)
+  expect(sampleOf(drawn)).toBeUndefined()
+  expect(sampleOf([...drawn, { ...drawn[3]!, x: 25 }])).toMatchObject({ letter: 'ا', sign: 'sign 4' })
+})
+
 test('text that no line offers is found where it stands, and not between the columns of others', async () => {
   const items = [
     { str: 'Turned', transform: [0, 10, -10, 0, 50, 100], width: 30 },

@@ -23,7 +23,7 @@ export function withSizesHere(lines: readonly TextBlock[]): TextBlock[] {
     const share =
       heightOf(sample.sign, `${SIZE}px ${sample.font}`) /
       heightOf(sample.letter, `${look} ${fontStack(familyHere(family))}`)
-    return Number.isFinite(share) && Math.abs(share - 1) > LEAST
+    return share > 0 && Number.isFinite(share) && Math.abs(share - 1) > LEAST
       ? { ...line, size: share * size, fullSize: fullSize && share * fullSize }
       : line
   })
