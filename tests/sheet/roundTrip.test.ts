@@ -26,6 +26,8 @@ const DIFFERENCES: Readonly<Record<string, string[]>> = {
   '49783.xlsx': ['names'],
   '61652.xlsx': ['sheets'],
   'customIndexedColors.xlsx': ['formulas', 'names'],
+  // L6-(-4,3) is written as L6-(-4.3).
+  'clone_sheet.xlsx': ['formulas'],
   // Written anew, a file has no links to other workbooks: what named them has its value alone.
   '54399.xlsx': ['names'],
   '63934.xlsx': ['names'],
