@@ -627,7 +627,11 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
 }
 
 /** The births of cells in these places. */
-function birthsOf({ ydoc }: Workbook, sheet: Sheet, places: readonly (CellKey | null)[]): (Birth | null)[] {
+export function birthsOf(
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  places: readonly (CellKey | null)[],
+): (Birth | null)[] {
   const births = new Births(ydoc, sheet.id)
   return places.map(k => {
     const item = k === null ? undefined : sheet.cells._map.get(k)

@@ -397,7 +397,7 @@ describe('whoever types from paper while another changes the columns', () => {
     ['insert', 'cellsDown', 'A2:E2'],
     ['insert', 'cellsDown', 'A4:E4'],
   ] as const)('and %ss cells (%s) at %s: each value stands in its record', (what, kind, range) => {
-    for (const keys of ['60|/70/80', '60/=|70/80', '6|0/70/80', '60>=|70/61>71'])
+    for (const keys of ['60|/70/80', '60/|70/80', '60/=|70/80', '6|0/70/80', '60>|70/61>71'])
       expect([keys, type(keys, 'B3', along(what, range, kind))]).toEqual([
         keys,
         type(keys, 'B3', along(what, range, 'rows')),
@@ -414,4 +414,29 @@ describe('whoever types from paper while another changes the columns', () => {
       expect(type(keys, 'B3', along('remove', range, 'cellsUp'))).toEqual(all)
     },
   )
+})
+
+test('cells that two delete and insert in a list at once leave each record there once, with what was typed in it', () => {
+  const names = ['pen', 'ink', 'glue', 'tape', 'nail']
+  const { book } = bookOf([['Item', 'Stock'], ...names.map((name, i) => [name, i])])
+  const state = Y.encodeStateAsUpdate(book.ydoc)
+  const [one, other] = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, ...screenOf(new Workbook(ydoc)) }
+  })
+  const line = new Line([one, other], () => 1)
+  one.select('A3:B3')
+  one.cmd.remove('cellsUp')
+  one.ctl.book.setCell(one.ctl.sheet, 2, 1, { v: 50 })
+  other.select('A5:B5')
+  other.cmd.insert('cellsDown')
+  other.ctl.book.setCell(other.ctl.sheet, 6, 1, { v: 60 })
+  line.settle()
+  for (const { ctl } of [one, other]) {
+    const records = typedIn(ctl.sheet)
+      .slice(1)
+      .map(record => record.join(' ').trim())
+    expect(records.filter(Boolean)).toEqual(['pen 0', 'glue 50', 'tape 3', 'nail 60'])
+  }
 })

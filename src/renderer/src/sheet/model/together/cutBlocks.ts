@@ -351,7 +351,7 @@ export function followOthers(
     const at = moves.length - (since?.length ?? moves.length + 1)
     return at < 0 ? [] : [{ block, at }]
   })
-  const isCut = ({ isAside, from, to }: CutBlock) => !isAside && from.id === to.id
+  const isCut = ({ from, to }: CutBlock) => from.id === to.id
   const cuts = cutsSince(ydoc, sheet.id, write => arrival.isNew(write))
   // What stands beside a list goes with its records too, if somebody wrote there while another put them in order.
   const isOrdered = moves.some(({ kind }) => kind === 'order') && sheet.cells._map.size < MOST_READ

@@ -9,6 +9,7 @@ import {
   span,
 } from '../../commands'
 import { holds, inRange, key, overlaps } from '../../model/address'
+import { birthsOf } from '../../model/clipboard'
 import { closingUp, continueLines, followInserted } from '../../model/continuing'
 import { isGroupTitle } from '../../model/lists/groupTitles'
 import { joinFilter } from '../../model/lists/growth'
@@ -304,17 +305,27 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
   const areAll = axis === 'cols' && filledIn(sheet, columns).every(([r, c]) => inRange(onward, r, c))
   const within = areAll ? { ...block, top: -1, bottom: Number.POSITIVE_INFINITY } : block
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
+  /** Where each of them stood. */
+  const from = new Map<CellKey, CellKey>()
   for (const [r, c, cell] of cells) {
     const [row, col] = moved(r, c)
-    if (inRange(onward, row, col)) next.set(key(row, col), cell.f ? { ...cell, f: follow(cell.f) } : cell)
-    else if (sign > 0 && isFilled(cell)) {
+    if (inRange(onward, row, col)) {
+      next.set(key(row, col), cell.f ? { ...cell, f: follow(cell.f) } : cell)
+      from.set(key(row, col), key(r, c))
+    } else if (sign > 0 && isFilled(cell)) {
       void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
       return false
     }
   }
   const go = () =>
     book.transact(() => {
-      if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
+      const keys = [...next.keys()]
+      const cut = birthsOf(
+        book,
+        sheet,
+        keys.map(k => from.get(k) ?? null),
+      )
+      if (!book.setCells({ sheet, keys, records: [...next.values()], cut })) return false
       const moving = sign > 0 ? onward : behind(block, onward, axis)
       const [rows, cols] = axis === 'rows' ? [by, 0] : [0, by]
       const aside = sign < 0 ? { gone: block } : {}
