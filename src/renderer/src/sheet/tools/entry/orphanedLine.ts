@@ -35,7 +35,7 @@ export const DELETED = {
 }
 
 /** Of words that their cell refuses, or that wait until another entry is done. */
-const NOT_WRITTEN = 'عاد ما كنت تكتب فيه، لكن هذا لم يُكتب بعد.'
+export const NOT_WRITTEN = 'عاد ما كنت تكتب فيه، لكن هذا لم يُكتب بعد.'
 
 /** The lines with words of their own for which there was a notice. */
 const offered = new WeakMap<Workbook, Set<string>>()

@@ -243,3 +243,18 @@ test('what he writes and empties goes along with the rows that the other moves i
     expect(survey.cell(3, 1)?.v).toBe('beside 1')
   }
 })
+
+test.each(['The phone is', ''])(
+  'what he is writing elsewhere when he brings the sheet back is written there first (%s)',
+  words => {
+    const { ctl, select, here, there, id, orphans } = openTwo()
+    if (words) ctl.editing.start(words, 'enter')
+    there.book.removeSheet(id)
+    select('A5')
+    ctl.editing.start('meanwhile', 'enter')
+    orphans.get()[0].putBack!(words)
+    ctl.editing.commit('none')
+    expect([here, there].map(({ sheet }) => sheet.cell(4, 0)?.v)).toEqual(['meanwhile', 'meanwhile'])
+    expect(here.book.sheet(id)!.cell(2, 2)?.v).toBe(words || undefined)
+  },
+)

@@ -4,6 +4,7 @@
 import type * as Y from 'yjs'
 import { isolate, trWith } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
+import { withoutKeys } from '../../../lib/entryKeys'
 import { offerOrphan, onBroughtBack } from '../../../lib/orphans'
 import { isRestoring } from '../../../lib/restoring'
 import { asTyped, type OpenListener, type SheetController } from '../../commands'
@@ -12,8 +13,8 @@ import { deletedUnseen, writtenIn } from '../../model/together/deletedSheets'
 import { writeCells } from '../../model/together/settling'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
-import { withoutEnd } from './offerEntry'
-import { ownLetters, typeOn } from './orphanedLine'
+import { offerEntry, withoutEnd } from './offerEntry'
+import { NOT_WRITTEN, ownLetters, typeOn } from './orphanedLine'
 
 type SheetMap = Y.Map<unknown>
 
@@ -76,6 +77,12 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
     if (!back) return
     // The other may bring it back at the same moment: these are in neither's way, then.
     if (!isBack) writeCells(book, back, new Map(written.map(([k, record]) => [k, { record, birth: null }])))
+    // He may be asked about what he is writing elsewhere.
+    if (!editing.commit('none')) {
+      if (text) offerEntry(book.ydoc, { message: NOT_WRITTEN, text: withoutKeys(text) })
+      ctl.returnFocus()
+      return
+    }
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)
     if (words?.resume) words.resume(text, message)
