@@ -130,3 +130,32 @@ test.each([
   expect(shown()).toBe('ONE|TWO|THREE|FIVE+ SIX|SEVEN|EIGHT')
   close()
 })
+
+test('a line that one has begun to paste words into goes with them, once another has written there', () => {
+  const { other, mover, settle, shown, startOf, close } = move('FIVE', 'SEVEN', 'TWO', true)
+  const first = shown()
+  const paste = cut(mover.editor, startOf(mover, 'SEVEN'), behind(mover, 'SEVEN'))
+  endStep(mover.undoManager)
+  select(mover.editor, behind(mover, 'ONE'))
+  press(mover.editor, 'Enter')
+  endStep(mover.undoManager)
+  paste(mover.editor.state.selection.from)
+  endStep(mover.undoManager)
+  settle()
+  select(other.editor, behind(other, 'SEV'))
+  type(other.editor, '+')
+  settle()
+  const moved = shown()
+  for (const [way, expected] of [
+    ['undo', first.replace('SEV', 'SEV+')],
+    ['redo', moved],
+    ['undo', first.replace('SEV', 'SEV+')],
+  ] as const) {
+    for (let i = 0; i < 3; i++) {
+      mover.editor.commands[way]()
+      settle()
+    }
+    expect(shown()).toBe(expected)
+  }
+  close()
+})
