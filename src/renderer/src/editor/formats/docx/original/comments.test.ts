@@ -252,6 +252,45 @@ test('an answered comment keeps the number by which other parts of the file know
   expect(numbers('commentsExtended')).toEqual([own, answer, own])
 })
 
+test('an answer below others leaves each of them its words, author and number, also where two say the same', async () => {
+  const said = [
+    ['Agency', 'With tax?'],
+    ['Karim', 'Yes'],
+    ['Layla', 'Since June'],
+    ['Karim', 'Yes'],
+  ]
+  const ids = said.map((_, i) => `7AD47A8${i}`)
+  const range = (mark: (id: number) => string) => said.map((_, i) => mark(i)).join('')
+  const marked = `${range(id => `<w:commentRangeStart w:id="${id}"/>`)}${words('48,750')}${range(id => `<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`)}`
+  const comment = ([author, text]: string[], i: number) =>
+    `<w:comment w:id="${i}" w:author="${author}">${p(words(text)).replace('<w:p>', `<w:p w14:paraId="${ids[i]}">`)}</w:comment>`
+  const tie = (id: string, i: number) =>
+    `<w15:commentEx w15:paraId="${id}"${i ? ` w15:paraIdParent="${ids[0]}"` : ''} w15:done="0"/>`
+  const file = [
+    ['comments', said.map(comment).join('')],
+    ['commentsExtended', ids.map(tie).join('')],
+  ].reduce((bytes, [kind, content]) => withPart(bytes, kind, content), wordFile(p(marked)))
+  const { comments = [], content, layout, ...parsed } = await readDocx(file)
+  const answer = { author: 'Layla', text: 'Thanks', createdAt: 1 }
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...{ doc: content, comments: [{ ...comments[0], replies: [...comments[0].replies, answer] }] },
+    ...{ title: '', toc: [], layout: { ...DEFAULT_LAYOUT, ...layout } },
+  })
+  const [thread, ...others] = (await readDocx(bytes)).comments ?? []
+  expect(others).toEqual([])
+  expect([thread, ...thread.replies].map(({ author, text }) => [author, text])).toEqual([
+    ...said,
+    ['Layla', 'Thanks'],
+  ])
+  const numbers = [
+    ...openArchive(bytes)
+      .text('word/comments.xml')!
+      .matchAll(/paraId="(\w+)"/g),
+  ]
+  expect(numbers.map(([, id]) => id)).toEqual([...ids, expect.anything()])
+})
+
 test('a comment stays on its words when these come into another paragraph', async () => {
   const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
   const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }

@@ -117,11 +117,12 @@ export class CommentPatch {
   private elementsOf(now: CommentThread, was: CommentThread | undefined): (XmlElement | undefined)[] {
     const [number] = [...this.file.reading.comments].find(([, { id }]) => id === was?.id) ?? []
     const numbers = number ? [number, ...this.repliesTo(number)] : []
-    const before = was ? [was, ...was.replies] : []
+    const before = (was ? [was, ...was.replies] : []).map((one, i) => ({ ...one, number: numbers[i] }))
     const all = childrenNamed(this.file.part('comments'), 'comment')
     return [now, ...now.replies].map(({ author, text }) => {
-      const same = numbers[before.findIndex(one => one.author === author && one.text === text)]
-      return same ? all.find(one => attribute(one, 'id') === same) : undefined
+      const place = before.findIndex(one => one.author === author && one.text === text)
+      const [same] = place < 0 ? [] : before.splice(place, 1)
+      return same?.number ? all.find(one => attribute(one, 'id') === same.number) : undefined
     })
   }
 
@@ -132,7 +133,8 @@ export class CommentPatch {
     if (!own) return [] // such paragraphs are tied to none, and all alike
     const found = new Set([own])
     for (const tie of ties) if (found.has(attribute(tie, 'paraIdParent'))) found.add(attribute(tie, 'paraId'))
-    return comments.filter(one => found.has(paragraphOf(one))).map(one => attribute(one, 'id'))
+    const replies = comments.filter(one => found.has(paragraphOf(one))).map(one => attribute(one, 'id'))
+    return replies.filter(id => id !== number)
   }
 
   /** Those of the kept ones that would mark other words in this text than here: theirs came into another paragraph. */
