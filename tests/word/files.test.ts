@@ -120,16 +120,17 @@ test('the levels of a list count for themselves in the cells of a table and belo
     content,
   })
   const cell = { type: 'tableCell', content: [list('multilevel', item('c', list(null, item('d'))))] }
+  const articles = list('Article decimal', item('e'), item('f', list('multilevel', item('g'))))
   const content = [
     list('multilevel', item('a'), item('b', list(null, item('b')))),
     { type: 'table', content: [{ type: 'tableRow', content: [cell] }] },
-    list('Article decimal', item('e'), item('f', list('multilevel', item('g')))),
+    { ...articles, attrs: { ...articles.attrs, start: 9 } },
   ]
   const doc = { type: 'doc' as const, content } as typeof EVERYTHING.doc
   writeFileSync(fileNamed('بنود.docx'), docxBytes({ ...EVERYTHING, doc }))
   expect(await openByDialog(fileNamed('بنود.docx'))).toBe('')
   await until(async () => /g/.test(await listsShown()), 'the lists')
-  expect(await listsShown()).toBe('1. a2. b2.1. b | ef2.1. g | 1. c1.1. d')
+  expect(await listsShown()).toBe('1. a2. b2.1. b | ef10.1. g | 1. c1.1. d')
 })
 
 test('a file of its own kind opens from the command line', async () => {
