@@ -25,6 +25,8 @@ export interface Shift {
   nth?: number | readonly number[]
   /** By other deletions that took what stood right behind some of them: for each one, the first number of those that did. */
   ahead?: Readonly<Record<string, readonly number[]>>
+  /** Deletions of which those who put these in had not heard: to them, what went with these stood there. */
+  unheard?: readonly string[]
   /** All numbers of such a deletion in the order of their rows, where a sort has changed that. */
   sorted?: Readonly<Record<string, readonly number[]>>
   /**

@@ -257,8 +257,11 @@ function shiftedAlone(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift)
     ? remembered(known.f, sheet, isHere, move, runs)
     : { f: shiftFormula(known.f, sheet.name, isHere, move), lacks: [] }
   whole.lacks.push(...deletions.map(each => ({ ...each, on: sheet.id })), ...away)
-  // Whatever comes back does so between what the formula lacks, and not at the end of what is left of it.
-  const hasReturned = shift.count > 0 && !!shift.deletion
+  // Whatever comes back does so between what the formula lacks, and not at the end of what is left of it. So does what was put in by
+  // somebody for whom that stood there.
+  const hasReturned =
+    shift.count > 0 &&
+    (!!shift.deletion || here.some(({ deletion }) => !!deletion && !!shift.unheard?.includes(deletion)))
   return withFormula(record, hasReturned ? partLeft(whole, on)! : f, whole, on)
 }
 

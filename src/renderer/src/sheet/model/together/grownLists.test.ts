@@ -426,3 +426,22 @@ test.each([null, 0, 1])(
     expect(names.sort()).toEqual(['ann 4', 'bob 4', 'name', 'pupil 5', 'pupil 7'])
   },
 )
+
+test.each([0, 1])(
+  'a pupil whom one puts in under the first one is in all ranks though another deletes that one at once (away: %i)',
+  away => {
+    const rankOf = (r: number, last: number) => `=RANK(B${r},$B$2:$B$${last})`
+    const ranked = [7, 9, 5].map((mark, i) => [`pupil ${mark}`, mark, 2, rankOf(i + 2, 4)])
+    const people = open(0, null, [['name', 'mark', 'class', 'rank'], ...ranked])
+    const [ann, bob] = people
+    const line = new Line(people, () => 1)
+    line.disconnect(people[away])
+    shiftCells(ann.book, ann.sheet, 'rows', 2, 1)
+    addRecord(ann, 2)
+    shiftCells(bob.book, bob.sheet, 'rows', 1, -1)
+    line.reconnect(people[away])
+    line.settle()
+    const rows = typedIn(ann.sheet).map(([name, , , f]) => [name, f])
+    expect(rows.slice(1)).toEqual(['ann 2', 'pupil 9', 'pupil 5'].map((name, i) => [name, rankOf(i + 2, 4)]))
+  },
+)

@@ -25,7 +25,7 @@ const isRun = (numbers: readonly number[]) => numbers.every((n, i) => n === numb
 
 /** The same rows or columns at other places, one for each of them; null leaves one out. */
 export function placed(move: ShiftMove, places: readonly (number | null)[]): ShiftMove {
-  const { axis, count, deletion, ahead, sorted, owed } = move
+  const { axis, count, deletion, ahead, unheard, sorted, owed } = move
   const left = [...places.keys()].filter(i => places[i] !== null).sort((a, b) => places[a]! - places[b]!)
   if (!left.length) return NO_MOVE
   const lines = left.map(i => places[i]!)
@@ -35,6 +35,7 @@ export function placed(move: ShiftMove, places: readonly (number | null)[]): Shi
     shift.ahead = Object.fromEntries(
       Object.entries(ahead).map(([name, numbers]) => [name, left.map(i => numbers[i])]),
     )
+  if (unheard) shift.unheard = unheard
   if (sorted) shift.sorted = sorted
   if (!deletion) return shift
   const numbers = numbersOf(move)

@@ -215,13 +215,14 @@ const plainMove = (move: Move): Move => {
     const { range, order, gone } = move
     return { kind: 'order', range, order, ...(gone && { gone }) }
   }
-  const { axis, at, count, lines, deletion, nth, ahead, sorted, beside, owed } = move
+  const { axis, at, count, lines, deletion, nth, ahead, unheard, sorted, beside, owed } = move
   return {
     ...{ kind: 'shift', axis, at, count },
     ...(lines && { lines }),
     ...(deletion && { deletion }),
     ...(nth && { nth }),
     ...(ahead && { ahead }),
+    ...(unheard && { unheard }),
     ...(sorted && { sorted }),
     ...(beside && { beside }),
     ...(owed && { owed }),

@@ -151,7 +151,9 @@ function amongGone(move: Move, other: Move): Move {
   if (move.kind !== 'shift' || move.count <= 0) return move
   const gone = new GoneLines()
   gone.follow(other)
-  return inverse(gone.withOrder(inverse(move), true))
+  const told = inverse(gone.withOrder(inverse(move), true))
+  const deletion = other.kind === 'shift' && other.count < 0 && !move.deletion ? other.deletion : undefined
+  return deletion ? { ...told, unheard: [...(told.unheard ?? []), deletion] } : told
 }
 
 function twoShifts(earlier: ShiftMove, later: ShiftMove): { earlier: ShiftMove; later: ShiftMove } {
