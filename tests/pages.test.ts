@@ -1068,6 +1068,22 @@ test('a table as long as its line keeps its numbers whole between wider margins,
   expect(await book.call('judge')).toMatchObject({ faults: [] })
 })
 
+test.each([
+  ['from wider paper ends with its line, on all of its pages', 80, 602],
+  ['that only reaches into the margin stays so wide', 52, 624],
+])('a table %s', async (_name, column, wanted) => {
+  const months = table(70, 12, (r, c) => `${r} ${c}`)
+  for (const { content: cells = [] } of months.content!)
+    for (const cell of cells) cell.attrs = { colwidth: [column] }
+  await openContent([months, paragraph(words(9))])
+  const width = await book.source.page
+    .locator('.doc-content table')
+    .first()
+    .evaluate(one => one.getBoundingClientRect().width)
+  expect(Math.abs(width - wanted)).toBeLessThan(2)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('a pasted table that is wider than the page keeps its numbers whole', async () => {
   await openContent([paragraph('')])
   const cells = [words(2), ...Array(5).fill('1,258.85')]

@@ -269,6 +269,7 @@ export class Paginator {
         lastColumns: cleanColumns(layout.columns),
         marginTop: box.top,
         marginLeft: box.left,
+        marginRight: box.right,
         firstTop: letterhead()?.firstTop(layout, box.top),
         spaceAtTops: layout.spaceAtTops,
         pictures: {

@@ -112,6 +112,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
     lastColumns: ONE_COLUMN,
     marginTop: 96,
     marginLeft: 0,
+    marginRight: 0,
     shift: () => 0,
     endnotes: [],
     ...options,

@@ -88,6 +88,7 @@ function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, colu
     lastColumns: { ...ONE_COLUMN, count: columns, spacing: SPACING },
     marginTop: 96,
     marginLeft: 0,
+    marginRight: 0,
     shift: () => 0,
     endnotes: [],
     pictures: {

@@ -2,7 +2,7 @@
 // faces the one where their block began.
 import { LEAST_BLOCK } from '../model/columns'
 import type { SplitInfo } from '../model/cut'
-import { hasShares } from '../model/fitted'
+import { hasShares, leavesPaper } from '../model/fitted'
 import type { FlowOptions } from '../model/flow'
 import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
@@ -95,7 +95,9 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const isFacing = options.shift(1) !== options.shift(2)
   const width = Math.max(LEAST_BLOCK, column.box.w - baseLeft - baseRight)
   // Between new margins, a table as long as its line may be too narrow for its words.
-  const fit = isInColumn(one, options) || hasShares(node) ? fitIn?.(width) : undefined
+  const toEdge = width + Math.min(options.marginLeft, options.marginRight)
+  const mayFit = isInColumn(one, options) || hasShares(node) || leavesPaper(node, toEdge)
+  const fit = mayFit ? fitIn?.(width) : undefined
   if (!isFacing && !isInColumn(one, options) && !fit) return
   const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
   const held = (isFree ? heldBeside(one, options) : undefined) ?? roomSide(one, options)

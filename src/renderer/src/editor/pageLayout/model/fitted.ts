@@ -29,6 +29,13 @@ export const ownWidths = (table: PmNode): number[] =>
 export const hasShares = (table: PmNode): boolean =>
   table.attrs.fit === 'window' && ownWidths(table).every(Boolean)
 
+const leastLength = (table: PmNode): number =>
+  sum(ownWidths(table).map(width => width || LEAST_COLUMN)) + (Number(table.attrs.tableIndent) || 0)
+
+/** Whether a table would go on beyond its paper, as one from a section with wider paper does: `length` reaches to the edge. */
+export const leavesPaper = (block: PmNode, length: number): boolean =>
+  block.type.name === 'table' && leastLength(block) > length
+
 /** `leastWidths` are those that the words of a table's columns need. */
 export function fitIn(
   block: PmNode,
@@ -45,7 +52,7 @@ export function fitIn(
       ? 'breaking'
       : { columns: fittedColumns(widths, leastWidths(), room - indent) }
   if (block.attrs.fit === 'contents') return sum(leastWidths()) > room ? fitted(leastWidths()) : undefined
-  if (sum(own.map(width => width || LEAST_COLUMN)) + indent <= room + ROUNDING)
+  if (leastLength(block) <= room + ROUNDING)
     return !isSized && block.children.some(row => row.children.some(hasTable)) ? 'breaking' : undefined
   const scale = (room - indent) / sum(own)
   // Its shares do where no word is longer.

@@ -66,6 +66,7 @@ export interface FlowOptions {
   lastColumns: ColumnSettings
   marginTop: number
   marginLeft: number
+  marginRight: number
   /** Taken above the first page's text, by a header that is higher than those of the others. */
   firstTop?: number
   /** Where the text or a break begins a page, the space above its first block counts, whoever gave it. */
