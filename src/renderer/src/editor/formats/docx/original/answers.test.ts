@@ -1,7 +1,7 @@
 // A received form that is filled in here: the file gets the answers, and nothing else of its fields is another.
 import { expect, test } from 'vitest'
 import type { DocumentJson, NodeJson } from '../../../schema'
-import { changed, p, withPart, wordFile, words } from '../../testing/wordFile'
+import { CONTROL, changed, p, replace, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 
 const control = (properties: string, shown: string) =>
@@ -74,4 +74,23 @@ test('a form is closed but for its fields, unless it leaves a section open', asy
   const [closed, partly] = await Promise.all([formOf(text), formOf(text, open)].map(file => readDocx(file)))
   expect([closed, partly].map(({ layout }) => layout.protection?.mode)).toEqual(['forms', ''])
   expect([closed, partly].map(({ content }) => controlsIn(content).length)).toEqual([1, 0])
+})
+
+test('controls over whole lines and cells of a closed form are open, and what is written there is plain text', async () => {
+  const cell = (text: string) => `<w:tc>${p(words(text))}</w:tc>`
+  const inControl = (content: string, properties = '') =>
+    `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const prompt = inControl(cell('Write here'), '<w:showingPlcHdr/>')
+  const rows = `<w:tr>${cell('City')}${prompt}</w:tr><w:tr>${cell('Fee')}${inControl(cell('20'), '<w:lock w:val="contentLocked"/>')}</w:tr>`
+  const file = formOf(p(words('Tenant')), CONTROL, `<w:tbl>${rows}</w:tbl>`, p(words('Signature')))
+  const exceptions = ({ text, marks = [], content = [] }: NodeJson): string[] =>
+    marks.some(({ type }) => type === 'editException') ? [text!] : content.flatMap(exceptions)
+  const { content } = await readDocx(file)
+  expect(content.content.flatMap(exceptions)).toEqual(['Amira Hassan', 'Write here'])
+  const { xml } = await changed(file, doc => {
+    replace(doc, 'Amira Hassan', 'Amira Nour Hassan')
+    replace(doc, 'Write here', 'Jeddah')
+  })
+  expect(xml).not.toMatch(/permStart|showingPlcHdr/)
+  expect(xml.replace(/<[^>]*>/g, '')).toContain('TenantAmira Nour HassanCityJeddahFee20Signature')
 })

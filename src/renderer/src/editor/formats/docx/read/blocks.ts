@@ -3,12 +3,13 @@ import { append } from '../../../../../../common/longLists'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { commentsAttribute, commentsOn } from '../../../schema/commented'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { LOCKABLE, type Lock } from '../../../schema/locks'
+import { LOCKABLE } from '../../../schema/locks'
 import { textOf } from '../../cssTerms'
 import { LIST_STEP } from '../../numbers'
 import { TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
+import { isOfForm, isOpenInForm, LOCKS } from './formControls'
 import { readRange } from './inline'
 import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
@@ -150,7 +151,8 @@ class BlockReader {
   /** Only a control of this program's own stays one: Word uses them for much that is no form. */
   private addControl(element: XmlElement): void {
     const holder = child(element, 'sdtContent') ?? element
-    const content = readBlocks(holder, this.reading)
+    const isOpen = this.reading.place.isOpen || (this.reading.isForm && isOpenInForm(element))
+    const content = inside(this.reading, { isOpen }, () => readBlocks(holder, this.reading))
     const properties = child(element, 'sdtPr')
     const isRepeating = child(properties, 'repeatingSection')
     const isKept =
@@ -164,9 +166,7 @@ class BlockReader {
       tag: valueIn(properties, 'tag'),
       lockDelete: /^sdt/.test(valueIn(properties, 'lock')),
     }
-    // Contents and the like are fields of their own.
-    const isForm = !['docPartObj', 'docPartList', 'bibliography'].some(name => child(properties, name))
-    if (!isKept && isForm && content.length) this.reading.limits.add('controls')
+    if (!isKept && isOfForm(element) && content.length) this.reading.limits.add('controls')
     const locked = isKept ? undefined : LOCKS[valueIn(properties, 'lock')]
     if (locked)
       for (const node of content) if (LOCKABLE.includes(node.type)) node.attrs = { ...node.attrs, locked }
@@ -440,8 +440,6 @@ const TASKS: Omit<ListPlace, 'level'> = {
   bareFrom: null,
   under: '',
 }
-
-const LOCKS: Record<string, Lock> = { contentLocked: 'content', sdtContentLocked: 'whole' }
 
 /** Blocks that only the document itself may hold. */
 const TOP_ONLY = ['pageBreak', 'columnBreak', 'sectionBreak', 'tableOfContents']

@@ -48,7 +48,7 @@ export function rangeMarks({ activeComments, exceptions, place }: Reading): Mark
   const marks: MarkJson[] = []
   for (const id of activeComments) marks.push(mark('comment', { id }))
   marks.push(...revisionMarks(place))
-  if (exceptions.size) marks.push(mark('editException'))
+  if (exceptions.size || place.isOpen) marks.push(mark('editException'))
   return marks
 }
 

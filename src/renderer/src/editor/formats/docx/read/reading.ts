@@ -144,6 +144,8 @@ export interface Place {
   cellWidth: number | null
   /** The ground is so dark that text without a colour is white. */
   isOnDark: boolean
+  /** In a control of a closed form, which is there to be written in. */
+  isOpen?: boolean
   /** How many cells, boxes and notes lie around. Breaks of pages stand only outside them. */
   depth: number
 }

@@ -18,6 +18,7 @@ import {
   shadeOf,
   valueIn,
 } from './elements'
+import { isOpenInForm } from './formControls'
 import { type FileCell, type FileFormula, formulasIn } from './formulas'
 import { lineAt, type Reading } from './reading'
 import { blockRevision } from './revisions'
@@ -46,6 +47,16 @@ const HAIRLINE = 2 // px
 const WHOLE_WIDTHS = ['5000', '100%']
 const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
 const MOST_INDENT = 300
+
+/** Those cells that stand in a control, alone or as a row: a closed form is filled in there. */
+function openCells(element: XmlElement, isOpen = false): XmlElement[] {
+  return elementsIn(element).flatMap(one => {
+    if (one.local === 'tc') return isOpen ? [one] : []
+    return one.local === 'tr' || WRAPPERS.includes(one.local)
+      ? openCells(one, isOpen || isOpenInForm(one))
+      : []
+  })
+}
 
 export function wrapped(element: XmlElement, local: string): XmlElement[] {
   return elementsIn(element).flatMap(one =>
@@ -84,13 +95,26 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
   const { padding, ownOf } = paddingsOf(properties, style, rows)
   const formulas = formulasIn(table, placesOf(rows), rtl, !reading.dialect.isKept)
+  const open = new Set(reading.isForm ? openCells(table) : [])
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
       .map(cell =>
         cellNode(
           cell,
-          { row, at, widths, isFree: isFitted || isEven, padding, ownOf, borders, rtl, style, formulas },
+          {
+            row,
+            at,
+            widths,
+            isFree: isFitted || isEven,
+            padding,
+            ownOf,
+            borders,
+            rtl,
+            style,
+            formulas,
+            open,
+          },
           reading,
         ),
       )
@@ -322,11 +346,13 @@ interface Around {
   rtl: boolean
   style?: TableStyle
   formulas: ReadonlyMap<XmlElement, FileFormula>
+  /** Cells to be written in where the form is closed. */
+  open: ReadonlySet<XmlElement>
 }
 
 function cellNode(
   cell: Cell,
-  { row, at, widths, isFree, padding, ownOf, borders, rtl, style, formulas }: Around,
+  { row, at, widths, isFree, padding, ownOf, borders, rtl, style, formulas, open }: Around,
   reading: Reading,
 ): NodeJson {
   const { element, column, span, rows } = cell
@@ -346,6 +372,7 @@ function cellNode(
     cell: look ?? null,
     formula: element && formulas.get(element),
     ...(fill && { isOnDark: isDark(fill) }),
+    ...(element && open.has(element) && { isOpen: true }),
     ...(isMeasured && { cellWidth: Math.max(0, sum(covered) - l - r) }),
   }
   const blocks = element ? readInner(element, reading, place) : []
