@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { isDark, type SlideElement, THEMES, textOf, themeOf, WHITE } from '../model'
+import { groundOf, isDark, type SlideElement, THEMES, textOf, themeOf, WHITE } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
   applyDesign,
@@ -8,7 +8,6 @@ import {
   besideCaption,
   type DesignId,
   fillingOf,
-  groundOf,
   inked,
   onGround,
   restyle,

@@ -3,52 +3,19 @@
 import { contrast } from '../../themes'
 import {
   type Backings,
-  type Box,
+  colorUnder,
+  covers,
   type Deck,
   type DeckTheme,
+  type Ground,
+  groundOf,
   inkOn,
   type NewElement,
   type SlideData,
   type SlideElement,
   slideGround,
 } from '../model'
-import { covers, legible } from './legible'
-
-/** A colour, or a picture where there is none. */
-type Area = Box & Pick<SlideElement, 'fill'>
-
-/** What lies behind a slide's own elements. */
-export interface Ground {
-  color?: string // none where a picture fills the slide
-  farColor?: string // where it runs into another
-  areas: Area[] // artwork on it, bottom first
-}
-
-function areaOf({ kind, shape, fill, hide, x, y, w, h }: SlideElement, { accent }: DeckTheme): Area[] {
-  if (hide || kind === 'ink' || shape === 'line' || fill === 'none' || (kind === 'text' && !fill)) return []
-  return [{ x, y, w, h, fill: fill ?? (kind === 'shape' ? accent : undefined) }]
-}
-
-/** `master` are the elements of the deck's own Slide Master. */
-export function groundOf(
-  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout' | 'hideMaster'>,
-  theme: DeckTheme,
-  backings: Backings,
-  master: readonly SlideElement[] = [],
-): Ground {
-  const { bg, backdrop } = slideGround(slide, backings)
-  const artwork = slide.hideMaster ? [] : [...(backings.get(slide.fileLayout)?.els ?? []), ...master]
-  return {
-    color: backdrop ? undefined : (bg ?? theme.bg),
-    farColor: backdrop || bg ? undefined : theme.bg2,
-    areas: artwork.flatMap(el => areaOf(el, theme)),
-  }
-}
-
-function colorUnder(el: NewElement, { color, areas }: Ground): string | undefined {
-  const area = areas.findLast(area => covers(area, el))
-  return area ? area.fill : color
-}
+import { legible } from './legible'
 
 const isOnOther = (el: NewElement, ground?: Ground, before?: Ground): boolean =>
   !!ground && !!before && colorUnder(el, ground) !== colorUnder(el, before)

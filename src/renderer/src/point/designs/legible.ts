@@ -3,10 +3,10 @@
 
 import { contrast } from '../../themes'
 import {
-  type Box,
   bulletOf,
   bulletText,
   type CellLook,
+  covers,
   mapMarks,
   type NewElement,
   type RichText,
@@ -17,12 +17,6 @@ import {
 const LEAST_CONTRAST = 4.5 // by WCAG
 const LEAST_ON_PICTURE = 2 // where words stood on a picture, and could be read
 const HEX = /^#[\da-f]{6}$/i // `contrast` takes any other, such as a pasted "rgb(…)", for white
-
-/** The middle of the other element lies on this one. */
-export const covers = (area: Box & Pick<NewElement, 'fill'>, { x, y, w, h }: Box): boolean =>
-  area.fill !== 'none' &&
-  Math.abs(x + w / 2 - area.x - area.w / 2) < area.w / 2 &&
-  Math.abs(y + h / 2 - area.y - area.h / 2) < area.h / 2
 
 /** What lies under the middle of an element that a design has placed on the slide's background. */
 const groundOf = (el: NewElement, els: readonly NewElement[], bg: string): string =>

@@ -11,6 +11,7 @@ export interface DeckTheme {
   accent: string
   accent2: string
   accents?: readonly string[] // six
+  fileAccents?: readonly string[] // those of the file that the deck came from, whatever colours were chosen since
   font: string
   titleFont: string
   band?: boolean // along the top edge, in the accent

@@ -102,9 +102,9 @@ function underLook(base: DeckTheme, look: DeckLook): DeckTheme {
 /** What the choices of a look are laid over. */
 export function baseTheme(id?: string, { own }: DeckLook = {}): DeckTheme {
   const theme = themeOf(id)
-  return own
-    ? { ...theme, bg2: undefined, band: undefined, ...own, accent: own.accents[0], accent2: own.accents[1] }
-    : theme
+  if (!own) return theme
+  const [accent, accent2] = own.accents
+  return { ...theme, bg2: undefined, band: undefined, ...own, accent, accent2, fileAccents: own.accents }
 }
 
 const resolved = new Map<string, DeckTheme>()

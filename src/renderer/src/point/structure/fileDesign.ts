@@ -2,11 +2,12 @@
 
 import { sameValue } from '../../../../common/bothChanges'
 import {
+  boxesInColors,
   type Deck,
   type FileLayout,
-  followed,
+  groundOf,
   holdsDesign,
-  inDeckColors,
+  inTheme,
   layoutBoxes,
   type NewElement,
   type SlideData,
@@ -18,7 +19,7 @@ export interface Setting {
   fileLayout?: string
 }
 
-type Designed = Pick<Deck, 'look' | 'design' | 'stageW'>
+type Designed = Pick<Deck, 'look' | 'design' | 'stageW' | 'backings'>
 
 const hasTitle = ({ boxes }: FileLayout) => boxes.some(({ ph }) => ph === 'title')
 
@@ -62,10 +63,12 @@ export function settingOf(deck: Designed, layout: string, near?: string): Settin
   const current = layouts.find(({ id }) => id === near)
   const related = layouts.filter(({ master }) => master === current?.master)
   const same = current?.layout === layout ? current : usualOf(layouts, layout, current?.master)
-  const asHere = holdsDesign(deck)
-    ? inDeckColors(deck.look)
-    : (box: NewElement) => ({ ...box, ...withoutFileLook(box, same) })
-  if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => asHere(box)), fileLayout: same.id }
+  if (same) {
+    const boxes = holdsDesign(deck)
+      ? boxesInColors(same, deck.look, deck.backings)
+      : same.boxes.map(box => ({ ...box, ...withoutFileLook(box, same) }))
+    return { boxes: boxes.map(({ id: _id, ...box }) => box), fileLayout: same.id }
+  }
   const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
 }
@@ -94,9 +97,12 @@ export function newSettingFor(deck: Deck, { layout, fileLayout }: Laid, near?: s
 
 /** Before the deck gets another theme: the colours and fonts that slides have from the layouts of their file go. */
 export function leaveFileDesign(deck: Deck): void {
-  const asHere = inDeckColors(deck.look)
+  const { look, backings } = deck
   const layouts = new Map(
-    deck.design?.layouts.map(layout => [layout.id, { ...layout, boxes: layout.boxes.map(asHere) }]),
+    deck.design?.layouts.map(layout => [
+      layout.id,
+      { ...layout, boxes: boxesInColors(layout, look, backings) },
+    ]),
   )
   for (const { id, fileLayout, els } of deck.all()) {
     const layout = layouts.get(fileLayout ?? '')
@@ -112,9 +118,13 @@ export function changeTheme(deck: Deck, change: () => void): void {
   const before = deck.drawnTheme
   change()
   if (!deck.design) return
-  for (const { id, els } of deck.all())
-    for (const el of els) {
-      const patch = followed(el, before, deck.drawnTheme)
-      if (!sameValue({ ...el, ...patch }, el)) deck.updateEl(id, el.id, patch)
+  const { drawnTheme, backings } = deck
+  for (const slide of deck.all()) {
+    const ground = groundOf(slide, drawnTheme, backings, deck.master()?.els)
+    for (const [i, el] of inTheme(slide.els, ground, before, drawnTheme).entries()) {
+      const { color, text, levels, fill, line, drawing } = el
+      if (!sameValue(el, slide.els[i]))
+        deck.updateEl(slide.id, el.id, { color, text, levels, fill, line, drawing })
     }
+  }
 }

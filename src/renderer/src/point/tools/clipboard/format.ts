@@ -4,7 +4,6 @@ import { isRecord } from '../../../../../common/cleaning'
 import { readsAlike } from '../../../../../common/digits'
 import { renderDrawing } from '../../../drawing'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
-import type { Ground } from '../../designs'
 import { coverOf, joinedCells } from '../../insert'
 import {
   type CellLook,
@@ -12,6 +11,7 @@ import {
   type DeckTheme,
   type Direction,
   directionOf,
+  type Ground,
   type NewElement,
   plainText,
   type SlideData,

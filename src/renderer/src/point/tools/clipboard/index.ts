@@ -7,7 +7,7 @@ import { drawingOf, renderDrawing } from '../../../drawing'
 import { type Clip, type ClipCell, cellsIn, readClip, sideIn, writeClip } from '../../../lib/clipboard'
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
-import { asGround, type Ground, groundOf, onFill, onGround } from '../../designs'
+import { asGround, onFill, onGround } from '../../designs'
 import { drawingEl, fillTable, sumOf, tableEl, widestTable } from '../../insert'
 import {
   type CellLook,
@@ -17,6 +17,8 @@ import {
   directionOf,
   fitBox,
   fitToStage,
+  type Ground,
+  groundOf,
   isEmptyText,
   type RichText,
   type SlideData,

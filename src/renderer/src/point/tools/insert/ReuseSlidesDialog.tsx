@@ -5,10 +5,9 @@ import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
-import { groundOf } from '../../designs'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
-import { backingsOf, colorsOf, resolveTheme, sizedDesign, stageWidth } from '../../model'
+import { backingsOf, colorsOf, groundOf, resolveTheme, sizedDesign, stageWidth } from '../../model'
 import { SlideScope, shrinkToFit } from '../../stage/render'
 import { boxesBehind } from '../../structure'
 import { deckDir } from '../../text/direction'
@@ -36,7 +35,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
         stageW,
         colors: colorsOf(theme),
         ground: groundOf(slide, theme, backings, deck.master),
-        boxes: boxesBehind({ look: deck.look ?? {}, design, stageW }, slide),
+        boxes: boxesBehind({ look: deck.look ?? {}, design, stageW, backings }, slide),
       }))
       insertSlides(controller, reusedSlides(slides, deck.design), origins)
     }

@@ -1,10 +1,11 @@
 // Slides that come in together.
 
 import type { Controller } from '../../commands'
-import { asGround, type Ground, groundOf, inked, onFill, onGround } from '../../designs'
+import { asGround, inked, onFill, onGround } from '../../designs'
 import {
-  type DeckTheme,
-  followed,
+  type Ground,
+  groundOf,
+  inTheme,
   layoutBoxes,
   type NewElement,
   type NewSlide,
@@ -44,16 +45,19 @@ function settled(
 ): [NewSlide, boolean] {
   const { drawnTheme, backings, stageW } = deck
   const { stageW: from, ground, colors, boxes = layoutBoxes(coming.layout, from) } = origin ?? { stageW }
-  const theirs = colors && { ...drawnTheme, ...colors, accent: colors.accents[0] ?? drawnTheme.accent }
-  const themed = (el: NewElement, theme: DeckTheme) =>
-    onFill({ ...el, ...followed(el, theme, drawnTheme) }, drawnTheme, el, theme)
-  const slide = theirs ? { ...coming, els: coming.els.map(el => themed(el, theirs)) } : coming
-  const setting = newSettingFor(deck, slide, near)
-  const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
-  const dressed = (el: NewElement) => (setting ? dressedAnew(el, boxes, setting.boxes) : el)
-  const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([dressed(el)], from, stageW))
-  const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
+  const [accent = drawnTheme.accent] = colors?.accents ?? []
+  const theirs = colors && { ...drawnTheme, ...colors, accent, fileAccents: undefined }
+  const setting = newSettingFor(deck, coming, near)
+  const here = { ...coming, ...(setting && { fileLayout: setting.fileLayout }) }
   const ownGround = groundOf(here, drawnTheme, backings, deck.master()?.els)
+  const themed = <El extends NewElement>(els: readonly El[]): readonly El[] =>
+    theirs
+      ? inTheme(els, ownGround, theirs, drawnTheme).map((el, i) => onFill(el, drawnTheme, els[i], theirs))
+      : els
+  const [coloured, boxesThere] = [themed(coming.els), themed(boxes)]
+  const placed = setting && placedAnew(deck, coloured, boxesThere, setting.boxes)
+  const dressed = (el: NewElement) => (setting ? dressedAnew(el, boxesThere, setting.boxes) : el)
+  const els = coloured.flatMap(el => placed?.get(el) ?? restaged([dressed(el)], from, stageW))
   const standing = onGround(asGround(els, ownGround, ground), ownGround, ground)
   const seen = inked(standing, here, drawnTheme, backings)
   const withFields = origin

@@ -62,7 +62,7 @@ function unsettled(
 ): SlideElement {
   const isOnAccent = el.kind === 'shape' && !el.fill && !el.color
   const ownInk = isOnAccent && inkOn(before.accent) !== inkOn(now.accent)
-  const themed = themedBy(el, before, now)
+  const themed = themedBy(el, before, now, now.bg)
   const isLeft = !!el.color && !themed.color && left.has(el.color)
   const hadLayout = !holdsDesign && !!el.ph
   return {

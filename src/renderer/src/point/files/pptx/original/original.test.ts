@@ -560,21 +560,33 @@ describe('another design goes into the parts that say it', () => {
     expect([isOriginal, ...looks]).toEqual([true, expected, expected])
   })
 
-  test('letters in its accents have the next ones too, where these can be read', async () => {
-    const words = ['accent2', 'accent5'].map(name => run(name, `<a:rPr>${scheme(name)}</a:rPr>`))
-    const boxes = words.map((each, i) => named(7 + i, shape(RECT, body(each))))
-    const file = withParts({
-      'ppt/slide.xml': slideXml(boxes.join('')),
-      'ppt/theme/theme1.xml': theme,
-    })
-    const { bytes, data, isOriginal } = await changed(file, deck =>
-      restyle(deck, () => changeTheme(deck, () => deck.setLook({ colors: 'slipstream' }))),
-    )
-    const { deck } = await unpackPptx(bytes, async src => src)
-    const colors = [data, deck].map(({ slides }) => slides[0].els.map(({ color }) => color))
-    const expected = ['#000002', '#ff8021'] // the next one would be too pale for the slide
-    expect([isOriginal, ...colors]).toEqual([true, expected, expected])
-  })
+  const navy = '<p:bg><p:bgPr><a:solidFill><a:srgbClr val="102040"/></a:solidFill></p:bgPr></p:bg>'
+  test.each([
+    ['on a white slide', '', ['slipstream'], ['#4e67c8', '#000002', '#5dceaf', '#ff8021']], // the second is too pale
+    ['on a dark slide of a white deck', navy, ['gray'], ['#7f7f7f', '#595959', '#ffee88', '#bfbfbf']],
+    [
+      'after a scheme that was too pale',
+      '',
+      ['yellow', 'green'],
+      ['#549e39', '#8ab833', '#029676', '#4ab5c4'],
+    ],
+  ])(
+    'letters in its accents have the next ones %s, where these can be read',
+    async (_name, ground, schemes, expected) => {
+      const words = [1, 2, 4, 5].map(n => run('Word', `<a:rPr>${scheme(`accent${n}`)}</a:rPr>`))
+      const boxes = words.map((each, i) => named(7 + i, shape(RECT, body(each))))
+      const file = withParts({
+        'ppt/slide.xml': slideXml(boxes.join('')).replace('<p:spTree>', `${ground}$&`),
+        'ppt/theme/theme1.xml': theme.replace('000004', 'FFEE88'),
+      })
+      const { bytes, data, isOriginal } = await changed(file, deck => {
+        for (const colors of schemes) restyle(deck, () => changeTheme(deck, () => deck.setLook({ colors })))
+      })
+      const { deck } = await unpackPptx(bytes, async src => src)
+      const colors = [data, deck].map(({ slides }) => slides[0].els.map(({ color }) => color))
+      expect([isOriginal, ...colors]).toEqual([true, expected, expected])
+    },
+  )
 
   test('bullets and what stands on the master have the next accents as well', async () => {
     const bullet = '<a:pPr><a:buClr><a:schemeClr val="accent4"/></a:buClr><a:buChar char="■"/></a:pPr>'

@@ -137,7 +137,7 @@ function following(
     const isFollowing = isArea || isGround || fill.local === 'buClr'
     const after = isFollowing
       ? nextAccents[accents.indexOf(was ?? '')]
-      : isLetters && words.role && inkAfter(was, before, now)
+      : isLetters && words.role && inkAfter(was, before, now, now.bg)
     const follower = after ? names[after] : undefined
     const name = node.local === 'schemeClr' ? (attr(node, 'val') ?? '') : ''
     const next = colors.get(entryOf(name, look.map))

@@ -1,7 +1,7 @@
 // Placeholders as they stand in layouts. One that looks as its file's layout has it takes all from there, as its owner's do.
 
 import { tag } from '../../../../office'
-import { inDeckColors, type NewElement, type SlideElement } from '../../../model'
+import { backingsOf, boxesInColors, type SlideElement } from '../../../model'
 import type { Identity, SlideContext } from './context'
 
 // The index of a placeholder that its layout lacks. LibreOffice would draw a footer or a number where the layout has it.
@@ -64,8 +64,9 @@ export function layoutHolder(slide: SlideContext, el: SlideElement): LayoutHolde
   if (layout?.isForeign) return undefined
   const design = file.deck.design?.layouts.find(({ id }) => id === fileLayout)
   // A file that is added to has the colours that its deck has now.
-  const asThere = file.prefix ? inDeckColors(file.deck.look) : (each: NewElement) => each
-  const boxes = design?.boxes.filter(({ ph }) => ph === el.ph).map(asThere) ?? []
+  const isAdded = !!design && !!file.prefix
+  const all = isAdded ? boxesInColors(design, file.deck.look, backingsOf(file.deck)) : design?.boxes
+  const boxes = all?.filter(({ ph }) => ph === el.ph) ?? []
   const box = boxes.find(each => isAt(el, each)) ?? (boxes.length === 1 ? boxes[0] : undefined)
   const holders = (layout && el.ph && file.carried?.holdersIn(layout.part, el.ph)) || []
   if (!box || holders.length !== boxes.length || !looksLike(el, box)) return undefined

@@ -1,0 +1,123 @@
+// What elements take from another theme, or from other colours of the same.
+
+import { sameValue } from '../../../../common/bothChanges'
+import { drawingOf } from '../../drawing'
+import { contrast } from '../../themes/contrast'
+import { bulletOf, bulletText } from './bullets'
+import type { ElementPatch, NewElement, RichText } from './records'
+import { mapMarks } from './richText'
+import { accentsOf, type DeckTheme } from './themes'
+import { areaOf, colorUnder, type Ground } from './underneath'
+
+/** What lies on this ground, bottom first. */
+export function inTheme<El extends NewElement>(
+  els: readonly El[],
+  ground: Ground,
+  before: DeckTheme,
+  now: DeckTheme,
+): El[] {
+  const areas = [...ground.areas]
+  return els.map(el => {
+    const under = colorUnder(el, { ...ground, areas })
+    const next = { ...el, ...themedBy(el, before, now, under), ...repainted(el, before, now) }
+    areas.push(...areaOf(next, now))
+    return next
+  })
+}
+
+/**
+ * Letters that were given the theme's own colour have that of the next one, as in their file, and so do letters, bullets and
+ * the series of a chart with each of its accents. Letters on a shape keep theirs. `ground` is what lies under the element.
+ */
+export function themedBy(
+  el: NewElement,
+  before: DeckTheme,
+  now: DeckTheme,
+  ground: string | undefined,
+): Pick<ElementPatch, 'text' | 'drawing' | 'levels' | 'color'> {
+  const [was, is] = [before, now].map(accentsOf)
+  const inkOf = (color?: string) => inkAfter(color, before, now, ground)
+  const color = isBare(el) && inkOf(el.color)
+  const follow = (bullet: unknown) => {
+    const look = bulletOf(bullet)
+    const color = look?.color && is[was.indexOf(look.color)]
+    return color && color !== look.color ? bulletText({ ...look, color }) : undefined
+  }
+  const role = el.ph === 'title' ? 'title' : 'text'
+  const inked = inkedText(el, color => (color === before[role] ? now[role] : inkOf(color)))
+  const text = el.text && withBullets(inked ?? el.text, follow)
+  const levels = el.levels?.map(level => {
+    const [bullet, color] = [follow(level.bullet), inkOf(level.color)]
+    return { ...level, ...(bullet && { bullet }), ...(color && { color }) }
+  })
+  const drawing = paintedChart(el, before, now)
+  return {
+    ...(color && { color }),
+    ...(text !== el.text && { text }),
+    ...(!sameValue(levels, el.levels) && { levels }),
+    ...(drawing && { drawing }),
+  }
+}
+
+/** The same text where none of them is another. */
+function withBullets(node: RichText, follow: (bullet: unknown) => string | undefined): RichText {
+  const bullet = node.type === 'paragraph' && follow(node.attrs?.bullet)
+  if (bullet) return { ...node, attrs: { ...node.attrs, bullet } }
+  const content = node.content?.map(child => withBullets(child, follow))
+  return content?.some((child, i) => child !== node.content![i]) ? { ...node, content } : node
+}
+
+/** Shapes and lines in one of the theme's accents have the next theme's. Words on a shape go by its colour. */
+export function repainted(
+  el: NewElement,
+  before: DeckTheme,
+  now: DeckTheme,
+): Pick<ElementPatch, 'fill' | 'line'> {
+  const [was, is] = [before, now].map(accentsOf)
+  const [fill, line] = [el.kind === 'shape' && el.fill, el.line].map(color => is[was.indexOf(color || '')])
+  return { ...(fill && { fill }), ...(line && { line }) }
+}
+
+const LEAST_CONTRAST = 2
+const OPAQUE = 7 // the letters of a colour without its opacity
+
+/**
+ * Of letters in one of the accents: the next theme's where that can be read on `ground`, and else the one that they had in
+ * their file. On a picture nobody knows.
+ */
+export function inkAfter(
+  color: string | undefined,
+  before: DeckTheme,
+  now: DeckTheme,
+  ground: string | undefined,
+): string | undefined {
+  if (!color || color === before.bg || color === before.text) return undefined // an accent may be white or black, too
+  const places = [accentsOf(before), before.fileAccents ?? []].map(accents => accents.indexOf(color))
+  const at = places.find(place => place >= 0) ?? -1
+  const [next, own] = [accentsOf(now)[at], before.fileAccents && now.fileAccents?.[at]]
+  const contrastOf = (ink: string) => contrast(ink, ground!.slice(0, OPAQUE))
+  const isSeen = next && ground && contrastOf(next) >= Math.min(LEAST_CONTRAST, contrastOf(own ?? color))
+  const ink = isSeen ? next : own
+  return ink === color ? undefined : ink
+}
+
+const isBare = ({ kind, fill = 'none' }: NewElement) => kind === 'text' && fill === 'none'
+
+function inkedText(el: NewElement, inkOf: (color?: string) => string | undefined): RichText | undefined {
+  if (!isBare(el) || !el.text) return undefined
+  return mapMarks(el.text, marks =>
+    marks.map(mark => {
+      const color = mark.type === 'textStyle' && inkOf(mark.attrs?.color)
+      return color ? { ...mark, attrs: { ...mark.attrs, color } } : mark
+    }),
+  )
+}
+
+function paintedChart(el: NewElement, before: DeckTheme, now: DeckTheme): string | undefined {
+  const [was, is] = [before, now].map(accentsOf)
+  if (sameValue(was, is)) return undefined
+  const spec = drawingOf(el)
+  if (spec?.kind !== 'chart' || !spec.look?.colors.some(color => was.includes(color))) return undefined
+  const colors = spec.look.colors.map(color => is[was.indexOf(color)] ?? color)
+  return JSON.stringify({ ...spec, look: { ...spec.look, colors } })
+}
