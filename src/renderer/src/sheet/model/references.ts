@@ -292,9 +292,10 @@ function isListed(reference: FormulaReference, sheetName: string, list: CellRang
 }
 
 /**
- * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. Cells of the list
- * are meant as in a copy: the record's own, or those of the row above; with `rowOf`, which tells where a row of the list went,
- * a single one goes on being that of the same record. All others stay the same cells, as do all rows.
+ * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. One that goes on from row
+ * to row (`runningSide`) belongs to its place, and is meant as in a copy: it reads whatever record stands beside it. All others
+ * belong to their record, and go on naming the same ones; `placeOf` tells where each row of the list went. Without it, all are
+ * meant as in a copy. What is named beside the list, and all rows together, stay the same cells.
  */
 export function orderFormula(
   formula: string,
@@ -302,42 +303,43 @@ export function orderFormula(
   list: CellRange,
   from: number,
   to: number,
-  rowOf?: (row: number) => number | undefined,
+  placeOf?: (row: number) => number | undefined,
 ): string {
-  if (from === to && !rowOf) return formula
+  if (from === to && (!placeOf || !namesOtherRow(formula, from))) return formula
+  const isCopy = !placeOf || runningSide(formula, sheetName, list, from) !== null
   return rewriteRefs(formula, reference => {
     if (!isListed(reference, sheetName, list, from)) return reference
     const { range } = reference
-    const row = range.top === range.bottom && !range.$top ? rowOf?.(range.top!) : undefined
-    return row === undefined
+    const row = range.top!
+    const isOne = row === range.bottom && !range.$top
+    if (!isCopy && isOne && (row < list.top || row > list.bottom)) return reference
+    // What went on from a record that is gone does so from the one beside.
+    const place = isCopy || !isOne ? undefined : placeOf(row)
+    return place === undefined
       ? movedRef(reference, to - from, 0)
-      : { ...reference, range: { ...range, top: row, bottom: row } }
+      : { ...reference, range: { ...range, top: place, bottom: place } }
   })
 }
 
-/** Whether the formula of row `r` names a single other record of its list. */
-export function namesRecord(formula: string, sheetName: string, list: CellRange, r: number): boolean {
-  let isNamed = false
-  rewriteRefs(formula, reference => {
-    const { top, bottom, $top } = reference.range
-    const isOther = top === bottom && top !== r && !$top && top! >= list.top && top! <= list.bottom
-    isNamed ||= isOther && isListed(reference, sheetName, list, r)
-    return reference
-  })
-  return isNamed
+/** Whether it names a row without a $ that is not its own, or may do so: a quick look, before it is parsed. */
+function namesOtherRow(formula: string, row: number): boolean {
+  const own = String(row + 1)
+  for (const [, number] of formula.matchAll(/[a-z:](\d+)/gi)) if (number !== own) return true
+  return false
 }
 
 /**
- * On which side the formula of a record in row `r` reads other records of its list, as a running balance does that above
- * it; null where it reads none.
+ * On which side the formula of a record in row `r` reads others of its list that stand next to it; null where it reads none.
+ * `isOwnToo` tells whether it takes something of its own record as well, or all records so far.
  */
 export function neighboursRead(
   formula: string,
   sheetName: string,
   list: CellRange,
   r: number,
-): 'above' | 'below' | null {
+): { side: 'above' | 'below'; isOwnToo: boolean } | null {
   let side: 'above' | 'below' | null = null
+  let isOwnToo = false
   rewriteRefs(formula, reference => {
     const { top, bottom, left, right, $top, $bottom } = reference.range
     if (isOn(sheetName, reference) && typeof top === 'number' && typeof bottom === 'number') {
@@ -346,11 +348,27 @@ export function neighboursRead(
       const isWhole = !isSoFar && top <= list.top && bottom >= list.bottom
       const isAbove = !$bottom && top < r && (bottom === r - 1 || bottom === r)
       const isBelow = !$top && bottom > r && (top === r + 1 || top === r)
-      if (isBeside && !isWhole && (isAbove || isBelow)) side ??= isAbove ? 'above' : 'below'
+      const isNear = isBeside && !isWhole && (isAbove || isBelow)
+      if (isNear) side ??= isAbove ? 'above' : 'below'
+      isOwnToo ||= (top === r && bottom === r) || (isNear && top < bottom)
     }
     return reference
   })
-  return side
+  return side && { side, isOwnToo }
+}
+
+/**
+ * The side from which a formula goes on from row to row, as a running balance does: it takes something of its own record to
+ * what stands next to it. One that reads others alone, as a work that begins the day after another, does not.
+ */
+export function runningSide(
+  formula: string,
+  sheetName: string,
+  list: CellRange,
+  r: number,
+): 'above' | 'below' | null {
+  const read = neighboursRead(formula, sheetName, list, r)
+  return read?.isOwnToo ? read.side : null
 }
 
 /** The formula of a record as it reads in a list turned upside down: what went on from the row above does from the one below. */

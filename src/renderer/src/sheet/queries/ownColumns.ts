@@ -197,7 +197,7 @@ function ownCells(
   }
   for (const [r, c, cell] of storedIn(sheet, records)) {
     const to = own.includes(c) ? placeOf(r) : undefined
-    if (to !== undefined) cells.set(key(to, c), ordered(cell, sheet, records, r, to))
+    if (to !== undefined) cells.set(key(to, c), ordered(cell, sheet, records, r, to, placeOf))
   }
   return { columns: new Set(own), cells }
 }

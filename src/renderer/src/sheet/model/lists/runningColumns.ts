@@ -1,15 +1,15 @@
 // Running columns: those that go on from row to row, as a balance does. They belong to the rows and not to the records: a sort
-// leaves them where they are, and they count the records in their new order.
+// leaves them where they are, and they count the records in their new order. `runningSide` tells which formulas do so.
 //
 // A balance begins with the oldest record. Where the newest come first, that one stands at the bottom, and the formulas have to
 // count the other way. A typed number at its beginning is the opening balance, whose row stays there; in the line of a record
-// it becomes a formula like all others.
+// it becomes a formula like all others. One that is typed further on, as a balance that was counted, goes with its record.
 
 import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
 import type { Evaluator } from '../evaluator'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { mirrorFormula, neighboursRead, rewriteRefs } from '../references'
+import { mirrorFormula, moveFormula, neighboursRead, rewriteRefs, runningSide } from '../references'
 import { isFilled } from '../regions'
 import { finish } from '../slices'
 import type { Sheet } from '../workbook'
@@ -19,50 +19,97 @@ import { type Block, type ClosedUp, readBlock, TELLING } from './block'
 export type FirstInTime = 'top' | 'bottom' | undefined
 
 /**
- * What stands in a row of a running column, whatever record comes to stand there; null for a column that goes with its
+ * What stands in a row of a running column once the record of row `from` has come there; null for a column that goes with its
  * records. `isTurned` says that it counts the other way from now on.
  */
 export function runningColumn(
-  block: Block,
+  { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
+  calc: Evaluator,
   c: number,
   isTurned: boolean,
   first: number,
   last: number,
-): ((row: number) => Pick<CellRecord, 'f' | 'v'>) | null {
+): ((row: number, from: number) => Pick<CellRecord, 'f' | 'v'>) | null {
   const { sheet, range, width, cells } = block
-  const at = (row: number) => cells[row * width + c] ?? {}
-  if (isTurned)
+  const at = (row: number) => cells[row * width + c]
+  if (!isTurned && isNumbering(block, filled, calc, c))
     return row => {
-      const { f } = at(last - row)
-      return { f: f && mirrorFormula(f, sheet.name, range) }
-    }
-  // 1, 2, 3 begin with a typed number, which is no record's either.
-  if (!countsRecords(block, c) && startOf(block, c) !== null)
-    return row => {
-      const { f, v } = at(row)
+      const { f, v } = at(row) ?? {}
       return { f, v }
     }
-  return runsOn(block, c, first, last) ? row => ({ f: at(row).f }) : null
+  if (!isTurned && !runsOn(block, c, first, last)) return null
+  const end = range.bottom - range.top
+  /** Where somebody has typed a number, the column goes on as beside it. */
+  const formulaAt = (row: number): string | undefined => {
+    if (!isTyped(at(row))) return at(row)?.f
+    let near = row
+    while (near < end && !at(near)?.f) near++
+    while (near > 0 && !at(near)?.f) near--
+    const f = at(near)?.f
+    return f && moveFormula(f, row - near, 0)
+  }
+  return (row, from) => {
+    if (isTyped(at(from))) return { v: at(from)!.v }
+    const f = formulaAt(isTurned ? end - row : row)
+    return { f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f }
+  }
+}
+
+const isTyped = (cell: CellRecord | undefined) => isFilled(cell) && !cell!.f
+
+/** Whether formulas fill a part of a column, but for numbers that were typed over a few, as a balance that was counted. */
+function isCalculated({ width, cells }: Block, c: number, first: number, last: number): boolean {
+  let [typed, calculated] = [0, 0]
+  for (let i = first; i <= last; i++) {
+    const cell = cells[i * width + c]
+    if (cell?.f) calculated++
+    else if (isFilled(cell)) typed++
+  }
+  return typed < calculated
 }
 
 /**
  * Whether a column goes on from row to row, as a running balance does. Its formulas belong to the rows and stay: the first
  * one, which has none above it, would else come to stand in the middle.
  */
-function runsOn({ sheet, range, width, cells }: Block, c: number, first: number, last: number): boolean {
+function runsOn(block: Block, c: number, first: number, last: number): boolean {
+  const { sheet, range, width, cells } = block
   const told: { i: number; side: 'above' | 'below' | null }[] = []
-  for (let i = first; i <= last; i++) {
-    const cell = cells[i * width + c]
-    if (!isFilled(cell)) continue
-    if (!cell!.f) return false
-    if (told.length < TELLING)
-      told.push({ i, side: neighboursRead(cell!.f, sheet.name, range, range.top + i) })
+  for (let i = first; i <= last && told.length < TELLING; i++) {
+    const f = cells[i * width + c]?.f
+    if (f) told.push({ i, side: runningSide(f, sheet.name, range, range.top + i) })
   }
   const running = told.filter(({ side }) => side)
   // The one that it begins with has none before it, and tells nothing of the others.
   const beginning = running[0]?.side === 'below' ? range.bottom - range.top : 0
   const others = told.filter(({ i, side }) => side || i !== beginning)
-  return 2 * running.length > others.length
+  return 2 * running.length > others.length && isCalculated(block, c, first, last)
+}
+
+/**
+ * Whether formulas number the rows, 1, 2, 3, down the list or up. Such numbers are no record's. Days and years that count on in
+ * the same way are.
+ */
+function isNumbering(
+  { sheet, range, width, cells }: Block,
+  filled: readonly number[],
+  calc: Evaluator,
+  c: number,
+): boolean {
+  const last = range.bottom - range.top
+  const numberIn = (row: number) => calc.value(sheet, row, range.left + c)
+  const isCounted = (first: number, step: 1 | -1) => {
+    const f = cells[(first + step) * width + c]?.f
+    const read = f ? neighboursRead(f, sheet.name, range, range.top + first + step) : null
+    if (!read || read.isOwnToo || read.side !== (step > 0 ? 'above' : 'below')) return false
+    const row = range.top + filled[first]
+    const count = numberIn(row)
+    if (typeof count !== 'number' || count < 1 || count > row + 1) return false
+    // Where only some of the rows are sorted, the 1 stands before them.
+    if (numberIn(row - step * (count - 1)) !== 1) return false
+    return filled.every((_, i) => numberIn(range.top + filled[first + step * i]) === count + i)
+  }
+  return last > 0 && (isCounted(0, 1) || isCounted(last, -1))
 }
 
 /**
@@ -75,11 +122,11 @@ export function isTurnedBy(firstInTime: FirstInTime, block: Block, c: number): b
   // The first one has none before it: there, a difference is left out.
   const isInside = (i: number) => i >= width && i < cells.length - width
   const isWhole = () =>
-    runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f || !isInside(i))
-  if (!countsRecords(block, c) || (startOf(block, c) === null && !isWhole())) return false
+    runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || isFilled(cell) || !isInside(i))
+  if (startOf(block, c) === null && !isWhole()) return false
   const sides = Array.from({ length: Math.min(TELLING, last + 1) }, (_, i) => {
     const f = cells[i * width + c]?.f
-    return f ? neighboursRead(f, sheet.name, range, range.top + i) : null
+    return f ? runningSide(f, sheet.name, range, range.top + i) : null
   })
   const wrong = firstInTime === 'bottom' ? 'above' : 'below'
   return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
@@ -94,12 +141,6 @@ function ownColumns(formula: string, r: number): number[] {
     return reference
   })
   return columns
-}
-
-/** Whether the second record's formula reads something of its own row. Numbers that only count on, 1, 2, 3, do not. */
-function countsRecords({ range, width, cells }: Block, c: number): boolean {
-  const f = cells[width + c]?.f
-  return !!f && (f.includes(':') || ownColumns(f, range.top + 1).length > 0)
 }
 
 /** Whether a formula reads nothing of the list, as that of a balance brought forward from another sheet. */
@@ -129,14 +170,15 @@ function beginningEnd(block: Block, c: number): { at: number; next: number; isRe
   }
   const at = isStart(0) ? 0 : last
   if (last < 2 || !isStart(at)) return null
-  for (let i = 0; i <= last; i++) if (i !== at && !cells[i * width + c]?.f) return null
+  for (let i = 0; i <= last; i++) if (!isFilled(cells[i * width + c])) return null
   const next = at ? at - 1 : 1
-  const f = cells[next * width + c]!.f!
+  const f = cells[next * width + c]!.f
+  if (!f || !isCalculated(block, c, 0, last)) return null
   const isListed = (col: number) => col >= range.left && col <= range.right
   const isRecord = ownColumns(f, range.top + next).some(
     col => isListed(col) && isFilled(cells[at * width + col - range.left]),
   )
-  const side = neighboursRead(f, sheet.name, range, range.top + next)
+  const side = runningSide(f, sheet.name, range, range.top + next)
   return side === (at ? 'below' : 'above') ? { at, next, isRecord } : null
 }
 
@@ -150,7 +192,7 @@ function startOf(block: Block, c: number): number | null {
 export function isOpening(sheet: Sheet, records: CellRange): boolean {
   const bottom = Math.min(records.bottom, records.top + 2)
   const block = finish(readBlock(sheet, { ...records, bottom }))
-  return block.cells.slice(0, block.width).some((_, c) => countsRecords(block, c) && startOf(block, c) === 0)
+  return block.cells.slice(0, block.width).some((_, c) => startOf(block, c) === 0)
 }
 
 /** The record with the opening balance stays where the balance begins, whatever the others are sorted by. */
@@ -159,8 +201,7 @@ export function withOpening(
   order: readonly number[],
   firstInTime: FirstInTime,
 ): readonly number[] {
-  const columns = Array.from({ length: block.width }, (_, c) => c)
-  const starts = columns.filter(c => countsRecords(block, c)).map(c => startOf(block, c))
+  const starts = Array.from({ length: block.width }, (_, c) => startOf(block, c))
   const opening = starts.find(start => start !== null)
   if (opening === undefined || opening === null) return order
   const others = order.filter(from => from !== opening)
@@ -174,7 +215,7 @@ export function withBeginnings({ block, filled, closeUp }: ClosedUp, calc: Evalu
   const rowOf = (i: number) => range.top + filled[i]
   let { cells } = block
   for (let c = 0; c < width; c++) {
-    const begun = countsRecords(block, c) ? beginningEnd(block, c) : null
+    const begun = beginningEnd(block, c)
     if (!begun?.isRecord) continue
     const { at, next } = begun
     const f = beginningFormula(sheet, calc, range.left + c, rowOf(at), rowOf(next))

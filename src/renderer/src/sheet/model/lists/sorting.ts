@@ -5,7 +5,7 @@ import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
-import { namesRecord, orderFormula, rewriteRefs } from '../references'
+import { rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { autoFormatOf } from '../text/cellText'
@@ -78,7 +78,7 @@ export function* planSort(
   const firstInTime = timeOrder(block, keys[0])
   const sorted = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
   const order = aroundHidden(sheet, rows, filled, sorted)
-  return yield* part(writesOf(whole, order, firstInTime, { ...closed, block }), 0.7, 1)
+  return yield* part(writesOf(whole, calc, order, firstInTime, { ...closed, block }), 0.7, 1)
 }
 
 /**
@@ -113,12 +113,13 @@ function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): Fi
 export function reorderRows(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   range: CellRange,
   order: readonly number[],
 ): boolean {
   const block = finish(readBlock(sheet, range))
   const filled = Array.from(order.keys())
-  return placeRows(book, finish(writesOf(block, order, undefined, { block, filled })))
+  return placeRows(book, finish(writesOf(block, calc, order, undefined, { block, filled })))
 }
 
 function* sortValues(
@@ -179,10 +180,12 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
  */
 function* writesOf(
   { sheet, range, width, keys, cells }: Block,
+  calc: Evaluator,
   closedOrder: readonly number[],
   firstInTime: FirstInTime,
-  { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
+  closed: Pick<ClosedUp, 'block' | 'filled'>,
 ): Steps<SortPlan> {
+  const { block, filled } = closed
   const columns = Array.from({ length: width }, (_, c) => c)
   const isTurned = columns.map(c => !!firstInTime && isTurnedBy(firstInTime, block, c))
   const hasTurned = isTurned.includes(true)
@@ -193,25 +196,37 @@ function* writesOf(
   // what the sort knew. What is in order already costs nothing.
   const firstMoved = order.findIndex((from, to) => from !== to)
   if (firstMoved < 0 && !hasTurned) return null
-  const named = yield* columnsNaming({ sheet, range, width, keys, cells })
-  // A record that stays in its place may name one that does not.
-  const isWhole = hasTurned || named.size > 0
-  const first = isWhole ? 0 : firstMoved
-  const last = isWhole ? order.length - 1 : order.findLastIndex((from, to) => from !== to)
+  const lastMoved = order.findLastIndex((from, to) => from !== to)
+  // A typed opening balance that remains the first one tells nothing of the others.
+  const firstOther = hasTurned ? 0 : closedOrder.findIndex((from, to) => from !== to)
+  const firstRunning = firstOther < 0 ? 1 : firstOther
+  const lastRunning = hasTurned ? filled.length - 1 : Math.min(lastMoved, filled.length - 1)
+  const running = columns.map(c => runningColumn(closed, calc, c, isTurned[c], firstRunning, lastRunning))
+  const places: number[] = []
+  for (const [to, from] of order.entries()) places[from] = range.top + to
+  const placed = (cell: CellRecord, from: number, to: number) =>
+    ordered(cell, sheet, range, range.top + from, range.top + to, row => places[row - range.top])
+  /** A record that stays where it is may name one that does not. */
+  const follows = (i: number) =>
+    columns.some(c => {
+      const cell = cells[i * width + c]
+      return !!cell?.f && !running[c] && placed(cell, i, i) !== cell
+    })
+  let [first, last] = hasTurned ? [0, order.length - 1] : [firstMoved, lastMoved]
+  for (let i = 0; i < first; i++) {
+    if (i % FORMULA_STEP === 0) yield
+    if (follows(i)) first = i
+  }
+  for (let i = order.length - 1; i > last; i--) {
+    if (i % FORMULA_STEP === 0) yield
+    if (follows(i)) last = i
+  }
   const move: OrderMove = {
     kind: 'order',
     range: { ...range, top: range.top + first, bottom: range.top + last },
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
-  const lastFilled = Math.min(last, filled.length - 1)
-  // A typed opening balance that remains the first one tells nothing of the others.
-  const firstOther = hasTurned ? 0 : closedOrder.findIndex((from, to) => from !== to)
-  const firstRunning = firstOther < 0 ? 1 : firstOther
-  const running = columns.map(c => runningColumn(block, c, isTurned[c], firstRunning, lastFilled))
-  const places: number[] = []
-  if (named.size) for (const [to, from] of order.entries()) places[from] = range.top + to
-  const rowOf = (row: number) => places[row - range.top]
   const keyAt = (i: number, c: number) => (keys[i * width + c] ??= key(range.top + i, range.left + c))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
@@ -219,44 +234,17 @@ function* writesOf(
     for (let c = 0; c < width; c++) {
       const cell = cells[from * width + c]
       const there = cells[to * width + c]
-      const content = to <= lastFilled ? running[c]?.(to) : undefined
+      const content = to < filled.length ? running[c]?.(to, closedOrder[to]) : undefined
       if (!cell && !there && !content?.f) continue
-      const record = content
-        ? clean({ ...(cell ?? there), ...content })
-        : cell?.f && named.has(c) && !cell.whole
-          ? { ...cell, f: orderFormula(cell.f, sheet.name, range, range.top + from, range.top + to, rowOf) }
-          : moved(cell, sheet, move.range, range.top + from, range.top + to)
       writes.keys.push(keyAt(to, c))
-      writes.records.push(record)
+      writes.records.push(
+        content ? clean({ ...(cell ?? there), ...content }) : cell ? placed(cell, from, to) : null,
+      )
       writes.from.push(keyAt(from, c))
     }
   }
   const inSheet = (isMeant: (c: number) => boolean) => columns.filter(isMeant).map(c => range.left + c)
   return { move, writes, running: inSheet(c => !!running[c]), turned: inSheet(c => isTurned[c]) }
-}
-
-/**
- * The columns in which formulas name single other records, and something is typed among them. These belong to the records: the
- * price of one may be twice that of another, and one work begin on the day after another.
- */
-function* columnsNaming({ sheet, range, width, cells }: Block): Steps<ReadonlySet<number>> {
-  const naming = new Set<number>()
-  for (let c = 0; c < width; c++) {
-    yield
-    const filled: number[] = []
-    for (let at = c; at < cells.length; at += width) if (isFilled(cells[at])) filled.push(at)
-    const formulas = filled.filter(at => cells[at]!.f)
-    // What is typed at an end is what a balance begins with.
-    if (!formulas.length || !filled.slice(1, -1).some(at => !cells[at]!.f)) continue
-    for (const [i, at] of formulas.entries()) {
-      if (i % FORMULA_STEP === 0) yield
-      const r = range.top + Math.floor(at / width)
-      if (!namesRecord(cells[at]!.f!, sheet.name, range, r)) continue
-      naming.add(c)
-      break
-    }
-  }
-  return naming
 }
 
 /** The range from its first row that holds anything to its last. */
@@ -334,17 +322,6 @@ function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: MovedCel
   })
 }
 
-function moved(
-  cell: CellRecord | undefined,
-  sheet: Sheet,
-  list: CellRange,
-  from: number,
-  to: number,
-): CellRecord | null {
-  if (!cell) return null
-  return ordered(cell, sheet, list, from, to)
-}
-
 /**
  * The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. `hidden` ones
  * are neither compared nor removed.
@@ -385,16 +362,18 @@ export const keepRows = (book: Workbook, sheet: Sheet, range: CellRange, kept: r
 function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Steps<SortPlan> {
   const { top, bottom } = range
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
+  const places = new Map(kept.map((from, i) => [from, top + i]))
   for (let r = top; r <= bottom; r++) {
     if (r % 64 === 0) yield (r - top) / (bottom - top + 1)
     const from = kept[r - top]
-    if (from === r) continue
     for (let c = range.left; c <= range.right; c++) {
       const cell = from === undefined ? undefined : sheet.cell(from, c)
       const k = key(r, c)
       if (!cell && !sheet.cells.has(k)) continue
+      const record = cell ? ordered(cell, sheet, range, from, r, row => places.get(row)) : null
+      if (from === r && record === cell) continue
       writes.keys.push(k)
-      writes.records.push(moved(cell, sheet, range, from, r))
+      writes.records.push(record)
       writes.from.push(cell ? key(from, c) : k)
     }
   }

@@ -28,7 +28,7 @@ import type { Sheet } from '../workbook'
 import { columnsAfter } from './besideLists'
 import { hasGoneRows, rowParts } from './goneRows'
 import { type Columns, linesOf, partOf } from './lines'
-import { forward, inverse, type Move, type OrderMove, type ShiftMove } from './moves'
+import { forward, inverse, type Move, type OrderMove, placeIn, type ShiftMove } from './moves'
 import { renamed as renamedMove, type SharedLines } from './oneDeletion'
 import { behindAll, partsAround } from './transpose'
 
@@ -362,12 +362,28 @@ export function turned(
   return record.f ? { ...record, f: turnFormula(record.f, on.name, to.name, placeOf) } : record
 }
 
-/** A record that went from row `from` to row `to` of a list on its sheet. */
-export const ordered = (record: CellRecord, sheet: Sheet, list: CellRange, from: number, to: number) =>
+/** A record that went from row `from` to row `to` of a list on its sheet; `placeOf` tells the same of the others. */
+export const ordered = (
+  record: CellRecord,
+  sheet: Sheet,
+  list: CellRange,
+  from: number,
+  to: number,
+  placeOf: (row: number) => number | undefined,
+) =>
   rewritten(record, sheet, sheet, (formula, lacks) => {
     const back = returning(lacks, sheet)
-    const [first, last] = [from, to].map(r => placeWith(back, { r, c: 0 }).r)
-    return orderFormula(formula, sheet.name, rangeWith(back, list), first, last)
+    const whole = (r: number) => placeWith(back, { r, c: 0 }).r
+    const wholePlaceOf = (row: number) => {
+      const isOfRows = (lack: Lack) => lack.on === sheet.id && lack.axis === 'rows'
+      const left = lacks
+        .filter(isOfRows)
+        .reduce<number | null>((line, lack) => (line === null ? null : shiftIndex(line, lack)), row)
+      const place = left === null ? undefined : placeOf(left)
+      return place === undefined ? undefined : whole(place)
+    }
+    const block = rangeWith(back, list)
+    return orderFormula(formula, sheet.name, block, whole(from), whole(to), wholePlaceOf)
   })
 
 /**
@@ -480,17 +496,19 @@ function reorderedAlike(
   on: Sheet,
   places: readonly [CellKey, CellKey] | null,
 ): CellRecord {
-  const rows = places?.map(k => unkey(k)[0])
-  if (!hasGoneRows(move)) return rows ? ordered(record, sheet, move.range, rows[0], rows[1]) : record
   const isListed = places && inRange(move.range, ...unkey(places[0]))
+  const rows = isListed && places.map(k => unkey(k)[0])
+  const orderedBy = (each: CellRecord, order: OrderMove, from: number, to: number) =>
+    ordered(each, sheet, order.range, from, to, row => placeIn(order, row))
+  if (!hasGoneRows(move)) return rows ? orderedBy(record, move, rows[0], rows[1]) : record
   const lacked = new Set(record.whole?.lacks.flatMap(({ deletion }) => deletion ?? []))
   const { returns, whole, deletions } = [...lacked].reduce(partsAround, rowParts(move))
   let now = returns.reduce((each, shift) => shifted(each, sheet, on, shift), record)
   now = rewritten(now, on, on, formula => placedInOrder(formula, sheet, on === sheet, move))
-  if (isListed && rows) {
+  if (rows) {
     const from = returns.reduce(placeAfter, rows[0])
     const to = deletions.toReversed().map(inverse).reduce<number>(placeAfter, rows[1])
-    now = ordered(now, sheet, whole.range, from, to)
+    now = orderedBy(now, whole, from, to)
   }
   now = deletions.reduce((each, shift) => shifted(each, sheet, on, shift), now)
   return sameValue(now, record) ? record : now

@@ -37,10 +37,15 @@ export const isOfRows = (move: Move): boolean => move.kind === 'order' || move.a
 export function forward(move: Move, k: CellKey): CellKey | null {
   const [r, c] = unkey(k)
   if (move.kind === 'shift') return shiftKey(k, move)
-  const { range, order } = move
   if (!within(move, r, c)) return k
-  const place = placesOf(order).get(r - range.top)
-  return place === undefined ? null : key(range.top + place, c)
+  const place = placeIn(move, r)
+  return place === undefined ? null : key(place, c)
+}
+
+/** The row to which an order brings a row of its block; undefined for one that is gone or stands beside it. */
+export function placeIn({ range, order }: OrderMove, row: number): number | undefined {
+  const place = placesOf(order).get(row - range.top)
+  return place === undefined ? undefined : range.top + place
 }
 
 /** Where the cell came from; null when it is new. */
