@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
-import type { DocumentJson } from '../../../schema'
+import type { DocumentJson, NodeJson } from '../../../schema'
 import { textOf } from '../../cssTerms'
 import { CLAUSE, cell, changed, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
@@ -550,6 +550,57 @@ test('a table with merged cells and a comment loses a column; the rest of the fi
   expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
   expect(textOf(again.content.content[1])).toBe('Bothonethree')
 })
+
+test.each<[string, (rows: NodeJson[]) => unknown, string[]]>([
+  [
+    'gains a row inside a merged cell',
+    rows => {
+      rows.splice(1, 0, copyOf(rows[1], 'new'))
+      rows[0].content![0].attrs!.rowspan = 4
+    },
+    ['restart one', 'continue new', 'continue two', 'continue three', 'four'],
+  ],
+  [
+    'loses a row inside one',
+    rows => {
+      rows.splice(1, 1)
+      rows[0].content![0].attrs!.rowspan = 2
+    },
+    ['restart one', 'continue three', 'four'],
+  ],
+  [
+    'gains a row below one',
+    rows => rows.splice(3, 0, copyOf(rows[3], 'new')),
+    ['restart one', 'continue two', 'continue three', 'new', 'four'],
+  ],
+])('a table with its sender’s style %s and keeps that', async (_name, change, wanted) => {
+  const merged = (state: string) =>
+    cell(state === 'restart' ? 'Both' : '').replace('</w:tcPr>', `<w:vMerge w:val="${state}"/></w:tcPr>`)
+  const rows = [
+    merged('restart') + cell('one'),
+    merged('continue') + cell('two'),
+    merged('continue') + cell('three'),
+    cell('Alone') + cell('four'),
+  ].map(cells => `<w:tr>${cells}</w:tr>`)
+  const grid = `<w:tblGrid>${'<w:gridCol w:w="3000"/>'.repeat(2)}</w:tblGrid>`
+  const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Costs"/></w:tblPr>${grid}${rows.join('')}</w:tbl>`
+  const { xml } = await changed(wordFile(table, p(words('Signed'))), ({ content }) =>
+    change(content[0].content!),
+  )
+  expect(xml).toContain('<w:tblStyle w:val="Costs"/>')
+  const found = xml.match(/<w:tr>.*?<\/w:tr>/g)!.map(row => {
+    const [, state = ''] = /<w:vMerge w:val="(\w+)"/.exec(row) ?? []
+    return `${state} ${row.split('</w:tc>')[1].replace(/<[^>]*>/g, '')}`.trim()
+  })
+  expect(found).toEqual(wanted)
+})
+
+/** A row with other words in its last cell. */
+function copyOf(row: NodeJson, text: string): NodeJson {
+  const copy = structuredClone(row)
+  copy.content!.at(-1)!.content![0].content![0].text = text
+  return copy
+}
 
 test('a new table is as wide as it is seen, and its numbers run like its words', async () => {
   const file = wordFile(TABLE, p(words('نص', '<w:rtl/>'), '<w:bidi/>'))

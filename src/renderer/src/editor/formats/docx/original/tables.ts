@@ -81,9 +81,12 @@ export class TablePatch {
     const ends = this.styledEnds(table)
     const pairs = withStayingEnds(pairing(rowsBefore, rowsAfter), ends, was.length, is.length)
     const places = new Places()
+    const [coveredBefore, coveredAfter] = [before, after].map(coveredColumns)
     let next = 0
     const addNext = (at: number) => {
-      const isFree = (i: number) => ends.every(end => isAt(end, i, was.length) === isAt(end, next, is.length))
+      const isFree = (i: number) =>
+        coveredBefore[i] === coveredAfter[next] &&
+        ends.every(end => isAt(end, i, was.length) === isAt(end, next, is.length))
       places.add([this.added(was, at, is[next], rtl, isFree)])
     }
     was.forEach((row, i) => {
@@ -103,6 +106,7 @@ export class TablePatch {
     })
     for (; next < is.length; next++) addNext(was.length)
     const now = places.fill(table)
+    if (coveredBefore.join('/') !== coveredAfter.join('/')) checkMerged(now, coveredAfter)
     // With a style from here, the table says which rows the document has it dress.
     const filled = after.attrs?.tableStyle ? now : withEnds(now, pairs, was.length, is.length)
     const isMoved = is.length !== was.length || pairs.size !== was.length
@@ -325,6 +329,24 @@ function settled({ content: [was] = [] }: NodeJson, { content = [] }: NodeJson):
   return [{ ...line, attrs: { ...line.attrs, ...Object.fromEntries(own.map(name => [name, 0])) } }]
 }
 
+/** Of each row, the columns of cells that begin above it. */
+const coveredColumns = (table: NodeJson): string[] =>
+  tableGrid(table).rows.map(row => row.flatMap(({ covered, column }) => (covered ? column : [])).join())
+
+/** A cell over several rows is as high as the file has parts of it, and those go and come with their rows. */
+function checkMerged(table: XmlElement, wanted: readonly string[]): void {
+  const found = wrapped(table, 'tr').map(row => {
+    let column = Number(valueIn(child(row, 'trPr'), 'gridBefore')) || 0
+    return wrapped(row, 'tc').flatMap(cell => {
+      const first = column
+      column += Number(valueIn(child(cell, 'tcPr'), 'gridSpan')) || 1
+      return isCovered(cell) ? Array.from({ length: column - first }, (_, i) => first + i) : []
+    })
+  })
+  if (found.map(columns => columns.join()).join('/') !== wanted.join('/'))
+    throw new Unpatchable('other merged cells')
+}
+
 const ENDS_OF_TABLE = ['firstRow', 'lastRow'] as const
 type End = (typeof ENDS_OF_TABLE)[number]
 
@@ -429,7 +451,7 @@ const holdsTable = ({ content = [] }: NodeJson): boolean =>
   content.some(node => node.type === 'table' || holdsTable(node))
 
 const withoutLooks = (attrs: Record<string, any> = {}) =>
-  Object.fromEntries(Object.entries(attrs).filter(([name]) => !CELL_LOOKS.includes(name)))
+  Object.fromEntries(Object.entries(attrs).filter(([name]) => ![...CELL_LOOKS, 'rowspan'].includes(name)))
 
 function cellProperties(cell: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean) {
   const given = child(cell, 'tcPr')
