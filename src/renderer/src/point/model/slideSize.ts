@@ -168,26 +168,35 @@ const HEAD = 0.05 * STAGE_H
 /** Of the slide's width or height: what is as long is a band. */
 const LONG = 0.8
 
-/** Bands go on reaching the edges that they reached. */
+/** Of the slide's width: a panel at its side that is wider holds something, and ends where that does. */
+const SIDE = 0.05
+
+/** What reached an edge goes on reaching it, and bands reach from edge to edge. */
 export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El {
   const { from, to, by } = move
   if (from === to) return el
   const lowerEdge = el.y + el.h
   const isHead = by < 1 && lowerEdge <= HEAD
   const moved = { ...el, ...movedEl(el, move, true), ...(isHead && { y: Math.round(el.y * by) }) }
+  if (el.rot) return moved
   const reaches = {
     left: el.x <= EDGE,
     right: el.x + el.w >= from - EDGE,
     top: el.y <= EDGE,
     bottom: lowerEdge >= STAGE_H - EDGE,
   }
-  const isBand = el.w >= LONG * from || el.h >= LONG * STAGE_H
-  if (!isBand || el.rot) return moved
-  // One that stands upright keeps its width at its edge.
   const isWide = el.w >= LONG * from
-  const x = reaches.left ? 0 : reaches.right && !isWide ? to - moved.w : moved.x
+  if (!isWide && el.h < LONG * STAGE_H) {
+    const over = (past: number) => exact(past * scaleOf(el, move))
+    const [right, bottom] = [to + over(el.x + el.w - from), STAGE_H + over(lowerEdge - STAGE_H)]
+    const x = reaches.left ? over(el.x) : reaches.right ? right - moved.w : moved.x
+    return { ...moved, x, y: reaches.top ? over(el.y) : reaches.bottom ? bottom - moved.h : moved.y }
+  }
+  const inner = reaches.left ? moved.x + moved.w : to - moved.x
+  const w = !isWide && reaches.left !== reaches.right && el.w > SIDE * from && inner > 0 ? inner : moved.w
+  const x = reaches.left ? 0 : reaches.right && !isWide ? to - w : moved.x
   const y = reaches.top ? 0 : moved.y
-  const right = reaches.right ? to : (isWide ? moved.x : x) + moved.w
+  const right = reaches.right ? to : (isWide ? moved.x : x) + w
   const foot = isHead ? y + moved.h : by < 1 ? Math.round(footerY(move, lowerEdge)) : lowerEdge
   const bottom = reaches.bottom ? STAGE_H : foot
   return { ...moved, x, y, w: right - x, h: bottom - y }

@@ -322,6 +322,39 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
   ])
 })
 
+test('a corner of the design stays in its corner, and a panel at the side ends where the words begin', () => {
+  const art = [
+    el('corner', { x: 0, y: 500, w: 270, h: 220 }),
+    el('disc', { x: 1180, y: -100, w: 200, h: 200 }), // over two edges
+    el('panel', { x: 0, y: 0, w: 540, h: 720 }),
+    el('border', { x: 540, y: 0, w: 8, h: 720 }),
+  ]
+  const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
+  const slides = [slideOf('a', [], { fileLayout: 'l' })]
+  const behind = (size: '4:3' | '16:9', how: 'fit' | 'max') => {
+    const look = { own: OWN_THEME, size: size === '4:3' ? undefined : ('4:3' as const) }
+    const deck = deckWith(slides, { look, design })
+    resizeSlides(deck, size, how)
+    return deck.backings.get('l')?.els.map(({ x, y, w, h }) => [x, y, w, h])
+  }
+  expect(behind('4:3', 'fit')).toEqual([
+    [0, 555, 203, 165],
+    [885, -75, 150, 150],
+    [0, 0, 405, 720],
+    [405, 0, 6, 720],
+  ])
+  expect(behind('4:3', 'max')).toEqual([
+    [0, 500, 270, 220],
+    [860, -100, 200, 200],
+    [0, 0, 380, 720],
+    [380, 0, 8, 720],
+  ])
+  expect(behind('16:9', 'max')?.slice(2)).toEqual([
+    [0, 0, 700, 720],
+    [700, 0, 8, 720],
+  ])
+})
+
 test('a motion path leads as far as its element was made smaller, and back', () => {
   const move = { ...newAnim('p', 'lines'), way: [0, 0, 100.25, 40] }
   const deck = deckWith([slideOf('a', [el('p')], { anims: [move] })])

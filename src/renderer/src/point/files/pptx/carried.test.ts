@@ -3,7 +3,7 @@ import * as Y from 'yjs'
 import { openArchive, readDataUrl, readRelationships, writeArchive } from '../../../office'
 import { reusedSlides } from '../../insert'
 import { Deck, type DeckData, type SlideElement, textOf } from '../../model'
-import { addLayoutSlide, leaveFileDesign } from '../../structure'
+import { addLayoutSlide, leaveFileDesign, resizeSlides } from '../../structure'
 import {
   body,
   FRAME,
@@ -267,6 +267,28 @@ test('the design of a file stands behind its slides and goes back, until another
 
   const [reused] = reusedSlides(opened.deck.slides, opened.deck.design)
   expect([reused.fileLayout, reused.els[0].color]).toEqual([undefined, undefined])
+})
+
+test('slides of another size that are written anew have their design and their charts in that size, and are read so', async () => {
+  const letters = '<c:txPr><a:defRPr sz="2000"/></c:txPr>'
+  const { deck: read, carried } = await unpackPptx(
+    pptxOf({
+      ...COMPANY,
+      objects: TITLE + CHARTS.objects,
+      related: CHARTS.related,
+      parts: { ...COMPANY.parts, 'ppt/chart.xml': CHART.replace('<c:style', `${letters}<c:style`) },
+    }),
+  )
+  const deck = new Deck(new Y.Doc())
+  deck.load(read, 'seed')
+  resizeSlides(deck, '4:3', 'fit')
+  const places = ({ backings }: Deck) =>
+    [...backings.values()].map(({ els }) => els.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round)))
+  const { bytes } = packPptx({ deck: deck.toData(), carried, title: '', rtl: false })
+  expect(openArchive(bytes).text('carried/ppt/chart.xml')).toContain('sz="1500"')
+  const again = new Deck(new Y.Doc())
+  again.load((await unpackPptx(bytes)).deck, 'seed')
+  expect(places(again)).toEqual(places(deck))
 })
 
 test('titles have the colour in which a master without styles shows them', async () => {

@@ -70,6 +70,9 @@ export function movedBacking(change: SizeChange): (xml: string) => string {
   return xml => withBands(xml, placed(xml), change)
 }
 
+/** Of a chart: the letters. Its frame belongs to the slide. */
+export const sizedChart = (change: SizeChange): ((xml: string) => string) => movedBy(change).lengths
+
 /** `main` is the part of the presentation. */
 export function withSize(archive: Archive, main: string, change: SizeChange): Map<string, string> {
   const { lengths, placed } = movedBy(change)
@@ -82,7 +85,7 @@ export function withSize(archive: Archive, main: string, change: SizeChange): Ma
   for (const slide of related(main, /^slide$/)) {
     apply(slide, xml => withBands(xml, movedPaths(placed(xml), change), change, true))
     for (const part of related(slide, /^diagramDrawing$/)) apply(part, xml => placed(xml, true))
-    for (const part of related(slide, /^chart$/)) apply(part, lengths)
+    for (const part of related(slide, /^chart$/)) apply(part, sizedChart(change))
   }
   for (const master of related(main, /^slideMaster$/))
     for (const part of [master, ...related(master, /^slideLayout$/)]) apply(part, movedBacking(change))

@@ -900,6 +900,17 @@ test('a deck that went through its own kind of file still has the one that it ca
   expect(before.names.filter(name => archive.signOf(name) !== before.signOf(name))).toEqual([])
 })
 
+test('settings of the show go into a file that had none', async () => {
+  const names = 'ppt/_rels/presentation.xml.rels'
+  const main = before.text(names)!.replace(relation('p', 'presProps', 'presProps.xml'), '')
+  const { archive, bytes, isOriginal } = await changed(withParts({ [names]: main }), deck =>
+    deck.setShow({ useTimings: false }),
+  )
+  expect(isOriginal).toBe(true)
+  expect(archive.text('ppt/slide.xml')).toBe(FIRST)
+  expect((await unpackPptx(bytes, async src => src)).deck.show).toMatchObject({ useTimings: false })
+})
+
 test('settings of the show and the label go into the file, whose slides stay as they came', async () => {
   const { archive, bytes, data, isOriginal } = await changed(FILE, deck => {
     const [, second] = deck.ids()

@@ -19,6 +19,7 @@ import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/contex
 import { fitted } from '../write/fitted'
 import { addNotesMaster } from '../write/masters'
 import { partType } from '../write/namespaces'
+import { addShowSettings } from '../write/presentation'
 import { addNotes, addSlide, contextOf, masterObject, objectXml } from '../write/slide'
 import { withArtwork } from './artwork'
 import type { Origin } from './copies'
@@ -220,8 +221,8 @@ export class PackagePatch {
       related.set(id, { target: partNamed(MAIN, target) })
     const properties = [...related.values()].find(({ target }) => /presProps\d*\.xml$/.test(target))?.target
     const settings = properties && this.archive.text(properties)
-    if (!properties || !settings) throw new Unpatchable('no properties')
-    this.parts.set(properties, withShowSettings(settings, deck))
+    if (properties && settings) this.parts.set(properties, withShowSettings(settings, deck))
+    else addShowSettings(this.file)
     const main = textOf(this.parts.get(MAIN)) ?? this.archive.text(MAIN)!
     this.parts.set(MAIN, withCustomShows(main, deck, slideParts!, related))
   }

@@ -223,6 +223,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     ...readShows(source, presentation, idByRelationship),
     look: {
       ...look,
+      resized: undefined, // all of the file is in its size
       size: scope.fit.stageW === NARROW_STAGE_W ? '4:3' : undefined,
       stageW: ownWidth(size),
     },

@@ -18,7 +18,7 @@ import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carri
 import { withoutOwnObjects } from '../ownMaster'
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
-import { movedBacking, sizeAfter } from '../resizing'
+import { movedBacking, sizeAfter, sizedChart } from '../resizing'
 import { type Fit, fitOf, ownWidth } from '../slideSize'
 
 /** Earlier documents have the parts beside the file. */
@@ -29,12 +29,14 @@ function openKept(carried: Carried | undefined): Archive | null {
   return openWhole({ parts: carried.parts, original }, () => undefined, new Uint8Array()).archive
 }
 
-/** Masters and layouts in another state. */
-function withBacking(parts: Archive, next: (xml: string) => string): Archive {
-  const isBacking = (xml: string) => /<p:sld(?:Master|Layout)\b/.test(xml.slice(0, 500))
+const BACKINGS = /<p:sld(?:Master|Layout)\b/
+const CHARTS = /<c:chartSpace\b/
+
+/** Parts of one kind in another state. */
+function withNext(parts: Archive, kind: RegExp, next: (xml: string) => string): Archive {
   const texts = parts.names.flatMap((name): [string, string][] => {
     const xml = /\.xml$/.test(name) && parts.text(name)
-    return xml && isBacking(xml) ? [[name, next(xml)]] : []
+    return xml && kind.test(xml.slice(0, 500)) ? [[name, next(xml)]] : []
   })
   return withTexts(parts, new Map(texts))
 }
@@ -55,13 +57,14 @@ export class CarriedParts {
     const anchors = cleanCarriedDeck(carried)
     const kept = file ?? openKept(carried)
     if (!anchors || !kept) return undefined
-    const parts = withBacking(kept, withoutOwnObjects) // slides that are written anew have them
+    const parts = withNext(kept, BACKINGS, withoutOwnObjects) // slides that are written anew have them
     const { size } = anchors
     const move = size && moveSince(deck.look, deck.look?.stageW ?? fitOf(size).stageW)
     if (!move || move.from === move.to) return new CarriedParts(anchors, parts, holdsDesign(deck))
     const change = { before: size, move }
     const today = { ...anchors, size: sizeAfter(change) }
-    return new CarriedParts(today, withBacking(parts, movedBacking(change)), holdsDesign(deck))
+    const sized = withNext(parts, BACKINGS, movedBacking(change))
+    return new CarriedParts(today, withNext(sized, CHARTS, sizedChart(change)), holdsDesign(deck))
   }
 
   /** The file itself, which goes back as a whole with its design. */

@@ -81,6 +81,12 @@ export function showXml({ show = {}, customShows = [] }: DeckData): string {
   return tag('p:showPr', attributes, children.join(''))
 }
 
+export function addShowSettings({ writer, deck }: FileContext): void {
+  const part = 'ppt/presProps.xml'
+  writer.addXml(part, tag('p:presentationPr', NAMESPACES, showXml(deck)), partType('presProps'))
+  writer.relate(MAIN, 'presProps', `/${part}`)
+}
+
 export function addPresentation(file: FileContext): void {
   const { writer, deck, stageW, rtl, asShow } = file
   const relate = (kind: string, target: string) => writer.relate(MAIN, kind, target)
@@ -110,12 +116,7 @@ export function addPresentation(file: FileContext): void {
   writer.addXml(MAIN, xml, partType(asShow ? 'slideshow.main' : 'presentation.main'))
   writer.relate(PACKAGE_ROOT, 'officeDocument', MAIN)
 
-  writer.addXml(
-    'ppt/presProps.xml',
-    tag('p:presentationPr', NAMESPACES, showXml(deck)),
-    partType('presProps'),
-  )
-  relate('presProps', 'presProps.xml')
+  addShowSettings(file)
   const { theme } = masters[0]
   if (theme) relate('theme', theme)
 }
