@@ -1,7 +1,7 @@
 // What the animations played so far have done to the elements of a slide.
 
 import { animsOf, type SlideAnimation } from '../model'
-import { optionOf } from './effects'
+import { growthOf, optionOf } from './effects'
 import type { Animated } from './steps'
 
 export interface AnimLook {
@@ -37,7 +37,7 @@ const SPINS = new Map([
 
 /** The emphases that leave something behind. */
 const LASTING = new Map<string, (look: AnimLook, option: string) => AnimLook>([
-  ['growShrink', ({ scale = 1 }, option) => ({ scale: scale * (option === 'smaller' ? 0.67 : 1.5) })],
+  ['growShrink', ({ scale = 1 }, option) => ({ scale: (scale * growthOf(option)) / 100 })],
   ['spin', ({ rotate = 0 }, option) => ({ rotate: rotate + (SPINS.get(option) ?? 360) })],
   ['transparency', (_, option) => ({ opacity: 1 - (Number(option) || 50) / 100 })],
   ['desaturate', () => ({ filter: 'grayscale(1)' })],

@@ -21,6 +21,8 @@ const SIZES = [
   { id: 'larger', label: 'أكبر', en: 'Larger' },
   { id: 'smaller', label: 'أصغر' },
 ]
+/** In percent of the size before. */
+export const GROWTHS: Readonly<Record<string, number>> = { larger: 150, smaller: 67 }
 const SHARES = ['50', '25', '75'].map(id => ({ id, label: `${id}%` }))
 const WAYS = options({ down: 'للأسفل', up: 'للأعلى', left: 'لليسار', right: 'لليمين' })
 const CORNERS = options({
@@ -85,6 +87,9 @@ export const ANIM_LIST: readonly AnimInfo[] = EFFECTS
 export const MAIN_ANIMS = ANIM_LIST.slice(0, 9)
 
 export const animInfo = (effect: string): AnimInfo | undefined => ANIM_LIST.find(({ id }) => id === effect)
+
+/** A file may have another percentage than the two that are offered here. */
+export const growthOf = (option: string): number => GROWTHS[option] ?? (Number(option) || GROWTHS.larger)
 
 /** Empty for an effect without options. */
 export function optionOf({ effect, opt }: Pick<SlideAnimation, 'effect' | 'opt'>): string {

@@ -279,7 +279,7 @@ test('every transition comes back', async () => {
 })
 
 test('every animation comes back, as far as a file tells them apart', async () => {
-  const WITHOUT_OPTION = ['split', 'splitOut', 'floatIn', 'floatOut', 'growShrink', 'transparency']
+  const WITHOUT_OPTION = ['split', 'splitOut', 'floatIn', 'floatOut']
   const STARTS = ['click', 'with', 'after'] as const
   const effects = ANIM_LIST.filter(({ id, type }) => type !== 'path' || id === 'lines').flatMap(
     ({ id, opts }) =>

@@ -471,6 +471,25 @@ test('effects that nobody changed stay as they are, also those that only the fil
   expect([changedOne.includes(plain(call)), gone]).toEqual([true, ['حركات لا توجد في هذا البرنامج']])
 })
 
+test.each([
+  ['straight', 'M 0 0 L 0.25 0 E', []],
+  ['curved', 'M 0 0 C 0.1 0.1 0.2 0.1 0.25 0 E', ['حركات لا توجد في هذا البرنامج']],
+])('a %s path that leads elsewhere by now', async (_kind, path, lost) => {
+  const effect = `<p:par><p:cTn presetID="0" presetClass="path" nodeType="clickEffect"><p:childTnLst><p:animMotion path="${path}"><p:cBhvr><p:cTn dur="900"/><p:tgtEl><p:spTgt spid="8"/></p:tgtEl></p:cBhvr></p:animMotion></p:childTnLst></p:cTn></p:par>`
+  const file = withParts({
+    'ppt/slide.xml': slideXml(
+      DASHED,
+      `<p:timing><p:tnLst><p:par><p:cTn nodeType="tmRoot"><p:childTnLst>${effect}</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`,
+    ),
+  })
+  const { archive, gone } = await changed(file, deck => {
+    const [{ id, anims }] = deck.all()
+    deck.setSlide(id, { anims: anims!.map(({ way: _way, ...anim }) => ({ ...anim, opt: 'up' })) })
+  })
+  expect(archive.text('ppt/slide.xml')).toMatch(/path="M 0 0 L 0 -0/)
+  expect(gone).toEqual(lost)
+})
+
 test('a narration that is cleared leaves the file with all that started it', async () => {
   const target = '<p:tgtEl><p:spTgt spid="5"/></p:tgtEl>'
   const speaker = `<p:pic><p:nvPicPr><p:cNvPr id="5" name="Sound"/><p:cNvPicPr/><p:nvPr><a:audioFile r:link="said"/></p:nvPr></p:nvPicPr><p:spPr>${xfrm(0, 0, 50, 50)}</p:spPr></p:pic>`

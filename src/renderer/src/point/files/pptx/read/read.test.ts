@@ -340,6 +340,7 @@ const PARAGRAPH = '<p:txEl/>'
 // biome-ignore format: one case, one line
 test.each([
   ['unknown presets fall back', effect('presetClass="emph" presetID="99"') + effect('presetClass="exit" presetID="45"'), [{ effect: 'pulse' }, { effect: 'fadeOut' }]],
+  ['an emphasis goes as far as its file says', effect('presetClass="emph" presetID="6"', '<p:animScale><p:by x="115000" y="115000"/></p:animScale>') + effect('presetClass="emph" presetID="6"', '<p:animScale><p:by x="50000" y="50000"/></p:animScale>'), [{ effect: 'growShrink', opt: '115' }, { effect: 'growShrink', opt: '50' }]],
   ['a path goes by its end', effect('presetClass="path"', '<p:animMotion path="M 0 0 L -0.3 1.1E-6 E"/>'), [{ effect: 'lines', opt: 'left', dur: 2, way: [0, 0, -384, 0] }]],
   ['a path that goes on from another, and back to its start', effect('presetClass="path"', '<p:animMotion path="M 0.1 0 l 0 0.1 Z"/>'), [{ way: [128, 0, 128, 72, 128, 0] }]],
   ['playing a clip is no entrance', effect('presetClass="mediacall"') + effect('presetClass="verb"') + effect('presetClass="emph" nodeType="withEffect"'), [{ type: 'emph', start: 'click' }]],

@@ -3,7 +3,7 @@
 import type { XmlElement } from '../../../../office'
 import { newId, type SlideAnimation } from '../../../model'
 import { pathEnd } from '../../../motion/animatedLook'
-import { type AnimType, animInfo, type EffectId } from '../../../motion/effects'
+import { type AnimType, animInfo, type EffectId, GROWTHS } from '../../../motion/effects'
 import { BARS_SUB, EMPHASIS_PRESETS, ENTRANCE_PRESETS, EXITS, SHAPE_PRESETS, SIDE_SUB } from '../presets'
 import { PER_DEGREE } from '../units'
 import { wayAlong } from './motionPath'
@@ -51,6 +51,23 @@ function spinOf(by: number | undefined): string | undefined {
   return by < 0 ? 'ccw' : 'half'
 }
 
+function growthIn(node: XmlElement): string | undefined {
+  const by = child(first(node, 'animScale'), 'by')
+  const percent = Math.round(((num(by, 'x') ?? 0) + (num(by, 'y') ?? 0)) / 2000)
+  return percent > 0 ? (keyOf(GROWTHS, percent) ?? String(percent)) : undefined
+}
+
+function transparencyOf(node: XmlElement): string | undefined {
+  const opacity = Number(attr(first(first(node, 'to'), 'strVal'), 'val') ?? Number.NaN)
+  return opacity >= 0 && opacity < 1 ? String(Math.round(100 * (1 - opacity))) : undefined
+}
+
+const EMPHASIS_OPTIONS: Partial<Record<EffectId, (node: XmlElement) => string | undefined>> = {
+  spin: node => spinOf(num(first(node, 'animRot'), 'by')),
+  growShrink: growthIn,
+  transparency: transparencyOf,
+}
+
 /** Of the slide on the stage. */
 export interface SlideArea {
   w: number
@@ -74,7 +91,7 @@ function effectOf(node: XmlElement, type: AnimType, size: SlideArea): Effect {
   if (type === 'path') return pathOf(node, size)
   if (type === 'emph') {
     const effect = presetIn(EMPHASIS_PRESETS, preset) ?? 'pulse'
-    return { effect, opt: effect === 'spin' ? spinOf(num(first(node, 'animRot'), 'by')) : undefined }
+    return { effect, opt: EMPHASIS_OPTIONS[effect]?.(node) }
   }
   const entrance = presetIn(ENTRANCE_PRESETS, preset) ?? 'fade'
   const options: Partial<Record<EffectId, string>> = {
@@ -95,12 +112,11 @@ function durationOf(node: XmlElement, effect: EffectId): number {
 export function isWritable(node: XmlElement): boolean {
   const type = attr(node, 'presetClass')
   const presets = type === 'emph' ? EMPHASIS_PRESETS : ENTRANCE_PRESETS
-  return (
-    type !== 'path' &&
-    !!presetIn(presets, num(node, 'presetID') ?? 0) &&
-    !child(node, 'iterate') &&
-    !child(node, 'subTnLst')
-  )
+  const isKnown =
+    type === 'path'
+      ? !/c/i.test(attr(first(node, 'animMotion'), 'path') ?? 'curve')
+      : !!presetIn(presets, num(node, 'presetID') ?? 0)
+  return isKnown && !child(node, 'iterate') && !child(node, 'subTnLst')
 }
 
 export const readTiming = (

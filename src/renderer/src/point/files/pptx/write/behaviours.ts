@@ -2,7 +2,7 @@
 
 import { type Attributes, tag } from '../../../../office'
 import type { SlideAnimation } from '../../../model'
-import { type EffectId, optionOf } from '../../../motion/effects'
+import { type EffectId, growthOf, optionOf } from '../../../motion/effects'
 import { PER_DEGREE, WHOLE } from '../units'
 
 /** One effect as it is being written. */
@@ -127,7 +127,7 @@ const BEHAVIOURS: Record<EffectId, Behaviour[]> = {
   shrinkTurn: [shrink, turn({ by: 90 }), fade('out'), hide],
   zoomOut: [shrink, fade('out'), hide],
   spin: [playing => turn({ by: SPINS[playing.option] ?? 360 })(playing)],
-  growShrink: [playing => scaleBy(playing.option === 'smaller' ? 67_000 : 150_000)(playing)],
+  growShrink: [playing => scaleBy(growthOf(playing.option) * 1000)(playing)],
   pulse: [scaleBy(110_000, true)],
   colorPulse: [scaleBy(110_000, true)],
   teeter: [turn({ by: 5 }, true)],
