@@ -1358,28 +1358,36 @@ test('a new point whose list somebody was cutting follows its neighbour to where
   close()
 })
 
-test('a word typed among others that somebody else has pasted elsewhere without connection stands with them where they are kept', () => {
-  for (const away of [0, 1]) {
-    const clients = openAll(['ONE', 'TWO WORDS', 'THREE', 'FOUR'].map(p))
-    const [absent, other] = away ? clients.toReversed() : clients
-    const { line, settle, text, close } = watch(clients)
-    const move = (client: Client, place: string) => {
-      const paste = cut(client.editor, behind(client, 'TWO') - 3, behind(client, 'WORDS'))
-      select(client.editor, behind(client, place))
-      press(client.editor, 'Enter')
-      paste(client.editor.state.selection.from)
+test.each([
+  ['a line', '', true],
+  ['a part of one', ' REST', true],
+  ['a part of one, which stays with its writer', ' REST', false],
+])(
+  'a word typed among others that somebody else has pasted elsewhere without connection stands with them: %s',
+  (_what, rest, isMovedTwice) => {
+    for (const away of [0, 1]) {
+      const clients = openAll(['ONE', `TWO WORDS${rest}`, 'THREE', 'FOUR'].map(p))
+      const [absent, other] = away ? clients.toReversed() : clients
+      const { line, settle, text, close } = watch(clients)
+      const move = (client: Client, place: string) => {
+        const paste = cut(client.editor, behind(client, 'TWO') - 3, behind(client, 'WORDS'))
+        select(client.editor, behind(client, place))
+        press(client.editor, 'Enter')
+        paste(client.editor.state.selection.from)
+      }
+      line.disconnect(absent)
+      move(absent, 'FOUR')
+      if (isMovedTwice) move(other, 'ONE')
+      select(other.editor, behind(other, 'TWO'))
+      type(other.editor, ' NEW')
+      line.reconnect(absent)
+      settle()
+      const lines = [...(rest ? [rest] : []), 'FOUR', 'ONE', 'THREE', 'TWO NEW WORDS']
+      expect(text().split('|').toSorted()).toEqual(lines)
+      close()
     }
-    line.disconnect(absent)
-    move(absent, 'FOUR')
-    move(other, 'ONE')
-    select(other.editor, behind(other, 'TWO'))
-    type(other.editor, ' NEW')
-    line.reconnect(absent)
-    settle()
-    expect(text().split('|').toSorted()).toEqual(['FOUR', 'ONE', 'THREE', 'TWO NEW WORDS'])
-    close()
-  }
-})
+  },
+)
 
 test('a word typed in a chapter stays in its sentence, where one moves the chapter and another, without connection, lines out of it', () => {
   const heading = (text: string): NodeJson => ({ ...p(text), type: 'heading', attrs: { level: 1 } })

@@ -130,7 +130,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
       }
       if (!isDecision && !edit?.isMending) noteStruckAgain(ydoc, looks)
       if (!isDecision) noteStruck(binding, doc, looks, start, edit?.event)
-      tellSeen(ydoc, seenIn(change))
+      tellSeen(ydoc, seenIn(change, isCutOrPaste))
     }, ySyncPluginKey)
   }
 }
