@@ -1,11 +1,12 @@
 // The boxes along the bottom of a slide: date, footer and slide number. Either the slides have one or their master shows it.
 
-import { inked } from '../designs'
+import { inked, onGround } from '../designs'
 import {
   type Box,
   type Deck,
   type ElementPatch,
   type FieldKind,
+  groundOf,
   MASTER_ID,
   type NewElement,
   plainText,
@@ -13,6 +14,7 @@ import {
   type SlideData,
   type SlideHeaderFooter,
   STAGE_H,
+  slideGround,
   textOf,
 } from '../model'
 
@@ -56,20 +58,21 @@ export function fieldsBeside(
   slides: readonly SlideData[],
   at: number,
   { layout, fileLayout }: Laid,
+  seen: (field: NewElement, on: SlideData) => NewElement = field => field,
 ): NewElement[] {
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
   const alike = nearest.filter(slide => slide.layout === layout && slide.fileLayout === fileLayout)
   const others = layout === 'title' ? [] : nearest.filter(slide => slide.layout !== 'title')
   const peers = alike.length ? alike : others
-  const fields = peers.flatMap(({ els }) => els.filter(el => el.field && isAtEdge(el)))
+  const fields = peers.flatMap(on => on.els.flatMap(el => (el.field && isAtEdge(el) ? { el, on } : [])))
   // A footer with other words, such as the source of one slide's figures, is another one.
-  const words = fields.map(({ field, text }) => `${field} ${plainText(text)}`)
+  const words = fields.map(({ el }) => `${el.field} ${plainText(el.text)}`)
   const counts = new Map<string, number>()
   for (const each of words) counts.set(each, (counts.get(each) ?? 0) + 1)
   const usual = fields.filter((_field, i) => 2 * counts.get(words[i])! >= peers.length)
   return usual
-    .filter(({ field }, i) => usual.findIndex(each => each.field === field) === i)
-    .map(({ id: _id, z: _z, ...field }) => field)
+    .filter(({ el }, i) => usual.findIndex(each => each.el.field === el.field) === i)
+    .map(({ el: { id: _id, z: _z, ...field }, on }) => seen(field, on))
 }
 
 /** On every slide, until a box of that kind is set for the slides themselves. */
@@ -128,6 +131,16 @@ function reworded(box: NewElement, { field, fmt, text }: NewElement): ElementPat
   return { fmt, text: old && words ? retyped(box.text, old, words) : text }
 }
 
+/** A box from another slide, in a colour that is seen on this one: it may be on a darker master. */
+function seenOn(deck: Deck, el: NewElement, slide: Laid, from: SlideData): NewElement {
+  const { drawnTheme, backings } = deck
+  const [here, there] = [slide, from].map(each => {
+    const { bg: color = drawnTheme.bg } = slideGround(each, backings) // also of one that runs into another
+    return { ...groundOf(each, drawnTheme, backings), color }
+  })
+  return inked(onGround([el], here, there), slide, drawnTheme, backings)[0]
+}
+
 /**
  * The box as a slide at that place of the deck has it. Where the slides beside it have such a box, there the design has
  * room for it, and its colour is seen. Null where none has one.
@@ -136,10 +149,10 @@ function asBeside(deck: Deck, el: NewElement, slide: Laid, at: number): NewEleme
   const slides = deck.all()
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
   const alike = nearest.filter(({ fileLayout }) => fileLayout === slide.fileLayout)
-  const peer = [...alike, ...nearest].flatMap(each => fieldOn(each, el.field) ?? [])[0]
+  const peer = [...alike, ...nearest].find(each => fieldOn(each, el.field))
   if (!peer) return null
-  const { id: _id, z: _z, ...box } = peer
-  return { ...box, ...reworded(box, el) }
+  const { id: _id, z: _z, ...box } = fieldOn(peer, el.field)!
+  return seenOn(deck, { ...box, ...reworded(box, el) }, slide, peer)
 }
 
 /** Above the words that the design, or one of the boxes beside it, has in its place, as far as there is room at the edge. */
@@ -178,7 +191,8 @@ export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, 
 /** What a new slide has: the header and footer that all slides have. */
 export function newFields(deck: Deck, slide: Laid, at: number): NewElement[] {
   const { headerFooter } = deck
-  if (!Object.keys(headerFooter).length) return besideMaster(deck, fieldsBeside(deck.all(), at, slide))
+  const seen = (field: NewElement, on: SlideData) => seenOn(deck, field, slide, on)
+  if (!Object.keys(headerFooter).length) return besideMaster(deck, fieldsBeside(deck.all(), at, slide, seen))
   return headerFooter.all ? besideMaster(deck, fieldsFor(deck, headerFooter, slide, at)) : []
 }
 

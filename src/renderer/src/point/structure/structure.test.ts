@@ -693,6 +693,26 @@ test('a date for an opened deck stands in line with its footers, and looks like 
   }
 })
 
+test('footers are seen on the slides of a darker master, whose ground may run from one colour to another', () => {
+  const ink = '#22302b'
+  const footer = el('f', { field: 'footer', y: 660, color: ink, text: textOf(['2026']) })
+  const layouts = ['light', 'dark'].map(id => ({ id, master: id, layout: 'section', els: [], boxes: [] }))
+  const design = {
+    masters: [
+      { id: 'light', els: [] },
+      { id: 'dark', bg: '#102820', backdrop: 'data:image/svg+xml;base64,AAAA', els: [] },
+    ],
+    layouts,
+  }
+  const slides = ['light', 'dark'].map(id =>
+    slideOf(id, id === 'light' ? [footer] : [], { layout: 'section', fileLayout: id }),
+  )
+  const deck = deckWith(slides, { design, look: { own: OWN_THEME } })
+  const colorOn = (id: string) => deck.slide(id)!.els.find(({ field }) => field)?.color
+  applyHeaderFooter(deck, { footer: '2027' })
+  expect(['light', 'dark', addLayoutSlide(deck, 'section')].map(colorOn)).toEqual([ink, '#ffffff', '#ffffff'])
+})
+
 test('a date beside the number of an opened deck, white on its badge, has a colour that is seen on the slide', () => {
   const number = el('n', {
     field: 'slidenum',
