@@ -1920,6 +1920,16 @@ test('tabs of a long document reach their stops on its last page too', async () 
   )
   expect(ends).toHaveLength(400)
   expect(Math.min(...ends)).toBeGreaterThan(480)
+  const height = await book.source.page
+    .locator('.tab-leader')
+    .first()
+    .evaluate(tab => {
+      const { fontSize } = getComputedStyle(tab)
+      return (
+        Number.parseFloat((tab as HTMLElement).style.getPropertyValue('--baseline')) / parseFloat(fontSize)
+      )
+    })
+  expect(height).toBeGreaterThan(0.8) // the dots stand where letters do, not across them
 })
 
 test.each([

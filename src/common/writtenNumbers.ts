@@ -57,6 +57,16 @@ function decimalAt(written: string, decimal: DecimalSigns = '.'): number {
   return GROUPS.test(written) && !decimal.includes(sign) ? -1 : at
 }
 
+const NUMBER = /\p{Nd}+(?:(?:[.,٫٬]|\s(?=\p{Nd}{3}(?!\p{Nd})))\p{Nd}+)*/u
+
+/** Where the whole part of the first number in a text ends: in front of its decimal sign, if it has one. */
+export function endOfWhole(text: string): number | undefined {
+  const number = NUMBER.exec(text)
+  if (!number) return undefined
+  const at = decimalAt(latinNumerals(number[0]).replace(/\s/g, ' '))
+  return number.index + (at < 0 ? number[0].length : at)
+}
+
 const SIGN_AND_REST = /^([+-]?)\s*(.*)$/
 
 /** A number in any digits, with nothing else around it; null for all other texts. */

@@ -24,7 +24,9 @@ const reaches = new Map<string, Reach>()
 
 /** How far the letters of an element's own font reach over and under the line that they stand on, in px. */
 export function reachOfLetters(element: Element): Reach {
-  const { font } = getComputedStyle(element)
+  // The browser leaves `font` empty once an element says more than that can hold, such as its language.
+  const { fontStyle, fontWeight, fontSize, fontFamily } = getComputedStyle(element)
+  const font = `${fontStyle} ${fontWeight} ${fontSize} ${fontFamily}`
   let reach = reaches.get(font)
   if (!reach) {
     const pen = document.createElement('canvas').getContext('2d')

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { endOfWhole } from '../../../../../common/writtenNumbers'
 import { tabStopsOf } from '../../schema/tabStops'
 import { tabEnds } from './tabs'
 
@@ -45,4 +46,21 @@ test('numbers stand with their decimal points under each other', () => {
   const line = { ...plain, stops: tabStopsOf('300 decimal') }
   expect(tabEnds([40, 50], line, [40, 30])[0].size).toBe(270)
   expect(tabEnds([40, 20], line, [40, 10])[0].size).toBe(290)
+})
+
+test.each([
+  ['340,50', '340'],
+  ['1 200,00 DH', '1 200'],
+  ['1\u202f275\u202f000,5', '1\u202f275\u202f000'],
+  ['5,820.00', '5,820'],
+  ['4.200.000', '4.200.000'],
+  ['12,500', '12,500'],
+  ['12.500', '12'],
+  ['£12.5', '£12'],
+  ['١٬٢٣٤٫٥٠', '١٬٢٣٤'],
+  ['12, 13', '12'],
+  ['none', undefined],
+])('numbers stand at a decimal stop by the end of their whole part: %s', (text, whole) => {
+  const end = endOfWhole(text)
+  expect(end === undefined ? undefined : text.slice(0, end)).toBe(whole)
 })

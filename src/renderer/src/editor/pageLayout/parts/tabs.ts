@@ -4,6 +4,7 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { endOfWhole } from '../../../../../common/writtenNumbers'
 import { moveDecorations, type TextBlock, textBlocks } from '../../positions'
 import { tabStopsOf } from '../../schema/tabStops'
 import type { PageContributor } from '../contributor'
@@ -141,15 +142,13 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   })
 }
 
-const LAST_WHOLE_DIGIT = /\p{Nd}(?=[.٫]\p{Nd})|\p{Nd}(?![.,٫٬]?\p{Nd})/u
-
 /** Where the whole part of the first number ends on the screen: digits run from left to right in every line. */
 function decimalPoint(text: Text, from: number, to: number): number | undefined {
-  const digit = LAST_WHOLE_DIGIT.exec(text.data.slice(from, to))
-  if (!digit) return undefined
+  const end = endOfWhole(text.data.slice(from, to))
+  if (end === undefined) return undefined
   const range = document.createRange()
-  range.setStart(text, from + digit.index)
-  range.setEnd(text, from + digit.index + digit[0].length)
+  range.setStart(text, from + end - 1)
+  range.setEnd(text, from + end)
   return range.getBoundingClientRect().right
 }
 
