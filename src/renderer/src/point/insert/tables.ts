@@ -3,6 +3,7 @@
 import { highest } from '../../../../common/longLists'
 import {
   type CellLook,
+  directionOf,
   type ElementPatch,
   firstMarks,
   fitToStage,
@@ -78,6 +79,22 @@ export function tableEl(rows: number, columns: number, stageW: number): NewEleme
   const box = { x: Math.round((WIDE_STAGE_W - w) / 2), y: Math.max(40, Math.round((STAGE_H - h) / 2)), w, h }
   const table = { rows: Array.from({ length: rows }, () => blanks(columns)) }
   return { kind: 'table', table, size: 18, ...fitToStage(box, stageW) }
+}
+
+const OTHER_SIDE: Partial<Record<string, CellLook['align']>> = { left: 'right', right: 'left' }
+
+/** Of a table that runs the other way by now: words change their side, and columns of figures keep theirs with their headings. */
+export function turnedTable({ looks, ...table }: SlideTable): SlideTable {
+  if (!looks) return table
+  const isOfWords = Array.from({ length: columnCount(table.rows) }, (_, col) => {
+    const filled = table.rows.flatMap(row => row[col]?.trim() || [])
+    return 2 * filled.filter(text => directionOf(text)).length > filled.length
+  })
+  const turned = (look: CellLook, col: number) => {
+    const align = isOfWords[col] && OTHER_SIDE[look.align ?? '']
+    return align ? { ...look, align } : look
+  }
+  return { ...table, looks: looks.map(row => row.map(turned)) }
 }
 
 /** The nearest cell that the table has; without one given, its last. */

@@ -417,6 +417,27 @@ test('Arabic at the left of a Latin box goes to the right and back', () => {
   expect(el('a')).toMatchObject({ align: 'left' })
 })
 
+test('a table of a file that is turned round has its words at the other side, and figures where they were', () => {
+  const rows = [
+    ['Oven', 'Price', 'Sum'],
+    ['NK-20', '64,500', '129,000'],
+    ['Fridge', '9,750', '-39,000'],
+  ]
+  const looks = rows.map(() => [{ align: 'left' as const }, { align: 'right' as const }, {}])
+  const id = editor.deck.addEl(editor.slide!.id, {
+    ...{ kind: 'table', x: 0, y: 0, w: 300, h: 90 },
+    ...{ dir: 'ltr', table: { rows, looks } },
+  })
+  editor.select([id])
+  editor.cmd.setDir('rtl')
+  expect(el(id)).toMatchObject({ dir: 'rtl', table: { rows } })
+  expect(el(id)!.table!.looks!.map(row => row.map(({ align }) => align))).toEqual(
+    rows.map(() => ['right', 'right', undefined]),
+  )
+  editor.cmd.setDir('ltr')
+  expect(el(id)!.table!.looks).toEqual(looks)
+})
+
 test('Format Painter takes away what its source lacks', () => {
   editor.select(['a'])
   editor.cmd.italic()

@@ -2,6 +2,7 @@
 
 import type { Editor, SingleCommands } from '@tiptap/core'
 import type { Controller } from '../../commands'
+import { turnedTable } from '../../insert'
 import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
 import { boxBehind } from '../../structure'
 import { isAllListed, isTurned, setLevels, withDirection } from '../../text'
@@ -77,7 +78,10 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
       // Boxes of files name the side itself, and not the start of their lines.
       const isTurning = (next ?? controller.dir) !== (el.dir ?? controller.dir)
       const side = isTurning && OTHER_SIDE[el.align ?? 'start']
-      return { dir: next, text: text && withDirection(text, next), ...(side && { align: side }) }
+      return {
+        ...{ dir: next, text: text && withDirection(text, next), ...(side && { align: side }) },
+        ...(isTurning && el.table && { table: turnedTable(el.table) }),
+      }
     })
   },
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
