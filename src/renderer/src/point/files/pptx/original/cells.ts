@@ -2,7 +2,7 @@
 // neighbour.
 import { matches } from '../../../../../../common/matches'
 import { type Edit, edited, isSameRecord, keyOf, type XmlElement } from '../../../../office'
-import { cellText, sharesOf } from '../../../insert/tables'
+import { cellText, coverOf, joinedCells, sharesOf } from '../../../insert/tables'
 import { type CellLook, type SlideTable, textOf } from '../../../model'
 import { child, children, first, flag, num } from '../read/nodes'
 import { plainTextOf } from '../read/paragraphs'
@@ -22,8 +22,12 @@ interface Row {
   looks: readonly CellLook[]
 }
 
-const rowsOf = ({ rows, looks = [] }: SlideTable): Row[] =>
-  rows.map((cells, r) => ({ cells, looks: cells.map((_text, c) => looks[r]?.[c] ?? {}) }))
+/** Under a joined cell nobody sees a look. */
+function rowsOf({ rows, looks = [] }: SlideTable): Row[] {
+  const joined = joinedCells(looks)
+  const lookAt = (r: number, c: number) => (coverOf(joined, r, c) ? undefined : looks[r]?.[c])
+  return rows.map((cells, r) => ({ cells, looks: cells.map((_text, c) => lookAt(r, c) ?? {}) }))
+}
 
 /** But for its words. */
 const frameOf = ({ looks }: Row) => keyOf(looks.map(({ text: _text, ...look }) => look))

@@ -314,6 +314,28 @@ test('a table that gets a column and a row keeps its style, and the looks of its
   expect(table.match(/marT="7"/g)).toHaveLength(6)
 })
 
+test('a table with joined cells that gets a row keeps its style', async () => {
+  const style = '<a:tblPr firstRow="1"><a:tableStyleId>{5}</a:tableStyleId></a:tblPr>'
+  const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
+  const painted = ROW.replace('<a:tcPr marT="7"/>', `<a:tcPr>${solid('F2B134')}</a:tcPr>`)
+  const sum = painted
+    .replace('<a:tc>', '<a:tc gridSpan="2">')
+    .replace(/(?<=<\/a:tc>)<a:tc>/, '<a:tc hMerge="1">')
+  const file = withParts({
+    'ppt/second.xml': SECOND.replace('<a:tblGrid/>', style + grid).replace(
+      '</a:tbl>',
+      `${ROW + sum}</a:tbl>`,
+    ),
+  })
+  const { archive } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const el = els.find(({ table }) => table)!
+    deck.updateEl(id, el.id, changeTable(el, 'rowBelow', { row: 1, col: 0 })!)
+  })
+  const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
+  expect([table.includes(style), table.match(/<a:tr /g)?.length]).toEqual([true, 4])
+})
+
 test('a table that loses its first column and gets another at the end keeps what only the file knows of the one between', async () => {
   const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
   const own = (xml: string) => xml.replace(/marT="7"(?=\/><\/a:tc><\/a:tr>)/g, 'marT="8"')
