@@ -5,6 +5,7 @@ import { cellCount, inReadingOrder, key, union } from '../model/address'
 import { followInserted } from '../model/continuing'
 import { filledBefore } from '../model/lists/filledBefore'
 import { joinLists, leaveList, MOST_JOINED, newRecordStyle } from '../model/lists/newRecords'
+import { rangesOf as rangesRead } from '../model/lists/sums'
 import { findName } from '../model/names'
 import { shiftCells } from '../model/positions'
 import type { CellKey, CellPosition, CellRange } from '../model/records'
@@ -91,7 +92,13 @@ export function takeFormats(
     if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
 }
 
-/** One formula in many cells looks the same down each column, as one that is filled down does. */
+/** Whether a formula reads texts and no number: then nothing that it reads tells how its result looks. */
+function readsTexts({ book, calc }: SheetController, sheet: Sheet, [r, c, { f }]: StoredCell): boolean {
+  const read = rangesRead(book, sheet, r, c, f!).map(({ top, left }) => typeof calc.value(sheet, top, left))
+  return read.includes('string') && !read.includes('number')
+}
+
+/** One formula in many cells looks the same down each column, but where it gives a plain number. */
 function takeColumnFormats(ctl: SheetController, sheet: Sheet, ranges: readonly CellRange[]): void {
   const { book, calc } = ctl
   const hidden = ctl.filteredOf(sheet)
@@ -105,7 +112,8 @@ function takeColumnFormats(ctl: SheetController, sheet: Sheet, ranges: readonly 
     const brought = cells.map(([r, c, { f }]) => resultFormatOf(calc, sheet, r, c, f!))
     const shared = amountsFormat(brought.filter(fmt => fmt !== undefined))
     for (const [i, [r, c, cell]] of cells.entries()) {
-      const fmt = shared ?? brought[i]
+      const isAlike = shared && (brought[i] || readsTexts(ctl, sheet, cells[i]))
+      const fmt = isAlike ? shared : brought[i]
       if (fmt && fmt !== formatOf(sheet, cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
     }
   }

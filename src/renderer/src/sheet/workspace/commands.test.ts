@@ -513,6 +513,25 @@ test('one formula for many prices looks the same in all cells, and two currencie
   expect(formats(3)).toEqual(['#,##0.00 "DA"', '#,##0.00 "DA"', undefined, undefined])
 })
 
+test('a formula for days, shares and plain numbers shows each as it is', () => {
+  const { ctl, sheet, select } = open([
+    [1045, 12],
+    [
+      { v: 46_023, s: { fmt: 'd/m/yyyy' } },
+      { v: 0.15, s: { fmt: '0%' } },
+    ],
+    [null, 7],
+  ])
+  select('C1:D3')
+  ctl.editing.start('=A1', 'enter')
+  ctl.editing.commit('none', true)
+  const formats = [2, 3].map(c => [0, 1, 2].map(r => sheet.cell(r, c)?.s?.fmt))
+  expect(formats).toEqual([
+    [undefined, 'd/m/yyyy', undefined],
+    [undefined, '0%', undefined],
+  ])
+})
+
 test('a row that was cut goes into one inserted for it, and formulas with it', () => {
   const { ctl, sheet, cmd, select } = open([[1, '=A3'], [2, '=A2'], [3]])
   ctl.set({ clip: copyRange(sheet, ctl.calc, range('A3:B3'), true) })
