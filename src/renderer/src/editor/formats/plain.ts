@@ -26,7 +26,8 @@ export const numberPath = ({ path }: ListPlace, index: number) => `${path ? `${p
 export function listMarker(listType: string, index: number, checked: boolean, place?: ListPlace): string {
   if (listType === 'orderedList') {
     const { format, before, after } = formOfLevel(place?.style, place?.level ?? 0)
-    if (place?.level && styleParts(place.style).name === 'multilevel')
+    // Also below another style: 1.1 under "Article 1".
+    if (place?.path && styleParts(place.style).name === 'multilevel')
       return `${numberPath(place, index)}${after} `
     return `${before}${numberText(format, index + 1)}${after} `
   }
@@ -103,7 +104,7 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
 /** The place of a list's items; `around` is that of the list that it stands in. */
 export const listPlace = ({ type, attrs }: NodeJson, around?: ListPlace): ListPlace =>
   attrs?.listStyle
-    ? { style: fullStyle({ type, attrs }), level: 0 }
+    ? { style: fullStyle({ type, attrs }), level: 0, path: around?.path }
     : { style: around?.style, level: around ? around.level + 1 : 0, path: around?.path }
 
 export interface GridCell {

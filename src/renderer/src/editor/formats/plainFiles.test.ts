@@ -227,6 +227,16 @@ test('RTF: notes, comments, boxes, bookmarks, columns, levels of numbers and the
     expect(file).toMatch(part)
 })
 
+test('levels that count as 1.1 do so below other numbers too', () => {
+  const clauses = node('orderedList', { listStyle: 'multilevel' }, item(p('g')))
+  const articles = node('orderedList', { listStyle: 'Article decimal', start: 10 }, item(p('f'), clauses))
+  expect(rtf(articles)).toMatch(/10\.1\.? /)
+  expect(odt(articles)).toMatch(/text:level="2"[^>]*text:display-levels="2"/)
+  const marks = node('bulletList', {}, item(p('f'), clauses))
+  expect(rtf(marks)).not.toContain('1.1')
+  expect(odt(marks)).not.toMatch(/text:level="2"[^>]*text:display-levels/)
+})
+
 test('Latin words with a date and a number keep their order in a line from right to left', () => {
   const patch = { headerRight: 'الفصل', headerLeft: 'Report {date}', pageNumbers: true }
   const place = { pageNumberPos: 'top', pageNumberAlign: 'left' } as const

@@ -288,7 +288,7 @@ export class OdtBody {
     const isPlain = !content.some(item => item.attrs?.numberLook)
     const style = goesOn
       ? ''
-      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth, isPlain)}"`
+      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth, isPlain, outerKind === 'orderedList')}"`
     const xml = `<text:list${style}>${items.join('')}</text:list>`
     return outer || !xml.includes(BETWEEN) ? xml : partedList(xml, this.parting, `list${this.parting.length}`)
   }

@@ -29,8 +29,9 @@ export class OdtLists {
     style: unknown,
     outer: number,
     isPlain = true,
+    isUnderNumbers = false,
   ): string {
-    const xml = levels(kind, style, outer)
+    const xml = levels(kind, style, outer, Number(isUnderNumbers))
     const key = isPlain ? xml.replaceAll(' text:level=', ` text:style-name="${MARK_STYLE}"$&`) : xml
     let name = this.names.get(key)
     if (!name) {
@@ -47,17 +48,18 @@ export class OdtLists {
   }
 }
 
-function levels(kind: string, style: unknown, outer: number): string {
-  return Array.from({ length: DEEPEST }, (_, i) => levelXml(kind, style, i, Math.max(0, i - outer))).join('')
+function levels(kind: string, style: unknown, outer: number, above: number): string {
+  const xmlOf = (level: number) => levelXml(kind, style, level, Math.max(0, level - outer), above)
+  return Array.from({ length: DEEPEST }, (_, i) => xmlOf(i)).join('')
 }
 
-/** `own` counts from the list with the style. */
-function levelXml(kind: string, style: unknown, level: number, own: number): string {
+/** `own` counts from the list with the style. Numbers that repeat others also show so many of those `above` it. */
+function levelXml(kind: string, style: unknown, level: number, own: number, above: number): string {
   const [element, mark] =
     kind === 'bulletList'
       ? ['bullet', bulletMark(style, own)]
-      : ['number', kind === 'taskList' ? NO_NUMBER : numberMark(style, own)]
-  const follows = kind === 'orderedList' && isWide(style, own) ? 'space' : 'listtab'
+      : ['number', kind === 'taskList' ? NO_NUMBER : numberMark(style, own, Math.min(level, own + above))]
+  const follows = kind === 'orderedList' && isWide(style, Math.min(level, own + above)) ? 'space' : 'listtab'
   return [
     `<text:list-level-style-${element} text:level="${level + 1}" ${mark}>`,
     '<style:list-level-properties text:list-level-position-and-space-mode="label-alignment">',
@@ -66,12 +68,13 @@ function levelXml(kind: string, style: unknown, level: number, own: number): str
   ].join('')
 }
 
-function numberMark(style: unknown, own: number): string {
+function numberMark(style: unknown, own: number, repeated: number): string {
   const { format, before, after } = formOfLevel(style, own)
   const known = NUMBER_FORMATS[format]
   if (!known) return NO_NUMBER
-  const above = styleParts(style).name === 'multilevel' && own ? ` text:display-levels="${own + 1}"` : ''
-  return `style:num-format="${known}" style:num-prefix="${before}" style:num-suffix="${after}"${above}`
+  const isRepeating = styleParts(style).name === 'multilevel' && repeated > 0
+  const shown = isRepeating ? ` text:display-levels="${repeated + 1}"` : ''
+  return `style:num-format="${known}" style:num-prefix="${before}" style:num-suffix="${after}"${shown}`
 }
 
 function bulletMark(style: unknown, own: number): string {

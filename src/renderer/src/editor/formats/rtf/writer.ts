@@ -172,7 +172,7 @@ export class RtfWriter {
       if (!first) return ''
       const isText = first.type === 'paragraph' || first.type === 'heading'
       const mark = listMarker(type, before + i, Boolean(item.attrs?.checked), place)
-      const isInLine = type === 'orderedList' && isWide(place.style, place.level)
+      const isInLine = type === 'orderedList' && isWide(place.style, place.path ? 1 : place.level)
       const marker = this.run(isInLine ? mark : `${mark.trimEnd()}\t`, {})
       const line = isText ? first : { type: 'paragraph', attrs: { dir: isRtl(first) ? 'rtl' : 'ltr' } }
       const more = isText ? rest : [first, ...rest]
@@ -184,7 +184,7 @@ export class RtfWriter {
       })
       const below = more.map((inner, j) => {
         const isClose = hasNext || j < more.length - 1
-        const above = { ...place, path: numberPath(place, before + i) }
+        const above = type === 'orderedList' ? { ...place, path: numberPath(place, before + i) } : place
         if (/List$/.test(inner.type)) return this.list(inner, level + 1, above, isClose)
         if (inner.type !== 'paragraph') return this.block(inner, level + 1, place)
         return this.paragraph(inner, { extra: (level + 1) * LIST_INDENT, isClose })

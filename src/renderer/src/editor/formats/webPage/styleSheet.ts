@@ -10,6 +10,11 @@ import { withKinds } from './fonts'
 
 const PLAIN_BULLETS = ['disc', 'circle', 'square'] // every browser draws them itself
 
+/** From the list's own start, where the browser can read that. */
+const COUNT = 'counter-reset: multilevel; counter-reset: multilevel calc(attr(start type(<integer>), 1) - 1)'
+const LEVELS = '[data-list-style="multilevel"]'
+const ABOVE_LEVELS = `ol:not(${LEVELS}, ${LEVELS} ol):has(> li > ${LEVELS})`
+
 /** How the document's own attributes look: the editor has them in its style sheets. */
 const LOOKS = [
   '[data-border="box"] { border: var(--border-line, 1px solid #000); padding: 4pt }',
@@ -35,8 +40,11 @@ const LOOKS = [
     ([name, [mark]]) =>
       `ul[data-list-style="${name}"] { list-style: ${PLAIN_BULLETS.includes(name) ? name : `"${mark}  "`} }`,
   ),
-  '[data-list-style="multilevel"], [data-list-style="multilevel"] ol { counter-reset: multilevel; list-style: none }',
+  `[data-list-style="multilevel"], [data-list-style="multilevel"] ol { ${COUNT}; list-style: none }`,
   '[data-list-style="multilevel"] li { counter-increment: multilevel }',
+  // "Article 1" above "1.1".
+  `${ABOVE_LEVELS} { ${COUNT} }`,
+  `${ABOVE_LEVELS} > li { counter-increment: list-item multilevel }`,
   '[data-list-style="multilevel"] ul > li { counter-increment: none }',
   // Lists in it with marks of their own keep those.
   '[data-list-style="multilevel"] > li::marker, [data-list-style="multilevel"] ol:not([data-list-style]) > li::marker { content: counters(multilevel, ".") var(--stop, ".") " " !important }',
