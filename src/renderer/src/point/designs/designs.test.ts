@@ -257,10 +257,28 @@ const EMPTY = el('empty', { ph: 'body', x: 655, y: 170, w: 545, h: 500 })
 const WIDE = { ...EMPTY, x: 80, w: 1120 }
 
 test.each([
-  ['at the left of it, as in many files', { x: 829, y: 136, w: 362, h: 504 }, { x: 147, y: 188, w: 600 }],
-  ['at the right of it, as in new decks', { x: 80, y: 220, w: 430, h: 440 }, { x: 567, y: 240, w: 600 }],
-])('the picture of a caption stands %s', (_name, frame, expected) => {
-  const slide = { ...slideOf('a', [TITLE, { ...EMPTY, ...frame }]), layout: 'pictureCaption' }
+  [
+    'at the left of it, as in many files',
+    [829, 48, 362, 88],
+    [829, 136, 362, 504],
+    { x: 147, y: 160, w: 600 },
+  ],
+  [
+    'at the right of it, as in new decks',
+    [80, 60, 430, 140],
+    [80, 220, 430, 440],
+    { x: 567, y: 160, w: 600 },
+  ],
+  ['above it, as in some files', [251, 504, 768, 59], [251, 563, 768, 84], { x: 340, y: 77, w: 600 }],
+])('the picture of a caption stands %s', (_name, title, caption, expected) => {
+  const [heading, words] = [title, caption].map(([x, y, w, h]) => ({ x, y, w, h }))
+  const slide = {
+    ...slideOf('a', [
+      { ...TITLE, ...heading },
+      { ...EMPTY, ...words },
+    ]),
+    layout: 'pictureCaption',
+  }
   expect(besideCaption(INSERTED, slide, 1280)).toMatchObject(expected)
   const second = { ...slide, els: [...slide.els, PICTURE] }
   expect(besideCaption(INSERTED, second, 1280)).toBeUndefined()

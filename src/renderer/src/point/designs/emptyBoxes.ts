@@ -1,6 +1,6 @@
 // Boxes of a layout that nobody has written in, as room for what is inserted.
 
-import { type Box, isEmptyText, type NewElement, type SlideData, type SlideElement } from '../model'
+import { type Box, isEmptyText, type NewElement, type SlideData, type SlideElement, STAGE_H } from '../model'
 import { coversWords } from './covering'
 import { fitIn } from './placing'
 
@@ -15,18 +15,47 @@ export interface Filling {
 
 const GAP = 24 // px between a picture and its caption
 
-/** For the first picture on a slide that is laid out for one and its caption: on the wider side of that. */
+/** For the first picture on a slide that is laid out for one and its caption: where the words leave most room, unless they take up all. */
 export function besideCaption(
   el: NewElement,
   { layout, els }: Pick<SlideData, 'layout' | 'els'>,
   stageW: number,
 ): NewElement | undefined {
-  const caption = els.find(({ ph }) => ph === 'body')
-  if (layout !== 'pictureCaption' || !caption || !isFilling(el) || els.some(isFilling)) return undefined
-  const [left, right] = [caption.x, stageW - caption.x - caption.w]
-  const x = left > right ? right : stageW - right + GAP
-  const w = Math.abs(left - right) - GAP
-  return w > 0 ? fittedIn(el, { ...caption, x, w }) : undefined
+  if (layout !== 'pictureCaption' || !isFilling(el) || els.some(isFilling)) return undefined
+  const words = els.filter(({ ph }) => ph === 'title' || ph === 'body')
+  const caption = words.find(({ ph }) => ph === 'body')
+  const room = caption && largestRoom(words, stageW)
+  return room && areaOf(room) > areaOf(caption) / 2 ? fittedIn(el, room) : undefined
+}
+
+const areaOf = ({ w, h }: Box) => w * h
+
+/** Between these boxes and the edges of the slide, as far from those as they are. */
+function largestRoom(boxes: readonly Box[], stageW: number): Box | undefined {
+  const columns = free(
+    boxes.map(({ x, w }) => [x, x + w]),
+    stageW,
+  )
+  const rows = free(
+    boxes.map(({ y, h }) => [y, y + h]),
+    STAGE_H,
+  )
+  const rooms = columns.flatMap(([x, right]) =>
+    rows.map(([y, foot]) => ({ x, y, w: right - x, h: foot - y })),
+  )
+  const meets = (room: Box, { x, y, w, h }: Box) =>
+    x < room.x + room.w && room.x < x + w && y < room.y + room.h && room.y < y + h
+  return rooms
+    .filter(room => !boxes.some(box => meets(room, box)))
+    .sort((one, other) => areaOf(other) - areaOf(one))[0]
+}
+
+/** From and to where something could reach beside these. */
+function free(sides: readonly [number, number][], length: number): [number, number][] {
+  const margin = Math.max(0, Math.min(...sides.flatMap(([from, to]) => [from, length - to])))
+  const starts = [margin, ...sides.map(([, to]) => to + GAP)]
+  const ends = [length - margin, ...sides.map(([from]) => from - GAP)]
+  return starts.flatMap(from => ends.flatMap((to): [number, number][] => (to > from ? [[from, to]] : [])))
 }
 
 /** In the middle of the room, never made larger. */
