@@ -29,7 +29,8 @@ function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonl
 function newSetting(deck: Deck, layout: string, near?: string): Setting {
   const { boxes, fileLayout } = settingOf(deck, layout, near)
   const listing = (box: NewElement) => {
-    const isList = box.ph === 'body' && beginsLists(layout) && !box.levels?.[0]?.plain
+    const { plain, bullet } = box.levels?.[0] ?? {}
+    const isList = box.ph === 'body' && !plain && (!!bullet || beginsLists(layout))
     return isList ? { ...box, text: textOf([''], true) } : box
   }
   return { boxes: inReadingOrder(boxes, deck).map(listing), fileLayout }

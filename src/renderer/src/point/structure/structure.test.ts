@@ -463,6 +463,22 @@ test('new slides of an opened deck have the bullets of its layout in the colours
   expect(levels).toEqual([{ bullet: `■${deck.drawnTheme.accent2}` }])
 })
 
+test('a caption begins a list where the layout of its file has a bullet for it', () => {
+  const box = (id: string, levels: SlideElement['levels']) => el(id, { ph: 'body', levels })
+  const design = {
+    masters: [{ id: 'm', els: [] }],
+    layouts: [
+      {
+        ...{ id: 'l', master: 'm', layout: 'pictureCaption', els: [] },
+        boxes: [box('b', [{ bullet: '■' }]), box('n', [{ plain: true, bullet: '■' }]), box('u', undefined)],
+      },
+    ],
+  }
+  const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], { design, look: { own: OWN_THEME } })
+  const { els } = deck.slide(addLayoutSlide(deck, 'pictureCaption'))!
+  expect(els.map(({ text }) => text?.content?.[0].type)).toEqual(['bulletList', undefined, undefined])
+})
+
 test('Maximize and back to the wide size leave everything where it was', () => {
   const deck = deckWith([slideOf('a', [el('p', { x: 100 })])])
   const before = deck.toData()
