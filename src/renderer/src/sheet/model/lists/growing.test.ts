@@ -156,6 +156,26 @@ test.each([3, 5])(
   },
 )
 
+test.each([
+  ['counts', '=COUNTIF(B$2:B$100,"brick")'],
+  ['a sum with room for more', '=SUM(D2:D9)'],
+])('a line apart from a list is no record of it, though %s stand below', (_, figure) => {
+  const { book, sheet } = bookOf([
+    ['no', 'what', 'count', 'price', 'amount'],
+    ...[2, 3, 4, 5].map(r => [`1.${r}`, 'brick', 2, r, `=C${r}*D${r}`]),
+    ...[[], [], [], []],
+    ['bricks', figure],
+  ])
+  for (const [c, value] of [
+    [1, 'advance'],
+    [3, 5000],
+  ] as const) {
+    put(book, sheet, [[value]], 7, c)
+    joinLists(book, sheet, CALC, { top: 7, left: c, bottom: 7, right: c })
+  }
+  expect(typedIn(sheet)[7]).toEqual([null, 'advance', null, 5000, null])
+})
+
 test('what chooses among the records tells where a list ends, a sum of the first month does not', () => {
   const journal = (...others: string[]) => {
     const { book, sheet } = bookOf([

@@ -237,9 +237,11 @@ function lastAbove(book: Workbook, sheet: Sheet, written: CellRange): number {
   const next = pastBegun(sheet, written.top - 1, -1, around)
   if (next < 0 || !isEmpty(next)) return next
   const below = { ...around, top: written.bottom + 1, bottom: written.bottom + MOST_TOTALS }
+  const above = { ...around, top: 0, bottom: next }
   const read = storedIn(sheet, below)
-    .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
-    .find(({ top, bottom }) => top <= next && bottom >= next)
+    .filter(([r, c, { f }]) => !!f && isTotal(book, sheet, above, r, c, f))
+    .flatMap(([r, c, { f }]) => rangesOf(book, sheet, r, c, f!))
+    .find(({ top, bottom }) => top <= next && (bottom === next || (bottom > next && !isEmpty(next - 1))))
   let last = next
   while (read && last > read.top && isEmpty(last)) last--
   return last
