@@ -109,6 +109,19 @@ test.each([
   editor.destroy()
 })
 
+test('a clause that is written among others without numbers leaves explanations theirs: none', () => {
+  const clauses = ['<p>a</p><p>why</p>', '<p>b</p>', '<p>c</p><p>who</p><p>when</p>']
+  const editor = openEditor(generateJSON(list('ol', ...clauses), schemaExtensions()) as DocumentJson)
+  editor.commands.selectAll()
+  editor.commands.toggleOrderedList()
+  editor.commands.insertContentAt(placeOf(editor, 'c') - 1, '<p>new</p>')
+  editor.commands.selectAll()
+  editor.commands.toggleOrderedList()
+  const items = editor.state.doc.firstChild!.children.map(item => item.children.map(shape).join(' '))
+  expect(items).toEqual(['a why', 'b', 'new', 'c who when'])
+  editor.destroy()
+})
+
 test('numbered lines with text between them count on without one, and with it again', () => {
   const part = (text: string, start: number): NodeJson => ({
     type: 'orderedList',

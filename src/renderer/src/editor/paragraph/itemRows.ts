@@ -289,10 +289,14 @@ function isWrittenSince({ attrs, content }: PmNode): boolean {
   return !former || (former.isEmpty === true && content.size > 0)
 }
 
-/** Further lines of an item are such again only together with it, where a list comes back as it was. */
-function withItems(formers: readonly FormerNumber[], isAsBefore: boolean): FormerNumber[] {
-  const first = isAsBefore ? formers.findIndex(({ isFurther }) => !isFurther) : -1
-  return formers.map((former, i) => (first < 0 || i < first ? { ...former, isFurther: false } : former))
+/** Further lines of an item are such again where they stand below it as they did. */
+function withItems(formers: readonly FormerNumber[], areNew: readonly boolean[]): FormerNumber[] {
+  let isBelowItem = false
+  return formers.map((former, i) => {
+    if (areNew[i]) isBelowItem = false
+    else if (!former.isFurther) isBelowItem = true
+    return isBelowItem ? former : { ...former, isFurther: false }
+  })
 }
 
 /**
@@ -321,7 +325,7 @@ export function becomeItems(
   if (depthBeside($last) !== depth || $last.start(depth) !== start) return false
   const all = withItems(
     lines.map(pos => formerOf(tr.doc.resolve(pos), type)),
-    !lines.some(pos => isWrittenSince(tr.doc.nodeAt(pos)!)),
+    lines.map(pos => isWrittenSince(tr.doc.nodeAt(pos)!)),
   )
   const formers = new Map(lines.map((pos, i) => [pos, all[i]]))
   let pos = $first.posAtIndex($first.index(depth), depth)
