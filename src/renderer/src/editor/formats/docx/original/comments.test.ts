@@ -291,6 +291,48 @@ test('an answer below others leaves each of them its words, author and number, a
   expect(numbers.map(([, id]) => id)).toEqual([...ids, expect.anything()])
 })
 
+test('answers keep their comments when another program has numbered all of them anew', async () => {
+  const range = (id: number, text: string) =>
+    p(
+      `<w:commentRangeStart w:id="${id}"/>${words(text)}<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`,
+    )
+  const said = (text: string, id: number) =>
+    `<w:comment w:id="${id}" w:author="Agency">${p(words(text))}</w:comment>`
+  const file = withPart(
+    wordFile(range(0, 'Rent'), range(1, 'Keys')),
+    'comments',
+    ['Tax?', 'Two?'].map(said).join(''),
+  )
+  const answered = async (bytes: Uint8Array, place: number, ...answers: string[]) => {
+    const { comments = [], content, layout, ...parsed } = await readDocx(bytes)
+    const replies = answers.map(text => ({ author: 'Layla', text, createdAt: 1 }))
+    const now = comments.map((thread, i) =>
+      i === place ? { ...thread, replies: [...thread.replies, ...replies] } : thread,
+    )
+    const saved = await savedDocx({
+      ...{ ...parsed, doc: content, comments: now, title: '', toc: [] },
+      layout: { ...DEFAULT_LAYOUT, ...layout },
+    })
+    return saved.bytes
+  }
+  const archive = openArchive(await answered(file, 0, 'Yes'))
+  const numbers = [...archive.text('word/comments.xml')!.matchAll(/w:id="(\d+)"/g)].map(([, id]) => id)
+  const renumbered = (xml: string) =>
+    xml.replace(/(<w:comment\w* [^>]*w:id=")(\d+)/g, (_all, start, id) => start + numbers.indexOf(id))
+  const returned = writeArchive(
+    archive.names.map(name => ({ name, content: renumbered(archive.text(name)!) })),
+  )
+  const [other] = (await readDocx(returned)).comments!.flatMap(({ text }, i) => (text === 'Two?' ? i : []))
+  const last = await answered(returned, other, 'All', 'of them')
+  const { comments = [] } = await readDocx(last)
+  const threads = comments.map(({ text, replies }) => [text, ...replies.map(reply => reply.text)].join(' '))
+  expect(threads.sort()).toEqual(['Tax? Yes', 'Two? All of them'])
+  const paragraphs = openArchive(last)
+    .text('word/comments.xml')!
+    .match(/paraId="\w+"/g)!
+  expect(new Set(paragraphs).size).toBe(5)
+})
+
 test('a comment stays on its words when these come into another paragraph', async () => {
   const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
   const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }

@@ -36,6 +36,7 @@ import { embedFonts } from '../fonts'
 import { type FileWithSources, lineLists, readAgain, readWithSources, sourceParts } from '../read'
 import { withFieldsOnce } from '../read/repeatedFields'
 import { addSourcesPart, docxPackage, newContext } from '../write'
+import { numberIn } from '../write/comments'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
 import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write/references'
@@ -291,8 +292,13 @@ function freeNames(archive: Archive) {
   let time = 1
   while (known.includes(`added${time}-`)) time++
   let first = FIRST_ADDED
-  for (const text of texts(/^word\/(document|comments)\.xml$/))
+  for (const text of texts(/^word\/(document|comments)\.xml$/)) {
     for (const [, id] of (text ?? '').matchAll(/\bid="(\d{6,9})"/g)) first = Math.max(first, Number(id) + 1)
+    for (const [, paragraph] of (text ?? '').matchAll(/\bparaId="(\w+)"/g)) {
+      const number = numberIn(paragraph)
+      if (number < 2 * FIRST_ADDED) first = Math.max(first, number + 1)
+    }
+  }
   let item = 1
   while (archive.has(`customXml/item${item}.xml`)) item++
   return { prefix: `added${time}-`, first, item }

@@ -92,7 +92,11 @@ export function commentParts(threads: readonly CommentThread[], start: number) {
 }
 
 /** By its only paragraph a comment is tied to others. */
-const paragraphId = (id: number) => (0x10000000 + id).toString(16).toUpperCase()
+const paragraphId = (id: number) => (FIRST_PARAGRAPH + id).toString(16).toUpperCase()
+const FIRST_PARAGRAPH = 0x10000000
+
+/** The comment's number that a paragraph was called by. Other programs number comments anew, but keep these. */
+export const numberIn = (paragraph: string): number => Number.parseInt(paragraph, 16) - FIRST_PARAGRAPH
 
 function commentXml({ id, author, text, createdAt }: WordComment): string {
   const lines = text.split('\n').map(line => textRun(line))
