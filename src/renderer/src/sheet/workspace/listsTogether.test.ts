@@ -13,6 +13,7 @@ import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 import { typist } from '../testing/typist'
 import { followCutBlocks, followMoves, keepToSeenRows } from '../tools/entry'
+import { CELL_GONE } from '../tools/entry/orphanedLine'
 
 // On a busy computer too, each step ends at once.
 beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
@@ -310,10 +311,10 @@ describe('whoever types from paper while another changes the columns', () => {
         ctl.run.see()
       } else press(each in KEYS ? KEYS[each as '>'] : each)
     }
-    for (const { id, words, putBack } of orphans.get()) {
+    for (const { id, message, words, putBack } of orphans.get()) {
       orphans.remove(id)
       if (putBack) putBack(words)
-      else left.push(words)
+      else left.push(`${message} ${words}`)
     }
     ctl.editing.commit('none')
     line.settle()
@@ -405,9 +406,9 @@ describe('whoever types from paper while another changes the columns', () => {
   })
 
   test.each([
-    ['60|/70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', '70']],
-    ['60/=|70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', '70']],
-    ['6|0/70/80', 'A3:E3', ['pen 0 0 0 0', 'glue 70 2 2 2', 'tape 80 3 3 3', '60']],
+    ['60|/70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', `${CELL_GONE} 70`]],
+    ['60/=|70/80', 'A4:E4', ['pen 0 0 0 0', 'ink 60 1 1 1', 'tape 80 3 3 3', `${CELL_GONE} 70`]],
+    ['6|0/70/80', 'A3:E3', ['pen 0 0 0 0', 'glue 70 2 2 2', 'tape 80 3 3 3', `${CELL_GONE} 60`]],
   ])(
     'and deletes the cells of a record: %s waits in a card as far as it is meant for %s',
     (keys, range, all) => {

@@ -34,7 +34,7 @@ import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerFromLine } from './lineCards'
-import { DELETED, isOffered, offerLine, offerLost, offerWhenTyping } from './orphanedLine'
+import { CELL_GONE, DELETED, isOffered, offerLine, offerLost, offerWhenTyping } from './orphanedLine'
 import { MOST_PARTS, selectionIn } from './selectedParts'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -359,7 +359,7 @@ export const followCutBlocks: OpenListener = ctl => {
       const words = edit ? { text: asTyped(edit).text, caret: edit.caret } : { text: '', caret: 0 }
       if (edit) editing.cancel()
       const line = { sheetId: from.id, axis: place.gone, line: run.goneHere(place.gone) }
-      offerFromLine(ctl, line, { message: DELETED[place.gone], ...words, isAhead: !edit })
+      offerFromLine(ctl, line, { message: CELL_GONE, ...words, isAhead: !edit })
       return
     }
     const { sheet, at } = place

@@ -34,6 +34,9 @@ export const DELETED = {
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }
 
+/** Where other cells came up behind it, and its row and column still stand. */
+export const CELL_GONE = 'حُذفت على جهاز آخر الخلية التي كنت تكتب فيها.'
+
 /** Of words that their cell refuses, or that wait until another entry is done. */
 export const NOT_WRITTEN = 'عاد ما كنت تكتب فيه، لكن هذا لم يُكتب بعد.'
 
