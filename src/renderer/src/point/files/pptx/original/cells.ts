@@ -1,11 +1,20 @@
 // The cells of a table in which words were changed, and rows and columns that came or went. A new one is a copy of its
 // neighbour.
 import { matches } from '../../../../../../common/matches'
-import { type Edit, edited, isSameRecord, keyOf, type XmlElement } from '../../../../office'
+import {
+  type Edit,
+  edited,
+  isSameRecord,
+  keyOf,
+  parseXml,
+  spansOf,
+  type XmlElement,
+} from '../../../../office'
 import { cellText, coverOf, joinedCells, sharesOf } from '../../../insert/tables'
 import { type CellLook, type SlideTable, textOf } from '../../../model'
 import { child, children, first, flag, num } from '../read/nodes'
 import { plainTextOf } from '../read/paragraphs'
+import { withLook } from './changedLooks'
 import { type WordsPart, wordsEdits } from './words'
 
 /** The lines of a paragraph stay in it. */
@@ -237,4 +246,48 @@ function rowEdits(
     const is = cellText({ text: words }, text) ?? textOf(lines)
     return wordsEdits(body, { text: was }, { text: is, isCell: true }, part)
   })
+}
+
+/** The sides on which its words stand change with the way that a table runs. */
+export const withoutSides = ({ looks, ...table }: SlideTable): SlideTable => ({
+  ...table,
+  ...(looks && { looks: looks.map(row => row.map(({ align: _align, ...look }) => look)) }),
+})
+
+const SIDES = { left: 'l', center: 'ctr', right: 'r', justify: 'just' } as const
+
+/** For a table that runs another way by now, with what else `edits` change in it. */
+export function turnedTableEdit(
+  object: XmlElement,
+  { looks = [] }: SlideTable,
+  rtl: boolean,
+  edits: readonly Edit[],
+  { source, spans }: WordsPart,
+): Edit {
+  const { start, end } = spans.get(first(object, 'tbl')!)!
+  const xml = edited(source.slice(0, end), edits).slice(start)
+  const table = parseXml(xml)
+  const places = spansOf(xml, table)
+  const withAttributes = (
+    parent: XmlElement,
+    name: string,
+    attributes: Record<string, string | undefined>,
+  ) => {
+    const own = child(parent, name)
+    const { from } = places.get(parent)!
+    const at = own ? places.get(own)! : { start: from, end: from }
+    const before = own ? xml.slice(at.start, at.end) : `<a:${name}/>`
+    return { start: at.start, end: at.end, xml: withLook(before, { attributes }) }
+  }
+  const sides = children(table, 'tr').flatMap((row, r) =>
+    children(row, 'tc').flatMap((cell, c) => {
+      const algn = SIDES[looks[r]?.[c]?.align ?? (rtl ? 'right' : 'left')]
+      const lines = children(child(cell, 'txBody'), 'p').filter(
+        line => places.get(line)!.from < places.get(line)!.end,
+      )
+      return lines.map(line => withAttributes(line, 'pPr', { algn }))
+    }),
+  )
+  const direction = withAttributes(table, 'tblPr', { rtl: rtl ? '1' : undefined })
+  return { start, end, xml: edited(xml, [direction, ...sides]) }
 }

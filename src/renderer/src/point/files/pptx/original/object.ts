@@ -9,8 +9,8 @@ import { fitted } from '../write/fitted'
 import { effectsOf } from '../write/objects'
 import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
-import { paragraphsXml } from '../write/text'
-import { type CellEdits, cellEdits } from './cells'
+import { paragraphsXml, runsRightToLeft } from '../write/text'
+import { type CellEdits, cellEdits, turnedTableEdit, withoutSides } from './cells'
 import { type Letters, restyled, type ShapeLook, withLook, withShapeLook } from './changedLooks'
 import { changeChart, paintChart } from './chart'
 import { changeDiagram, type PartsOfSlide, paintDiagram } from './diagram'
@@ -72,7 +72,7 @@ export function objectEdits(
   const { was, is } = changed
   let growth = 1
   try {
-    if (object.local === 'graphicFrame' && take(['table'])) {
+    if (object.local === 'graphicFrame' && is.table && take(['table', 'dir'])) {
       const cells = tableEdits(scene, object, changed)
       growth = cells?.growth ?? 1
       edits.push(cells?.edits)
@@ -134,8 +134,13 @@ function wordsPart(scene: Scene, el: SlideElement) {
 }
 
 function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): CellEdits | undefined {
+  if (!was.table || !is.table) return undefined
   const grown = { across: is.w / was.w, down: is.h / was.h }
-  return was.table && is.table && cellEdits(object, was.table, is.table, grown, wordsPart(scene, el))
+  const part = wordsPart(scene, el)
+  if (was.dir === is.dir) return cellEdits(object, was.table, is.table, grown, part)
+  const cells = cellEdits(object, withoutSides(was.table), withoutSides(is.table), grown, part)
+  const rtl = runsRightToLeft(scene.context, is)
+  return cells && { ...cells, edits: [turnedTableEdit(object, is.table, rtl, cells.edits, part)] }
 }
 
 function textEdits(scene: Scene, object: XmlElement, changed: Changed): Edit[] | undefined {

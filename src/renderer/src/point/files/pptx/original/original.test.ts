@@ -15,7 +15,7 @@ import {
   writeArchive,
 } from '../../../../office'
 import { restyle } from '../../../designs'
-import { changeTable, redrawn } from '../../../insert'
+import { changeTable, redrawn, turnedTable } from '../../../insert'
 import {
   backingsOf,
   type Deck,
@@ -25,6 +25,7 @@ import {
   resolveTheme,
   type SlideAnimation,
   type SlideData,
+  type SlideElement,
   textOf,
 } from '../../../model'
 import { addLayoutSlide, applyHeaderFooter, applyLayout, changeTheme, resizeSlides } from '../../../structure'
@@ -334,6 +335,33 @@ test('a table with joined cells that gets a row keeps its style', async () => {
   })
   const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
   expect([table.includes(style), table.match(/<a:tr /g)?.length]).toEqual([true, 4])
+})
+
+test('a table that is typed over in the other language and turned round keeps its style and its borders', async () => {
+  const style = '<a:tableStyleId>{5}</a:tableStyleId></a:tblPr>'
+  const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
+  const figures = ROW.replace('One', 'Tea').replace('Two', '4')
+  const file = withParts({
+    'ppt/second.xml': SECOND.replace('<a:tblGrid/>', `<a:tblPr firstRow="1">${style}${grid}`).replace(
+      '</a:tbl>',
+      `${figures}${figures}</a:tbl>`,
+    ),
+  })
+  const { archive, bytes, data } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const el = els.find(({ table }) => table)!
+    const rows = el.table!.rows.with(0, ['واحد', 'اثنان'])
+    deck.updateEl(id, el.id, { dir: 'rtl', table: { ...turnedTable(el.table!), rows } })
+  })
+  const [table] = archive.text('ppt/second.xml')!.match(/<a:tbl>.*<\/a:tbl>/s)!
+  expect(table).toContain(`<a:tblPr firstRow="1" rtl="1">${style}`)
+  expect(table.match(/marT="7"/g)).toHaveLength(6)
+  const tableIn = ({ slides }: DeckData) => slides[1].els.find(({ table }) => table)!
+  const [now, was] = [tableIn((await unpackPptx(bytes, async src => src)).deck), tableIn(data)]
+  expect([now.dir, now.table!.rows]).toEqual(['rtl', was.table!.rows])
+  const sides = ({ table }: SlideElement) =>
+    table!.rows.map((_row, r) => table!.looks?.[r]?.[0]?.align ?? 'right')
+  expect(sides(now)).toEqual(sides(was))
 })
 
 test('a table that loses its first column and gets another at the end keeps what only the file knows of the one between', async () => {
