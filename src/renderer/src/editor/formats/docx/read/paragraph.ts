@@ -71,6 +71,9 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   const role = ROLE_NAMES.get(styleName)
   // Quotes have a line at their side here too.
   if (para.hasOtherLines && reading.dialect.warns && role !== 'quote') reading.limits.add('borderLines')
+  const frame = child(pPr, 'framePr')
+  if (attribute(frame, 'w') && !attribute(frame, 'dropCap') && !reading.inBand && reading.dialect.warns)
+    reading.limits.add('boxPlaces') // such frames are Word's older text boxes
   const { list, line, numberLook } = numbers
   const { indent = 0 } = para
   const place = { list, numberLook, indent }

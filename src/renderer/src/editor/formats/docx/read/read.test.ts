@@ -910,6 +910,7 @@ test.each([
     ),
     ['أشكال أو مخططات أو مربعات نص (2)', LIMITS.boxPlaces],
   ],
+  [p(r('a'), '<w:framePr w:w="3200" w:xAlign="right"/>'), [LIMITS.boxPlaces]],
   [
     p(`<w:r><w:ruby><w:rt>${r('how')}</w:rt><w:rubyBase>${r('a')}</w:rubyBase></w:ruby></w:r>`),
     [LIMITS.rubyText],
