@@ -229,12 +229,17 @@ function writesInNewMap(
     return writesBesideMoves(map, old, 'cells', moves, change, [map._map.keys(), old._map.keys()])
   const later = writtenSince(map, change)
   const isLater = new Set(later)
-  const writes: Write[] = known.written.flatMap(({ from, ...write }) =>
-    isLater.has(write.to) || sameValue(write.before, write.after)
-      ? []
-      : [{ from: from ?? traceAll(moves, write.to), ...write }],
-  )
-  for (const [from, before] of known.gone) {
+  const gone = new Map(known.gone)
+  const writes: Write[] = known.written.flatMap(write => {
+    if (isLater.has(write.to)) return []
+    const from = write.from ?? traceAll(moves, write.to)
+    // Where one cell took the place of another, that is one write: as two, each would deny the other when it is taken back.
+    const stood = write.from === null && from !== null ? gone.get(from) : undefined
+    if (from !== null && stood) gone.delete(from)
+    const before = stood ?? write.before
+    return sameValue(before, write.after) ? [] : [{ ...write, from, before }]
+  })
+  for (const [from, before] of gone) {
     const to = followAll(moves, from)
     if (to === null || !isLater.has(to)) writes.push({ from, to, before, after: null })
   }

@@ -92,3 +92,27 @@ test('thousands of deleted rows come back in no time, also the second time', () 
     expect([last(), sheet.cell(10, 0)?.v]).toEqual([29_999, 10])
   }
 })
+
+test('formulas that followed moved cells stand after every undo and redo, also where a step puts all cells into a new map', () => {
+  const { book, sheet } = bookOf(
+    Array.from({ length: 6 }, (_, r) => [r, 10 * r, `=A${r + 1}*2`, `=B${r + 1}+C${r + 1}`]),
+  )
+  book.mostReplaced = () => -1
+  const state = () => bookToData(book).sheets[0]
+  for (const [axis, at, count] of [
+    ['rows', 2, -1],
+    ['rows', 2, 2],
+    ['cols', 1, 1],
+  ] as const) {
+    const before = state()
+    book.undo.stopCapturing()
+    shiftCells(book, sheet, axis, at, count)
+    const after = state()
+    for (let i = 0; i < 3; i++) {
+      book.undo.undo()
+      expect(state()).toEqual(before)
+      book.undo.redo()
+      expect(state()).toEqual(after)
+    }
+  }
+})
