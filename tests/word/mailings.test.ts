@@ -179,6 +179,23 @@ test('letters made anew ask for the figures that their file has now', async () =
   expect(await surface().getByText('N39').count()).toBe(0)
 })
 
+test('a letter made anew takes the place of its file, and a column that lost its name is told before', async () => {
+  const folder = join(program.folder, 'anew')
+  mkdirSync(folder)
+  writeFileSync(join(folder, '002 Mona.docx'), '')
+  await open('شهادة', [{ type: 'paragraph', content: [...text('نالت '), field('Mark')] }])
+  await load('renamed.csv', 'Name,Result\nAli,39\nMona,70')
+  program.answer({ kind: 'folder', answer: folder })
+  await press('إنهاء ودمج', 'ملفات منفصلة…')
+  await page.getByText('الحقل «Mark» غير موجود في القائمة').waitFor()
+  await accept()
+  await choice(1).selectOption('some')
+  await page.locator('.modal input[type="number"]').first().fill('2')
+  await accept()
+  await page.getByText('تم حفظ').waitFor()
+  expect(readdirSync(folder)).toEqual(['002 Mona.docx'])
+})
+
 test('a list that is chosen again leaves out whom it did', async () => {
   const staff = 'Name,Town\nN1,Amman\nN2,Amman\nN3,Zarqa'
   const ticks = page.getByRole('checkbox', { name: 'إرسال لهذا المستلم' })

@@ -1,7 +1,7 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
 import { textOf } from '../../schema/sides'
-import { effectiveMatch, type RecipientRecord } from './addressBlock'
+import { effectiveMatch } from './addressBlock'
 import type { MergeCopy } from './engine'
 import { endOfLetter, inLetter, type LetterSections } from './letterheads'
 import type { MergeType } from './mergeNodes'
@@ -98,8 +98,8 @@ export function copyContents<Entry extends { text: string }>(
 export const nameColumn = (columns: readonly string[]): string =>
   effectiveMatch(columns).first || (columns[0] ?? '')
 
-/** `copy` is counted from 0. */
-export function fileNameFor(record: RecipientRecord, column: string, copy: number): string {
+/** Its number is that of the recipient: a letter made anew takes the place of the old one. */
+export function fileNameFor({ record, index }: MergeCopy, column: string): string {
   const name = (record[column] ?? '').replace(/[\\/:*?"<>|\r\n\t]/g, ' ').trim()
-  return `${String(copy + 1).padStart(3, '0')} ${name.slice(0, 60)}`.trim()
+  return `${String(index + 1).padStart(3, '0')} ${name.slice(0, 60)}`.trim()
 }

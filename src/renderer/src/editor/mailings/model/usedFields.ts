@@ -35,23 +35,27 @@ export function namedValuesIn(doc: NodeJson): string[] {
 
 export const isBlankIn = (record: RecipientRecord, name: string): boolean => !valueIn(record, name)?.trim()
 
+/** Fields that no column of the list fills: letters show their names. */
+export const missingFields = (doc: NodeJson, columns: readonly string[]): string[] =>
+  [...fieldsUsedIn(doc)].filter(name => columnFor(columns, name) === null)
+
 export function problemsNow(
   doc: NodeJson,
   columns: readonly string[],
   records: readonly RecipientRecord[],
   match: FieldMatch,
 ): MergeProblems {
-  const used = [...fieldsUsedIn(doc)]
-  const known = used.filter(name => columnFor(columns, name) !== null)
+  const missing = missingFields(doc, columns)
+  const known = [...fieldsUsedIn(doc)].filter(name => !missing.includes(name))
   const hasBlocks = blocksIn(doc).length > 0
   const { first, last } = effectiveMatch(columns, match)
   return {
     known,
-    missing: used.filter(name => !known.includes(name)),
+    missing,
     blanks: known
       .map(name => ({ name, count: records.filter(record => isBlankIn(record, name)).length }))
       .filter(({ count }) => count),
     unnamed: hasBlocks && !first && !last,
-    hasFields: hasBlocks || used.length > 0,
+    hasFields: hasBlocks || known.length + missing.length > 0,
   }
 }

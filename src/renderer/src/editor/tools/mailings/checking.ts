@@ -5,7 +5,7 @@ import { isBlankIn, type MergeProblems, problemsNow } from '../../mailings/model
 import { acceptedDoc } from '../../review'
 import type { DocumentJson } from '../../schema'
 import type { Merge } from './merge'
-import { listed, showMerged } from './outputs'
+import { listed, missingLine, showMerged } from './outputs'
 import { upToDate } from './upToDate'
 
 const MODES = [
@@ -13,9 +13,6 @@ const MODES = [
   { value: 'pause', label: 'إكمال الدمج مع التوقف عند كل خطأ' },
   { value: 'finish', label: 'إكمال الدمج بلا توقف والإبلاغ عن الأخطاء' },
 ]
-
-const missingLine = (name: string) =>
-  trWith('الحقل «{0}» غير موجود في القائمة، وسيظهر في المستندات كما هو.', name)
 
 function report({ actions, records }: Merge, { hasFields, unnamed, missing, blanks }: MergeProblems) {
   const findings = [

@@ -11,8 +11,10 @@ import { breather } from '../../mailings/model/breather'
 import { copyContents, fileNameFor, joinCopies, nameColumn, runsOn } from '../../mailings/model/copies'
 import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
 import { carriedByLetters, sectionsOfLetters } from '../../mailings/model/letterheads'
+import { missingFields } from '../../mailings/model/usedFields'
 import { carriedPages } from '../../pageLayout/model/carried'
 import { acceptedDoc } from '../../review'
+import type { DocumentJson } from '../../schema'
 import { columnChoices, hasRecipients, type Merge } from './merge'
 import { upToDate } from './upToDate'
 
@@ -42,9 +44,19 @@ const MAIL_FORMATS = [
 
 export const listed = (items: readonly (string | number)[]) => items.join(COMMA)
 
+export const missingLine = (name: string) =>
+  trWith('الحقل «{0}» غير موجود في القائمة، وسيظهر في المستندات كما هو.', name)
+
+/** False when the user doesn't want what the list can't fill, as after a column of it got another name. */
+async function takesMissing({ editor, columns, actions: { dialogs } }: Merge): Promise<boolean> {
+  const missing = missingFields(acceptedDoc(editor.getJSON() as DocumentJson), columns)
+  const message = missing.map(missingLine).join('\n')
+  return !message || (await dialogs.confirm('خطأ في الدمج', message, { submit: 'متابعة' }))
+}
+
 /** An output's form, with the range at its end. Null when it is cancelled or there is nobody to merge. */
 async function askOutput(merge: Merge, title: string, fields: DialogField[] = [], submit?: string) {
-  if (!hasRecipients(merge, merge.records)) return null
+  if (!hasRecipients(merge, merge.records) || !(await takesMissing(merge))) return null
   const chooses = { range: 'some' }
   const range: DialogField[] = [
     { name: 'range', label: 'دمج السجلات', value: 'all', options: RANGES },
@@ -125,7 +137,7 @@ async function saveAll<Item>(
   { actions: { dialogs, toast } }: Merge,
   notice: string,
   items: readonly Item[],
-  build: (item: Item, number: number) => Promise<FolderFile>,
+  build: (item: Item) => Promise<FolderFile>,
 ): Promise<number | null> {
   const files: FolderFile[] = []
   const breathe = breather()
@@ -134,7 +146,7 @@ async function saveAll<Item>(
   toast(notice)
   try {
     for (const [number, item] of items.entries()) {
-      const file = await build(item, number)
+      const file = await build(item)
       size += file.data.length
       if (size > MOST_BYTES) {
         const message = 'الملفات أكبر من أن تُحفظ دفعة واحدة. اختر نطاقًا أصغر، لا يزيد على {0} مستلم.'
@@ -166,8 +178,8 @@ export async function mergeToFiles(shown: Merge): Promise<void> {
   const values = await askOutput(merge, 'ملفات منفصلة', [naming], 'اختيار المجلد')
   const run = values && (await runForFiles(merge, values))
   if (!values || !run) return
-  const saved = await saveAll(merge, 'جارٍ تجهيز الملفات…', run.copies, async (copy, number) => {
-    const name = fileNameFor(copy.record, values.column, number)
+  const saved = await saveAll(merge, 'جارٍ تجهيز الملفات…', run.copies, async copy => {
+    const name = fileNameFor(copy, values.column)
     return { name, data: await run.write(copy, '.docx', name) }
   })
   if (saved !== null) actions.toast(trWith('تم حفظ {0} ملف', saved))
@@ -188,7 +200,7 @@ export async function sendEmails(shown: Merge): Promise<void> {
   if (!values || !run) return
   const { column, subject } = values
   const hasAddress = ({ record }: MergeCopy) => isEmailAddress(record[column] ?? '')
-  const addressed = [...run.copies.entries()].filter(([, copy]) => hasAddress(copy))
+  const addressed = run.copies.filter(hasAddress)
   if (!addressed.length)
     return actions.dialogs.info(
       'لا توجد عناوين صحيحة',
@@ -197,7 +209,7 @@ export async function sendEmails(shown: Merge): Promise<void> {
 
   const title = actions.title || tr('رسالة')
   const { value: format, extension } = MAIL_FORMATS.find(({ value }) => value === values.format)!
-  const saved = await saveAll(merge, 'جارٍ تجهيز الرسائل…', addressed, async ([number, copy]) => {
+  const saved = await saveAll(merge, 'جارٍ تجهيز الرسائل…', addressed, async copy => {
     const file = await run.write(copy, extension, title)
     const body = format === 'text' ? withoutMark(file) : file
     const message: EmailMessage = {
@@ -207,7 +219,7 @@ export async function sendEmails(shown: Merge): Promise<void> {
       body,
       attachmentName: `${title}.docx`,
     }
-    return { name: fileNameFor(copy.record, column, number), data: buildEmail(message), ext: 'eml' }
+    return { name: fileNameFor(copy, column), data: buildEmail(message), ext: 'eml' }
   })
   if (saved === null) return
   const invalid = run.copies.filter(copy => !hasAddress(copy)).map(({ index }) => index + 1)
