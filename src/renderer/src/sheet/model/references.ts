@@ -292,10 +292,9 @@ function isListed(reference: FormulaReference, sheetName: string, list: CellRang
 }
 
 /**
- * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. One that goes on from row
- * to row (`runningSide`) belongs to its place, and is meant as in a copy: it reads whatever record stands beside it. All others
- * belong to their record, and go on naming the same ones; `placeOf` tells where each row of the list went. Without it, all are
- * meant as in a copy. What is named beside the list, and all rows together, stay the same cells.
+ * The formula of a record that went from row `from` to row `to` of a list whose rows changed places. Its own cells go along. With
+ * `placeOf`, which tells where each row of the list went, it goes on naming the same other records; without it, those are meant as
+ * in a copy. What is named beside the list, and all rows together, stay the same cells.
  */
 export function orderFormula(
   formula: string,
@@ -306,15 +305,13 @@ export function orderFormula(
   placeOf?: (row: number) => number | undefined,
 ): string {
   if (from === to && (!placeOf || !namesOtherRow(formula, from))) return formula
-  const isCopy = !placeOf || runningSide(formula, sheetName, list, from) !== null
   return rewriteRefs(formula, reference => {
     if (!isListed(reference, sheetName, list, from)) return reference
     const { range } = reference
     const row = range.top!
-    const isOne = row === range.bottom && !range.$top
-    if (!isCopy && isOne && (row < list.top || row > list.bottom)) return reference
-    // What went on from a record that is gone does so from the one beside.
-    const place = isCopy || !isOne ? undefined : placeOf(row)
+    const isOther = placeOf && row === range.bottom && !range.$top
+    if (isOther && (row < list.top || row > list.bottom)) return reference
+    const place = isOther ? placeOf(row) : undefined
     return place === undefined
       ? movedRef(reference, to - from, 0)
       : { ...reference, range: { ...range, top: place, bottom: place } }
@@ -329,17 +326,16 @@ function namesOtherRow(formula: string, row: number): boolean {
 }
 
 /**
- * On which side the formula of a record in row `r` reads others of its list that stand next to it; null where it reads none.
- * `isOwnToo` tells whether it takes something of its own record as well, or all records so far.
+ * On which side the formula of a record in row `r` reads other records of its list, as a running balance does that above
+ * it; null where it reads none.
  */
 export function neighboursRead(
   formula: string,
   sheetName: string,
   list: CellRange,
   r: number,
-): { side: 'above' | 'below'; isOwnToo: boolean } | null {
+): 'above' | 'below' | null {
   let side: 'above' | 'below' | null = null
-  let isOwnToo = false
   rewriteRefs(formula, reference => {
     const { top, bottom, left, right, $top, $bottom } = reference.range
     if (isOn(sheetName, reference) && typeof top === 'number' && typeof bottom === 'number') {
@@ -348,27 +344,11 @@ export function neighboursRead(
       const isWhole = !isSoFar && top <= list.top && bottom >= list.bottom
       const isAbove = !$bottom && top < r && (bottom === r - 1 || bottom === r)
       const isBelow = !$top && bottom > r && (top === r + 1 || top === r)
-      const isNear = isBeside && !isWhole && (isAbove || isBelow)
-      if (isNear) side ??= isAbove ? 'above' : 'below'
-      isOwnToo ||= (top === r && bottom === r) || (isNear && top < bottom)
+      if (isBeside && !isWhole && (isAbove || isBelow)) side ??= isAbove ? 'above' : 'below'
     }
     return reference
   })
-  return side && { side, isOwnToo }
-}
-
-/**
- * The side from which a formula goes on from row to row, as a running balance does: it takes something of its own record to
- * what stands next to it. One that reads others alone, as a work that begins the day after another, does not.
- */
-export function runningSide(
-  formula: string,
-  sheetName: string,
-  list: CellRange,
-  r: number,
-): 'above' | 'below' | null {
-  const read = neighboursRead(formula, sheetName, list, r)
-  return read?.isOwnToo ? read.side : null
+  return side
 }
 
 /** The formula of a record as it reads in a list turned upside down: what went on from the row above does from the one below. */
@@ -378,6 +358,7 @@ export function mirrorFormula(formula: string, sheetName: string, list: CellRang
     const { range } = reference
     const { top, bottom, $top, $bottom } = range
     if (!isOn(sheetName, reference) || typeof top !== 'number' || typeof bottom !== 'number') return reference
+    if ($top && $bottom) return reference
     // What counts from the heading on means the first record.
     const first = top === list.top - 1 && bottom >= list.top ? list.top : top
     if (first < list.top || bottom > list.bottom) return reference

@@ -179,7 +179,7 @@ test('own records that a sort has put among the loaded ones stand under them aft
   await load()
   put(book, sheet, [['i0a', { v: 9, note: 'n' }]], 4)
   joinLists(book, sheet, CALC, parseRange('A5:B5')!)
-  const sort = () => step(() => reorderRows(book, sheet, CALC, parseRange('A2:B5')!, [0, 3, 1, 2]))
+  const sort = () => step(() => reorderRows(book, sheet, parseRange('A2:B5')!, [0, 3, 1, 2]))
   sort()
   const sorted = ['item', 'i0', 'i0a', 'i1', 'i2']
   expect([column(0), hasOwnChanges(book, queryOf(book, 'q')!)]).toEqual([sorted, false])

@@ -69,7 +69,7 @@ function followUndo(book: Workbook, id: string, before: Target, after: Target): 
 
 /** Records that the user has added stand under the loaded ones again, wherever a sort has put them, while `work` is done. */
 function withAddedLast<T>(
-  { book, calc }: QueryContext,
+  book: Workbook,
   sheet: Sheet,
   { target }: QueryDef,
   work: (loaded: CellRange | null) => T,
@@ -83,7 +83,7 @@ function withAddedLast<T>(
   const isAdded = (i: number) => added.has(list.top + i)
   const order = [...rows.filter(i => !isAdded(i)), ...rows.filter(isAdded)]
   const isSorted = order.some((from, to) => from !== to)
-  if (isSorted && !reorderRows(book, sheet, calc, list, order)) throw new Error(tr('ورقة محمية'))
+  if (isSorted && !reorderRows(book, sheet, list, order)) throw new Error(tr('ورقة محمية'))
   try {
     return work({ ...block, bottom: list.bottom - added.size })
   } catch (error) {
@@ -91,7 +91,6 @@ function withAddedLast<T>(
       reorderRows(
         book,
         sheet,
-        calc,
         list,
         rows.map(i => order.indexOf(i)),
       )
@@ -151,9 +150,10 @@ function writeResult(
   result: Result,
   isChosen: boolean,
 ): Loaded {
-  const sheet = context.book.sheet(query.target.sheetId)
+  const { book } = context
+  const sheet = book.sheet(query.target.sheetId)
   if (!sheet) throw new Error(tr(NO_SHEET))
-  return withAddedLast(context, sheet, query, loaded =>
+  return withAddedLast(book, sheet, query, loaded =>
     write(context, id, query, result, isChosen, sheet, loaded),
   )
 }

@@ -47,6 +47,9 @@ export function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   return { sheet, range, width, keys, cells }
 }
 
+export const columnIn = ({ width, cells }: Block, c: number): Block['cells'] =>
+  Array.from({ length: cells.length / width }, (_, i) => cells[i * width + c])
+
 export interface ClosedUp {
   block: Block
   /** The rows of the whole block that it has, counted from 0. */

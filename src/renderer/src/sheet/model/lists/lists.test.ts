@@ -263,29 +263,6 @@ describe('sorting', () => {
     expect(sorted(1, false)).toEqual([490, 500, 515, 485])
   })
 
-  test('what is typed among formulas belongs to the records, and these go on naming the same others', () => {
-    const { book, sheet } = bookOf([
-      ['trade', 'start', 'days', 'end'],
-      ['walls', 11, 10, '=B2+C2'],
-      ['roof', '=D2+1', 5, '=B3+C3'],
-      ['drains', 1, 4, '=B4+C4'],
-      ['paint', '=D3+1', 6, '=B5+C5'],
-    ])
-    const own = new Calc(book)
-    const shown = () =>
-      Object.fromEntries([1, 2, 3, 4].map(r => [own.value(sheet, r, 0), own.value(sheet, r, 1)]))
-    const before = shown()
-    for (const [col, desc] of [
-      [1, false],
-      [0, false],
-      [1, true],
-    ] as const) {
-      sortRange(book, sheet, own, range('A1:D5'), [{ col, desc }], true)
-      expect(shown()).toEqual(before)
-    }
-    expect(typedIn(sheet)[1]).toEqual(['paint', '=D3+1', 6, '=B2+C2'])
-  })
-
   test('by colour, the chosen one first', () => {
     const { book, sheet } = bookOf(column([1, { v: 2, s: { fill: '#ffff00' } }, 3]))
     sortRange(book, sheet, calc, range('A1:A3'), [{ col: 0, color: '#ffff00' }], false)

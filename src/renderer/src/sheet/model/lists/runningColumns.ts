@@ -1,5 +1,6 @@
 // Running columns: those that go on from row to row, as a balance does. They belong to the rows and not to the records: a sort
-// leaves them where they are, and they count the records in their new order. `runningSide` tells which formulas do so.
+// leaves them where they are, and they count the records in their new order. All others belong to the records, and their formulas
+// go on reading the same ones. `runningSide` tells which is which, once for each column.
 //
 // A balance begins with the oldest record. Where the newest come first, that one stands at the bottom, and the formulas have to
 // count the other way. A typed number at its beginning is the opening balance, whose row stays there; in the line of a record
@@ -9,107 +10,92 @@ import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
 import type { Evaluator } from '../evaluator'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { mirrorFormula, moveFormula, neighboursRead, rewriteRefs, runningSide } from '../references'
+import { mirrorFormula, moveFormula, neighboursRead, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { finish } from '../slices'
+import { showsDay } from '../text/cellText'
 import type { Sheet } from '../workbook'
-import { type Block, type ClosedUp, readBlock, TELLING } from './block'
+import { type Block, type ClosedUp, columnIn, readBlock, TELLING } from './block'
 
 /** Which record comes first in time. */
 export type FirstInTime = 'top' | 'bottom' | undefined
+
+const isTyped = (cell: CellRecord | undefined) => isFilled(cell) && !cell!.f
 
 /**
  * What stands in a row of a running column once the record of row `from` has come there; null for a column that goes with its
  * records. `isTurned` says that it counts the other way from now on.
  */
 export function runningColumn(
-  { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
-  calc: Evaluator,
+  block: Block,
   c: number,
   isTurned: boolean,
-  first: number,
-  last: number,
+  order: readonly number[],
+  sortedBy?: number,
 ): ((row: number, from: number) => Pick<CellRecord, 'f' | 'v'>) | null {
-  const { sheet, range, width, cells } = block
-  const at = (row: number) => cells[row * width + c]
-  if (!isTurned && isNumbering(block, filled, calc, c))
-    return row => {
-      const { f, v } = at(row) ?? {}
-      return { f, v }
-    }
-  if (!isTurned && !runsOn(block, c, first, last)) return null
-  const end = range.bottom - range.top
+  const side = runningSide(block, c, order, sortedBy)
+  if (!side) return null
+  const column = columnIn(block, c)
+  const start = side === 'below' ? column.length - 1 : 0
+  const turnedRow = (row: number) => (isTurned ? column.length - 1 - row : row)
+  // What it begins with stays, unless the record that comes there has a number of its own, as the first of a group.
+  const hasOwn = order[turnedRow(start)] !== start && isTyped(column[order[turnedRow(start)]])
+  const isAmong = (row: number) => (hasOwn || row !== start) && isTyped(column[row])
+  const next = column.findIndex((cell, i) => cell?.f && i !== start)
   /** Where somebody has typed a number, the column goes on as beside it. */
-  const formulaAt = (row: number): string | undefined => {
-    if (!isTyped(at(row))) return at(row)?.f
-    let near = row
-    while (near < end && !at(near)?.f) near++
-    while (near > 0 && !at(near)?.f) near--
-    const f = at(near)?.f
-    return f && moveFormula(f, row - near, 0)
-  }
+  const contentOf = (row: number): Pick<CellRecord, 'f' | 'v'> =>
+    isAmong(row) ? { f: moveFormula(column[next]!.f!, row - next, 0) } : (column[row] ?? {})
   return (row, from) => {
-    if (isTyped(at(from))) return { v: at(from)!.v }
-    const f = formulaAt(isTurned ? end - row : row)
-    return { f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f }
+    if (isAmong(from)) return { v: column[from]!.v }
+    const { f, v } = contentOf(turnedRow(row))
+    return { f: isTurned && f ? mirrorFormula(f, block.sheet.name, block.range) : f, v }
   }
-}
-
-const isTyped = (cell: CellRecord | undefined) => isFilled(cell) && !cell!.f
-
-/** Whether formulas fill a part of a column, but for numbers that were typed over a few, as a balance that was counted. */
-function isCalculated({ width, cells }: Block, c: number, first: number, last: number): boolean {
-  let [typed, calculated] = [0, 0]
-  for (let i = first; i <= last; i++) {
-    const cell = cells[i * width + c]
-    if (cell?.f) calculated++
-    else if (isFilled(cell)) typed++
-  }
-  return typed < calculated
 }
 
 /**
- * Whether a column goes on from row to row, as a running balance does. Its formulas belong to the rows and stay: the first
- * one, which has none above it, would else come to stand in the middle.
+ * The side from which a column goes on from row to row, as a running balance does: its formulas read the row beside theirs, but
+ * for the one that it begins with, and numbers that were typed over a few. Null for one that belongs to its records. So do days
+ * and years that count on, and numbers by which the list is sorted.
  */
-function runsOn(block: Block, c: number, first: number, last: number): boolean {
-  const { sheet, range, width, cells } = block
+function runningSide(
+  block: Block,
+  c: number,
+  order?: readonly number[],
+  sortedBy?: number,
+): 'above' | 'below' | null {
+  const { sheet, range } = block
+  const column = columnIn(block, c)
   const told: { i: number; side: 'above' | 'below' | null }[] = []
-  for (let i = first; i <= last && told.length < TELLING; i++) {
-    const f = cells[i * width + c]?.f
-    if (f) told.push({ i, side: runningSide(f, sheet.name, range, range.top + i) })
+  for (let i = 0; i < column.length && told.length < TELLING; i++) {
+    const f = column[i]?.f
+    if (f) told.push({ i, side: neighboursRead(f, sheet.name, range, range.top + i) })
   }
   const running = told.filter(({ side }) => side)
+  if (!running.length) return null
+  const [{ side }] = running
   // The one that it begins with has none before it, and tells nothing of the others.
-  const beginning = running[0]?.side === 'below' ? range.bottom - range.top : 0
+  const beginning = side === 'below' ? column.length - 1 : 0
   const others = told.filter(({ i, side }) => side || i !== beginning)
-  return 2 * running.length > others.length && isCalculated(block, c, first, last)
+  if (2 * running.length <= others.length || tellsTime(block, c)) return null
+  const moves = (cell: CellRecord | undefined, i: number) => isTyped(cell) && order?.[i] !== i
+  if (!isCalculated(column) && column.some(moves)) return null
+  return sortedBy === range.left + c && !countsRecords(block, c) ? null : side
 }
 
-/**
- * Whether formulas number the rows, 1, 2, 3, down the list or up. Such numbers are no record's. Days and years that count on in
- * the same way are.
- */
-function isNumbering(
-  { sheet, range, width, cells }: Block,
-  filled: readonly number[],
-  calc: Evaluator,
-  c: number,
-): boolean {
-  const last = range.bottom - range.top
-  const numberIn = (row: number) => calc.value(sheet, row, range.left + c)
-  const isCounted = (first: number, step: 1 | -1) => {
-    const f = cells[(first + step) * width + c]?.f
-    const read = f ? neighboursRead(f, sheet.name, range, range.top + first + step) : null
-    if (!read || read.isOwnToo || read.side !== (step > 0 ? 'above' : 'below')) return false
-    const row = range.top + filled[first]
-    const count = numberIn(row)
-    if (typeof count !== 'number' || count < 1 || count > row + 1) return false
-    // Where only some of the rows are sorted, the 1 stands before them.
-    if (numberIn(row - step * (count - 1)) !== 1) return false
-    return filled.every((_, i) => numberIn(range.top + filled[first + step * i]) === count + i)
-  }
-  return last > 0 && (isCounted(0, 1) || isCounted(last, -1))
+/** Whether formulas fill a column, but for numbers that were typed over a few, as a balance that was counted. */
+const isCalculated = (column: Block['cells']): boolean =>
+  column.filter(isTyped).length < column.filter(cell => cell?.f).length
+
+/** Whether a column says when its records were: its days, or its years, each of them once. */
+export function tellsTime(block: Block, c: number): boolean {
+  const column = columnIn(block, c).filter(isFilled) as CellRecord[]
+  const telling = column.slice(0, TELLING)
+  if (2 * telling.filter(showsDay).length > telling.length) return true
+  const typed = column.filter(isTyped).map(({ v }) => v)
+  const years = new Set(typed.filter(v => Number.isInteger(v) && Number(v) >= 1900 && Number(v) <= 2100))
+  if (!typed.length || years.size < typed.length || countsRecords(block, c)) return false
+  const numbers = [...years].map(Number)
+  return Math.max(...numbers) - Math.min(...numbers) < numbers.length
 }
 
 /**
@@ -117,30 +103,32 @@ function isNumbering(
  * when the newest come first.
  */
 export function isTurnedBy(firstInTime: FirstInTime, block: Block, c: number): boolean {
-  const { sheet, range, width, cells } = block
-  const last = range.bottom - range.top
-  // The first one has none before it: there, a difference is left out.
-  const isInside = (i: number) => i >= width && i < cells.length - width
-  const isWhole = () =>
-    runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || isFilled(cell) || !isInside(i))
-  if (startOf(block, c) === null && !isWhole()) return false
-  const sides = Array.from({ length: Math.min(TELLING, last + 1) }, (_, i) => {
-    const f = cells[i * width + c]?.f
-    return f ? runningSide(f, sheet.name, range, range.top + i) : null
-  })
-  const wrong = firstInTime === 'bottom' ? 'above' : 'below'
-  return 2 * sides.filter(side => side === wrong).length > sides.filter(Boolean).length
+  const column = columnIn(block, c)
+  return (
+    runningSide(block, c) === (firstInTime === 'bottom' ? 'above' : 'below') &&
+    countsRecords(block, c) &&
+    // The first one has none before it: there, a difference is left out.
+    column.slice(1, -1).every(isFilled)
+  )
 }
 
-/** The columns that a formula reads in its own row. */
-function ownColumns(formula: string, r: number): number[] {
+/** The other columns of the list that a formula reads, but for cells that are the same for all. */
+function columnsRead(formula: string, { range }: Block, c: number): number[] {
   const columns: number[] = []
   rewriteRefs(formula, reference => {
-    const { top, bottom, left } = reference.range
-    if (top === r && bottom === r && typeof left === 'number') columns.push(left)
+    const { left, right, $top, $bottom } = reference.range
+    const last = Math.min(right ?? range.right, range.right)
+    for (let col = Math.max(left ?? range.left, range.left); col <= last; col++)
+      if (col !== range.left + c && !($top && $bottom)) columns.push(col - range.left)
     return reference
   })
   return columns
+}
+
+/** Whether the formulas of a column read others. Numbers that only count on, 1, 2, 3, do not. */
+function countsRecords(block: Block, c: number): boolean {
+  const f = columnIn(block, c).find((cell, i) => i && cell?.f)?.f
+  return !!f && columnsRead(f, block, c).length > 0
 }
 
 /** Whether a formula reads nothing of the list, as that of a balance brought forward from another sheet. */
@@ -163,23 +151,20 @@ function comesFromElsewhere(formula: string, { sheet, range }: Block): boolean {
  */
 function beginningEnd(block: Block, c: number): { at: number; next: number; isRecord: boolean } | null {
   const { sheet, range, width, cells } = block
-  const last = range.bottom - range.top
+  const column = columnIn(block, c)
+  const last = column.length - 1
   const isStart = (i: number) => {
-    const { f, v } = cells[i * width + c] ?? {}
+    const { f, v } = column[i] ?? {}
     return f ? comesFromElsewhere(f, block) : typeof v === 'number'
   }
   const at = isStart(0) ? 0 : last
-  if (last < 2 || !isStart(at)) return null
-  for (let i = 0; i <= last; i++) if (!isFilled(cells[i * width + c])) return null
+  if (last < 2 || !isStart(at) || !column.every(isFilled) || !isCalculated(column)) return null
   const next = at ? at - 1 : 1
-  const f = cells[next * width + c]!.f
-  if (!f || !isCalculated(block, c, 0, last)) return null
-  const isListed = (col: number) => col >= range.left && col <= range.right
-  const isRecord = ownColumns(f, range.top + next).some(
-    col => isListed(col) && isFilled(cells[at * width + col - range.left]),
-  )
-  const side = runningSide(f, sheet.name, range, range.top + next)
-  return side === (at ? 'below' : 'above') ? { at, next, isRecord } : null
+  const f = column[next]!.f ?? ''
+  const counted = columnsRead(f, block, c)
+  if (!counted.length || neighboursRead(f, sheet.name, range, range.top + next) !== (at ? 'below' : 'above'))
+    return null
+  return { at, next, isRecord: counted.some(col => isFilled(cells[at * width + col])) }
 }
 
 /** The row of the opening balance that a column of formulas goes on from. */

@@ -6,18 +6,23 @@ import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
 import { rewriteRefs } from '../references'
-import { filledIn, isFilled } from '../regions'
+import { filledIn } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
-import { autoFormatOf } from '../text/cellText'
-import { showsDate } from '../text/formatCodes'
 import { textKey } from '../text/sameText'
 import { ordered } from '../together/carried'
 import { compare, toText } from '../values'
 import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
-import { type Block, type ClosedUp, closedUp, readBlock, TELLING } from './block'
+import { type Block, type ClosedUp, closedUp, readBlock } from './block'
 import { followFirst } from './growth'
 import { followOrder, type OrderMove } from './recordOrder'
-import { type FirstInTime, isTurnedBy, runningColumn, withBeginnings, withOpening } from './runningColumns'
+import {
+  type FirstInTime,
+  isTurnedBy,
+  runningColumn,
+  tellsTime,
+  withBeginnings,
+  withOpening,
+} from './runningColumns'
 
 export interface SortKey {
   /** The sheet's column. */
@@ -78,7 +83,8 @@ export function* planSort(
   const firstInTime = timeOrder(block, keys[0])
   const sorted = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
   const order = aroundHidden(sheet, rows, filled, sorted)
-  return yield* part(writesOf(whole, calc, order, firstInTime, { ...closed, block }), 0.7, 1)
+  const sortedBy = keys[0]?.color === undefined ? keys[0]?.col : undefined
+  return yield* part(writesOf(whole, order, firstInTime, { ...closed, block }, sortedBy), 0.7, 1)
 }
 
 /**
@@ -98,28 +104,22 @@ function aroundHidden(
   return sorted.map((_, i) => (stays(i) ? i : others[next++]))
 }
 
-/** Undefined where the records are not sorted by days. */
-function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): FirstInTime {
-  if (!key || key.color !== undefined || key.col < range.left || key.col > range.right) return
-  const column: CellRecord[] = []
-  for (let i = key.col - range.left; i < cells.length && column.length < TELLING; i += width)
-    if (isFilled(cells[i])) column.push(cells[i]!)
-  const days = column.filter(
-    cell => (cell.f || typeof cell.v !== 'string') && showsDate(cell.s?.fmt || autoFormatOf(cell) || ''),
-  )
-  if (2 * days.length > column.length) return key.desc ? 'bottom' : 'top'
+/** Undefined where the records are not sorted by days or years. */
+function timeOrder(block: Block, key: SortKey | undefined): FirstInTime {
+  const { left, right } = block.range
+  if (!key || key.color !== undefined || key.col < left || key.col > right) return
+  if (tellsTime(block, key.col - left)) return key.desc ? 'bottom' : 'top'
 }
 
 export function reorderRows(
   book: Workbook,
   sheet: Sheet,
-  calc: Evaluator,
   range: CellRange,
   order: readonly number[],
 ): boolean {
   const block = finish(readBlock(sheet, range))
   const filled = Array.from(order.keys())
-  return placeRows(book, finish(writesOf(block, calc, order, undefined, { block, filled })))
+  return placeRows(book, finish(writesOf(block, order, undefined, { block, filled })))
 }
 
 function* sortValues(
@@ -180,12 +180,11 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
  */
 function* writesOf(
   { sheet, range, width, keys, cells }: Block,
-  calc: Evaluator,
   closedOrder: readonly number[],
   firstInTime: FirstInTime,
-  closed: Pick<ClosedUp, 'block' | 'filled'>,
+  { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
+  sortedBy?: number,
 ): Steps<SortPlan> {
-  const { block, filled } = closed
   const columns = Array.from({ length: width }, (_, c) => c)
   const isTurned = columns.map(c => !!firstInTime && isTurnedBy(firstInTime, block, c))
   const hasTurned = isTurned.includes(true)
@@ -196,23 +195,20 @@ function* writesOf(
   // what the sort knew. What is in order already costs nothing.
   const firstMoved = order.findIndex((from, to) => from !== to)
   if (firstMoved < 0 && !hasTurned) return null
-  const lastMoved = order.findLastIndex((from, to) => from !== to)
-  // A typed opening balance that remains the first one tells nothing of the others.
-  const firstOther = hasTurned ? 0 : closedOrder.findIndex((from, to) => from !== to)
-  const firstRunning = firstOther < 0 ? 1 : firstOther
-  const lastRunning = hasTurned ? filled.length - 1 : Math.min(lastMoved, filled.length - 1)
-  const running = columns.map(c => runningColumn(closed, calc, c, isTurned[c], firstRunning, lastRunning))
+  const running = columns.map(c => runningColumn(block, c, isTurned[c], closedOrder, sortedBy))
   const places: number[] = []
   for (const [to, from] of order.entries()) places[from] = range.top + to
   const placed = (cell: CellRecord, from: number, to: number) =>
-    ordered(cell, sheet, range, range.top + from, range.top + to, row => places[row - range.top])
+    ordered(cell, sheet, range, range.top + from, range.top + to, row => places[row - range.top], false)
   /** A record that stays where it is may name one that does not. */
   const follows = (i: number) =>
     columns.some(c => {
       const cell = cells[i * width + c]
       return !!cell?.f && !running[c] && placed(cell, i, i) !== cell
     })
-  let [first, last] = hasTurned ? [0, order.length - 1] : [firstMoved, lastMoved]
+  let [first, last] = hasTurned
+    ? [0, order.length - 1]
+    : [firstMoved, order.findLastIndex((from, to) => from !== to)]
   for (let i = 0; i < first; i++) {
     if (i % FORMULA_STEP === 0) yield
     if (follows(i)) first = i

@@ -5,6 +5,7 @@ import type { Evaluator } from '../evaluator'
 import type { CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
+import { showsDate } from './formatCodes'
 import { formattedText, ownDates, PARSE_LOCALE } from './formats'
 import { storedOrderOf } from './storedOrder'
 import { shortDateIn } from './typedDates'
@@ -48,6 +49,9 @@ function isOnePair(text: string): boolean {
 
 export const formatOf = (sheet: Sheet, cell: CellRecord | undefined): string | undefined =>
   cell?.s?.fmt || (cell?.f ? autoFormatOf(cell, storedOrderOf(sheet)) : undefined)
+
+export const showsDay = (cell: CellRecord): boolean =>
+  (!!cell.f || typeof cell.v !== 'string') && showsDate(cell.s?.fmt || autoFormatOf(cell) || '')
 
 /** What a stored value reads as; empty for a formula. */
 export const constantText = (cell: CellRecord | undefined): string =>

@@ -490,24 +490,27 @@ test('a formula that one clears and types anew stands when the other has changed
 test.each([false, true])(
   'a formula that one corrects while another sorts its list means the same record, or goes on from the row above (away: %s)',
   away => {
+    const start = (days: number) => ({ f: `=C1+${days}`, s: { fmt: 'dd.mm.yyyy' } })
     const { one, line, meet, seen } = open(away, [
       ['walls', 11, 21, '=C1'],
-      ['roof', '=C1+1', 4, '=D1+C2'],
+      ['roof', start(1), 4, '=D1+C2'],
       ['drains', 1, 3, '=D2+C3'],
-      ['paint', '=C2+1', 2, '=D3+C4'],
+      ['paint', 8, 2, '=D3+C4'],
     ])
     const all = { top: 0, left: 0, bottom: 3, right: 3 }
     const correct: Act = (book, goods) => {
-      book.setCell(goods, 3, 1, { f: '=C1+2' })
+      book.setCell(goods, 1, 1, start(2))
       book.setCell(goods, 3, 3, { f: '=D3+C4*2' })
     }
     const sortAll: Act = (book, goods) => sortRange(book, goods, TYPED_VALUES, all, [{ col: 0 }], false)
     meet(correct, sortAll)
     const typed = (_: Workbook, goods: Sheet) => typedIn(goods)
-    const paint = seen(typed)[1]
-    expect(paint).toEqual(['paint', '=C4+2', 2, '=D1+C2*2'])
+    expect(seen(typed).slice(1, 3)).toEqual([
+      ['paint', 8, 2, '=D1+C2*2'],
+      ['roof', '=C4+2', 4, '=D2+C3'],
+    ])
     one.undo.undo()
     line.settle()
-    expect(seen(typed)[1][1]).toBe('=C3+1')
+    expect(seen(typed)[2][1]).toBe('=C4+1')
   },
 )

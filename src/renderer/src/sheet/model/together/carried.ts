@@ -16,6 +16,7 @@ import {
   type FormulaReference,
   followMove,
   moveFormula,
+  neighboursRead,
   orderFormula,
   placeSpans,
   rewriteRefs,
@@ -24,6 +25,7 @@ import {
 } from '../references'
 import { hasRuns, joinRuns, partRuns, tabsOf } from '../runs'
 import { type Axis, besideOf, limitOf, placeAfter, type Shift, scattered, shiftIndex } from '../shift'
+import { showsDay } from '../text/cellText'
 import type { Sheet } from '../workbook'
 import { columnsAfter } from './besideLists'
 import { hasGoneRows, rowParts } from './goneRows'
@@ -362,7 +364,10 @@ export function turned(
   return record.f ? { ...record, f: turnFormula(record.f, on.name, to.name, placeOf) } : record
 }
 
-/** A record that went from row `from` to row `to` of a list on its sheet; `placeOf` tells the same of the others. */
+/**
+ * A record that went from row `from` to row `to` of a list on its sheet; `placeOf` tells the same of the others. Where nothing is
+ * known of its column, a formula that reads the row beside counts on from there, unless it shows a day.
+ */
 export const ordered = (
   record: CellRecord,
   sheet: Sheet,
@@ -370,6 +375,7 @@ export const ordered = (
   from: number,
   to: number,
   placeOf: (row: number) => number | undefined,
+  countsOn = !!record.f && !showsDay(record) && !!neighboursRead(record.f, sheet.name, list, from),
 ) =>
   rewritten(record, sheet, sheet, (formula, lacks) => {
     const back = returning(lacks, sheet)
@@ -383,7 +389,14 @@ export const ordered = (
       return place === undefined ? undefined : whole(place)
     }
     const block = rangeWith(back, list)
-    return orderFormula(formula, sheet.name, block, whole(from), whole(to), wholePlaceOf)
+    return orderFormula(
+      formula,
+      sheet.name,
+      block,
+      whole(from),
+      whole(to),
+      countsOn ? undefined : wholePlaceOf,
+    )
   })
 
 /**

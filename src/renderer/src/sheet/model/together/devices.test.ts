@@ -226,7 +226,7 @@ describe('two devices', () => {
     one.book.ensureSheet('S')
     const turnOver = () => {
       const order = Array.from({ length: LAST + 1 }, (_, r) => LAST - r)
-      reorderRows(one.book, one.sheet, calc, { top: 0, left: 0, bottom: LAST, right: 0 }, order)
+      reorderRows(one.book, one.sheet, { top: 0, left: 0, bottom: LAST, right: 0 }, order)
     }
     one.book.setCell(one.sheet, 0, 0, { v: 'first' })
     one.book.setCell(one.sheet, LAST, 0, { v: 'last' })

@@ -434,7 +434,7 @@ test('a price stays with its record that somebody deletes, sorts around and brin
       const order = Array.from({ length: bottom }, (_, i) =>
         rows.includes(i) ? rows.at(-1 - rows.indexOf(i))! : i,
       )
-      reorderRows(book, book.sheets()[0], calc, { ...row(bottom), top: 1 }, order)
+      reorderRows(book, book.sheets()[0], { ...row(bottom), top: 1 }, order)
     }
   line.disconnect(one)
   act(deletes, remove(6))

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { TYPED_VALUES as calc, ownLost } from '../../testing/books'
+import { ownLost } from '../../testing/books'
 import { bring } from '../../testing/twoWindows'
 import { reorderRows } from '../lists/sorting'
 import { shiftCells } from '../positions'
@@ -66,7 +66,7 @@ test.each([
   [
     'a sort',
     (book: Workbook) => {
-      reorderRows(book, book.sheets()[0], calc, { top: 0, left: 0, bottom: 4, right: 0 }, [4, 3, 2, 1, 0])
+      reorderRows(book, book.sheets()[0], { top: 0, left: 0, bottom: 4, right: 0 }, [4, 3, 2, 1, 0])
     },
   ],
 ])('undo and redo of %s bring back nothing that someone emptied since', (_name, move) => {
@@ -152,7 +152,6 @@ const turnOver =
     reorderRows(
       book,
       sheet,
-      calc,
       { top: 0, left: 0, bottom: rows - 1, right },
       Array.from({ length: rows }, (_, i) => rows - 1 - i),
     )
@@ -191,9 +190,7 @@ test('a sort that someone else has sorted over stays, which is said, and the ste
   step(one, sheet => one.setCell(sheet, 4, 1, { v: 'note' }))
   step(one, turnOver(one, 5))
   exchange(one, other)
-  step(other, sheet =>
-    reorderRows(other, sheet, calc, { top: 0, left: 0, bottom: 4, right: 1 }, [1, 0, 2, 3, 4]),
-  )
+  step(other, sheet => reorderRows(other, sheet, { top: 0, left: 0, bottom: 4, right: 1 }, [1, 0, 2, 3, 4]))
   exchange(one, other)
   const skipped: boolean[] = []
   one.undo.onSkipped = isFilled => skipped.push(isFilled)
