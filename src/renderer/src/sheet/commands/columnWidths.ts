@@ -9,10 +9,11 @@ import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
 import type { CellKey, CellPosition, CellRange, CellRecord, CellValue } from '../model/records'
 import { isFilled } from '../model/regions'
+import { followsContents, setResultWidths } from '../model/resultWidths'
 import { ownFormat, shownText } from '../model/text/cellText'
 import { round15 } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
-import { moveLog } from '../model/together/moves'
+import { moveLog, movesOf } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import { followHeights } from './rowHeights'
@@ -24,10 +25,7 @@ const MARGIN = 12
 /** What the grid leaves free beside a number: with less room it shows "###". */
 const LEAST_MARGIN = 6
 
-const mayGrow = (sheet: Sheet, c: number): boolean => {
-  const { w, auto, hidden } = sheet.cols.get(String(c)) ?? {}
-  return !hidden && (w === undefined || !!auto)
-}
+const mayGrow = (sheet: Sheet, c: number): boolean => followsContents(sheet.cols.get(String(c)))
 
 /** Telephone numbers and codes: cut, they would look like others. */
 const DIGITS = /^\+?[\d٠-٩۰-۹]{2,40}$/
@@ -61,17 +59,23 @@ function keepWords(
   if (had <= width && need > width) book.growCol(sheet, c, Math.ceil(need - LEAST_MARGIN) + MARGIN)
 }
 
-function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {
+/** The width that its column lacks for the cell; 0 where it has room. */
+function widthFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): number {
   const { r, c } = cell
   const { wrap, shrink, rot, ...style } = sheet.cell(r, c)?.s ?? {}
-  if (shrink || rot || sheet.mergeAt(r, c)) return
+  if (shrink || rot || sheet.mergeAt(r, c)) return 0
   const isAsInFile = !!sheet.field('fromFile') && sheet.cols.get(String(c))?.w === undefined
-  if (isAsInFile && typeof ctl.calc.value(sheet, r, c) !== 'number') return
+  if (isAsInFile && typeof ctl.calc.value(sheet, r, c) !== 'number') return 0
   const text = wholeText(ctl, sheet, cell)
   const room = sheet.colWidth(c) - (isAsInFile ? LEAST_MARGIN : MARGIN)
-  if (text.length * fontPixels(style, 1) * WIDEST_LETTER <= room) return
+  if (text.length * fontPixels(style, 1) * WIDEST_LETTER <= room) return 0
   const need = measure(text, fontOf(style, 1))
-  if (need > room) ctl.book.growCol(sheet, c, Math.ceil(need) + MARGIN)
+  return need > room ? Math.ceil(need) + MARGIN : 0
+}
+
+function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {
+  const width = widthFor(ctl, sheet, cell)
+  if (width) ctl.book.growCol(sheet, cell.c, width)
 }
 
 /** Cells of a column that are looked at one by one; of all others those that are the widest by their size. */
@@ -181,6 +185,39 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
   return [...span(0, freezeRows - 1), ...span(top, top + grid.pageRows() + 1)].flatMap(r =>
     columns.flatMap(c => (sheet.cell(r, c)?.f ? { r, c } : [])),
   )
+}
+
+/**
+ * Columns have room for the results in these cells, which may be others by what happened on another sheet. True where one
+ * became wider.
+ */
+function fitResults(ctl: SheetController, sheet: Sheet, formulas: readonly CellPosition[]): boolean {
+  const widths = new Map<number, number>()
+  for (const formula of formulas)
+    for (const cell of [formula, ...widestSpilled(ctl, sheet, formula)]) {
+      const isAsInFile = !!sheet.field('fromFile') && !hasFormat(ctl, sheet, cell)
+      const width = isAsInFile ? 0 : widthFor(ctl, sheet, cell)
+      if (width > (widths.get(cell.c) ?? 0)) widths.set(cell.c, width)
+    }
+  setResultWidths(sheet, widths, movesOf(ctl.book.ydoc, sheet.id).at(-1))
+  return widths.size > 0
+}
+
+/** A number without one is written shorter where it has no room. */
+function hasFormat({ calc }: SheetController, sheet: Sheet, { r, c }: CellPosition): boolean {
+  const format = ownFormat(sheet, calc, r, c)
+  return !!format && format !== 'General'
+}
+
+/** On the part of the sheet that is seen. */
+export const fitShown = (ctl: SheetController): boolean => fitResults(ctl, ctl.sheet, formulasInView(ctl))
+
+/** On whole sheets, for paper and files. */
+export function fitSheets(ctl: SheetController, sheets: readonly Sheet[]): void {
+  for (const sheet of sheets) {
+    const formulas = ctl.calc.formulas(sheet).map(({ r, c }) => key(r, c))
+    fitResults(ctl, sheet, widestOf(ctl, sheet, formulas))
+  }
 }
 
 /** Notes the cells that are written until it is asked; then their columns grow, and their rows with them. */

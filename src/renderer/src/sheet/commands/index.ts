@@ -1,7 +1,7 @@
 // The contract that the spreadsheet's tools work through.
 
 export { authorOf } from './author'
-export { fitTable } from './columnWidths'
+export { fitSheets, fitShown, fitTable } from './columnWidths'
 export type * from './contract'
 export { type ScreenServices, SheetController } from './controller'
 export { asTyped, type CellEdit } from './editing'

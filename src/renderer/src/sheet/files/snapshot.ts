@@ -26,6 +26,7 @@ import type {
   TableDef,
 } from '../model/records'
 import { formulaRefs, sheetPrefix } from '../model/references'
+import { followsContents, resultWidths } from '../model/resultWidths'
 import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
 import { storedOrder, storedOrderOf, withPlainDates } from '../model/text/storedOrder'
@@ -149,6 +150,9 @@ function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnap
     if (record.f && hasResults) results.push(calc.value(sheet, ...unkey(k)))
   })
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
+  const cols: Record<string, ColProps> = sheet.cols.toJSON()
+  for (const [c, w] of resultWidths(sheet))
+    if (followsContents(cols[c]) && w > (cols[c]?.w ?? 0)) cols[c] = { ...cols[c], w, auto: true }
   const layout = layoutOf(sheet)
   const spills = hasResults ? calc.spillsOf(sheet) : []
   const grown = [...cellIndex(sheet.cells).tallText.keys()].filter(r => !rows[r])
@@ -164,7 +168,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnap
     spills: spills.map(spill => ({ ...spill, formats: formatsOf(calc, sheet, spill) })),
     rows,
     grown,
-    cols: sheet.cols.toJSON(),
+    cols,
     filtered: hasResults ? [...filteredRows(sheet, calc)] : [],
     merges: sheet.mergeList(),
     tables: [...(sheet.peek('tables')?.values() ?? [])],

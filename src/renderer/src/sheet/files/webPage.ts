@@ -128,7 +128,7 @@ function tableHtml(sheet: Sheet, page: Omit<PageContext, 'spilling'>): string {
   const filtered = filteredRows(sheet, calc)
   const columns = Array.from({ length: cols }, (_, c) => {
     const { w = sheet.usualWidth, hidden } = sheet.cols.get(String(c)) ?? {}
-    return `<col style="width:${w}px${hidden ? ';visibility:collapse' : ''}">`
+    return `<col style="width:${hidden ? w : sheet.colWidth(c)}px${hidden ? ';visibility:collapse' : ''}">`
   })
   const lines = Array.from({ length: rows }, (_, r) =>
     element(

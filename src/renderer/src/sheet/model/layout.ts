@@ -5,6 +5,7 @@ import { cellIndex } from './cellIndex'
 import { indexed } from './indexes'
 import { keptInSight } from './keptInSight'
 import { MAX_COLS, MAX_ROWS } from './records'
+import { resultWidths } from './resultWidths'
 import type { Sheet } from './workbook'
 
 const NONE: ReadonlySet<number> = new Set()
@@ -97,6 +98,7 @@ export class Layout {
       if (hidden && Number(c) !== kept.cols) widths.set(Number(c), 0)
       else if (w !== undefined) widths.set(Number(c), w)
     })
+    for (const c of resultWidths(sheet).keys()) widths.set(c, sheet.colWidth(c))
     const heights = new Map<number, number>()
     sheet.rows.forEach(({ h, hidden }, r) => {
       if (hidden && Number(r) !== kept.rows) heights.set(Number(r), 0)
@@ -152,7 +154,7 @@ export function layoutOf(sheet: Sheet, filtered = NONE): Layout {
   const inputs = [
     ...[rows, rows.count, cols, cols.count, ...usual],
     ...[cells, cells.tallVersion, filtered.size && filtered],
-    ...[kept.rows, kept.cols],
+    ...[kept.rows, kept.cols, resultWidths(sheet)],
   ]
   const known = layouts.get(sheet)
   if (known?.inputs.every((input, i) => input === inputs[i])) return known.layout

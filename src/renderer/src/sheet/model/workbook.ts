@@ -30,6 +30,7 @@ import {
   type TableDef,
 } from './records'
 import { isFilled, storedIn, writtenPart } from './regions'
+import { followsContents, resultWidths } from './resultWidths'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
@@ -219,7 +220,9 @@ export class Sheet {
 
   colWidth(c: number): number {
     const props = this.cols.get(String(c))
-    return props?.hidden && keptInSight(this).cols !== c ? 0 : (props?.w ?? this.usualWidth)
+    if (props?.hidden && keptInSight(this).cols !== c) return 0
+    const width = props?.w ?? this.usualWidth
+    return followsContents(props) ? Math.max(width, resultWidths(this).get(c) ?? 0) : width
   }
 
   rowHeight(r: number): number {

@@ -2,7 +2,7 @@
 
 import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react'
 import { type DragEnd, useDrag } from '../../lib/drag'
-import { type SheetController, useController, useWatch } from '../commands'
+import { fitShown, type SheetController, useController, useWatch } from '../commands'
 import { Grid, type GridGeometry, type GridHandle, type ScrollPosition } from '../grid'
 import { SPLIT_BAR, type Split, splitState } from '../tools/display'
 import { gridContent, gridEvents } from './gridProps'
@@ -51,6 +51,10 @@ export function GridArea() {
     ctl.grid?.scrollTo(scrolling.x, scrolling.y)
     ctl.scrolling = null
   }, [ctl, scrolling])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: results may be others in each version
+  useLayoutEffect(() => {
+    if (fitShown(ctl)) ctl.refresh()
+  }, [ctl, content.sheet, content.version])
   useLayoutEffect(() => {
     if (revealing) ctl.grid?.reveal(revealing.r, revealing.c, revealing.end)
   }, [ctl, revealing])

@@ -1,13 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
+import { fitSheets } from '../commands'
+import { snapshotOf } from '../files/snapshot'
 import { parseRange, rangeName } from '../model/address'
 import { shiftCells } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { typeFields } from '../model/text/typedFields'
 import { setPropStep } from '../model/undo/propSteps'
 import { Workbook } from '../model/workbook'
-import { bookOf, type Typed, typedIn } from '../testing/books'
+import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'
 import { setDropdown } from '../tools/validation/dropdown'
@@ -755,6 +757,22 @@ test('a column that came with a file at the usual width grows only for a number 
   select('D1')
   keys('=100000/7[Enter]')
   expect([sheet.colWidth(2) > usual, sheet.colWidth(3)]).toEqual([true, usual])
+})
+
+test('results that others than the sheet shown change have room on paper and in files, which is no change', () => {
+  const { book, sheet, select, keys, ctl } = desk([[5]])
+  book.addSheet('Totals')
+  const totals = book.sheetByName('Totals')!
+  put(book, totals, [['=Sheet1!A1', '=Sheet1!A1']])
+  book.setColWidth(totals, [1], 40)
+  select('A1')
+  keys('1,234,567,890.50[Enter]')
+  const [usual, state] = [totals.colWidth(0), Y.encodeStateVector(book.ydoc)]
+  fitSheets(ctl, [sheet, totals])
+  expect([totals.colWidth(0) > usual, totals.colWidth(1)]).toEqual([true, 40])
+  expect(Y.encodeStateVector(book.ydoc)).toEqual(state)
+  const [, { cols }] = snapshotOf(book, ctl.calc).sheets
+  expect(cols).toEqual({ 0: { w: totals.colWidth(0), auto: true }, 1: { w: 40 } })
 })
 
 test('arrows move a new chart, which stands beside its whole table, and after Escape the cells again', () => {

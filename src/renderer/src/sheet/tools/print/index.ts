@@ -7,6 +7,7 @@ import { printOnce, printWindow } from '../../../lib/printing'
 import { GivenUp } from '../../../lib/warmWorker'
 import {
   commandGroup,
+  fitSheets,
   type KeyBinding,
   type OpenListener,
   type QuickTool,
@@ -65,6 +66,7 @@ const preparePrint = (ctl: SheetController): Promise<void> =>
   ctl.whileWatched(watch => printing.get(ctl).view.prepare(watch))
 
 async function print(ctl: SheetController): Promise<void> {
+  fitSheets(ctl, [ctl.sheet])
   if (!(await mayPrint(ctl))) return
   const { book } = ctl
   const send = () => {
