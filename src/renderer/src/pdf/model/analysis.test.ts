@@ -42,17 +42,19 @@ test('a line looks as large as its letters, not as the strokes between them that
     ...{ text, sign: `sign ${i}`, code: text === 'V' ? 86 : 900 + i, font, object: 1 },
     ...{ x: 5 * i, w: 5, baseline: 100, size: 10 },
   }))
-  expect(samplesIn(clustersOf(drawn, [])).get(font)).toMatchObject({ letter: '7' })
+  expect(samplesIn([clustersOf(drawn, [])]).get(font)).toMatchObject({ letter: '7' })
 })
 
 test('a font without Latin letters looks as large as an alef that begins a word', () => {
   const font = { loadedName: 'f1' }
-  const drawn = [...'باب ا'].map((text, i) => ({
-    ...{ text, sign: `sign ${i}`, font, object: 1, x: 5 * i, w: 5, baseline: 100, size: 10 },
-  }))
-  const sampleOf = (glyphs: typeof drawn) => samplesIn(clustersOf(glyphs, [])).get(font)
-  expect(sampleOf(drawn)).toBeUndefined()
-  expect(sampleOf([...drawn, { ...drawn[3]!, x: 25 }])).toMatchObject({ letter: 'ا', sign: 'sign 4' })
+  const sampleOf = (drawn: string) => {
+    const glyphs = [...drawn].map((text, i) => ({
+      ...{ text, sign: `sign ${i}`, font, object: 1, x: 5 * i, w: 5, baseline: 100, size: 10 },
+    }))
+    return samplesIn([clustersOf(glyphs, [])]).get(font)?.sign
+  }
+  // As they stand from left to right: within a word, before another one, and at the right end of the line.
+  expect(['باب', 'باب ا بب', 'سرهفلا'].map(sampleOf)).toEqual([undefined, 'sign 4', 'sign 5'])
 })
 
 test('text that no line offers is found where it stands, and not between the columns of others', async () => {

@@ -227,7 +227,7 @@ export async function analyzePage(
   const drawn = lines.map(drawnText)
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
-  const samples = samplesIn(lines.flatMap(line => line.clusters))
+  const samples = samplesIn(lines.map(line => line.clusters))
   const isSpread = spreadIn(lines)
   const standing = [
     ...partedFromGround(clusters).ground.map(sign => ({
@@ -428,16 +428,17 @@ const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
 
 const ALEF = 'ا' // where it begins a word, it looks as it does alone
 
-/** Of letters as they are read: a font may name the strokes between Arabic letters "V". */
-export function samplesIn(letters: readonly Cluster[]): Map<PageFont, LetterSample> {
+/** Of lines as they are read: a font may name the strokes between Arabic letters "V". */
+export function samplesIn(lines: readonly (readonly Cluster[])[]): Map<PageFont, LetterSample> {
   const samples = new Map<PageFont, LetterSample>()
   const add = (isSample: (text: string, right?: Cluster) => boolean) => {
-    for (const [i, { text, sign, font }] of letters.entries())
-      if (sign && font.loadedName && !samples.has(font) && isSample(text, letters[i + 1]))
-        samples.set(font, { letter: text, sign, font: font.loadedName })
+    for (const letters of lines)
+      for (const [i, { text, sign, font }] of letters.entries())
+        if (sign && font.loadedName && !samples.has(font) && isSample(text, letters[i + 1]))
+          samples.set(font, { letter: text, sign, font: font.loadedName })
   }
   add(text => LEVEL.test(text))
-  add((text, right) => text === ALEF && !!right && isBlank(right))
+  add((text, right) => text === ALEF && (!right || isBlank(right)))
   return samples
 }
 
