@@ -28,7 +28,7 @@ export interface KnownLine {
   /** Null once it is deleted. */
   at: number | null
   isFilled: boolean
-  /** Of one that others have deleted with what was in it. */
+  /** Of one that others have deleted with what was in it; no move where only its cell beside him went. */
   gone?: { move: Move; kept: DeletedLine | null }
 }
 

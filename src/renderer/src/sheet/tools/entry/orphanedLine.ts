@@ -22,6 +22,7 @@ import type { CellKey, CellPosition, CellRecord } from '../../model/records'
 import type { Axis } from '../../model/shift'
 import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
+import { isIdle } from '../../model/together/moves'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { ruleAgainst } from '../../validation'
@@ -220,7 +221,8 @@ export function offerLost(ctl: SheetController, { axis, line, at }: LostLine): v
     return
   }
   const place = { sheetId: sheet.id, axis, line }
-  offerFromLine(ctl, place, { message: DELETED[axis], ...words, isAhead: !text })
+  const message = line.gone && isIdle(line.gone.move) ? CELL_GONE : DELETED[axis]
+  offerFromLine(ctl, place, { message, ...words, isAhead: !text })
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
