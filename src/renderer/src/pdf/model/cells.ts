@@ -43,10 +43,10 @@ export function undrawnBorders(fills: readonly Box[]): Rule[] {
   return [...rows.values()].flatMap(row =>
     row
       .sort((a, b) => a.x - b.x)
-      .flatMap(({ x, y, w, h }, i) => {
-        const [end, start] = [x + w, row[i + 1]?.x ?? Infinity]
-        return Math.abs(start - end) < MEETING
-          ? [{ x: (end + start) / 2, top: y, bottom: y + h, fills: [end, start] }]
+      .flatMap((fill, i) => {
+        const [next, end] = [row[i + 1], fill.x + fill.w]
+        return next && Math.abs(next.x - end) < MEETING
+          ? [{ x: (end + next.x) / 2, top: fill.y, bottom: fill.y + fill.h, fills: [fill, next] }]
           : []
       }),
   )

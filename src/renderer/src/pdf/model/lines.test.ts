@@ -240,12 +240,14 @@ test('narrow columns of running text are drawn one after the other', () => {
 
 test('cells are parted by their fills, marked words are not', () => {
   const glyphs = draw([...'ab', ['c', 4, 2.8], 'd'])
-  const linesIn = (h: number, end = 9.4) => {
-    const fills = [-1, end].map(x => ({ x, y: 103 - h, w: end + 1, h }))
+  const linesIn = (h: number, ...sides: [number, number][]) => {
+    const fills = sides.map(([x, end]) => ({ x, y: 103 - h, w: end - x, h }))
     return groupLines(clustersOf(glyphs, []), undrawnBorders(fills)).map(drawnText)
   }
-  expect([linesIn(17), linesIn(12)]).toEqual([['ab', 'cd'], ['ab cd']])
-  expect(linesIn(17, 10.8)).toEqual(['ab cd']) // up to the next word, in a high font
+  expect(linesIn(17, [-1, 9.4], [9.4, 19.8])).toEqual(['ab', 'cd'])
+  expect(linesIn(12, [-1, 9.4], [9.4, 19.8])).toEqual(['ab cd'])
+  expect(linesIn(17, [0, 10.8], [10.8, 18.8])).toEqual(['ab cd']) // in a high font
+  expect(linesIn(17, [0, 10.8], [10.8, 40])).toEqual(['ab', 'cd']) // cells without a margin
 })
 
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {

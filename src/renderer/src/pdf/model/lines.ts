@@ -2,6 +2,7 @@
 
 import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank, isOpenLetter } from './clusters'
+import type { Box } from './geometry'
 import type { Rule } from './operations'
 import { raisedOver } from './parts'
 import { partedFromGround } from './writtenOn'
@@ -51,8 +52,9 @@ export const drawnText = ({ clusters }: Pick<Line, 'clusters'>) =>
   clusters.map(cluster => cluster.text).join('')
 
 /** From the top of the page down, each row from left to right. */
-export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
+export function groupLines(clusters: readonly Cluster[], strokes: readonly Rule[] = []): Line[] {
   const { letters, written, borders } = partedFromGround(clusters)
+  const rules = strokes.filter(({ fills }) => !fills?.some(fill => marksWords(fill, letters)))
   const isWritten = (piece: TextPiece) => written.has(piece.clusters[0]!.object)
   const rows: TextPiece[][] = []
   const drawsBlanks = clusters.some(isBlank)
@@ -126,21 +128,29 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   return endOf(next) - last.x > least && next.x - endOf(last) <= WORD_GAP * size
 }
 
-/** Whether a table's border stands between the two. Low fills, and those that end where a word does, only mark words. */
+/** Low fills, and those that begin and end just where letters do, are no cells. */
+function marksWords({ x, y, w, h }: Box, letters: readonly Cluster[]): boolean {
+  const inside = letters.filter(letter => {
+    const [across, { baseline }] = [middleOf(letter), letter]
+    return x < across && across < x + w && y < baseline && baseline < y + h
+  })
+  const isAt = (at: number, place: number, size: number) => Math.abs(at - place) < TOUCHING * size
+  return (
+    inside.some(({ size }) => h < MARKED * size) ||
+    (inside.some(letter => isAt(x, letter.x, letter.size)) &&
+      inside.some(letter => isAt(x + w, endOf(letter), letter.size)))
+  )
+}
+
+/** Whether a table's border stands between the two. */
 function isRuled(left: Cluster | TextPiece, right: Cluster | TextPiece, rules: readonly Rule[]): boolean {
   const { baseline, size } = right
-  const isMark = ([end, start]: readonly [number, number]) =>
-    Math.min(Math.abs(end - endOf(left)), Math.abs(start - right.x)) < TOUCHING * size
   const [from, to] = [endOf(left) - RULE_PLAY * size, right.x + RULE_PLAY * size]
   return (
     from < to &&
     rules.some(
-      ({ x, top, bottom, fills }) =>
-        x > from &&
-        x < to &&
-        !(fills && (bottom - top < MARKED * size || isMark(fills))) &&
-        top < baseline - RULE_REACH * size &&
-        bottom > baseline - RULE_PLAY * size,
+      ({ x, top, bottom }) =>
+        x > from && x < to && top < baseline - RULE_REACH * size && bottom > baseline - RULE_PLAY * size,
     )
   )
 }

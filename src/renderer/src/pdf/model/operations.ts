@@ -88,7 +88,7 @@ export interface Rule {
   x: number
   top: number
   bottom: number
-  fills?: readonly [end: number, start: number] // that meet there, of two cells or of words
+  fills?: readonly [Box, Box] // that meet there, of two cells or of words
 }
 
 /** A level one. */
