@@ -185,3 +185,17 @@ test.each([
     expect(new TextDecoder().decode(finish(writeCsv(book, new Calc(book), opened.id)))).toBe(csv)
   },
 )
+
+test.each([
+  ['fr-TN', 'ar', 850.5, -187.991],
+  ['de-DE', 'en', 850.5, -187.991],
+  ['ar-EG', 'ar', 850_500, -187_991],
+  ['en-US', 'en', 850_500, -187_991],
+])('on a computer of %s, "850,500" is typed as there', async (locale, language, amount, other) => {
+  const { typed } = await startOn(locale, language)
+  const same = [
+    ['1.234', '1 250,500', '1,250,000', '1.250.000'],
+    [1.234, 1250.5, 1_250_000, 1_250_000],
+  ] as const
+  expect(typed([['850,500', '-187,991', ...same[0]]])).toEqual([[amount, other, ...same[1]]])
+})

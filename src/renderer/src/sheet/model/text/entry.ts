@@ -21,7 +21,7 @@ import {
   secondsCode,
   shortDateIn,
 } from './typedDates'
-import { readNumber } from './typedNumbers'
+import { readNumber, SYSTEM_DECIMAL } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
@@ -320,15 +320,22 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   return { above: dateFormatAt(sheet, r, c), hasDays, ...hasPairs, ...isNumber }
 }
 
-/** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */
+/** People write 850,500 as their region does. They may also type the point that they see in 1,250.50. */
+export const TYPED: Manner = SYSTEM_DECIMAL === ',' ? { decimal: '.,' } : {}
+
+/**
+ * A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. `hand` is how
+ * its writer writes numbers.
+ */
 export function typedAt(
   sheet: Sheet,
   r: number,
   c: number,
   text: string,
   current: CellRecord | undefined = sheet.typedCell(r, c),
+  hand = TYPED,
 ): CellRecord {
-  const manner = mannerAt(sheet, r, c)
+  const manner = { ...hand, ...mannerAt(sheet, r, c) }
   const plain = latinNumber(text).trim()
   const codes = /^\d+$/.test(plain) ? codesAround(sheet, r, c) : undefined
   if (codes?.size) return entryToCell(plain, current, { ...manner, codes })
