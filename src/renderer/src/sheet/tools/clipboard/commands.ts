@@ -185,7 +185,15 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
   cut: { needs: 'cells', commits: true, run: ctl => copyToSystem(ctl, true) },
   paste: {
     needs: 'cells',
-    run: async (ctl, mode) => pasteAny(ctl, await readClip(), mode),
+    async run(ctl, mode) {
+      // Reading a long list takes a moment. What is typed in it comes after the paste, which goes where it was asked for.
+      const end = ctl.pendingSteps.begin()
+      try {
+        await pasteAny(ctl, await readClip(), mode)
+      } finally {
+        end(true)
+      }
+    },
   },
   pasteData: {
     needs: 'cells',
