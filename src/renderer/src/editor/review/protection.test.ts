@@ -152,6 +152,26 @@ test('one writes on in an exception after Enter, and after all of it was deleted
   editor.destroy()
 })
 
+test('an exception can be typed over as a whole, in whatever steps', () => {
+  const content = [text('ij', 'editException')]
+  const closed = { type: 'paragraph', content: [text('closed')] }
+  const editor = openEditor({ type: 'doc', content: [{ type: 'paragraph', content }, closed] })
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { mode: 'forms', onBlocked })
+  select(editor, 1, 5)
+  const { tr, schema } = editor.state
+  const typed = schema.text('x', [schema.marks.editException.create()])
+  editor.view.dispatch(tr.delete(1, 3).insert(1, typed))
+  select(editor, 2)
+  type(editor, 'y')
+  expect(onBlocked).not.toHaveBeenCalled()
+  expect(editor.getJSON().content!.map(({ content }) => content)).toMatchObject([
+    [text('xy', 'editException')],
+    closed.content.map(({ text }) => ({ text })),
+  ])
+  editor.destroy()
+})
+
 test('empty lines of an exception are open too', () => {
   const lines = [{ type: 'paragraph', content: [text('why')] }, { type: 'paragraph' }, { type: 'paragraph' }]
   const editor = openEditor({ type: 'doc', content: lines })

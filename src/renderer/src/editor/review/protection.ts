@@ -111,10 +111,16 @@ export function inException(doc: PmNode, from: number, to: number): boolean {
   return touching.length > 0 && touching.every(isException)
 }
 
-/** What tracking adds to an edit that has passed by itself: new text is marked, and so is a new paragraph's end. */
-function isOwnRecord(step: Step, doc: PmNode): boolean {
+const SPACES = ['spaceBefore', 'spaceAfter']
+
+/**
+ * What the editor adds to an edit that has passed by itself: tracking marks new text and a new paragraph's end, and the
+ * second line in a cell gives both their space.
+ */
+function isOwnRecord(step: Step, doc: PmNode, { steps }: Transaction): boolean {
   if (step instanceof AddMarkStep) return step.mark.type.name === 'insertion'
-  if (!(step instanceof AttrStep) || step.attr !== 'trackBlock') return false
+  const isSpace = step instanceof AttrStep && SPACES.includes(step.attr) && stepRange(steps[0]).length > 0
+  if (!(step instanceof AttrStep) || !(isSpace || step.attr === 'trackBlock')) return false
   const block = doc.nodeAt(step.pos)
   return Boolean(block?.isTextblock && (!block.childCount || isException(block.lastChild)))
 }
@@ -261,7 +267,7 @@ function stepAllowed(
   if (mode === 'forms' && answersField(step, doc, next)) return true
   if (mark && formatting && FORMAT.includes(mark)) return false
   if (forbidsEdits(mode)) {
-    if (isOwnRecord(step, doc)) return true
+    if (isOwnRecord(step, doc, tr)) return true
     const ranges = stepRange(step)
     const isOpen = ([from, to]: Range) => inException(doc, from, to) || inOpenings(doc, from, to, openings)
     return ranges.length > 0 && ranges.every(isOpen)
@@ -276,9 +282,17 @@ export function allowed(
   restriction: Restriction,
   openings: readonly number[] = [],
 ): boolean {
+  let open = [...openings]
   return tr.steps.every((step, i) => {
-    const now = openings.map(pos => tr.mapping.slice(0, i).map(pos))
-    return stepAllowed(step, tr.docs[i], tr.docs[i + 1] ?? tr.doc, tr, restriction, now)
+    const [doc, next] = [tr.docs[i], tr.docs[i + 1] ?? tr.doc]
+    if (!stepAllowed(step, doc, next, tr, restriction, open)) return false
+    open = open.map(pos => step.getMap().map(pos))
+    // Words are typed over others in two steps: the first may leave an empty line.
+    if (!answersField(step, doc, next))
+      step.getMap().forEach((_from, _to, start) => {
+        open.push(start)
+      })
+    return true
   })
 }
 

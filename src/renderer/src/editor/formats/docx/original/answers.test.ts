@@ -80,7 +80,10 @@ test('controls over whole lines and cells of a closed form are open, and what is
   const cell = (text: string) => `<w:tc>${p(words(text))}</w:tc>`
   const inControl = (content: string, properties = '') =>
     `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
-  const prompt = inControl(cell('Write here'), '<w:showingPlcHdr/>')
+  const prompt = inControl(
+    `<w:tc>${p(words('Write here', '<w:rStyle w:val="PlaceholderText"/>'))}</w:tc>`,
+    '<w:showingPlcHdr/>',
+  )
   const rows = `<w:tr>${cell('City')}${prompt}</w:tr><w:tr>${cell('Fee')}${inControl(cell('20'), '<w:lock w:val="contentLocked"/>')}</w:tr>`
   const file = formOf(p(words('Tenant')), CONTROL, `<w:tbl>${rows}</w:tbl>`, p(words('Signature')))
   const exceptions = ({ text, marks = [], content = [] }: NodeJson): string[] =>
@@ -91,6 +94,6 @@ test('controls over whole lines and cells of a closed form are open, and what is
     replace(doc, 'Amira Hassan', 'Amira Nour Hassan')
     replace(doc, 'Write here', 'Jeddah')
   })
-  expect(xml).not.toMatch(/permStart|showingPlcHdr/)
+  expect(xml).not.toMatch(/permStart|showingPlcHdr|PlaceholderText/)
   expect(xml.replace(/<[^>]*>/g, '')).toContain('TenantAmira Nour HassanCityJeddahFee20Signature')
 })

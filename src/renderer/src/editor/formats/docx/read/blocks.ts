@@ -9,7 +9,7 @@ import { LIST_STEP } from '../../numbers'
 import { TASK_MARKS, TASK_STEP } from '../names'
 import { allNamed, child, type Element, isTrue, valueIn } from './elements'
 import { tableSpecFor } from './fields'
-import { isOfForm, isOpenInForm, LOCKS } from './formControls'
+import { isOfForm, isOpenInForm, LOCKS, notePrompt } from './formControls'
 import { readRange } from './inline'
 import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
@@ -153,6 +153,7 @@ class BlockReader {
     const holder = child(element, 'sdtContent') ?? element
     const isOpen = this.reading.place.isOpen || (this.reading.isForm && isOpenInForm(element))
     const content = inside(this.reading, { isOpen }, () => readBlocks(holder, this.reading))
+    if (isOpen) notePrompt(element, content)
     const properties = child(element, 'sdtPr')
     const isRepeating = child(properties, 'repeatingSection')
     const isKept =

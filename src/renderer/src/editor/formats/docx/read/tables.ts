@@ -18,7 +18,7 @@ import {
   shadeOf,
   valueIn,
 } from './elements'
-import { isOpenInForm } from './formControls'
+import { isOpenInForm, notePrompt } from './formControls'
 import { type FileCell, type FileFormula, formulasIn } from './formulas'
 import { lineAt, type Reading } from './reading'
 import { blockRevision } from './revisions'
@@ -48,13 +48,12 @@ const WHOLE_WIDTHS = ['5000', '100%']
 const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
 const MOST_INDENT = 300
 
-/** Those cells that stand in a control, alone or as a row: a closed form is filled in there. */
-function openCells(element: XmlElement, isOpen = false): XmlElement[] {
-  return elementsIn(element).flatMap(one => {
-    if (one.local === 'tc') return isOpen ? [one] : []
-    return one.local === 'tr' || WRAPPERS.includes(one.local)
-      ? openCells(one, isOpen || isOpenInForm(one))
-      : []
+/** Cells that stand in a control, alone or as a row, each with that: a closed form is filled in there. */
+function openCells(element: XmlElement, control?: XmlElement): [cell: XmlElement, control: XmlElement][] {
+  return elementsIn(element).flatMap((one): [XmlElement, XmlElement][] => {
+    if (one.local === 'tc') return control ? [[one, control]] : []
+    const isAround = one.local === 'tr' || WRAPPERS.includes(one.local)
+    return isAround ? openCells(one, isOpenInForm(one) ? one : control) : []
   })
 }
 
@@ -95,7 +94,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
   const { padding, ownOf } = paddingsOf(properties, style, rows)
   const formulas = formulasIn(table, placesOf(rows), rtl, !reading.dialect.isKept)
-  const open = new Set(reading.isForm ? openCells(table) : [])
+  const open = new Map(reading.isForm ? openCells(table) : [])
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
@@ -346,8 +345,8 @@ interface Around {
   rtl: boolean
   style?: TableStyle
   formulas: ReadonlyMap<XmlElement, FileFormula>
-  /** Cells to be written in where the form is closed. */
-  open: ReadonlySet<XmlElement>
+  /** The controls of cells to be written in where the form is closed. */
+  open: ReadonlyMap<XmlElement, XmlElement>
 }
 
 function cellNode(
@@ -368,14 +367,16 @@ function cellNode(
   const isMeasured = covered.length === span && !covered.includes(0)
   const cellPad = ownOf(element)
   const { l, r } = cellPad ?? padding
+  const control = element && open.get(element)
   const place = {
     cell: look ?? null,
     formula: element && formulas.get(element),
     ...(fill && { isOnDark: isDark(fill) }),
-    ...(element && open.has(element) && { isOpen: true }),
+    ...(control && { isOpen: true }),
     ...(isMeasured && { cellWidth: Math.max(0, sum(covered) - l - r) }),
   }
   const blocks = element ? readInner(element, reading, place) : []
+  if (control) notePrompt(control, blocks)
   settleSpace(blocks, reading)
   const node: NodeJson = {
     type: 'tableCell',
