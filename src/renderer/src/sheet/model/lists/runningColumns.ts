@@ -10,7 +10,7 @@ import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
 import type { Evaluator } from '../evaluator'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { mirrorFormula, moveFormula, neighboursRead, rewriteRefs } from '../references'
+import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { finish } from '../slices'
 import { showsDay } from '../text/cellText'
@@ -33,22 +33,31 @@ export function runningColumn(
   order: readonly number[],
   sortedBy?: number,
 ): ((row: number, from: number) => Pick<CellRecord, 'f' | 'v'>) | null {
+  const { sheet, range } = block
   const side = runningSide(block, c, order, sortedBy)
   if (!side) return null
   const column = columnIn(block, c)
   const start = side === 'below' ? column.length - 1 : 0
   const turnedRow = (row: number) => (isTurned ? column.length - 1 - row : row)
-  // What it begins with stays, unless the record that comes there has a number of its own, as the first of a group.
+  // What it begins with stays there, unless the record that comes has a number of its own, as the first of a group.
   const hasOwn = order[turnedRow(start)] !== start && isTyped(column[order[turnedRow(start)]])
   const isAmong = (row: number) => (hasOwn || row !== start) && isTyped(column[row])
   const next = column.findIndex((cell, i) => cell?.f && i !== start)
-  /** Where somebody has typed a number, the column goes on as beside it. */
-  const contentOf = (row: number): Pick<CellRecord, 'f' | 'v'> =>
-    isAmong(row) ? { f: moveFormula(column[next]!.f!, row - next, 0) } : (column[row] ?? {})
+  // A range down to the last record is a sum so far, and none of all.
+  const beyond = { ...range, bottom: range.bottom + 1 }
   return (row, from) => {
     if (isAmong(from)) return { v: column[from]!.v }
-    const { f, v } = contentOf(turnedRow(row))
-    return { f: isTurned && f ? mirrorFormula(f, block.sheet.name, block.range) : f, v }
+    const to = turnedRow(row)
+    const isKept = to === start || !isFilled(column[to])
+    // A record's own formula, as in a copy. One that has none goes on as the others do.
+    const source = from !== start && column[from]?.f ? from : next
+    const f = isKept
+      ? column[to]?.f
+      : orderFormula(column[source]!.f!, sheet.name, beyond, range.top + source, range.top + to)
+    return {
+      f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f,
+      v: isKept ? column[to]?.v : undefined,
+    }
   }
 }
 

@@ -176,6 +176,18 @@ test.each<[string, string[], Typed[][], Record<string, string>]>([
     { day: 's 100, t 120, v 130, u 500, w 530, y 700, x 600, z 603' },
   ],
   [
+    'a balance that was typed in with its signs, and a rate beside the list',
+    ['balance'],
+    [
+      ['name', 'day', 'amount', 'balance', null, 5],
+      ['s', day(1), 100, '=C2'],
+      ['t', day(3), 20, '=D2-C3'],
+      ['u', day(5), 30, '=D3+C4'],
+      ['v', day(2), 10, '=D4+C5*F1'],
+    ],
+    { day: 's 100, v 150, t 130, u 160', '-day': 'u 160, t 130, v 150, s 100' },
+  ],
+  [
     'a cash book with a late payment',
     ['opening', 'closing'],
     [
@@ -216,6 +228,19 @@ test.each<[string, string[], Typed[][], Record<string, string>]>([
       ['a', day(3), 30, '=SUM(C$2:C4)'],
     ],
     { day: 'b 10, c 30, a 60', '-day': 'a 60, c 30, b 10', name: 'a 30, b 40, c 60' },
+  ],
+  [
+    'means of three days',
+    ['mean'],
+    [
+      ['name', 'day', 'v', 'mean'],
+      ['a', day(1), 1, null],
+      ['b', day(2), 2, null],
+      ['c', day(3), 6, '=AVERAGE(C2:C4)'],
+      ['e', day(5), 4, '=AVERAGE(C3:C5)'],
+      ['d', day(4), 1, '=AVERAGE(C4:C6)'],
+    ],
+    { day: 'a , b , c 3, d 3, e 3.67' },
   ],
   ['growth after "–"', ['growth'], growth('–'), growthSorts('–')],
   ['growth after 0', ['growth'], growth(0), growthSorts('0')],
