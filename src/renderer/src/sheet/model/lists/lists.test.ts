@@ -296,6 +296,15 @@ test('rows that repeat go, and formulas move up with their row', () => {
   ])
   placeRows(both.book, finish(planUnique(both.sheet, calc, range('A1:B3'), false)).plan)
   expect(typedIn(both.sheet)[1]).toEqual(['y', '=A2'])
+  const prices = bookOf([
+    ['pen', 5],
+    ['ink', 9],
+    ['pen', 5],
+    ['bag', 7],
+    ['pens', '=B3*12'],
+  ])
+  placeRows(prices.book, finish(planUnique(prices.sheet, calc, range('A1:B5'), false)).plan)
+  expect(typedIn(prices.sheet)[3]).toEqual(['pens', '=B1*12'])
 })
 
 test('records that close up stay hidden, or in their closed group, and no others are hidden in their place', () => {

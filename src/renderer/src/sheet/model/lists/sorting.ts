@@ -332,7 +332,9 @@ export function* planUnique(
 ): Steps<{ removed: number; plan: SortPlan }> {
   const top = header ? range.top + 1 : range.top
   const count = range.bottom - top + 1
-  const seen = new Set<string>()
+  const seen = new Map<string, number>()
+  /** The rows that go, each with the one that it repeats. */
+  const repeated = new Map<number, number>()
   const kept: number[] = []
   for (let r = top; r <= range.bottom; r++) {
     if (r % 64 === 0) yield (r - top) / count / 2
@@ -343,19 +345,28 @@ export function* planUnique(
     const texts: string[] = []
     for (let c = left; c <= right; c++) texts.push(textKey(toText(calc.value(sheet, r, c))))
     const k = texts.join('\0')
-    if (!seen.has(k)) kept.push(r)
-    seen.add(k)
+    const earlier = seen.get(k)
+    if (earlier === undefined) {
+      kept.push(r)
+      seen.set(k, r)
+    } else repeated.set(r, earlier)
   }
   const removed = count - kept.length
   if (removed <= 0) return { removed: 0, plan: null }
-  return { removed, plan: yield* part(planKept(sheet, { ...range, top }, kept), 0.5, 1) }
+  return { removed, plan: yield* part(planKept(sheet, { ...range, top }, kept, repeated), 0.5, 1) }
 }
 
 /** Closes up these rows of the block, with their formulas, and empties the rest. False when the guard refuses a cell. */
 export const keepRows = (book: Workbook, sheet: Sheet, range: CellRange, kept: readonly number[]): boolean =>
   placeRows(book, finish(planKept(sheet, range, kept)))
 
-function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Steps<SortPlan> {
+/** Whoever named a row that goes means the one that it has repeated. */
+function* planKept(
+  sheet: Sheet,
+  range: CellRange,
+  kept: readonly number[],
+  repeated?: ReadonlyMap<number, number>,
+): Steps<SortPlan> {
   const { top, bottom } = range
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
   const places = new Map(kept.map((from, i) => [from, top + i]))
@@ -366,7 +377,9 @@ function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Ste
       const cell = from === undefined ? undefined : sheet.cell(from, c)
       const k = key(r, c)
       if (!cell && !sheet.cells.has(k)) continue
-      const record = cell ? ordered(cell, sheet, range, from, r, row => places.get(row)) : null
+      const record = cell
+        ? ordered(cell, sheet, range, from, r, row => places.get(repeated?.get(row) ?? row))
+        : null
       if (from === r && record === cell) continue
       writes.keys.push(k)
       writes.records.push(record)
