@@ -47,7 +47,7 @@ async function enter(title: string, cell: string, text: string): Promise<void> {
   await page.keyboard.press('Enter')
 }
 
-test('a new rule refuses, and then only warns', async () => {
+test('a new rule refuses, then only warns, and then says nothing', async () => {
   await open('rule')
   await ask(page, 'select', 'C2:C4')
   await button('التحقق من صحة البيانات').click()
@@ -68,6 +68,13 @@ test('a new rule refuses, and then only warns', async () => {
   await enter('rule', 'C3', '=C2*3')
   expect(await notice(page)).toContain('هل تريد المتابعة؟')
   await poll(() => shown(page, 'C3')).toEqual(['150'])
+
+  await button('التحقق من صحة البيانات').click()
+  await page.getByRole('tab', { name: 'تنبيه الخطأ' }).click()
+  await field('النمط').selectOption('off')
+  await button('موافق').click()
+  await enter('rule', 'C4', '7000')
+  await poll(() => shown(page, 'C4')).toEqual(['7000'])
 })
 
 test.each([false, true])(

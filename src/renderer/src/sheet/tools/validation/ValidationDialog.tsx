@@ -50,10 +50,11 @@ const TABS: readonly Choice<string>[] = [
   { value: 'error', label: 'تنبيه الخطأ' },
 ]
 
-const STYLES: readonly Choice<'stop' | 'warning' | 'info'>[] = [
+const STYLES: readonly Choice<'stop' | 'warning' | 'info' | 'off'>[] = [
   { value: 'stop', label: 'إيقاف', en: 'Stop' },
   { value: 'warning', label: 'تحذير' },
   { value: 'info', label: 'معلومات' },
+  { value: 'off', label: 'بلا تنبيه' },
 ]
 
 const FIRST_LABELS: Partial<Record<ValidationRule['type'], string>> = {
@@ -136,8 +137,12 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
             <ChoiceBox
               label="النمط"
               options={STYLES}
-              value={error.style}
-              onChange={style => change({ error: { ...error, style, off: undefined } })}
+              value={error.off ? 'off' : error.style}
+              onChange={style =>
+                change({
+                  error: style === 'off' ? { ...error, off: true } : { ...error, style, off: undefined },
+                })
+              }
             />
             <Message
               label="رسالة الخطأ"
