@@ -91,7 +91,7 @@ async function startOn(locale: string, language: string) {
   })
   const { bookOf, CALC, typedIn } = await import('../testing/books')
   const { pasteText, textToColumns } = await import('../model/textToCells')
-  const { commitEntry } = await import('../model/text/entry')
+  const { commitEntry, plainTyped } = await import('../model/text/entry')
   const { loadBookData } = await import('../model/bookData')
   const { readCsv } = await import('./delimitedText')
   const { loadQuery } = await import('../queries')
@@ -103,6 +103,7 @@ async function startOn(locale: string, language: string) {
     return typedIn(books.book.sheets()[0])
   }
   return {
+    plainTyped,
     typed: (rows: string[][]) =>
       sheetAfter(({ book, sheet }) => {
         for (const [r, row] of rows.entries())
@@ -192,7 +193,12 @@ test.each([
   ['ar-EG', 'ar', 850_500, -187_991],
   ['en-US', 'en', 850_500, -187_991],
 ])('on a computer of %s, "850,500" is typed as there', async (locale, language, amount, other) => {
-  const { typed } = await startOn(locale, language)
+  const { typed, plainTyped } = await startOn(locale, language)
+  expect(['850,500', '=A1', '0012'].map(plainTyped)).toEqual([
+    amount < 1000 ? '850.5' : '850,500',
+    '=A1',
+    '0012',
+  ])
   const same = [
     ['1.234', '1 250,500', '1,250,000', '1.250.000'],
     [1.234, 1250.5, 1_250_000, 1_250_000],

@@ -323,6 +323,12 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
 /** People write 850,500 as their region does. They may also type the point that they see in 1,250.50. */
 export const TYPED: Manner = SYSTEM_DECIMAL === ',' ? { decimal: '.,' } : {}
 
+/** A number that is typed in a dialog and kept as its text, as all computers read it. Other texts stay as they are. */
+export function plainTyped(text: string): string {
+  const value = readTyped(text, TYPED)?.value
+  return typeof value !== 'number' || value === readTyped(text)?.value ? text : String(value)
+}
+
 /**
  * A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. `hand` is how
  * its writer writes numbers.
