@@ -392,6 +392,29 @@ test.each([
   },
 )
 
+test.each([null, 0, 1])(
+  'a mean of the first pupils that one brings back is theirs alone, whatever others have corrected since (away: %s)',
+  away => {
+    const marks = [7, 9, 5, 8, 6].map(mark => [`pupil ${mark}`, mark])
+    const people = open(0, null, [['name', 'mark', '=AVERAGE(B2:B5)'], ...marks])
+    const [ann, bob] = people
+    const line = new Line(people, () => 1)
+    if (away !== null) line.disconnect(people[away])
+    bob.book.setCell(bob.sheet, 0, 2, null)
+    if (away === null) line.settle()
+    for (const word of ['Ali', 'Ali H.']) {
+      put(ann.book, ann.sheet, [[word, 10]], 5)
+      ann.book.undo.stopCapturing()
+      if (away === null) line.settle()
+    }
+    if (away !== null) line.reconnect(people[away])
+    line.settle()
+    bob.book.undo.undo()
+    line.settle()
+    for (const { sheet } of people) expect([away, sheet.cell(0, 2)?.f]).toEqual([away, '=AVERAGE(B2:B5)'])
+  },
+)
+
 test('whoever has put in a pupil takes him back though another has added one since, whose rank both know', () => {
   const ranked = [7, 9, 5].map((mark, i) => [`pupil ${mark}`, mark, 2, `=RANK(B${i + 2},$B$2:$B$4)`])
   const people = open(0, null, [['name', 'mark', 'class', 'rank'], ...ranked])

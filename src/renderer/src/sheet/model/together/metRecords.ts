@@ -21,6 +21,7 @@ import { changedIn } from '../undo/edits'
 import type { Returning, Step } from '../undo/history'
 import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
+import { BegunCells } from './begunCells'
 import { type Birth, Births } from './births'
 import { MERGE, traceAll } from './moves'
 import { reachOf } from './reach'
@@ -31,8 +32,10 @@ type IsMeant = (write: Birth) => boolean
 /** Returns how to stop. */
 export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
   const { ydoc } = book
+  const begun = new BegunCells()
   const meet = (change: Y.Transaction) => {
     if (change.local) return
+    for (const sheet of book.sheets()) begun.note(sheet, change)
     const unconfirmed = unconfirmedOf(ydoc)
     const isOwn: IsMeant = write => unconfirmed.has(write)
     if (![...change.beforeState].some(([client, clock]) => clock > 0 && isOwn({ client, clock: clock - 1 })))
@@ -79,7 +82,7 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
     }
   }
   ydoc.on('afterTransaction', meet)
-  const stop = book.undo.onReturn(returning => meetReturned(book, calc, returning))
+  const stop = book.undo.onReturn(returning => meetReturned(book, calc, begun, returning))
   return () => {
     ydoc.off('afterTransaction', meet)
     stop()
@@ -97,23 +100,22 @@ const writesReader = ({ edits }: Step): boolean =>
   )
 
 /** What undo brings back is as if somebody made it now who knows nothing of the records that have come in since. */
-function meetReturned(book: Workbook, calc: Evaluator, { step, isSince, isBack }: Returning): void {
+function meetReturned(
+  book: Workbook,
+  calc: Evaluator,
+  begun: BegunCells,
+  { step, isSince, isBack }: Returning,
+): void {
   if (!writesReader(step)) return
-  const { ydoc } = book
   for (const sheet of book.sheets()) {
-    const births = new Births(ydoc, sheet.id)
-    const isOthers = (k: CellKey) => {
-      const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
-      return client !== ydoc.clientID && isSince({ client, clock })
-    }
-    const blocks = blocksOf(begunIn(sheet, isOthers))
+    const blocks = blocksOf(begunIn(sheet, begun.find(sheet, isSince)))
     if (blocks.length) book.transact(() => joinMet(book, sheet, calc, blocks, isBack))
   }
 }
 
 /** The cells of whole records that somebody has begun: nothing was typed in these by anybody else. */
-function begunIn(sheet: Sheet, isTheirs: (k: CellKey) => boolean): CellKey[] {
-  const rows = new Set([...sheet.cells.keys()].filter(isTheirs).map(k => unkey(k)[0]))
+function begunIn(sheet: Sheet, theirs: ReadonlySet<CellKey>): CellKey[] {
+  const rows = new Set([...theirs].map(k => unkey(k)[0]))
   return [...rows].flatMap(r => {
     const records: StoredCell[][] = []
     for (const cell of filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })) {
@@ -123,7 +125,7 @@ function begunIn(sheet: Sheet, isTheirs: (k: CellKey) => boolean): CellKey[] {
     }
     const isBegun = (record: readonly StoredCell[]) => {
       const typed = record.filter(([, , { f }]) => !f)
-      return typed.length > 0 && typed.every(([, c]) => isTheirs(key(r, c)))
+      return typed.length > 0 && typed.every(([, c]) => theirs.has(key(r, c)))
     }
     return records.filter(isBegun).flatMap(record => record.map(([, c]) => key(r, c)))
   })
