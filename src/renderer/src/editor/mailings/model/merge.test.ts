@@ -84,6 +84,8 @@ test('titles, weights and dates above the names of the columns are none of them'
   ).toBe('Name,City,عمود 3')
   expect(columnsOf([['Name', '2026', ''], ...table.slice(1)])).toBe('Name,2026,عمود 3')
   expect(columnsOf([['Name'], ['Ali', 'Cairo']])).toBe('Name,عمود 2')
+  const beside = table.map((row, at) => ['', ...row, '', ['Test', '1', '2'][at], ['', '40%', '60%'][at]])
+  expect(columnsOf([['', 'Marks'], ...beside])).toBe('عمود 1,Name,Mark,Rank,عمود 5,Test,عمود 7')
 })
 
 test('a photograph and an escaped semicolon leave a card its address', () => {

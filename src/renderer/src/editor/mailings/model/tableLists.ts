@@ -25,7 +25,7 @@ const MOST_HEADINGS = 3
 function headingsOf(rows: readonly string[][], width: number): { names: readonly string[]; end: number } {
   const filled = (row: readonly string[]) => row.filter(cell => cell.trim())
   const hasAmount = (row: readonly string[]) => filled(row).some(cell => AMOUNT.test(cell))
-  const isTitle = (row: readonly string[]) => filled(row).length === 1
+  const isTitle = (row: readonly string[]) => filled(row).length < 2
   const first = rows.findIndex(row => !isTitle(row) && !(filled(row).length < width && hasAmount(row)))
   const plain = { names: rows[0], end: 1 }
   if (width < 3 || first < 0) return plain
@@ -40,10 +40,26 @@ function headingsOf(rows: readonly string[][], width: number): { names: readonly
   return plain
 }
 
+/** The columns up to the first empty one: what stands beside a list has names of its own, and may leave some out. */
+function ownColumns(rows: readonly string[][], width: number): [start: number, end: number] {
+  const isEmpty = (at: number) => !rows.some(row => row[at]?.trim())
+  let start = 0
+  while (start < width && isEmpty(start)) start++
+  let end = start
+  while (end < width && !isEmpty(end)) end++
+  return [start, end]
+}
+
 export function listFromTable(source: string, rows: readonly string[][]): RecipientList | null {
   if (!rows.length) return null
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
-  const { names, end } = headingsOf(rows, width)
+  const [left, right] = ownColumns(rows, width)
+  const own = headingsOf(
+    rows.map(row => row.slice(left, right)),
+    right - left,
+  )
+  const { end } = own
+  const names = [...Array(left).fill(''), ...own.names, ...rows[end - 1].slice(right)]
   const columns: string[] = []
   for (let at = 0; at < width; at++) columns.push(freeName(names[at]?.trim() || `عمود ${at + 1}`, columns))
   const recipients = rows
