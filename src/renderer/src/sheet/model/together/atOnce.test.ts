@@ -514,3 +514,25 @@ test.each([false, true])(
     expect(seen(typed)[2][1]).toBe('=C4+1')
   },
 )
+
+test.each([false, true])(
+  'a long list keeps all its formulas when one sorts it to and fro while another deletes a record (away: %s)',
+  away => {
+    const ROWS = 70
+    const rows = Array.from({ length: ROWS }, (_, r) => [`tea ${r}`, (r * 7) % ROWS, `=B${r + 1}*2`])
+    const { one, line, meet, seen } = open(away, rows)
+    const all = { top: 0, left: 0, bottom: ROWS - 1, right: 2 }
+    const sortBy = (col: number) =>
+      sortRange(one, one.sheets()[0], TYPED_VALUES, all, [{ col, desc: true }], false)
+    sortBy(0)
+    line.settle()
+    const toAndFro: Act = ({ undo }) => {
+      undo.undo()
+      sortBy(1)
+      undo.undo()
+    }
+    meet(toAndFro, remove)
+    const formulas = seen((_, goods) => typedIn(goods).map(row => row[2]))
+    expect(formulas).toEqual(Array.from({ length: ROWS - 1 }, (_, r) => `=B${r + 1}*2`))
+  },
+)

@@ -417,13 +417,18 @@ function* cellsBack(
       const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
       // All cells of a sorted block are written, so that other devices can tell what the step knew.
       if (to === k && next === record && !back.some(move => touches(move, k))) continue
-      // Another word that comes back there is not the one that it replaces.
+      // Another word that comes back there is not the one that it replaces: it is put with those that had gone, below.
       const isOther = !!was && births.has(to) && isOwnContent(record, was)
-      if (next) put(to, next, isOther ? undefined : item)
+      if (isOther) restored.set(to, was)
+      else if (next) put(to, next, item)
     }
     left.push(item)
   }
-  for (const [k, record] of restored) if (record) put(k, record)
+  // Side by side: what cells were is noted for each row of them, and of such notes only the latest are kept.
+  for (const [k, record] of restored) {
+    if (++read % STEP === 0) yield
+    if (record) put(k, record)
+  }
   for (const [i, item] of left.entries()) {
     if (i % STEP === STEP - 1) yield
     if (!filled.has(item.parentSub!)) put(item.parentSub!, null, item)
