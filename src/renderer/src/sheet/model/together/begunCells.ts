@@ -36,7 +36,9 @@ export class BegunCells {
     }
     const written = items.map(item => ({ item, birth: bornAt(item.lastId) }))
     for (const { item, birth } of written.sort((a, b) => a.birth.clock - b.birth.clock)) {
-      if (birth.client === doc.clientID || !arrival.isNew(birth)) continue
+      // Only of a write that has come in here can be told what it replaced.
+      const isHere = birth.clock < Y.getState(doc.store, birth.client)
+      if (birth.client === doc.clientID || !isHere || !arrival.isNew(birth)) continue
       // Where it was moved since, what had stood in its first place is gone from there.
       const isMoved = birth.clock !== item.lastId.clock || birth.client !== item.lastId.client
       const before = isMoved ? arrival.earlier(Y.getItem(doc.store, birth as Y.ID)) : arrival.before(item)
