@@ -82,9 +82,9 @@ export function showXml({ show = {}, customShows = [] }: DeckData): string {
 }
 
 export function addShowSettings({ writer, deck }: FileContext): void {
-  const part = 'ppt/presProps.xml'
-  writer.addXml(part, tag('p:presentationPr', NAMESPACES, showXml(deck)), partType('presProps'))
-  writer.relate(MAIN, 'presProps', `/${part}`)
+  const xml = tag('p:presentationPr', NAMESPACES, showXml(deck))
+  writer.addXml('ppt/presProps.xml', xml, partType('presProps'))
+  writer.relate(MAIN, 'presProps', 'presProps.xml')
 }
 
 export function addPresentation(file: FileContext): void {
