@@ -4,7 +4,6 @@ import { parse, parseA1Ref, tokenize } from '@borgar/fx'
 import type { CellError, CellValue } from '../model/records'
 import { MAX_COLS, MAX_ROWS } from '../model/records'
 import { latinFormula } from '../model/references'
-import { SYSTEM_DECIMAL } from '../model/text/typedNumbers'
 import { ERR, errorOf, isError, type Value } from './values'
 
 /** The parser's tree: what each kind of node carries stands in `compileNode`. */
@@ -63,33 +62,19 @@ const PARTS =
 
 const THOUSANDS = /^[1-9]\d{0,2},\d{3}$/
 
-/** `change` also hears whether a part stands between the brackets of a call. */
-function changeParts(text: string, change: (part: string, isInCall: boolean) => string): string {
-  const open: string[] = []
-  return text.replace(PARTS, part => {
-    if (part.startsWith(')')) open.pop()
-    if (part.endsWith('(')) open.push(part)
-    return change(part, open.length > 0 && open.at(-1) !== '(')
-  })
-}
-
-/** A formula that is typed where commas are decimal, as all computers read it: 850,500*2 has no other sign of that. */
-export const withTypedDecimals = (formula: string): string =>
-  SYSTEM_DECIMAL === ',' && formula.startsWith('=')
-    ? changeParts(formula, (part, isInCall) =>
-        !isInCall && THOUSANDS.test(part) ? part.replace(',', '.') : part,
-      )
-    : formula
-
 /**
  * Much of the world parts arguments by semicolons, and then a comma is the decimal sign. It is so outside of calls, too, where
  * a comma between two numbers has no other meaning but that of thousands.
  */
 function withPoints(text: string): string {
   const hasSemicolons = text.includes(';') && text.match(PARTS)!.includes(';')
-  return changeParts(text, (part, isInCall) => {
+  const open: string[] = []
+  return text.replace(PARTS, part => {
     if (part === ';') return ','
+    if (part.startsWith(')')) open.pop()
+    if (part.endsWith('(')) open.push(part)
     if (!/^\d+,\d+$/.test(part)) return part
+    const isInCall = open.length > 0 && open.at(-1) !== '('
     return hasSemicolons || !(isInCall || THOUSANDS.test(part)) ? part.replace(',', '.') : part
   })
 }

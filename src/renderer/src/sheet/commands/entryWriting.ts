@@ -1,6 +1,6 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
-import { resultFormatOf, withTypedDecimals } from '../calc'
+import { resultFormatOf } from '../calc'
 import { cellCount, inReadingOrder, key, union } from '../model/address'
 import { followInserted } from '../model/continuing'
 import { filledBefore } from '../model/lists/filledBefore'
@@ -37,7 +37,7 @@ export function closeBrackets(text: string): string {
 
 /** A formula as it is stored, whose "=" or last brackets were left out. */
 export const wholeFormula = ({ book }: SheetController, sheetId: string, text: string): string =>
-  closeBrackets(withTypedDecimals(signedFormula(text, name => !!findName(book, name, sheetId))))
+  closeBrackets(signedFormula(text, name => !!findName(book, name, sheetId)))
 
 /** Fills ranges without an entry of its own for each cell: what comes into empty cells under a list joins it. */
 export function writingRecords(

@@ -91,8 +91,7 @@ async function startOn(locale: string, language: string) {
   })
   const { bookOf, CALC, typedIn } = await import('../testing/books')
   const { pasteText, textToColumns } = await import('../model/textToCells')
-  const { commitEntry, plainTyped } = await import('../model/text/entry')
-  const { withTypedDecimals } = await import('../calc')
+  const { commitEntry } = await import('../model/text/entry')
   const { loadBookData } = await import('../model/bookData')
   const { readCsv } = await import('./delimitedText')
   const { loadQuery } = await import('../queries')
@@ -104,8 +103,6 @@ async function startOn(locale: string, language: string) {
     return typedIn(books.book.sheets()[0])
   }
   return {
-    plainTyped,
-    withTypedDecimals,
     typed: (rows: string[][]) =>
       sheetAfter(({ book, sheet }) => {
         for (const [r, row] of rows.entries())
@@ -188,26 +185,3 @@ test.each([
     expect(new TextDecoder().decode(finish(writeCsv(book, new Calc(book), opened.id)))).toBe(csv)
   },
 )
-
-test.each([
-  ['fr-TN', 'ar', 850.5, -187.991],
-  ['de-DE', 'en', 850.5, -187.991],
-  ['ar-EG', 'ar', 850_500, -187_991],
-  ['en-US', 'en', 850_500, -187_991],
-])('on a computer of %s, "850,500" is typed as there', async (locale, language, amount, below) => {
-  const { typed, plainTyped, withTypedDecimals } = await startOn(locale, language)
-  const [one, other] = amount < 1000 ? ['850.500', '1.250'] : ['850,500', '1,250']
-  expect(withTypedDecimals('=850,500*2+(1,250-ROUND(1,250))&"1,250"')).toBe(
-    `=${one}*2+(${other}-ROUND(1,250))&"1,250"`,
-  )
-  expect(['850,500', '=A1', '0012'].map(plainTyped)).toEqual([
-    amount < 1000 ? '850.5' : '850,500',
-    '=A1',
-    '0012',
-  ])
-  const same = [
-    ['1.234', '1 250,500', '1,250,000', '1.250.000'],
-    [1.234, 1250.5, 1_250_000, 1_250_000],
-  ] as const
-  expect(typed([['850,500', '-187,991', ...same[0]]])).toEqual([[amount, below, ...same[1]]])
-})

@@ -21,7 +21,7 @@ import {
   secondsCode,
   shortDateIn,
 } from './typedDates'
-import { readNumber, SYSTEM_DECIMAL } from './typedNumbers'
+import { readNumber } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
@@ -320,28 +320,15 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   return { above: dateFormatAt(sheet, r, c), hasDays, ...hasPairs, ...isNumber }
 }
 
-/** People write 850,500 as their region does. They may also type the point that they see in 1,250.50. */
-export const TYPED: Manner = SYSTEM_DECIMAL === ',' ? { decimal: '.,' } : {}
-
-/** A number that is typed in a dialog and kept as its text, as all computers read it. Other texts stay as they are. */
-export function plainTyped(text: string): string {
-  const value = readTyped(text, TYPED)?.value
-  return typeof value !== 'number' || value === readTyped(text)?.value ? text : String(value)
-}
-
-/**
- * A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. `hand` is how
- * its writer writes numbers.
- */
+/** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */
 export function typedAt(
   sheet: Sheet,
   r: number,
   c: number,
   text: string,
   current: CellRecord | undefined = sheet.typedCell(r, c),
-  hand = TYPED,
 ): CellRecord {
-  const manner = { ...hand, ...mannerAt(sheet, r, c) }
+  const manner = mannerAt(sheet, r, c)
   const plain = latinNumber(text).trim()
   const codes = /^\d+$/.test(plain) ? codesAround(sheet, r, c) : undefined
   if (codes?.size) return entryToCell(plain, current, { ...manner, codes })

@@ -7,7 +7,7 @@ import { parseRange, rangeName } from '../../model/address'
 import { calendarDate } from '../../model/dates'
 import { sameValue } from '../../model/plain'
 import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/records'
-import { dateOrderIn, readTyped, TYPED } from '../../model/text/entry'
+import { dateOrderIn, readTyped } from '../../model/text/entry'
 import { showsDate } from '../../model/text/formatCodes'
 import type { DateOrder } from '../../model/text/typedDates'
 import type { Sheet } from '../../model/workbook'
@@ -125,7 +125,7 @@ export function formOf(range: CellRange, rule?: CondRule): RuleForm {
 export function typedOperand(text: string, order?: DateOrder): string {
   const latin = latinNumerals(text)
   if (latin.trim() && Number.isFinite(Number(latin))) return latin
-  const typed = text.startsWith('=') ? null : readTyped(text, { ...TYPED, order })
+  const typed = text.startsWith('=') ? null : readTyped(text, { order })
   if (typed === null) return text
   const { value, fmt } = typed
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'

@@ -6,7 +6,6 @@ import { tr, trAs } from '../../../i18n'
 import { type Choice, ChoiceInput, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { FilterCondition } from '../../model/records'
-import { plainTyped } from '../../model/text/entry'
 import type { DateOrder } from '../../model/text/typedDates'
 import { DateInput, momentOf, OkDialog } from '../parts'
 import { useColumnPlace } from './useColumn'
@@ -74,10 +73,7 @@ function CustomFilterDialog({ args: { col: opened, kind, order }, onClose }: Hos
     const col = place.current
     if (col === null) return
     // Typed on an Arabic keyboard, a number would be compared as a text.
-    const read = ({ op, v }: FilterCondition) => ({
-      op,
-      v: kind === 'number' ? plainTyped(latinNumerals(v)) : v,
-    })
+    const read = ({ op, v }: FilterCondition) => ({ op, v: kind === 'number' ? latinNumerals(v) : v })
     onClose()
     cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })
   }

@@ -5,7 +5,7 @@ import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
 import { shownTitle, valuesFormat } from '../../charts'
 import { useCommands, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
-import { cellToEntry, entryToCell, TYPED } from '../../model/text/entry'
+import { cellToEntry, entryToCell } from '../../model/text/entry'
 import { MenuButton } from '../parts'
 import { RibbonField } from './RibbonField'
 
@@ -59,7 +59,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
     value: cellToEntry({ v: chart[end], s }),
     disabled: lacks('bounds'),
     onCommit: (text: string) => {
-      const { v } = entryToCell(text, { s }, { ...TYPED, isNumber: true })
+      const { v } = entryToCell(text, { s }, { isNumber: true })
       change({ [end]: typeof v === 'number' ? v : undefined })
     },
   })

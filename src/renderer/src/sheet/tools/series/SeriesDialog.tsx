@@ -14,7 +14,7 @@ import {
 import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
-import { cellToEntry, dateOrderIn, plainNumber, readTyped, TYPED } from '../../model/text/entry'
+import { cellToEntry, dateOrderIn, plainNumber, readTyped } from '../../model/text/entry'
 import { PARSE_LOCALE } from '../../model/text/formats'
 import { shortDateIn } from '../../model/text/typedDates'
 import { OkDialog, TextBox } from '../parts'
@@ -57,7 +57,7 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
   const order = dateOrderIn(ctl.sheet, range)
-  const end = readTyped(stop, { ...TYPED, order })?.value
+  const end = readTyped(stop, { order })?.value
   const apply = () => {
     onClose()
     fill(ctl, {

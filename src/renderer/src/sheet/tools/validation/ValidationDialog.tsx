@@ -9,7 +9,7 @@ import { cellRange, type Hosted, type HostedProps, tellGone, useController } fro
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
 import type { CellPosition, CellRange, ValidationRule } from '../../model/records'
-import { dateOrderIn, plainTyped } from '../../model/text/entry'
+import { dateOrderIn } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import type { Sheet } from '../../model/workbook'
 import {
@@ -72,11 +72,6 @@ const apart = ({ type, op, a, b, counts, ...others }: RuleSettings) => ({
   allowed: [type, op, a, b, counts] as const,
 })
 
-const plainLimits = (rule: RuleSettings): RuleSettings =>
-  rule.type === 'whole' || rule.type === 'decimal'
-    ? { ...rule, ...(rule.a && { a: plainTyped(rule.a) }), ...(rule.b && { b: plainTyped(rule.b) }) }
-    : rule
-
 /** What the dialog has made of the rule that it showed, where others have changed that since. */
 function settingsResult(seen: RuleSettings, made: RuleSettings, now: RuleSettings): RuleSettings {
   const { allowed, ...others } = dialogResult(apart(seen), apart(made), apart(now))
@@ -118,7 +113,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   }
   const save = () => {
     const now = asTyped(validationAt(sheet, active.top, active.left))
-    store(storedRule(plainLimits(settingsResult(seen, rule, now)), dateOrderIn(sheet, ranges[0])))
+    store(storedRule(settingsResult(seen, rule, now), dateOrderIn(sheet, ranges[0])))
   }
   return (
     <OkDialog
