@@ -1,7 +1,7 @@
 // How files state what the editor holds in CSS terms: colours, sizes, fonts, the look of a run, and directions.
 
 import type { MarkJson, NodeJson } from '../schema/json'
-import { containerSide, hasRtlLetters, ownSide, textOf } from '../schema/sides'
+import { containerSide, hasRtlLetters, ownSide, tellingText, textOf } from '../schema/sides'
 
 /** The look of a text run as plain values; a missing field says nothing. */
 export interface RunStyle {
@@ -114,6 +114,6 @@ export const startsRtl = (text: string): boolean => ownSide(null, text) === 'rtl
 
 /** Whether a table's columns or a list's marks run from right to left: as on the screen, where an empty one does. */
 export const runsRtl = (container: NodeJson): boolean =>
-  containerSide(container.attrs?.dir, textOf(container)) === 'rtl'
+  containerSide(container.attrs?.dir, tellingText(container)) === 'rtl'
 
 export { hasRtlLetters, textOf }

@@ -1,7 +1,7 @@
 // The sides of items in files: word processors put the mark of an item where its paragraph begins.
 
 import type { NodeJson } from '../schema/json'
-import { containerSide, ownSide, type Side, textOf } from '../schema/sides'
+import { containerSide, ownSide, type Side, tellingText, textOf } from '../schema/sides'
 
 const SIDE_MARKS = { ltr: '\u200e', rtl: '\u200f' }
 
@@ -9,7 +9,7 @@ const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading
 
 /** Of the list whose mark the blocks in a node stand beside. */
 function sideInside({ type, attrs, ...node }: NodeJson, side?: Side): Side | undefined {
-  if (/List$/.test(type)) return containerSide(attrs?.dir, textOf({ type, ...node }))
+  if (/List$/.test(type)) return containerSide(attrs?.dir, tellingText({ type, ...node }))
   return /Item$/.test(type) ? side : undefined
 }
 

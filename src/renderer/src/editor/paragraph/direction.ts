@@ -19,7 +19,7 @@ import {
   type Side,
   sublistSide,
 } from '../schema/sides'
-import { ARABIC, lettersOf } from './paragraphView'
+import { ARABIC, lettersOf, tellingLetters } from './paragraphView'
 
 /** A class on the node that starts `at` after its top-level block. */
 interface Look {
@@ -50,10 +50,10 @@ interface BlockLooks {
 const known = new WeakMap<PmNode, BlockLooks>()
 
 /** A quotation has no `dir`: it runs as its first line does that has one or letters. */
-const sideOfContainer = ({ type, attrs, children }: PmNode, letters: string): Side | null =>
-  type.name === 'blockquote'
-    ? firstSideIn(children, line => letteredSide(line.attrs.dir, lettersOf(line)))
-    : letteredSide(attrs.dir, letters)
+const sideOfContainer = (node: PmNode, letters = lettersOf(node)): Side | null =>
+  node.type.name === 'blockquote'
+    ? firstSideIn(node.children, line => letteredSide(line.attrs.dir, tellingLetters(line)))
+    : letteredSide(node.attrs.dir, tellingLetters(node, letters))
 
 /** What is empty runs from the right in a window that does. */
 const emptySide = (side: Side | null): Side | null => (HOME_SIDE === 'rtl' ? HOME_SIDE : side)
@@ -86,7 +86,7 @@ function looksOf(block: PmNode): BlockLooks {
           at,
           size,
           name: 'box',
-          side: ownSide(node.firstChild?.attrs.dir, lettersOf(node)) ?? near,
+          side: ownSide(node.firstChild?.attrs.dir, tellingLetters(node)) ?? near,
         })
       node.forEach((child, offset) => {
         visit(child, at + 1 + offset, inside, type.name)
@@ -95,7 +95,7 @@ function looksOf(block: PmNode): BlockLooks {
       if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty', side: emptySide(near), height: near })
     } else if (around === undefined) {
       // Inside a container the style sheet lets such a paragraph inherit: a table of figures has thousands.
-      const side = ownSide(attrs.dir, lettersOf(node))
+      const side = ownSide(attrs.dir, tellingLetters(node))
       if (!side) {
         node.forEach(({ type, attrs }) => {
           last = dateSide(type.name, attrs) ?? last
@@ -148,7 +148,7 @@ function sideAround(doc: PmNode, pos: number): Side | null {
     const node = $pos.node(depth)
     const { type, attrs } = node
     if (!isSide(attrs.dir) && isSublist(type.name, $pos.node(depth - 1).type.name)) continue
-    const side = isContainer(type.name) && sideOfContainer(node, lettersOf(node))
+    const side = isContainer(type.name) && sideOfContainer(node)
     if (side) return side
   }
   const before = doc.children.slice(0, $pos.index(0)).findLast(block => looksOf(block).last)
@@ -272,7 +272,7 @@ function sideAbove(doc: PmNode, index: number, atStart = sideAtStart): Side {
 /** Which way the paragraph at a position runs on screen. */
 export function sideOfLine(doc: PmNode, pos: number): Side {
   const line = doc.nodeAt(pos)!
-  const own = ownSide(line.attrs.dir, lettersOf(line))
+  const own = ownSide(line.attrs.dir, tellingLetters(line))
   if (own) return own
   const $pos = doc.resolve(pos)
   const at = pos - ($pos.depth ? $pos.before(1) : pos)

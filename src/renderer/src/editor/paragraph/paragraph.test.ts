@@ -548,6 +548,21 @@ test('a quotation runs as its first line does, on screen and in files', () => {
   expect(written.map(({ attrs }) => attrs!.dir)).toEqual(['rtl', 'ltr', 'ltr'])
 })
 
+test('a text runs as its translation does, not as the words struck out for it, on screen and in files', () => {
+  const struck = { type: 'text', text: 'Units', marks: [{ type: 'deletion' }] }
+  const line = (...texts: string[]): NodeJson => ({
+    type: 'paragraph',
+    content: [struck, ...texts.map(text => ({ type: 'text', text }))],
+  })
+  const list = { type: 'orderedList', content: [{ type: 'listItem', content: [line('الوحدات')] }] }
+  const content: NodeJson[] = [line('الوحدات'), line(), line('12'), list]
+  const { dom } = open(...content).view
+  expect([...dom.querySelectorAll('p')].map(({ dir }) => dir)).toEqual(['rtl', 'auto', 'auto', 'rtl'])
+  expect(dom.lastElementChild!.className).toContain('container-rtl')
+  const written = withDirections({ type: 'doc', content }).content
+  expect(written.map(({ attrs }) => attrs?.dir)).toEqual(['rtl', undefined, undefined, 'rtl'])
+})
+
 test('digits run like their table, else like the paragraph before them, on screen and in files', () => {
   const table = (dir: string | null, ...texts: string[]): NodeJson => ({
     type: 'table',

@@ -7,12 +7,25 @@ import type { NodeView } from '@tiptap/pm/view'
 import { arabicLineBase, latinLineBase, latinOnly } from '../../fonts/lineHeights'
 import { emptyLookOf, typedLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
-import { ownSide } from '../schema/sides'
+import { isDeleted } from '../schema/revisions'
+import { ownSide, type Side } from '../schema/sides'
 
 export const ARABIC = /\p{Script=Arabic}/u
 
 /** The characters of a node, without the words that its fields show. */
 export const lettersOf = (node: PmNode): string => node.textBetween(0, node.content.size, '', () => '')
+
+/** Those that tell how it runs: struck-out ones only where no others do, as in a translation typed over the text. */
+export function tellingLetters(node: PmNode, letters = lettersOf(node)): string {
+  let isStruck = false
+  let standing = ''
+  node.descendants(child => {
+    if (!child.isText) return
+    if (isDeleted(child)) isStruck = true
+    else standing += child.text
+  })
+  return isStruck && ownSide(null, standing) ? standing : letters
+}
 
 /** For older documents: the highest base that its Arabic runs need; 1 in the paragraph's own font, 0 without Arabic. */
 function runBase(paragraph: PmNode): number {
@@ -90,6 +103,7 @@ const drawn = new WeakMap<Attrs, DOMOutputSpec>()
 export function showsLetters(dom: HTMLElement): (node: PmNode) => void {
   keepLineFactor(dom)
   let wasBare = false
+  let turned: Side | null = null
   let shownBase = 0
   let shownLook: RunLook = {}
   return node => {
@@ -97,6 +111,12 @@ export function showsLetters(dom: HTMLElement): (node: PmNode) => void {
     const isBare = !ownSide(null, letters)
     if (isBare !== wasBare) dom.toggleAttribute('data-no-letters', isBare)
     wasBare = isBare
+    const side = ownSide(null, tellingLetters(node, letters))
+    const isOther = node.attrs.dir === 'auto' && side !== ownSide(null, letters)
+    if (turned !== (isOther ? side : null)) {
+      turned = isOther ? side : null
+      dom.dir = turned ?? 'auto'
+    }
     const look = runLook(node, letters)
     for (const name of RUN_LOOK) {
       if (look[name] === shownLook[name]) continue

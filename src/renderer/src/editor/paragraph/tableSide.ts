@@ -6,11 +6,11 @@ import { setAttrs } from '../schema/attrsStep'
 import { letteredSide, type Side } from '../schema/sides'
 import { type CellBorders, isDrawn } from '../schema/tables'
 import { emptySideAt } from './direction'
-import { lettersOf } from './paragraphView'
+import { tellingLetters } from './paragraphView'
 
 /** As it was told, else by its letters or what stands around it. */
 export const sideOfTable = (doc: PmNode, pos: number, table: PmNode): Side =>
-  letteredSide(table.attrs.dir, lettersOf(table)) ?? emptySideAt(doc, pos)
+  letteredSide(table.attrs.dir, tellingLetters(table)) ?? emptySideAt(doc, pos)
 
 /** Null lets its letters decide. A cell that goes to the other side has its lines and distances as in a mirror. */
 export function turnTable(tr: Transaction, pos: number, dir: Side | null): void {

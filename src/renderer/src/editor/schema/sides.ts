@@ -78,30 +78,44 @@ export function textOf(node: NodeJson): string {
   return node.text ?? node.content?.map(textOf).join('') ?? ''
 }
 
+const standingText = ({ text, content, marks }: NodeJson): string =>
+  marks?.some(({ type }) => type === 'deletion') ? '' : (text ?? content?.map(standingText).join('') ?? '')
+
+/** What tells how a node runs: struck-out words only where no others do, as in a translation typed over the text. */
+export function tellingText(node: NodeJson): string {
+  const standing = standingText(node)
+  return ownSide(null, standing) ? standing : textOf(node)
+}
+
 /** A quotation has no `dir`: it runs as its first line does that has one or letters. */
-const sideOfContainer = ({ type, attrs, content = [] }: NodeJson): Side | null =>
-  type === 'blockquote'
-    ? firstSideIn(content, line => letteredSide(line.attrs?.dir, textOf(line)))
-    : letteredSide(attrs?.dir, content.map(textOf).join(''))
+const sideOfContainer = (node: NodeJson): Side | null =>
+  node.type === 'blockquote'
+    ? firstSideIn(node.content ?? [], line => letteredSide(line.attrs?.dir, tellingText(line)))
+    : letteredSide(node.attrs?.dir, tellingText(node))
 
 /** Of a paragraph or container by its `dir` and the words in it, without those that its fields show. */
 export function writtenSide(node: NodeJson): Side | null {
-  if (isParagraph(node.type)) return ownSide(node.attrs?.dir, textOf(node))
+  if (isParagraph(node.type)) return ownSide(node.attrs?.dir, tellingText(node))
   return isContainer(node.type) ? sideOfContainer(node) : null
 }
 
 /**
- * A copy in which `dir` is written where the screen works it out: on containers, and on paragraphs of digits, signs or
- * pictures alone. These run like their container, else like a live date in them or the paragraph before them. `home` is
- * the side of the interface, and `isStated` tells where it is written.
+ * A copy in which `dir` is written where the screen works it out: on containers, on paragraphs that run otherwise than
+ * their struck-out words, and on those of digits, signs or pictures alone. These run like their container, else like a
+ * live date in them or the paragraph before them. `home` is the side of the interface, and `isStated` tells where it is written.
  */
 export function withDirections<Doc extends NodeJson>(
   doc: Doc,
   home: Side = 'rtl',
   isStated: (node: NodeJson, side: Side) => boolean = () => true,
 ): Doc {
-  const copy = (node: NodeJson): NodeJson =>
-    node.content && !isParagraph(node.type) ? { ...node, content: node.content.map(copy) } : { ...node }
+  const copy = (node: NodeJson): NodeJson => {
+    if (!node.content) return { ...node }
+    if (!isParagraph(node.type)) return { ...node, content: node.content.map(copy) }
+    const side = writtenSide(node)
+    const isOther = side !== ownSide(node.attrs?.dir, textOf(node))
+    return isOther ? { ...node, attrs: { ...node.attrs, dir: side } } : { ...node }
+  }
   const directed = copy(doc)
   const settle = (node: NodeJson, side: Side) => {
     if (isStated(node, side)) node.attrs = { ...node.attrs, dir: side }
@@ -118,9 +132,8 @@ const dateIn = (content: readonly NodeJson[]): Side | null =>
 function firstSide(doc: NodeJson): Side | null {
   let contained: Side | null = null
   const find = (node: NodeJson): Side | null => {
-    const { type, attrs, content = [] } = node
-    if (isParagraph(type))
-      return content.length ? (ownSide(attrs?.dir, textOf(node)) ?? dateIn(content)) : null
+    const { type, content = [] } = node
+    if (isParagraph(type)) return content.length ? (writtenSide(node) ?? dateIn(content)) : null
     if (isContainer(type)) {
       contained ??= sideOfContainer(node)
       return null
@@ -144,7 +157,7 @@ export function visitSides(
     const { type, attrs, content = [] } = node
     if (isParagraph(type)) {
       if (!content.length) return
-      const side = ownSide(attrs?.dir, textOf(node)) ?? settle(node, around ?? dateIn(content) ?? before)
+      const side = writtenSide(node) ?? settle(node, around ?? dateIn(content) ?? before)
       if (!around) before = side
       return
     }

@@ -37,6 +37,7 @@ import {
   letteredSide,
   type Side,
   sublistSide,
+  tellingText,
   textOf,
   visitSides,
 } from '../../../schema/sides'
@@ -196,7 +197,7 @@ function keepListSides(doc: NodeJson, isAllSaid: boolean): void {
     let inside = around
     if (node.type === 'bulletList' || node.type === 'orderedList') {
       const side = firstParagraph(node)?.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
-      const seen = sublistSide(node.type, null, parent, around) ?? containerSide(null, textOf(node))
+      const seen = sublistSide(node.type, null, parent, around) ?? containerSide(null, tellingText(node))
       const isSaid = isAllSaid || (isSublist(node.type, parent) && !!letteredSide(null, textOf(node)))
       if (isSaid && (side !== seen || (isAllSaid && side === 'rtl')))
         node.attrs = { ...node.attrs, dir: side }

@@ -5,6 +5,7 @@ import type { FormerLook } from '../../../schema/formerLook'
 import type { NodeJson } from '../../../schema/json'
 import { numberLookText } from '../../../schema/numberLook'
 import { promptStart } from '../../../schema/prompts'
+import { tellingText } from '../../../schema/sides'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../cssTerms'
 import { PARAGRAPH_STYLES } from '../names'
@@ -374,7 +375,7 @@ const largestSize = (parts: readonly Part[], { place: { base } }: Reading) =>
 /** Only a text whose letters would say otherwise needs to be told that it runs from left to right. */
 function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[], trackBlock: unknown): Attrs {
   if (bidi) return { dir: 'rtl' }
-  const text = content.map(textOf).join('')
+  const text = tellingText({ type: 'paragraph', content: [...content] })
   // The border of an empty line shows where it starts, and so does the mark of one that is new.
   const isShown = trackBlock || (border && border !== 'none')
   return startsRtl(text) || (isShown && !text) ? { dir: 'ltr' } : {}
