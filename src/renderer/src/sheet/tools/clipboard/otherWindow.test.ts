@@ -209,3 +209,14 @@ test.each(['copy', 'cut'] as const)(
     ])
   },
 )
+
+test('keys wait while Paste in the menu reads the clipboard, and for what it brings', async () => {
+  const { here, rows } = open()
+  const clip = { types: ['text/plain'], getType: async () => new Blob(['Lime']) } as unknown as ClipboardItem
+  vi.spyOn(navigator.clipboard, 'read').mockResolvedValue([clip])
+  here.select('A4')
+  void here.cmd.paste()
+  expect(here.ctl.pendingSteps.any).toBe(true)
+  await here.ctl.pendingSteps.ended()
+  expect(rows().at(-1)).toEqual([4, 'Lime', null, null])
+})
