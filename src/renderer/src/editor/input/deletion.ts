@@ -6,7 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { joinLists } from '../../lib/listItems'
 import { FORMAT_MARKS } from '../schema'
 import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
-import { insertTyped, marksOver } from './insertTyped'
+import { insertTyped, marksOver, TYPED_OVER } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
 import { deletePicked } from './picks'
 import { keptBetween, wordEdge } from './wordKeys'
@@ -76,7 +76,7 @@ export const Deletion = Extension.create({
         handleTextInput(view, _from, _to, text) {
           const { tr } = view.state
           const isAcross = deleteAcrossTables(tr) || deleteForWords(tr)
-          if (isAcross) view.dispatch(insertTyped(tr, text).scrollIntoView())
+          if (isAcross) view.dispatch(insertTyped(tr, text).setMeta(TYPED_OVER, true).scrollIntoView())
           return isAcross
         },
       },

@@ -5,6 +5,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { FORMAT_MARKS } from '../schema'
+import { TYPED_OVER } from './insertTyped'
 
 function firstOf(node: PmNode, test: (node: PmNode) => boolean): PmNode | undefined {
   let found: PmNode | undefined
@@ -58,7 +59,7 @@ export const EmptiedCells = Extension.create({
       props: {
         handleTextInput(view, _from, _to, text) {
           const tr = emptiedCells(view.state, true)
-          if (tr) view.dispatch(tr.insertText(text).scrollIntoView())
+          if (tr) view.dispatch(tr.insertText(text).setMeta(TYPED_OVER, true).scrollIntoView())
           return tr !== null
         },
       },

@@ -12,6 +12,9 @@ export function marksOver($from: ResolvedPos, $to: ResolvedPos): readonly Mark[]
   return look.reduce((all, mark) => mark.addToSet(all), marks)
 }
 
+/** Of a transaction that has written a typed letter itself, where more than a line's own text was in its way. */
+export const TYPED_OVER = 'typedOver'
+
 /** Within struck-out words it looks like them, but is not deleted itself. Without a range, the selection is typed over. */
 export function insertTyped(tr: Transaction, text: string, from?: number, to = from): Transaction {
   const { selection, doc, storedMarks } = tr

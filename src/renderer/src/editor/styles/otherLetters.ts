@@ -5,7 +5,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
-import { insertTyped, marksOver } from '../input/insertTyped'
+import { insertTyped, marksOver, TYPED_OVER } from '../input/insertTyped'
 import { isFromSync } from '../positions'
 import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
@@ -150,13 +150,14 @@ function dressStart(editor: Editor, $at: ResolvedPos, side: Side): void {
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 
-/** Typed letters have their look already, and pasted ones too. */
+/** Letters typed into a line have their look already, and pasted ones too. */
 const isByCommand = (tr: Transaction) =>
   tr.docChanged &&
   !isFromSync(tr) &&
   !['paste', 'composition'].some(name => tr.getMeta(name) !== undefined) &&
   tr.steps.some(step => {
     if (!(step instanceof ReplaceStep)) return false
+    if (tr.getMeta(TYPED_OVER)) return true
     const first = step.slice.content.firstChild
     return step.slice.size > 1 || (!!first && first.isAtom && !first.isText)
   })

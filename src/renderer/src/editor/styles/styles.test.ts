@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { Deletion as DeletingKeys } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
@@ -476,6 +477,20 @@ test('words typed over those of the other letters have none of their font, from 
   editor.commands.setTextSelection({ from: 1, to: 3 })
   for (const letter of 'See') typeLetters(editor, letter)
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
+})
+
+test('a line typed over with its end has the font of its new letters, from the first one on', () => {
+  const content = [paragraph('Units'), paragraph('Sites')]
+  const editor = openEditor({ type: 'doc', content }, [...stylesExtensions, DeletingKeys])
+  const fileLooks = [{ kind: 'text', others: { side: 'rtl', fontFamily: 'Arial' } }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  editor.commands.setTextSelection({ from: 1, to: placeOf(editor, 'Sites') })
+  for (const letter of 'وحدة') typeLetters(editor, letter)
+  const [first, second] = editor.state.doc.children
+  expect(second.textContent).toBe('Sites')
+  expect(first.children.map(({ text, marks }) => [text, marks[0]?.attrs.fontFamily])).toEqual([
+    ['وحدة', 'Arial'],
+  ])
 })
 
 test('a whole Arabic text is typed over in English: every letter stays', () => {
