@@ -176,21 +176,6 @@ test.each([
   expect(typedIn(sheet)[7]).toEqual([null, 'advance', null, 5000, null])
 })
 
-test('an item under the only one of its group is one, too, where their total reads both', () => {
-  const { book, sheet } = bookOf([
-    ['what', 'count', 'price', 'amount'],
-    ['walls'],
-    ['brick', 2, 3, '=B3*C3'],
-    [],
-    ['sum', null, null, '=SUM(D3:D4)'],
-  ])
-  for (const [c, value] of ['glass', 3, 50].entries()) {
-    put(book, sheet, [[value]], 3, c)
-    joinLists(book, sheet, CALC, { top: 3, left: c, bottom: 3, right: c })
-  }
-  expect(typedIn(sheet)[3][3]).toBe('=B4*C4')
-})
-
 test('what chooses among the records tells where a list ends, a sum of the first month does not', () => {
   const journal = (...others: string[]) => {
     const { book, sheet } = bookOf([

@@ -322,24 +322,7 @@ function joinRecords(
     if (!isRecord(next) || endsAt(next)) break
     bottom = next
   }
-  const summed = sumOver(book, sheet, near, first, last)
-  const top = Math.max(near.top, summed?.top ?? 0)
-  continueUnknown(book, sheet, calc, { ...near, top, bottom }, first, last, summed ? 1 : 2)
-}
-
-/** What a total below reads of the records, and of the new ones already: it tells that all these are of one kind. */
-function sumOver(
-  book: Workbook,
-  sheet: Sheet,
-  near: CellRange,
-  first: number,
-  last: number,
-): CellRange | undefined {
-  const below = { ...near, top: last + 1, bottom: last + MOST_TOTALS }
-  return storedIn(sheet, below)
-    .filter(([r, c, { f }]) => !!f && isTotal(book, sheet, { ...near, bottom: last }, r, c, f))
-    .flatMap(([r, c, { f }]) => rangesOf(book, sheet, r, c, f!))
-    .find(({ top, bottom }) => top <= near.bottom && bottom >= first)
+  continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
 
 /**
@@ -353,9 +336,8 @@ function continueUnknown(
   records: CellRange,
   first: number,
   last: number,
-  least = 2,
 ): void {
-  if (actionAllowed(sheet, 'insertRows')) continueColumns(book, sheet, calc, records, first, last, least)
+  if (actionAllowed(sheet, 'insertRows')) continueColumns(book, sheet, calc, records, first, last, 2)
 }
 
 /** A row right under the records is one of them, whatever stands there, or lies among them already. */
