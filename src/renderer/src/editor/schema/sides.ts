@@ -78,7 +78,8 @@ export function textOf(node: NodeJson): string {
   return node.text ?? node.content?.map(textOf).join('') ?? ''
 }
 
-const standingText = ({ text, content, marks }: NodeJson): string =>
+/** What a node says without its struck-out words. */
+export const standingText = ({ text, content, marks }: NodeJson): string =>
   marks?.some(({ type }) => type === 'deletion') ? '' : (text ?? content?.map(standingText).join('') ?? '')
 
 /** What tells how a node runs: struck-out words only where no others do, as in a translation typed over the text. */

@@ -629,3 +629,29 @@ test.each([
   expect(headsIn(shown[header])).toEqual(heads)
   expect(JSON.stringify(shown[header])).toContain('"1"') // the words that it showed last
 })
+
+test('a header names a heading by its new words once it is translated', async () => {
+  const archive = openArchive(report())
+  const header = 'word/header1.xml'
+  const main = 'word/document.xml'
+  const head = `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> STYLEREF 1 </w:instrText></w:r>
+    <w:r><w:fldChar w:fldCharType="separate"/></w:r>${words('Purpose')}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const heading = p(words('Purpose'), '<w:outlineLvl w:val="0"/>')
+  const changed = new Map([
+    [header, archive.text(header)!.replace(words('Harwell Ltd'), head)],
+    [main, archive.text(main)!.replace('<w:body>', `<w:body>${heading}`)],
+  ])
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: changed.get(name) ?? archive.bytes(name)! })),
+  )
+  const { content, layout, carried } = await readDocx(file)
+  const saved = async (title: string) => {
+    const doc = JSON.parse(JSON.stringify(content).replace('"Purpose"', JSON.stringify(title)))
+    const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout }, title: '', toc: [], carried }
+    const { bytes, isOriginal } = await savedDocx(input)
+    expect(isOriginal).toBe(true)
+    return openArchive(bytes).text(header)
+  }
+  expect(await saved('Purpose')).toBe(changed.get(header))
+  expect(await saved('الغرض')).toBe(changed.get(header)!.replace('Purpose', 'الغرض'))
+})

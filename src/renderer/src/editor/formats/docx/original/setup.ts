@@ -32,6 +32,7 @@ import { dressedBand } from './bandLook'
 import { without } from './changedLooks'
 import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
+import { withHeadNames } from './headNames'
 import type { LineRooms } from './lineRooms'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
@@ -302,10 +303,13 @@ export class SetupPatch {
 
   /** The parts with what holds for the whole file, where they are no longer as they were. */
   parts(document: XmlElement): [part: string, xml: string][] {
-    const { layout, title } = this.context.input
-    const [headers, footers] = (['header', 'footer'] as const).map(
-      kind => this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input, this.rooms),
-    )
+    const { layout, title, doc } = this.context.input
+    const { headings } = this.file.reading
+    const texts = { was: this.file.content, is: doc, levelOf: (style: string) => headings.levelNamed(style) }
+    const [headers, footers] = (['header', 'footer'] as const).map(kind => {
+      const bands = this.reworded(kind) ?? bandsWithOwnWords(this.file, kind, this.context.input, this.rooms)
+      return bands.map(({ target, root }) => ({ target, root: withHeadNames(root, texts) }))
+    })
     const isMarked = this.changed.has('watermark')
     const marked = isMarked ? headersWithMark(this.file, this.context, headers) : []
     const reworded = [...(isMarked ? [] : headers), ...footers]
