@@ -42,16 +42,6 @@ function lineOf(item: Y.Item): Y.Item | null {
   return line
 }
 
-/** Of a line that was begun for words to be pasted: the step that these go with by now. No other earlier one can have written there. */
-function withItsWords(line: Y.Item, earlier: readonly Step[]): Step | undefined {
-  for (let part = typeOf(line)?._start; part; part = part.right)
-    for (let item = typeOf(part)?._start; item; item = item.right) {
-      const { id, deleted } = item
-      const step = deleted ? undefined : earlier.findLast(({ insertions }) => Y.isDeleted(insertions, id))
-      if (step) return step
-    }
-}
-
 /**
  * `earlier` has the steps whose turn comes after that of the one which is to be taken back, or done again. None where nobody else has
  * written in what that has put into its place.
@@ -90,9 +80,18 @@ export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): St
       if (isCell(holder)) return isPasted(holder.id)
     return false
   }
+  /** Of a line that was begun for words to be pasted: the step that had cut them, where their paste goes with that by now. */
+  const waitingCutter = (line: Y.Item) => {
+    for (let part = typeOf(line)?._start; part; part = part.right)
+      for (let item = typeOf(part)?._start; item; item = item.right) {
+        const { id, deleted } = item
+        const cutter = deleted ? undefined : cutterOf(id, step, earlier, lineage, struck)
+        if (cutter && Y.isDeleted(cutter.insertions, id)) return cutter
+      }
+  }
   const seen = new Set<Y.Item>()
   for (const [item, id] of present) {
-    const waiting = nodeOf(item)?.isTextblock && !item.deleted ? withItsWords(item, earlier) : undefined
+    const waiting = nodeOf(item)?.isTextblock ? waitingCutter(item) : undefined
     if (waiting) return waiting
     if (!(item.content instanceof Y.ContentString)) continue
     const text = holderOf(item)
