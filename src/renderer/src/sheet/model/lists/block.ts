@@ -19,6 +19,8 @@ export interface Block {
   /** Of the filled places. */
   keys: (CellKey | undefined)[]
   cells: (CellRecord | undefined)[]
+  /** The columns that have formulas, counted from 0. */
+  formulas: ReadonlySet<number>
 }
 
 export function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
@@ -26,6 +28,7 @@ export function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
   const size = Math.max(0, cellCount(range))
   const keys: Block['keys'] = new Array(size).fill(undefined)
   const cells: Block['cells'] = new Array(size).fill(undefined)
+  const formulas = new Set<number>()
   const entries = sheet.cells._map
   // Whichever is shorter is walked: the block, or the sheet's cells.
   if (size > entries.size / 4) {
@@ -37,18 +40,23 @@ export function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
       const at = (r - range.top) * width + c - range.left
       keys[at] = k
       cells[at] = recordIn(item)
+      if (cells[at]?.f) formulas.add(c - range.left)
     }
   } else {
     for (let at = 0; at < size; at++) {
       if (at % STEP === 0) yield at / size
       cells[at] = sheet.cell(range.top + Math.floor(at / width), range.left + (at % width))
+      if (cells[at]?.f) formulas.add(at % width)
     }
   }
-  return { sheet, range, width, keys, cells }
+  return { sheet, range, width, keys, cells, formulas }
 }
 
-export const columnIn = ({ width, cells }: Block, c: number): Block['cells'] =>
-  Array.from({ length: cells.length / width }, (_, i) => cells[i * width + c])
+export function columnIn({ width, cells }: Block, c: number): Block['cells'] {
+  const column: Block['cells'] = new Array(cells.length / width).fill(undefined)
+  for (let i = 0; i < column.length; i++) column[i] = cells[i * width + c]
+  return column
+}
 
 export interface ClosedUp {
   block: Block

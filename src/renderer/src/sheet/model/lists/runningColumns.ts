@@ -45,21 +45,36 @@ export function runningColumn(
   const next = column.findIndex((cell, i) => cell?.f && i !== start)
   // A range down to the last record is a sum so far, and none of all.
   const beyond = { ...range, bottom: range.bottom + 1 }
+  const placed = (from: number, to: number) =>
+    orderFormula(column[from]!.f!, sheet.name, beyond, range.top + from, range.top + to)
+  const forms: (string | undefined)[] = new Array(column.length).fill(undefined)
+  const formAt = (i: number) => (forms[i] ??= formOf(column[i]?.f ?? '', range.top + i))
+  /** Whether formulas of a form are copies of each other. */
+  const isCopied = new Map<string, boolean>()
+  /** A copy of the formula at `from`. Where the one that stood there is such, nothing has to be taken apart. */
+  const formulaAt = (from: number, to: number) => {
+    const [form, there] = [formAt(from), column[to]!.f]
+    if (form !== formAt(to) || isCopied.get(form) === false) return placed(from, to)
+    if (!isCopied.has(form) && from !== to) isCopied.set(form, placed(from, to) === there)
+    return isCopied.get(form) ? there : placed(from, to)
+  }
   return (row, from) => {
     if (isAmong(from)) return { v: column[from]!.v }
     const to = turnedRow(row)
     const isKept = to === start || !isFilled(column[to])
     // A record's own formula, as in a copy. One that has none goes on as the others do.
     const source = from !== start && column[from]?.f ? from : next
-    const f = isKept
-      ? column[to]?.f
-      : orderFormula(column[source]!.f!, sheet.name, beyond, range.top + source, range.top + to)
+    const f = isKept ? column[to]?.f : formulaAt(source, to)
     return {
       f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f,
       v: isKept ? column[to]?.v : undefined,
     }
   }
 }
+
+/** The formula with its rows counted from its own. */
+const formOf = (formula: string, row: number): string =>
+  formula.replace(/(?<=[a-z])\d+/gi, number => `${Number(number) - row}`)
 
 /**
  * The side from which a column goes on from row to row, as a running balance does: its formulas read the row beside theirs, but
@@ -73,6 +88,7 @@ function runningSide(
   sortedBy?: number,
 ): 'above' | 'below' | null {
   const { sheet, range } = block
+  if (!block.formulas.has(c)) return null
   const column = columnIn(block, c)
   const told: { i: number; side: 'above' | 'below' | null }[] = []
   for (let i = 0; i < column.length && told.length < TELLING; i++) {
@@ -160,6 +176,7 @@ function comesFromElsewhere(formula: string, { sheet, range }: Block): boolean {
  */
 function beginningEnd(block: Block, c: number): { at: number; next: number; isRecord: boolean } | null {
   const { sheet, range, width, cells } = block
+  if (!block.formulas.has(c)) return null
   const column = columnIn(block, c)
   const last = column.length - 1
   const isStart = (i: number) => {

@@ -196,7 +196,7 @@ function* writesOf(
   const firstMoved = order.findIndex((from, to) => from !== to)
   if (firstMoved < 0 && !hasTurned) return null
   const running = columns.map(c => runningColumn(block, c, isTurned[c], closedOrder, sortedBy))
-  const places: number[] = []
+  const places: number[] = new Array(order.length).fill(0)
   for (const [to, from] of order.entries()) places[from] = range.top + to
   const placed = (cell: CellRecord, from: number, to: number) =>
     ordered(cell, sheet, range, range.top + from, range.top + to, row => places[row - range.top], false)
