@@ -5,6 +5,7 @@
 // A balance begins with the oldest record. Where the newest come first, that one stands at the bottom, and the formulas have to
 // count the other way. A typed number at its beginning is the opening balance, whose row stays there; in the line of a record
 // it becomes a formula like all others. One that is typed further on, as a balance that was counted, goes with its record.
+// Where the column begins anew with each group of what the list is sorted by, it does so in the new order.
 
 import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
@@ -20,6 +21,12 @@ import { type Block, type ClosedUp, columnIn, readBlock, TELLING } from './block
 /** Which record comes first in time. */
 export type FirstInTime = 'top' | 'bottom' | undefined
 
+/** What a list is sorted by first: the sheet's column, undefined for colours, and the group of each record. */
+export interface FirstKey {
+  col?: number
+  groupOf: (record: number) => number
+}
+
 const isTyped = (cell: CellRecord | undefined) => isFilled(cell) && !cell!.f
 
 /**
@@ -31,10 +38,10 @@ export function runningColumn(
   c: number,
   isTurned: boolean,
   order: readonly number[],
-  sortedBy?: number,
+  sortedBy?: FirstKey,
 ): ((row: number, from: number) => Pick<CellRecord, 'f' | 'v'>) | null {
   const { sheet, range } = block
-  const side = runningSide(block, c, order, sortedBy)
+  const side = runningSide(block, c, order, sortedBy?.col)
   if (!side) return null
   const column = columnIn(block, c)
   const start = side === 'below' ? column.length - 1 : 0
@@ -42,7 +49,6 @@ export function runningColumn(
   // What it begins with stays there, unless the record that comes has a number of its own, as the first of a group.
   const hasOwn = order[turnedRow(start)] !== start && isTyped(column[order[turnedRow(start)]])
   const isAmong = (row: number) => (hasOwn || row !== start) && isTyped(column[row])
-  const next = column.findIndex((cell, i) => cell?.f && i !== start)
   // A range down to the last record is a sum so far, and none of all.
   const beyond = { ...range, bottom: range.bottom + 1 }
   const placed = (from: number, to: number) =>
@@ -58,12 +64,31 @@ export function runningColumn(
     if (!isCopied.has(form) && from !== to) isCopied.set(form, placed(from, to) === there)
     return isCopied.get(form) ? there : placed(from, to)
   }
+  /** Where each group begins, as seen from the column's beginning. */
+  const firstsOf = (recordAt: (row: number) => number) => {
+    const firsts = new Map<number, number>()
+    for (let i = 0; i < column.length; i++) {
+      const row = side === 'below' ? start - i : i
+      const group = sortedBy?.groupOf(recordAt(row)) ?? 0
+      if (!firsts.has(group)) firsts.set(group, row)
+    }
+    return new Set(firsts.values())
+  }
+  const goesOn = (f: string, i: number) => i !== start && neighboursRead(f, sheet.name, range, range.top + i)
+  const next = column.findIndex((cell, i) => cell?.f && goesOn(cell.f, i))
+  const groups = firstsOf(row => row)
+  const isGrouped =
+    !!column[start]?.f &&
+    formAt(next) !== formAt(start) &&
+    [...groups].every(row => formAt(row) === formAt(start))
+  const begun = isGrouped ? groups : new Set([start])
+  const beginnings = isGrouped ? firstsOf(row => order[turnedRow(row)]) : begun
   return (row, from) => {
     if (isAmong(from)) return { v: column[from]!.v }
     const to = turnedRow(row)
     const isKept = to === start || !isFilled(column[to])
-    // A record's own formula, as in a copy. One that has none goes on as the others do.
-    const source = from !== start && column[from]?.f ? from : next
+    // A record's own formula, as in a copy. One that has none, or began its group, goes on as the others do.
+    const source = beginnings.has(to) ? start : !begun.has(from) && column[from]?.f ? from : next
     const f = isKept ? column[to]?.f : formulaAt(source, to)
     return {
       f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f,

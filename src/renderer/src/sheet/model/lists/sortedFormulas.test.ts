@@ -10,7 +10,7 @@ const DATE = { s: { fmt: 'dd.mm.yyyy' } }
 const day = (n: number) => ({ v: FIRST_DAY + n, ...DATE })
 const dayOf = (f: string) => ({ f, ...DATE })
 
-/** Sorted by one title after another, `-` before those that come down; all but the first column may be filtered. */
+/** Sorted by one title after another, or by several at once, `-` before those that come down; all but the first column may be filtered. */
 function listOf(rows: readonly Typed[][]) {
   const { book, sheet } = bookOf(rows)
   const calc = new Calc(book)
@@ -25,7 +25,9 @@ function listOf(rows: readonly Typed[][]) {
     })
   const sort = (by: string, part = range) => {
     book.undo.stopCapturing()
-    const keys = [{ col: titles.indexOf(by.replace('-', '')), desc: by.startsWith('-') }]
+    const keys = by
+      .split(' ')
+      .map(key => ({ col: titles.indexOf(key.replace('-', '')), desc: key.startsWith('-') }))
     sortRange(book, sheet, calc, part, keys, part === range)
   }
   return { book, sheet, range, shown, sort }
@@ -141,6 +143,38 @@ test.each<[string, string[], Typed[][], Record<string, string>]>([
       ['e', 'x', '=C5+1'],
     ],
     { group: 'c 1, b 2, e 3, d 1, a 2' },
+  ],
+  [
+    'a balance for each customer, with late receipts',
+    ['balance'],
+    [
+      ['name', 'customer', 'day', 'in', 'balance'],
+      ['s', 'A', day(1), 100, '=D2'],
+      ['t', 'A', day(2), 20, '=E2+D3'],
+      ['u', 'B', day(5), 50, '=D4'],
+      ['v', 'B', day(3), 10, '=E4+D5'],
+      ['w', 'B', day(4), 5, '=E5+D6'],
+      ['x', 'A', day(6), 1, '=E6+D7'],
+    ],
+    {
+      customer: 's 100, t 120, x 121, u 50, v 60, w 65',
+      '-customer': 'u 50, v 60, w 65, s 100, t 120, x 121',
+      'customer day': 's 100, t 120, x 121, v 10, w 15, u 65',
+      '-customer -day': 'u 50, w 55, v 65, x 1, t 21, s 121',
+    },
+  ],
+  [
+    'a balance for each day',
+    ['balance'],
+    [
+      ['name', 'day', 'in', 'balance'],
+      ['s', day(1), 100, '=C2'],
+      ['t', day(1), 20, '=D2+C3'],
+      ['u', day(2), 50, '=C4'],
+      ['v', day(2), 5, '=D4+C5'],
+      ['w', day(1), 1, '=D5+C6'],
+    ],
+    { day: 's 100, t 120, w 121, u 50, v 55', '-day': 'u 55, v 5, s 121, t 21, w 1' },
   ],
   [
     'a balance that was counted once, with a late receipt',

@@ -17,6 +17,7 @@ import { followFirst } from './growth'
 import { followOrder, type OrderMove } from './recordOrder'
 import {
   type FirstInTime,
+  type FirstKey,
   isTurnedBy,
   runningColumn,
   tellsTime,
@@ -83,7 +84,12 @@ export function* planSort(
   const firstInTime = timeOrder(block, keys[0])
   const sorted = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
   const order = aroundHidden(sheet, rows, filled, sorted)
-  const sortedBy = keys[0]?.color === undefined ? keys[0]?.col : undefined
+  const sortedBy = keys.length
+    ? {
+        col: keys[0].color === undefined ? keys[0].col : undefined,
+        groupOf: (record: number) => ranks[0][filled[record]],
+      }
+    : undefined
   return yield* part(writesOf(whole, order, firstInTime, { ...closed, block }, sortedBy), 0.7, 1)
 }
 
@@ -183,7 +189,7 @@ function* writesOf(
   closedOrder: readonly number[],
   firstInTime: FirstInTime,
   { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
-  sortedBy?: number,
+  sortedBy?: FirstKey,
 ): Steps<SortPlan> {
   const columns = Array.from({ length: width }, (_, c) => c)
   const isTurned = columns.map(c => !!firstInTime && isTurnedBy(firstInTime, block, c))
