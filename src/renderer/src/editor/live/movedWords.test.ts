@@ -159,3 +159,29 @@ test('a line that one has begun to paste words into goes with them, once another
   }
   close()
 })
+
+test.each([
+  ['a line', 'SEVEN', true],
+  ['words', 'SIX', false],
+])('%s that one has pasted, and parted then, go whole with the undo of the paste', (_what, to, isWhole) => {
+  const { mover, settle, shown, close } = move('FIVE', to, 'ONE', isWhole)
+  const pasted = shown()
+  select(mover.editor, behind(mover, 'FI'))
+  press(mover.editor, 'Enter')
+  endStep(mover.undoManager)
+  settle()
+  const parted = shown()
+  const cutOut = pasted.replace(isWhole ? 'FIVE SIX|' : 'FIVE SIX', '')
+  const home = 'ONE|TWO|THREE|FIVE SIX|SEVEN|EIGHT'
+  for (const [way, states] of [
+    ['undo', [pasted, cutOut, home]],
+    ['redo', [cutOut, pasted, parted]],
+    ['undo', [pasted, cutOut, home]],
+  ] as const)
+    for (const state of states) {
+      mover.editor.commands[way]()
+      settle()
+      expect(shown()).toBe(state)
+    }
+  close()
+})

@@ -1,7 +1,7 @@
 // Copies that gave way to another one (`copies.ts`). Each device takes away those that do not count, as far as it has heard, and
 // two may do so crosswise: each for the copy that the other takes away. What went like this was deleted by nobody.
 import * as Y from 'yjs'
-import { rangesOf, type Step } from '../../lib/undo'
+import { rangesOf, type Step, writtenBy } from '../../lib/undo'
 import { addEntry, type Lineage } from './copies'
 import { lettersIn } from './told'
 
@@ -68,9 +68,15 @@ export function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[
   const { currStackItem: step, undoing } = change.origin as Y.UndoManager
   // What he had written with the step itself goes for good.
   const isWritten = step ? lineage.writtenBy(step) : () => false
-  // A redo may have brought it back once more.
-  const isReturn = (id: Y.ID): boolean =>
-    lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))
+  const ofStep = step ? writtenBy(step) : Y.createDeleteSet()
+  const isReturn = (id: Y.ID): boolean => {
+    if (lineage.isOwnReturn(id)) return true
+    if (!undoing || !lineage.isRestored(id)) return false
+    // A redo may have brought it back once more, or the undo of what he had done with it since, as where he had parted its line.
+    for (let source = lineage.sourceOf(id); source; source = lineage.sourceOf(source))
+      if (Y.isDeleted(ofStep, source) && lineage.isOwnReturn(source)) return true
+    return false
+  }
   const found: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
     for (const returned of lineage.among([id.client, id.clock, length], isReturn))
