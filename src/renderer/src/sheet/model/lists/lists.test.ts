@@ -296,15 +296,18 @@ test('rows that repeat go, and formulas move up with their row', () => {
   ])
   placeRows(both.book, finish(planUnique(both.sheet, calc, range('A1:B3'), false)).plan)
   expect(typedIn(both.sheet)[1]).toEqual(['y', '=A2'])
-  const prices = bookOf([
-    ['pen', 5],
-    ['ink', 9],
-    ['pen', 5],
-    ['bag', 7],
-    ['pens', '=B3*12'],
-  ])
-  placeRows(prices.book, finish(planUnique(prices.sheet, calc, range('A1:B5'), false)).plan)
-  expect(typedIn(prices.sheet)[3]).toEqual(['pens', '=B1*12'])
+})
+
+test.each([
+  ['the price of a record that was repeated', [5, 9, 5, 7, '=B3*12'], [5, 9, 7, '=B1*12']],
+  ['the same right above', [5, 9, 5, '=B3*12'], [5, 9, '=B1*12']],
+  ['numbers', [1, '=B1+1', '=B2+1', '=B3+1', '=B4+1'], [1, '=B1+1', '=B2+1', '=B3+1']],
+])('once repeated rows are gone, formulas go on reading %s', (_, typed, left) => {
+  const names = typed.length === 5 ? ['pen', 'ink', 'pen', 'bag', 'pens'] : ['pen', 'ink', 'pen', 'pens']
+  const { book, sheet } = bookOf(typed.map((value, i) => [names[i], value]))
+  const rows = range(`A1:B${typed.length}`)
+  placeRows(book, finish(planUnique(sheet, calc, rows, false, { left: 0, right: 0 })).plan)
+  expect(typedIn(sheet).map(row => row[1])).toEqual(left)
 })
 
 test('records that close up stay hidden, or in their closed group, and no others are hidden in their place', () => {

@@ -106,7 +106,7 @@ const formOf = (formula: string, row: number): string =>
  * for the one that it begins with, and numbers that were typed over a few. Null for one that belongs to its records. So do days
  * and years that count on, and numbers by which the list is sorted.
  */
-function runningSide(
+export function runningSide(
   block: Block,
   c: number,
   order?: readonly number[],

@@ -20,6 +20,7 @@ import {
   type FirstKey,
   isTurnedBy,
   runningColumn,
+  runningSide,
   tellsTime,
   withBeginnings,
   withOpening,
@@ -373,8 +374,11 @@ function* planKept(
   kept: readonly number[],
   repeated?: ReadonlyMap<number, number>,
 ): Steps<SortPlan> {
-  const { top, bottom } = range
+  const { top, bottom, left } = range
+  const block = yield* part(readBlock(sheet, range), 0, 0)
+  const countsOn = Array.from({ length: block.width }, (_, c) => !!runningSide(block, c))
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
+  const placeOf = (row: number) => places.get(repeated?.get(row) ?? row)
   const places = new Map(kept.map((from, i) => [from, top + i]))
   for (let r = top; r <= bottom; r++) {
     if (r % 64 === 0) yield (r - top) / (bottom - top + 1)
@@ -383,9 +387,7 @@ function* planKept(
       const cell = from === undefined ? undefined : sheet.cell(from, c)
       const k = key(r, c)
       if (!cell && !sheet.cells.has(k)) continue
-      const record = cell
-        ? ordered(cell, sheet, range, from, r, row => places.get(repeated?.get(row) ?? row))
-        : null
+      const record = cell ? ordered(cell, sheet, range, from, r, placeOf, countsOn[c - left]) : null
       if (from === r && record === cell) continue
       writes.keys.push(k)
       writes.records.push(record)
