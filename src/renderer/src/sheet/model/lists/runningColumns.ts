@@ -89,11 +89,10 @@ export function runningColumn(
     const isKept = to === start || !isFilled(column[to])
     // A record's own formula, as in a copy. One that has none, or began its group, goes on as the others do.
     const source = beginnings.has(to) ? start : !begun.has(from) && column[from]?.f ? from : next
-    const f = isKept ? column[to]?.f : formulaAt(source, to)
-    return {
-      f: isTurned && f ? mirrorFormula(f, sheet.name, range) : f,
-      v: isKept ? column[to]?.v : undefined,
-    }
+    const kept = isKept ? column[to] : undefined
+    const written = isKept ? kept?.f : formulaAt(source, to)
+    const f = isTurned && written ? mirrorFormula(written, sheet.name, range) : written
+    return kept?.v === undefined ? { f } : { f, v: kept.v }
   }
 }
 

@@ -240,10 +240,11 @@ function* writesOf(
       const content = to < filled.length ? running[c]?.(to, closedOrder[to]) : undefined
       if (!cell && !there && !content?.f) continue
       writes.keys.push(keyAt(to, c))
-      writes.records.push(
-        content ? clean({ ...(cell ?? there), ...content }) : cell ? placed(cell, from, to) : null,
-      )
       writes.from.push(keyAt(from, c))
+      if (content) {
+        const { f: _f, v: _v, ...rest } = cell ?? there ?? {}
+        writes.records.push(clean({ ...rest, ...content }))
+      } else writes.records.push(cell ? placed(cell, from, to) : null)
     }
   }
   const inSheet = (isMeant: (c: number) => boolean) => columns.filter(isMeant).map(c => range.left + c)
