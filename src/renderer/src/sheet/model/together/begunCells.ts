@@ -7,7 +7,7 @@ import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet } from '../workbook'
 import { Arrival } from './arrival'
-import { type Birth, Births, placeIn, type Run } from './births'
+import { type Birth, Births, placeIn } from './births'
 
 /** The latest writes of one client in begun cells, in runs, and for each the run of writes with which these began. */
 interface Writes {
@@ -75,18 +75,15 @@ export class BegunCells {
   /** The cells of a sheet that have begun with such writes. */
   find({ id, cells, map: { doc } }: Sheet, isMeant: (write: Birth) => boolean): Set<CellKey> {
     const found = new Set<CellKey>()
-    const runs: Run[] = [...(this.#sheets.get(id) ?? [])].flatMap(([client, writes]) =>
-      writes.runs.flatMap(({ length, began }, i) =>
-        isMeant(began) ? { client, clock: writes.clocks[i], length } : [],
-      ),
-    )
     let areAllThere = true
-    for (const { client, clock, length } of runs)
-      for (let i = 0; i < length; i++) {
-        const item = Y.getItem(doc!.store, Y.createID(client, clock + i))
-        if (!item.deleted && item.parent === (cells as unknown)) found.add(item.parentSub!)
-        else areAllThere = false
-      }
+    for (const [client, { clocks, runs }] of this.#sheets.get(id) ?? [])
+      for (const [at, { length, began }] of runs.entries())
+        for (let i = 0; i < length; i++) {
+          if (!isMeant({ client: began.client, clock: began.clock + i })) continue
+          const item = Y.getItem(doc!.store, Y.createID(client, clocks[at] + i))
+          if (!item.deleted && item.parent === (cells as unknown)) found.add(item.parentSub!)
+          else areAllThere = false
+        }
     if (areAllThere) return found
     // Some were moved, corrected or emptied.
     const births = new Births(doc!, id)

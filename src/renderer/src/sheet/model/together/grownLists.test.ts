@@ -356,7 +356,7 @@ test.each([
   ({ act }) => {
     const rankOf = (r: number, last: number) => `=RANK(B${r},$B$2:$B$${last})`
     for (const away of [null, 0, 1]) {
-      const marks = [7, 9, 5, 8, 6].map((mark, i) => [`pupil ${mark}`, mark, 2, rankOf(i + 2, 6)])
+      const marks = [7, 9, 5, 8].map((mark, i) => [`pupil ${mark}`, mark, 2, rankOf(i + 2, 6)])
       const people = open(0, null, [
         ['name', 'mark', 'class', 'rank', null, null, null, '=AVERAGE(B2:B6)'],
         ...marks,
@@ -366,6 +366,8 @@ test.each([
       createTable(bob.book, bob.sheet, parseRange('A1:D6')!, true)
       line.settle()
       bob.book.undo.stopCapturing()
+      addRecord(ann) // in one go with those that come later
+      line.settle()
       if (away !== null) line.disconnect(people[away])
       act(bob)
       if (away === null) line.settle()
