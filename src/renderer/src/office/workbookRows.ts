@@ -59,7 +59,7 @@ export interface SheetTable {
   rows: string[][]
   /** The places of rows that stand behind empty ones. */
   gaps?: number[]
-  /** How many rows stand above the names of the columns, where the sheet's filter tells. */
+  /** How many rows stand above the names of the columns: titles, and what is above the sheet's filter. */
   above?: number
   /** It has more rows or columns than are read. */
   truncated?: true
@@ -364,13 +364,24 @@ function mergeArea(
   put(start.row, start.column, head)
 }
 
-/** The row on which the sheet's filter lies, where that names each of its columns; else the first one. */
+const textsIn = (row: GridCell[] | undefined): GridCell[] => row?.filter(cell => cell?.text.trim()) ?? []
+
+/** The row on which the sheet's filter lies, where that names each of its columns; else the first one below its titles. */
 function headingRow({ rows, filter = '' }: SheetGrid): number {
   const [start, end] = filter.split(':').map(cellPosition)
-  if (!end) return 0
-  const names = [...(rows[start.row] ?? []).slice(start.column, end.column + 1)]
-  const isNamed = names.length > end.column - start.column && names.every(cell => cell?.text.trim())
-  return isNamed ? start.row : 0
+  const names = end ? textsIn(rows[start.row]?.slice(start.column, end.column + 1)) : []
+  return end && names.length > end.column - start.column ? start.row : belowTitles(rows)
+}
+
+/** Titles stand alone in their rows: merged over the columns of the list, or parted from it by an empty row. */
+function belowTitles(rows: SheetGrid['rows']): number {
+  const texts = Array.from(rows, textsIn)
+  const first = texts.findIndex(({ length }) => length > 1)
+  const titles = texts.slice(0, Math.max(first, 0)).filter(({ length }) => length)
+  const isApart = !texts[first - 1]?.length || titles.some(([title]) => title.colspan > 1)
+  // What stands above a smaller table is no title of it but a list of one column.
+  const isList = texts.filter(({ length }) => length).length > 2 * titles.length
+  return titles.length && isApart && isList ? first : 0
 }
 
 /** The visible sheets, each with the rows that it has. */

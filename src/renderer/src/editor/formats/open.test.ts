@@ -211,6 +211,19 @@ describe('workbooks', () => {
     expect(['A4:B5', 'A4:C5', 'B4', ''].map(above)).toEqual([2, undefined, undefined, undefined])
   })
 
+  test('titles above a list are told from it, and a column of names from the table below it', () => {
+    const list = (top: number) => [`A${top}`, `B${top}`, `A${top + 1}`, `B${top + 1}`, `A${top + 2}`]
+    const above = (places: string[], merged = '') => {
+      const cells = sheet(places.map(at => cell(at, at)).join(''))
+      const areas = merged && `<mergeCells><mergeCell ref="${merged}"/></mergeCells>`
+      return xlsxTables(workbook('', { a: cells.replace('</worksheet>', `${areas}$&`) }))[0].above
+    }
+    expect(above(['A1', ...list(3)])).toBe(1)
+    expect(above(['A1', 'A2', ...list(3)], 'A1:B1')).toBe(2)
+    expect(above(['A1', ...list(2)])).toBeUndefined() // as where only one column has a name
+    expect(above(['A1', 'A2', 'A3', 'A4', ...list(6)])).toBeUndefined()
+  })
+
   test('postal codes and phone numbers keep their leading zeros', () => {
     const cells = [71, 1012345678, 551234, 1234.5].map((value, i) =>
       cell(`${'ABCD'[i]}1`, value, ` s="${3 + i}"`),
