@@ -32,6 +32,11 @@ function panePlaces({ h, w }: Split): [PaneName, CSSProperties][] {
   return places.filter((place): place is [PaneName, CSSProperties] => !!place[1])
 }
 
+/** Columns have room for the results that came into sight. */
+function fitSeen(ctl: SheetController): void {
+  if (fitShown(ctl)) ctl.refresh()
+}
+
 export function GridArea() {
   const ctl = useController()
   const content = useWatch(gridContent)
@@ -53,7 +58,7 @@ export function GridArea() {
   }, [ctl, scrolling])
   // biome-ignore lint/correctness/useExhaustiveDependencies: results may be others in each version
   useLayoutEffect(() => {
-    if (fitShown(ctl)) ctl.refresh()
+    fitSeen(ctl)
   }, [ctl, content.sheet, content.version])
   useLayoutEffect(() => {
     if (revealing) ctl.grid?.reveal(revealing.r, revealing.c, revealing.end)
@@ -105,7 +110,9 @@ function wire(ctl: SheetController) {
       const above = handles[PARTNERS[name].x]
       above?.scrollTo(x, above.scrollPos().y)
       beside?.scrollTo(beside.scrollPos().x, y)
-      if (name === 'main') for (const listener of ctl.lists.onScroll) listener(ctl, ratio)
+      if (name !== 'main') return
+      fitSeen(ctl)
+      for (const listener of ctl.lists.onScroll) listener(ctl, ratio)
     },
   })
   return {
