@@ -250,6 +250,20 @@ test('cells are parted by their fills, marked words are not', () => {
   expect(linesIn(17, [0, 10.8], [10.8, 40])).toEqual(['ab', 'cd']) // cells without a margin
 })
 
+test('cells of several lines are parted by their fills, though their words reach both edges', () => {
+  const line = draw([
+    ['a', 20],
+    ['b', 20, 2.8],
+  ])
+  const linesIn = (glyphs: Glyph[], h: number) => {
+    const fills = [0, 22.8].map(x => ({ x, y: 103 - h, w: x ? 20 : 22.8, h }))
+    return groupLines(clustersOf(glyphs, []), undrawnBorders(fills)).map(drawnText)
+  }
+  expect(linesIn(line, 17)).toEqual(['a b'])
+  const lower = line.map(glyph => ({ ...glyph, baseline: 88 }))
+  expect(linesIn([...line, ...lower], 30)).toHaveLength(4)
+})
+
 test('a line with Arabic at one end runs as the lines that it is flush with', () => {
   const at = (text: string, x: number, baseline: number) =>
     draw([...text]).map(glyph => ({ ...glyph, x: glyph.x + x, baseline }))

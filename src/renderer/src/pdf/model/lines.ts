@@ -128,16 +128,20 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   return endOf(next) - last.x > least && next.x - endOf(last) <= WORD_GAP * size
 }
 
-/** Low fills, and those that begin and end just where letters do, are no cells. */
+/** Low fills, and those of one line that begin and end just where letters do, are no cells. */
 function marksWords({ x, y, w, h }: Box, letters: readonly Cluster[]): boolean {
   const inside = letters.filter(letter => {
     const [across, { baseline }] = [middleOf(letter), letter]
     return x < across && across < x + w && y < baseline && baseline < y + h
   })
   const isAt = (at: number, place: number, size: number) => Math.abs(at - place) < TOUCHING * size
+  const isOneLine = inside.every(
+    ({ baseline, size }) => Math.abs(baseline - inside[0]!.baseline) < 0.8 * size,
+  )
   return (
     inside.some(({ size }) => h < MARKED * size) ||
-    (inside.some(letter => isAt(x, letter.x, letter.size)) &&
+    (isOneLine &&
+      inside.some(letter => isAt(x, letter.x, letter.size)) &&
       inside.some(letter => isAt(x + w, endOf(letter), letter.size)))
   )
 }
