@@ -46,8 +46,11 @@ export function runningColumn(
   const column = columnIn(block, c)
   const start = side === 'below' ? column.length - 1 : 0
   const turnedRow = (row: number) => (isTurned ? column.length - 1 - row : row)
-  // What it begins with stays there, unless the record that comes has a number of its own, as the first of a group.
-  const hasOwn = order[turnedRow(start)] !== start && isTyped(column[order[turnedRow(start)]])
+  const begins = (i: number) =>
+    isTyped(column[i]) || (!!column[i]?.f && !neighboursRead(column[i]!.f!, sheet.name, range, range.top + i))
+  // What it begins with stays there, unless the record that comes has a beginning of its own, as the first of a group.
+  const top = order[turnedRow(start)]
+  const hasOwn = top !== start && isFilled(column[start]) && begins(top)
   const isAmong = (row: number) => (hasOwn || row !== start) && isTyped(column[row])
   // A range down to the last record is a sum so far, and none of all.
   const beyond = { ...range, bottom: range.bottom + 1 }
@@ -80,13 +83,13 @@ export function runningColumn(
   const isGrouped =
     !!column[start]?.f &&
     formAt(next) !== formAt(start) &&
-    [...groups].every(row => formAt(row) === formAt(start))
-  const begun = isGrouped ? groups : new Set([start])
+    column.every((_, i) => groups.has(i) === (formAt(i) === formAt(start)))
+  const begun = isGrouped ? groups : new Set(hasOwn ? [] : [start])
   const beginnings = isGrouped ? firstsOf(row => order[turnedRow(row)]) : begun
   return (row, from) => {
     if (isAmong(from)) return { v: column[from]!.v }
     const to = turnedRow(row)
-    const isKept = to === start || !isFilled(column[to])
+    const isKept = to === start ? !hasOwn : !isFilled(column[to])
     // A record's own formula, as in a copy. One that has none, or began its group, goes on as the others do.
     const source = beginnings.has(to) ? start : !begun.has(from) && column[from]?.f ? from : next
     const kept = isKept ? column[to] : undefined
@@ -196,9 +199,13 @@ function comesFromElsewhere(formula: string, { sheet, range }: Block): boolean {
 
 /**
  * The number that a column of formulas goes on from, typed or brought forward, which is its first or its last, and the
- * formula beside it; and whether its row has something of what they add: then it is a record like all others.
+ * formula beside it; whether its row has something of what they add: then it is a record like all others; and whether no
+ * other row has a typed number alone.
  */
-function beginningEnd(block: Block, c: number): { at: number; next: number; isRecord: boolean } | null {
+function beginningEnd(
+  block: Block,
+  c: number,
+): { at: number; next: number; isRecord: boolean; isOnly: boolean } | null {
   const { sheet, range, width, cells } = block
   if (!block.formulas.has(c)) return null
   const column = columnIn(block, c)
@@ -214,13 +221,15 @@ function beginningEnd(block: Block, c: number): { at: number; next: number; isRe
   const counted = columnsRead(f, block, c)
   if (!counted.length || neighboursRead(f, sheet.name, range, range.top + next) !== (at ? 'below' : 'above'))
     return null
-  return { at, next, isRecord: counted.some(col => isFilled(cells[at * width + col])) }
+  const isRecord = (i: number) => counted.some(col => isFilled(cells[i * width + col]))
+  const isOnly = column.every((cell, i) => i === at || !isTyped(cell) || isRecord(i))
+  return { at, next, isRecord: isRecord(at), isOnly }
 }
 
-/** The row of the opening balance that a column of formulas goes on from. */
+/** The row of the opening balance that a column of formulas goes on from. Of several, each goes with those it was for. */
 function startOf(block: Block, c: number): number | null {
   const end = beginningEnd(block, c)
-  return end && !end.isRecord ? end.at : null
+  return end && !end.isRecord && end.isOnly ? end.at : null
 }
 
 /** Whether the first of these records is no more than the opening balance that the others go on from. */

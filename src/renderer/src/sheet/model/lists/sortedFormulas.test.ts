@@ -177,6 +177,44 @@ test.each<[string, string[], Typed[][], Record<string, string>]>([
     { day: 's 100, t 120, w 121, u 50, v 55', '-day': 'u 55, v 5, s 121, t 21, w 1' },
   ],
   [
+    'a balance for each customer, in the order of the days and back',
+    ['balance'],
+    [
+      ['name', 'customer', 'day', 'in', 'balance'],
+      ['s', 'A', day(5), 100, '=D2'],
+      ['t', 'A', day(6), 20, '=E2+D3'],
+      ['u', 'B', day(1), 50, '=D4'],
+      ['v', 'B', day(2), 5, '=E4+D5'],
+    ],
+    { 'customer day': 's 100, t 120, u 50, v 55', day: 'u 50, v 55, s 100, t 120' },
+  ],
+  [
+    'a balance for each customer that was typed in at first',
+    ['balance'],
+    [
+      ['name', 'customer', 'in', 'balance'],
+      ['s', 'S', 100, 1000],
+      ['t', 'S', 20, '=D2+C3'],
+      ['u', 'S', 5, '=D3+C4'],
+      ['v', 'A', 50, 50],
+      ['w', 'A', 10, '=D5+C6'],
+    ],
+    { customer: 'v 50, w 60, s 1000, t 1020, u 1025', '-customer': 's 1000, t 1020, u 1025, v 50, w 60' },
+  ],
+  [
+    'an opening balance for each customer',
+    ['balance'],
+    [
+      ['name', 'customer', 'in', 'balance'],
+      ['s', 'S', null, 1000],
+      ['t', 'S', 20, '=D2+C3'],
+      ['u', 'S', 5, '=D3+C4'],
+      ['v', 'A', null, 500],
+      ['w', 'A', 10, '=D5+C6'],
+    ],
+    { customer: 'v 500, w 510, s 1000, t 1020, u 1025' },
+  ],
+  [
     'a balance that was counted once, with a late receipt',
     ['balance'],
     [
@@ -289,7 +327,7 @@ test.each<[string, string[], Typed[][], Record<string, string>]>([
       return names.map((name, i) => [name, ...values.map(column => column[i])].join(' ')).join(', ')
     }
     const time = ['day', 'year'].find(title => title in sorts)
-    for (const each of [by, by, ...(time ? [time, by.startsWith('-') ? `-${time}` : time] : [])]) {
+    for (const each of [by, by, ...(time ? [time, by.startsWith('-') ? `-${time}` : by] : [])]) {
       sort(each)
       expect([by, each, seen()]).toEqual([by, each, sorts[each]])
     }
