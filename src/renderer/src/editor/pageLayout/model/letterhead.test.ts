@@ -43,18 +43,21 @@ const pagesFrom = (pageAt: (pos: number) => number) => ({
 
 afterEach(() => void showLetterhead(null))
 
+/** The header, the number and the number of pages on the first four pages. */
+const shownBy = (letterhead: Letterhead, pages: number) =>
+  [1, 2, 3, 4].map(page => [
+    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
+    letterhead.numberOn(DEFAULT_LAYOUT, page),
+    letterhead.sectionPages(page, pages),
+  ])
+
 test('each page has the header and the number of its section', () => {
   const letterhead = new Letterhead(PAGES)
   letterhead.place(
     [{ setup: 'front', end: 50 }],
     pagesFrom(pos => (pos >= 50 ? 3 : 1)),
   )
-  const shown = [1, 2, 3, 4].map(page => [
-    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
-    letterhead.numberOn(DEFAULT_LAYOUT, page),
-    letterhead.sectionPages(page, 5),
-  ])
-  expect(shown).toEqual([
+  expect(shownBy(letterhead, 5)).toEqual([
     ['logo', 'i', 2],
     ['plain', 'ii', 2],
     ['plain', '1', 3],
@@ -152,12 +155,7 @@ test('joined letters have the letterhead on their first pages, and numbers of th
   letterhead.heights.set('plain', 20).set('logo', 180)
   const numbered = (page: number) => ({ number: page > 2 ? page - 2 : page, count: 2 })
   letterhead.place([{ setup: 'one', end: 50, endsDocument: true }], { pageAt: () => 3, numbered })
-  const shown = [1, 2, 3, 4].map(page => [
-    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
-    letterhead.numberOn(DEFAULT_LAYOUT, page),
-    letterhead.sectionPages(page, 2),
-  ])
-  expect(shown).toEqual([
+  expect(shownBy(letterhead, 2)).toEqual([
     ['logo', '1', 2],
     ['plain', '2', 2],
     ['logo', '1', 2],
