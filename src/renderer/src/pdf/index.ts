@@ -7,7 +7,7 @@
 
 export type { PageContent } from './model/analysis'
 export { trimSelection } from './model/choosing'
-export { htmlOfTables } from './model/copiedTables'
+export { clipOfText } from './model/copiedTables'
 export {
   type Edits,
   type HistoryAction,
@@ -21,12 +21,14 @@ export {
   remapPages,
   type StampPicture,
   startHistory,
+  type TextEdit,
 } from './model/edits'
+export type { FieldWay } from './model/fieldOrder'
 export { moveOrder } from './model/moving'
 export { stampBox } from './model/placing'
 export { type AskPassword, expectPages, type LoadedPdf, loadPdf } from './view/document'
 export { shownBox } from './view/draw'
-export { type FieldWay, PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
+export { PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
 export { type PageSize, PdfThumbs } from './view/PdfThumbs'
 export { onPageKey, pageStop } from './view/pageKeys'
 export { pickImage } from './view/pickImage'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { analyzePage, boldByDrawing, describeFont, isOtherTextAt, samplesIn } from './analysis'
+import { analyzePage, boldByDrawing, describeFont, isOtherTextAt, samplesIn, textBoxes } from './analysis'
 import { clustersOf } from './clusters'
 import { OPERATIONS } from './operations'
 
@@ -57,6 +57,20 @@ test('a font without Latin letters looks as large as an alef that begins a word'
   expect(['باب', 'باب ا بب', 'سرهفلا'].map(sampleOf)).toEqual([undefined, 'sign 4', 'sign 5'])
 })
 
+test('letters that stand in blanks over their ink say nothing of its size', () => {
+  const font = { loadedName: 'f1' }
+  const samplesBeside = (unseen: object) => {
+    const drawn = [{ text: 'ا', font }, unseen].map((glyph, object) => ({
+      ...{ text: '', sign: 'a', font, object, x: 5, w: 5, baseline: 100, size: 10 },
+      ...glyph,
+    }))
+    return samplesIn([clustersOf(drawn, [])]).size
+  }
+  expect(samplesBeside({ text: '\u200b', font: {} })).toBe(0)
+  // The font draws its letters and writes a direction mark beside them.
+  expect(samplesBeside({ text: '\u200f', w: 0 })).toBe(1)
+})
+
 test('text that no line offers is found where it stands, and not between the columns of others', async () => {
   const items = [
     { str: 'Turned', transform: [0, 10, -10, 0, 50, 100], width: 30 },
@@ -76,6 +90,24 @@ test('text that no line offers is found where it stands, and not between the col
     [100, 17],
   ].map(([x, y]) => isOtherTextAt(page, [x!, y!], lines))
   expect(await Promise.all(found)).toEqual([true, false, false])
+})
+
+test('text that stands upright once the page is turned is told from slanted text', async () => {
+  const ways = [
+    [1, 0],
+    [0, 1],
+    [0, -1],
+    [-1, 0],
+    [0.7, 0.7],
+  ]
+  const page = {
+    getViewport: () => ({ transform: [1, 0, 0, -1, 0, 200] }),
+    getTextContent: async () => ({
+      items: ways.map(([a, b]) => ({ str: 'Report', transform: [a, b, -b!, a, 50, 100], width: 30 })),
+    }),
+  } as unknown as Parameters<typeof textBoxes>[0]
+  const found = (await textBoxes(page)).map(text => text.isSideways)
+  expect(found).toEqual([false, true, true, true, false])
 })
 
 /** A page of 100 by 200 points that draws this. */
@@ -110,6 +142,13 @@ test('a page can be edited whose remark opens in a window without a place', asyn
     ],
   )
   expect(await analyzePage(pdf, 0, async () => [])).toMatchObject({ texts: [], hasNotes: true })
+})
+
+test('what is drawn without any colour is no border', async () => {
+  const stroke = ['constructPath', 22, [[0, 20, 100, 1, 21, 100, 1, 21, 130, 1, 20, 130, 4]]] as const
+  const rulesAt = async (alpha: number) =>
+    (await analyzePage(pdfOf([['setGState', [['ca', alpha]]], stroke]), 0, async () => [])).rules.length
+  expect([await rulesAt(1), await rulesAt(0)]).toEqual([1, 0])
 })
 
 test('letters look bold that are drawn round in their own colour', async () => {

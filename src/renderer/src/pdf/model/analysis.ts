@@ -4,8 +4,8 @@ import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { highest, lowest } from '../../../../common/longLists'
 import type { ActualTexts } from './actualText'
 import { type Reading, RTL_LETTER, readAfterArabic, readBeforeLatin, readLine } from './arabic'
-import { cellAround, undrawnBorders } from './cells'
-import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
+import { cellAround, cellOutside, undrawnBorders } from './cells'
+import { type Cluster, clustersOf, endOf, isBlank, isOverInk } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf, familyOf } from './families'
 import { inFillingOrder } from './fieldOrder'
@@ -16,12 +16,14 @@ import {
   grown,
   holds,
   invert,
+  isTurned,
   type Matrix,
   multiply,
   type PdfRect,
   type Point,
   type Staying,
 } from './geometry'
+import { joinedInBoxes } from './letterBoxes'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, isOtherSize, type Line } from './lines'
 import { type LineMarks, marksOf, type Overlay, REMARKS } from './marks'
@@ -30,7 +32,7 @@ import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from '.
 import { type Part, partsIn, standingIn } from './parts'
 import { arabicSignsIn } from './signShapes'
 import { spacingOf, spreadIn } from './spread'
-import { partedFromGround, tickBoxes, writingLines } from './writtenOn'
+import { dotsIn, partedFromGround, tickBoxes, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
   id: string
@@ -60,8 +62,11 @@ export interface TextBlock extends Box {
   wordsBeforeLatin?: Word[]
   drawn: number // its place in drawing order
   cell?: Box // of a ruled table, or the form's field that it is the value of
+  tableCell?: Box // in which that field stands
   pitch?: number // in a field that has a box for each letter: how wide one is
   field?: string // the text as it stands in that field; empty for a hint that shows until something is written there
+  fieldAt?: number // where it begins in the whole value
+  fieldName?: string // all places of that name show the value
 }
 
 /** A letter of a line's font, and what the browser draws it by. */
@@ -87,6 +92,7 @@ export interface PageContent {
   tickBoxes: readonly Level[] // the baselines of boxes that were typed
   hasNotes: boolean // remarks of others, which are not shown
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
+  isSideways: boolean // all of it is, or upside down
 }
 
 export interface FormField extends Box {
@@ -107,7 +113,15 @@ export interface TextBox {
   w: number
   baseline: number
   size: number
+  isTurned: boolean
+  isSideways: boolean // or upside down: upright once the page is turned
 }
+
+const SIDEWAYS: readonly Point[] = [
+  [0, 1],
+  [0, -1],
+  [-1, 0],
+]
 
 /** All text of a page, in whatever direction it runs. */
 export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
@@ -116,8 +130,16 @@ export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
   return (items as TextItem[])
     .filter(item => item.str?.trim())
     .map(item => {
-      const [, , c, d, x, baseline] = multiply(item.transform as unknown as Matrix, toPage)
-      return { x, w: item.width * page.userUnit, baseline, size: Math.hypot(c, d) }
+      const own = multiply(item.transform as unknown as Matrix, toPage)
+      const [, , c, d, x, baseline] = own
+      return {
+        x,
+        w: item.width * page.userUnit,
+        baseline,
+        size: Math.hypot(c, d),
+        isTurned: isTurned([own[0], own[1]]),
+        isSideways: SIDEWAYS.some(way => !isTurned([own[0], own[1]], way)),
+      }
     })
 }
 
@@ -214,14 +236,19 @@ export async function analyzePage(
   const { info } = await pdf.getMetadata()
   const { Producer: producer } = info as { Producer?: string }
   const isMisnamed = misnamedIn(clusters, producer)
-  const lines = groupLines(clusters, [...rules, ...borders])
+  const namesTyped = /LibreOffice|OpenOffice/.test(producer ?? '')
+  // The window that opens for a remark needs no place of its own.
+  const annotations = (await page.getAnnotations()).filter(({ rect }) => rect)
+  const fields = fieldsOf(page, annotations)
+  const { lines, boxesOf } = joinedInBoxes(
+    groupLines(clusters, [...rules, ...borders]),
+    fields.flatMap(({ letters, ...field }) => (letters ? { ...field, letters } : [])),
+  )
   const hasArabicSigns = arabicSignsIn(
     lines.map(line => line.clusters),
     producer,
   )
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
-  // The window that opens for a remark needs no place of its own.
-  const annotations = (await page.getAnnotations()).filter(({ rect }) => rect)
   const values = linesOfValues(annotations, drawing.annotations)
   const isRtlAround = directionAround([...lines, ...values.keys()])
   const drawn = lines.map(drawnText)
@@ -250,32 +277,40 @@ export async function analyzePage(
   const unread: Box[] = []
   const blocks = [...lines, ...values.keys()].flatMap((line): Omit<TextBlock, 'id'>[] => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
+    const value = values.get(line)
+    const boxes = boxesOf.get(line)
+    const isInBoxes = !!(boxes ?? value?.letters)
     const block = isMisnamed(line.clusters)
       ? undefined
-      : blockOf(line, isRtl, { isMadeBold, samples, marked, isSpread })
+      : blockOf(line, isRtl, { isMadeBold, namesTyped, samples, marked, isSpread, isInBoxes })
     const signs = line.clusters.flatMap(cluster => cluster.glyphs)
-    const value = values.get(line)
     if (!block && !value) unread.push(...wordsAt(line))
     if (!block) return []
     if (value) {
-      const { isOnly, text, rect, letters } = value
-      const isTold = isOnly || text.includes(block.text)
-      if (!isTold) return []
-      const own = text ? { field: block.text } : { field: '', color: ANSWERS } // a hint may be pale
+      const { isOnly, name, text, rect, letters } = value
+      const fieldAt = value.placeOf(block.text)
+      if (!isOnly && fieldAt === undefined) return []
+      const own = text ? { field: block.text, fieldAt } : { field: '', color: ANSWERS } // a hint may be pale
       const cell = shownRect(page, rect)
-      return [{ ...block, ...own, drawn: Infinity, cell, pitch: letters && cell.w / letters }]
+      const pitch = letters && cell.w / letters
+      const tableCell = cellOutside(cell, rules, levels)
+      return [{ ...block, ...own, fieldName: name, drawn: Infinity, cell, tableCell, pitch }]
     }
     const drawn = lowest(signs.map(sign => places.get(sign) ?? 0))
     const ground = groundUnder(line, block, standing)?.map(middle => stayingAt(middle, signs))
     const isAmongArabic = hasArabicSigns(line.clusters, isRtl)
     const fullSize = fullSizeOf(block, drawing.fullSizes)
-    return [{ ...block, fullSize, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
+    const cell = boxes ?? cellAround(block, rules, levels)
+    const tableCell = cell && cellOutside(cell, rules, levels)
+    const pitch = boxes && boxes.w / boxes.letters
+    return [{ ...block, fullSize, isAmongArabic, ground, drawn, cell, tableCell, pitch }]
   })
   const drawsBlanks = clusters.some(letter => isBlank(letter) && letter.glyphs.length > 0)
   const texts = withFilledLines(blocks, drawsBlanks).map((block, i) => ({
     id: `p${pageIndex}t${i}`,
     ...block,
   }))
+  const others = texts.length ? [] : await textBoxes(page)
   return {
     texts,
     unread,
@@ -284,9 +319,10 @@ export async function analyzePage(
     levels,
     writingLines: writingLines(clusters),
     tickBoxes: tickBoxes(clusters),
-    fields: inFillingOrder(fieldsOf(page, annotations), producer),
+    fields: inFillingOrder(fields, producer),
     hasNotes: annotations.some(isNote),
-    hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
+    hasText: texts.length > 0 || others.length > 0,
+    isSideways: others.length > 0 && others.every(text => text.isSideways),
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),
@@ -378,10 +414,24 @@ const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]) =>
 const lettersIn = ({ comb, maxLen }: any): number | undefined => (comb && maxLen) || undefined
 
 interface FieldValue {
+  name?: string
   text: string
+  placeOf: (line: string) => number | undefined // in the text
   letters?: number // it has a box for each
   rect: PdfRect
   isOnly: boolean // the field shows one line
+}
+
+/** Asked for lines in their order, which may be alike. Answers nothing for one that the text lacks. */
+function placesIn(text: string): (line: string) => number | undefined {
+  let end = 0
+  return line => {
+    const next = text.indexOf(line, end)
+    const at = next < 0 ? text.indexOf(line) : next
+    if (at < 0) return undefined
+    end = at + line.length
+    return at
+  }
 }
 
 /** What the fields of a form were filled with. */
@@ -391,7 +441,7 @@ function linesOfValues(
 ): Map<Line, FieldValue> {
   const values = new Map<Line, FieldValue>()
   for (const annotation of annotations) {
-    const { id, subtype, fieldType, combo, password, fieldValue, rect } = annotation
+    const { id, subtype, fieldType, fieldName: name, combo, password, fieldValue, rect } = annotation
     if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || password) continue
     const text = [fieldValue ?? ''].flat().join(' ')
     const clusters = clustersOf(drawn.get(id) ?? [], [])
@@ -399,7 +449,8 @@ function linesOfValues(
     const whole = clusters.length ? [{ clusters, baseline: clusters[0]!.baseline }] : []
     const lines = letters ? whole : groupLines(clusters)
     if (!text && lines.length > 1) continue
-    for (const line of lines) values.set(line, { text, rect, letters, isOnly: lines.length === 1 })
+    const value = { name, text, placeOf: placesIn(text), rect, letters, isOnly: lines.length === 1 }
+    for (const line of lines) values.set(line, value)
   }
   return values
 }
@@ -419,9 +470,11 @@ const isNote = ({ subtype, contentsObj, hidden }: Record<string, any>) =>
 
 interface PageFonts {
   isMadeBold: (font: PageFont) => boolean
+  namesTyped: boolean // turned signs, such as < in a right-to-left paragraph
   samples: ReadonlyMap<PageFont, LetterSample>
   marked: (line: Line, size: number) => LineMarks
   isSpread: (line: Line) => boolean
+  isInBoxes: boolean // which part its letters
 }
 
 const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
@@ -431,10 +484,17 @@ const ALEF = 'ا' // where it begins a word, it looks as it does alone
 /** Of lines as they are read: a font may name the strokes between Arabic letters "V". */
 export function samplesIn(lines: readonly (readonly Cluster[])[]): Map<PageFont, LetterSample> {
   const samples = new Map<PageFont, LetterSample>()
+  const blank = new Set(lines.flatMap(letters => letters.filter(isOverInk).map(letter => letter.font)))
   const add = (isSample: (text: string, right?: Cluster) => boolean) => {
     for (const letters of lines)
       for (const [i, { text, sign, font }] of letters.entries())
-        if (sign && font.loadedName && !samples.has(font) && isSample(text, letters[i + 1]))
+        if (
+          sign &&
+          font.loadedName &&
+          !blank.has(font) &&
+          !samples.has(font) &&
+          isSample(text, letters[i + 1])
+        )
           samples.set(font, { letter: text, sign, font: font.loadedName })
   }
   add(text => LEVEL.test(text))
@@ -446,11 +506,11 @@ export function samplesIn(lines: readonly (readonly Cluster[])[]): Map<PageFont,
 function blockOf(
   line: Line,
   isRtlAround: boolean,
-  { isMadeBold, samples, marked, isSpread }: PageFonts,
+  { isMadeBold, namesTyped, samples, marked, isSpread, isInBoxes }: PageFonts,
 ): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field' | 'ground'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
-  const reading = readLine(clusters, isRtlAround)
+  const reading = readLine(clusters, isRtlAround, namesTyped)
   if (!reading) return undefined
   const letters = clusters.filter(cluster => !isBlank(cluster))
   const most = (of: (letter: Cluster) => number) =>
@@ -483,7 +543,7 @@ function blockOf(
   )
   const { text, rtl } = reading
   const { marks, links, lookOf: markOf } = marked(line, size)
-  const spacing = spacingOf(line)
+  const spacing = isInBoxes ? undefined : spacingOf(line)
   const parts = partsIn(
     reading.order.map((place, i) => {
       const letter = clusters[place]!
@@ -535,11 +595,14 @@ function blockOf(
   }
 }
 
+/** A row of dots to write on is a word of its own, also where it touches another. */
 function wordsOf(read: readonly Cluster[]): Word[] {
   const words: Cluster[][] = []
+  const dots = dotsIn(read)
+  const kindOf = (cluster: Cluster) => (isBlank(cluster) ? 'blank' : dots.has(cluster) ? 'dots' : 'letters')
   for (const cluster of read) {
     const last = words.at(-1)
-    if (last && isBlank(last[0]!) === isBlank(cluster)) last.push(cluster)
+    if (last && kindOf(last[0]!) === kindOf(cluster)) last.push(cluster)
     else words.push([cluster])
   }
   return words.map(word => ({

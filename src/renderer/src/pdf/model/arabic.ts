@@ -35,6 +35,8 @@ const MISPLACED = [
 ]
 
 const LEADING_STOP = /^[.,:;!?]/
+/** "< 200" in a right-to-left paragraph: it is drawn with the sign behind, and turned. */
+const TURNED_LIMIT = /\p{Nd}\s*[<>≤≥]$/u
 const OPENING = '([{«'
 const CLOSING = ')]}»'
 
@@ -112,16 +114,42 @@ function readAsDrawn(signs: readonly Sign[], isRtlAround: boolean): Reading {
   return { text: letters.join(''), rtl: false, order: [...signs.keys()], letters }
 }
 
-/** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
-export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading | undefined {
+/** With groups of three digits after a shorter one: among Arabic, an ordinary blank would have turned them round. */
+const GROUPED_NUMBER = /(?<!\p{Nd} ?|[.,:/-])\p{Nd}{1,2}(?: \p{Nd}{3})+(?! ?\p{Nd}|[:/-])/gu
+const HARD_BLANK = '\u00a0'
+
+/** Fonts name the blanks that keep such a number together as any other. */
+function withHardBlanks(signs: readonly Sign[]): readonly Sign[] {
+  const known = [...signs]
+  for (const { 0: number, index } of signs.map(standIn).join('').matchAll(GROUPED_NUMBER))
+    for (let at = index; at < index + number.length; at++)
+      if (signs[at]!.text === ' ') known[at] = { ...signs[at]!, text: HARD_BLANK }
+  return known
+}
+
+/**
+ * `signs` stand from left to right. Nothing when no typed text is drawn like that. `namesTyped`: the file's fonts name turned
+ * signs as they were typed.
+ */
+export function readLine(
+  drawnSigns: readonly Sign[],
+  isRtlAround: boolean,
+  namesTyped = false,
+): Reading | undefined {
+  const isArabic = isRtlAround || drawnSigns.some(({ text }) => RTL_LETTER.test(text))
+  const signs = isArabic ? withHardBlanks(drawnSigns) : drawnSigns
   const drawn = signs.map(sign => sign.text).join('')
   if (!RTL_LETTER.test(drawn)) {
+    const isLimit = isRtlAround && TURNED_LIMIT.test(drawn)
+    const limit =
+      isLimit && (namesTyped || signs.at(-1)!.source === 'actualText') && readTyped(signs, [true], Infinity)
+    if (limit) return limit
     const asDrawn = readAsDrawn(signs, isRtlAround)
     const isEnd = isRtlAround && LEADING_STOP.test(drawn) // of an Arabic paragraph: a number or a name alone
     return (isEnd && readTyped(signs, [true], faultsIn(asDrawn.text))) || asDrawn
   }
   const likely = isLikelyRtl(drawn, isRtlAround)
-  return readTyped(signs, [likely, !likely], Infinity)
+  return readTyped(signs, [likely, !likely], Infinity) ?? readAfterLatin(signs)
 }
 
 /** The likeliest text, with fewer misplaced signs than `most`. */
@@ -155,6 +183,31 @@ export function readAfterArabic(signs: readonly Sign[], alone: Reading): Reading
 }
 
 const LATIN: Sign = { text: 'a', object: -1, source: 'actualText' }
+const LATIN_MARK = '\u200e'
+
+/** Without the sign at `place`, which was only put there to read the others. */
+function without(reading: Reading, place: number): Pick<Reading, 'order' | 'letters'> {
+  const at = reading.order.indexOf(place)
+  return {
+    order: reading.order.toSpliced(at, 1).map(other => (other > place ? other - 1 : other)),
+    letters: reading.letters.toSpliced(at, 1),
+  }
+}
+
+/**
+ * A line that only goes on from a Latin word, as "5 mg" from the name of a drug at the end of the line above. Alone it is
+ * laid out like that after a mark that stands for the word.
+ */
+function readAfterLatin(signs: readonly Sign[]): Reading | undefined {
+  const arabic = signs.findLastIndex(({ text }) => RTL_LETTER.test(text))
+  const start = signs.findIndex(({ text }, i) => i > arabic && text !== ' ')
+  if (start < 0) return undefined
+  const reading = readTyped(signs.toSpliced(start, 0, LATIN), [true], Infinity)
+  if (reading?.order[0] !== start) return undefined
+  const { order, letters } = without(reading, start)
+  const marked = letters.with(0, LATIN_MARK + letters[0])
+  return { text: marked.join(''), rtl: true, order, letters: marked }
+}
 
 /** The same line where its paragraph goes on in Latin letters: "& Palm" at its end was typed Palm &, before Partners. */
 export function readBeforeLatin(signs: readonly Sign[], alone: Reading): Reading | undefined {
@@ -164,12 +217,7 @@ export function readBeforeLatin(signs: readonly Sign[], alone: Reading): Reading
   if (!end || /[\p{L}\p{N}]/u.test(signs[end - 1]!.text)) return undefined
   const reading = readLine(signs.toSpliced(end, 0, LATIN), true)
   if (reading?.order.at(-1) !== end) return undefined
-  return {
-    ...reading,
-    text: reading.text.slice(0, -LATIN.text.length),
-    order: reading.order.slice(0, -1).map(place => (place > end ? place - 1 : place)),
-    letters: reading.letters.slice(0, -1),
-  }
+  return { ...reading, ...without(reading, end), text: reading.text.slice(0, -LATIN.text.length) }
 }
 
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {

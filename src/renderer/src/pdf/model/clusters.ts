@@ -38,7 +38,7 @@ const JOINER = /^[\u200c\u200d]+$/
 const MARKS = /^[\p{Mn}\u200c\u200d]+$/u
 
 /** A mark's presentation form begins with a blank or a tatweel to stand on. */
-const plain = (text: string) =>
+export const plain = (text: string) =>
   text
     .replace(SHAPED, form => form.normalize('NFKC').replace(/^[ \u0640](?=\p{Mn})/u, ''))
     .replace(UNSEEN, '')
@@ -145,6 +145,10 @@ function withCopiesJoined(letters: Cluster[]): Cluster[] {
 
 /** What is drawn for a word whose letters stand over it in blanks, as this program prints Arabic. */
 const isInk = ({ text }: Glyph) => text !== '' && text.replace(UNSEEN, '') === ''
+
+/** Then its own font draws nothing for it. A font that draws its letters may write direction marks among them. */
+export const isOverInk = ({ glyphs, font }: Cluster) =>
+  glyphs.some(glyph => isInk(glyph) && glyph.font !== font)
 
 /** Ink belongs to the letter that it stands under, and leaves the page with it. */
 function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {

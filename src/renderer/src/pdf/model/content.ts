@@ -1,27 +1,14 @@
 // The content of one page: taking things out of it, and drawing over it.
 
-import {
-  PDFArray,
-  type PDFContext,
-  type PDFDict,
-  type PDFDocument,
-  type PDFRef,
-  PDFStream,
-} from '@cantoo/pdf-lib'
+import { PDFArray, type PDFContext, type PDFDict, type PDFDocument, PDFStream } from '@cantoo/pdf-lib'
 import { inherited, type Leaf } from './document'
 import { IDENTITY } from './geometry'
+import { type LiftedPicture, liftedText } from './lifted'
 import { asDict, decodeStream, key, numberIn, resolved, toLatin1 } from './objects'
-import {
-  type Clearance,
-  type ContentReport,
-  type ContentRequest,
-  compressed,
-  type LiftedPicture,
-  rewrite,
-} from './rewriter'
+import { type Clearance, type ContentReport, type ContentRequest, compressed, rewrite } from './rewriter'
 import { Scanner } from './scanner'
 import { clearStructure } from './structure'
-import { fmt, matrixText, pdfNameText, Resources } from './writing'
+import { Resources } from './writing'
 
 function contentStreams(context: PDFContext, page: PDFDict): PDFStream[] {
   const contents = resolved(context, page.get(key('Contents')))
@@ -88,25 +75,7 @@ export function editPageContent(
 
 function drawLifted(context: PDFContext, page: PDFDict, pictures: readonly LiftedPicture[]): void {
   drawOver(context, page, resources =>
-    pictures
-      .map(({ matrix, clip, frames, alpha, source }) => {
-        const parts = ['q']
-        if (alpha !== 1) {
-          const look = resources.add('ExtGState', 'QV', 'G', context.obj({ ca: alpha, CA: alpha }) as PDFDict)
-          parts.push(`${pdfNameText(look)} gs`)
-        }
-        if (clip) {
-          const [x0, y0, x1, y1] = clip
-          parts.push(`${[x0, y0, x1 - x0, y1 - y0].map(fmt).join(' ')} re W n`)
-        }
-        parts.push(...frames)
-        const drawing =
-          typeof source === 'string'
-            ? source
-            : `${pdfNameText(resources.add('XObject', 'QV', 'I', source as PDFRef))} Do`
-        return [...parts, `${matrixText(matrix)} cm`, drawing, 'Q'].join('\n')
-      })
-      .join('\n'),
+    pictures.map(picture => liftedText(context, resources, picture)).join('\n'),
   )
 }
 

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { htmlOfTables } from './copiedTables'
+import { TAB_TO_LEFT } from './cells'
+import { clipOfText } from './copiedTables'
+
+const htmlOfTables = (text: string) => clipOfText(text).html
 
 test('neighbouring lines with tabs are a table, a single one is none', () => {
   expect(htmlOfTables('Name\tDate\nWords')).toBeNull()
@@ -7,7 +10,12 @@ test('neighbouring lines with tabs are a table, a single one is none', () => {
     '<p dir="auto">Prices</p><table dir="ltr"><tbody><tr><td>Item</td><td>Price</td><td></td></tr>' +
       '<tr><td>A &lt; B</td><td>2</td><td>!</td></tr></tbody></table><p dir="auto">End</p>',
   )
-  expect(htmlOfTables('الصنف\tالسعر\nقلم\t2')).toContain('dir="rtl"')
+  expect(clipOfText(`Test${TAB_TO_LEFT}Range\nWBC${TAB_TO_LEFT}4.0 – 11.0`)).toEqual({
+    text: 'Test\tRange\nWBC\t4.0 – 11.0',
+    html:
+      '<table dir="rtl"><tbody><tr><td>Test</td><td>Range</td></tr>' +
+      '<tr><td>WBC</td><td><p dir="ltr">4.0 – 11.0</p></td></tr></tbody></table>',
+  })
 })
 
 test('numbered clauses are paragraphs, also beside a table, and numbered rows are none', () => {

@@ -35,6 +35,8 @@ export interface TextEdit extends EditBase {
   families?: Families
   parts?: readonly Part[]
   field?: string // the old line, where it is the value of a form's field; empty where it only says what to write there
+  fieldAt?: number // where it begins in the whole value
+  fieldName?: string // all places of that name show the value
   bold: boolean
   italic: boolean
   isAmongArabic?: boolean // the old line had no letters, and points and commas as Arabic text has them

@@ -82,6 +82,14 @@ test.each([
   expect((await formWithoutLook(own)).drawn).toBe('')
 })
 
+test('where readers draw a form, its own colours go under what is new, whatever its looks have', async () => {
+  const { context, leaf, drawn } = await form('/Tx BMC EMC', { MK: { BG: [1, 1, 0], BC: [0] } })
+  lowerGrounds(context, leaf, [[20, 5, 40, 15]], true)
+  const field = context.lookup(leaf.dict.lookup(PDFName.of('Annots'), PDFArray).get(0), PDFDict)
+  expect(String(field.get(PDFName.of('MK'))).replace(/\s+/g, ' ')).toBe('<< /BC [ 0 ] >>')
+  expect(drawn()).toContain('q 1 0 0 1 10 0 cm /QV1F Do Q')
+})
+
 test('a field that is only printed hides nothing on paper, and shows nothing on the screen', async () => {
   expect(await formWithoutLook({ F: 36 })).toEqual({ colors: '<< /BC [ 0 ] >>', drawn: '' })
 })

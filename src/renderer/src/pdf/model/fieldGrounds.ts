@@ -26,7 +26,7 @@ const FILLS = /(^|\s)([fFbB]\*?|sh|Do)(?=\s|$)/
 /** A field's own text stands behind it. */
 export const OWN_TEXT = '/Tx BMC'
 
-const PAINTS = /(^|\s)(?:[fFbB]\*?|[sS])(?=\s|$)/g
+export const PAINTS = /(^|\s)(?:[fFbB]\*?|[sS])(?=\s|$)/g
 const CALLS = /(^|\s)\/\S+\s+(?:sh|Do)(?=\s|$)/g
 
 /** How many states are saved in the content and not restored in it. */
@@ -79,13 +79,21 @@ const ONE_OF_SEVERAL = 1 << 15 // a button for it is round
 
 const FILL_OF = ['', 'g', '', 'rg', 'k'] // by how many numbers name a colour
 
+/** A background, and how it comes to its place on the page. */
+type Ground = readonly [form: PDFRef, place: Matrix]
+
 /**
  * The background of a field whose look is made by its readers. They go on drawing its border, which hides nothing. Where
- * a field has a look for another state alone, such as ticked, they draw nothing.
+ * a field has a look for another state alone, such as ticked, they draw nothing unless the form asks for it.
  */
-function colorGround(context: PDFContext, field: PDFDict, [x0, y0, x1, y1]: PdfRect): PDFRef | null {
+function colorGround(
+  context: PDFContext,
+  field: PDFDict,
+  [x0, y0, x1, y1]: PdfRect,
+  isAsked: boolean,
+): Ground[] {
   const colors = dictIn(context, field, 'MK')
-  const isDrawn = !dictIn(context, field, 'AP')?.has(key('N'))
+  const isDrawn = isAsked || !dictIn(context, field, 'AP')?.has(key('N'))
   const color = (isDrawn && colors && numbersIn(context, colors, 'BG')) || []
   dropColors(context, field, [key('BG')])
   const fill = FILL_OF[color.length]
@@ -95,21 +103,19 @@ function colorGround(context: PDFContext, field: PDFDict, [x0, y0, x1, y1]: PdfR
   const middle = `${w / 2} ${h / 2}`
   const dot = `${fill.toUpperCase()} 1 J ${Math.min(w, h)} w ${middle} m ${middle} l S`
   const painted = isRound ? dot : `${fill} 0 0 ${w} ${h} re f`
-  return fill ? compressed(context, `${color.join(' ')} ${painted}`, shape) : null
+  return fill ? [[compressed(context, `${color.join(' ')} ${painted}`, shape), [1, 0, 0, 1, x0, y0]]] : []
 }
 
-/** Takes the background out of the field's look. Answers it, and where it stands. */
-function lowered(context: PDFContext, field: PDFDict, rect: PdfRect): [ground: PDFRef, place: Matrix] | null {
+/** Takes the background out of the field's look. */
+function lowered(context: PDFContext, field: PDFDict, rect: PdfRect, isAsked: boolean): Ground[] {
   const look = lookOf(context, field)
-  if (!look) {
-    const ground = colorGround(context, field, rect)
-    return ground && [ground, [1, 0, 0, 1, rect[0], rect[1]]]
-  }
+  const colored = isAsked || !look ? colorGround(context, field, rect, isAsked) : []
+  if (!look) return colored
   const text = toLatin1(decodeStream(look.stream))
   const own = text.includes(OWN_TEXT) ? text.indexOf(OWN_TEXT) : text.length
   const ground = text.slice(0, own)
   const isFilled = look.state ? look.state !== 'Off' : hasValue(context, field)
-  if (!FILLS.test(ground) || (own === text.length && isFilled)) return null
+  if (!FILLS.test(ground) || (own === text.length && isFilled)) return colored
   const shape = copyOf(look.stream.dict, CODING)
   shape.set(key('Subtype'), key('Form'))
   const open = own < text.length ? Math.max(0, openStates(ground)) : 0
@@ -117,12 +123,20 @@ function lowered(context: PDFContext, field: PDFDict, rect: PdfRect): [ground: P
   setLook(context, field, look, compressed(context, rest, shape))
   dropColors(context, field)
   const closed = ground + '\nQ'.repeat(open)
-  return [compressed(context, closed, shape), placeOf(context, look.stream, rect)]
+  return [...colored, [compressed(context, closed, shape), placeOf(context, look.stream, rect)]]
 }
 
-/** Everything looks as before; `places` are those of the new things. */
-export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: readonly PdfRect[]): void {
-  const grounds: [PDFRef, Matrix][] = []
+/**
+ * Everything looks as before; `places` are those of the new things. `isAsked` for a form that has its readers draw it, and
+ * what they paint may not be in the looks.
+ */
+export function lowerGrounds(
+  context: PDFContext,
+  { dict: page }: Leaf,
+  places: readonly PdfRect[],
+  isAsked = false,
+): void {
+  const grounds: Ground[] = []
   for (const entry of arrayIn(context, page, 'Annots')?.asArray() ?? []) {
     const field = asDict(context, entry)
     const corners = numbersIn(context, field, 'Rect')
@@ -132,9 +146,9 @@ export function lowerGrounds(context: PDFContext, { dict: page }: Leaf, places: 
     const rect = boundsUnder(IDENTITY, corners as unknown as PdfRect)
     if (!places.some(place => liesOver(place, rect))) continue
     try {
-      const found = lowered(context, field, rect)
+      const found = lowered(context, field, rect, isAsked)
       // As a part of the page it would be seen on the screen.
-      if (found && !(flags & ON_PAPER_ONLY)) grounds.push(found)
+      if (!(flags & ON_PAPER_ONLY)) grounds.push(...found)
     } catch (error) {
       console.warn('[pdf] a field keeps its background:', error)
     }

@@ -1,140 +1,134 @@
-// Forms that ask whoever reads them to draw all values anew. Some readers have no letters for that, and a name in Arabic
-// is gone there. Once such a value was written, the others are drawn as well, and the form asks no more.
+// How a value stands in each place of its field: the same everywhere, but for the room and the letters that a place has.
+// Some forms ask whoever reads them to draw all values anew, and leave it to them how.
 
-import type { PDFContext, PDFDict, PDFDocument } from '@cantoo/pdf-lib'
+import type { PDFArray, PDFContext, PDFDict, PDFDocument } from '@cantoo/pdf-lib'
 import { describeFont, LINE_HEIGHT } from './analysis'
-import { boxOf, inherited, type Leaf } from './document'
+import { choicesOf, takes } from './choices'
+import { boxOf, inherited } from './document'
 import type { TextEdit } from './edits'
-import { lookOf } from './fieldGrounds'
-import { boundsUnder, IDENTITY, type PdfRect, toShownBox } from './geometry'
-import { grownInFrame, MARGIN, newTextIn } from './newText'
-import {
-  arrayIn,
-  asDict,
-  decodeStream,
-  dictIn,
-  key,
-  nameOf,
-  numberIn,
-  numbersIn,
-  resolved,
-  textOf,
-  toLatin1,
-} from './objects'
+import { textOfButton } from './fieldButtons'
+import { isFormatted, looksLike } from './fieldFormats'
+import { type FieldPlace, rectOf, shownValue } from './fieldValues'
+import { type Box, toShownBox } from './geometry'
+import { grownInFrame, newTextIn } from './newText'
+import { dictIn, key, nameOf, numberIn, resolved, textOf } from './objects'
 
-export type ValueEdit = TextEdit & {
-  pdfRect: PdfRect
-  hasLines?: boolean // it goes on in as many as its field takes
-}
+const RARE_LETTERS = /[^\0-\xff]/ // not every reader has them for a form that it draws
 
-/** Not every reader has them for a form that it draws. */
-export const RARE_LETTERS = /[^\0-\xff]/
-
-// Flags of text fields.
+// Flags of fields.
 const HAS_LINES = 1 << 12
+const IS_PASSWORD = 1 << 13
 const HAS_LETTER_BOXES = 1 << 24
-const NOT_PLAIN = (1 << 13) | (1 << 25) // a password, formatted text
 const COMBO = 1 << 17
-const LETTER_WIDTH = 0.55 // of the font size
-const SHOWS_TEXT = /(?<=[\s)>\]])(?:T[jJ]|['"])(?=\s|$)/
 const USUAL_SIZE = 12 // where the field leaves it to its readers
-const LEAST_SIZE = 4
+const CENTRED = 1
+const BORDER = 1 // above the first line of an open list
+const CHOSEN = 'rgb(153,193,218)' // a line of such a list
 const COLOR = /((?:[\d.]+\s+)+)(?:g|rg|k)(?=\s|$)/
 const FONT_AND_SIZE = /\/(\S+)\s+([\d.]+)\s+Tf/
-
-/**
- * All values but those of the fields that are `done`. Nothing where the form does not ask, and where a field would look
- * otherwise than its readers draw it: the form goes on asking then.
- */
-export function askedValues(
-  doc: PDFDocument,
-  leaves: readonly Leaf[],
-  done: ReadonlySet<PDFDict>,
-): ValueEdit[] | undefined {
-  const { context, catalog } = doc
-  const form = dictIn(context, catalog, 'AcroForm')
-  if (!asksForLooks(doc)) return undefined
-  const values: ValueEdit[] = []
-  for (const [page, { dict }] of leaves.entries())
-    for (const entry of arrayIn(context, dict, 'Annots')?.asArray() ?? []) {
-      const field = asDict(context, entry)
-      if (!field || done.has(field) || nameOf(context, field.get(key('Subtype'))) !== 'Widget') continue
-      const text = textIn(context, field)
-      if (text === undefined) return undefined
-      if (text) values.push(drawnValue(context, { page, dict, field, form: form!, text }))
-    }
-  return values
-}
-
-interface Filled {
-  page: number
-  dict: PDFDict // of the page
-  field: PDFDict
-  form: PDFDict
-  text: string
-}
-
-/** As the form's readers draw it. */
-function drawnValue(context: PDFContext, { page, dict, field, form, text }: Filled): ValueEdit {
-  const entry = (name: string) => inherited(context, field, name)
-  const pdfRect = boundsUnder(IDENTITY, numbersIn(context, field, 'Rect') as unknown as PdfRect)
-  const place = toShownBox(boxOf(context, dict), pdfRect)
-  const flags = nameOf(context, entry('FT')) === 'Tx' ? flagsOf(context, field) : 0
-  const boxes = flags & HAS_LETTER_BOXES ? numberIn(context, entry('MaxLen')) : 0
-  const empty = newTextIn(page, { ...place, letters: boxes || undefined })
-  const typed = grownInFrame(empty, text, false)
-  const side = numberIn(context, entry('Q')) ?? 0
-  const share = (!side && empty.pitch && typed.frame?.share) || side / 2
-  const style = styleOf(context, field, form)
-  const value = { ...typed, ...style, frame: { ...empty.frame!, share }, field: text, pdfRect }
-  if (flags & HAS_LINES) {
-    const h = place.h - 2 * MARGIN
-    const size = style.size || sizeOfLines(text, empty.w, h)
-    return { ...value, hasLines: true, size, y: place.y + MARGIN, h }
-  }
-  const size = Math.min(empty.size, style.size || empty.w / (LETTER_WIDTH * text.length))
-  return { ...value, size, y: empty.y + (empty.h * (1 - size / empty.size)) / 2 }
-}
 
 export const asksForLooks = ({ context, catalog }: PDFDocument): boolean =>
   String(resolved(context, dictIn(context, catalog, 'AcroForm')?.get(key('NeedAppearances')))) === 'true'
 
+/** Whether a reader that draws the field itself may show nothing of its value. */
+export function isLeftOut(context: PDFContext, field: PDFDict): boolean {
+  const text = shownValue(context, field)
+  return !!text && (RARE_LETTERS.test(text) || !takes(context, field, text))
+}
+
+/**
+ * The places whose looks the form leaves to its readers; nothing where only they can draw one. `corrected` are those with a
+ * value that was typed as it is to stand there.
+ */
+export function askedPlaces(
+  context: PDFContext,
+  places: readonly FieldPlace[],
+  corrected: Pick<ReadonlyMap<FieldPlace, unknown>, 'has'> = new Map(),
+): FieldPlace[] | undefined {
+  const asked: FieldPlace[] = []
+  for (const place of places) {
+    const { field } = place
+    const type = nameOf(context, inherited(context, field, 'FT'))
+    if (type === 'Sig') continue
+    if (type === 'Btn') {
+      if (field.has(key('AP'))) continue
+      if (!textOfButton(context, field)) return undefined
+      asked.push(place)
+      continue
+    }
+    const value = shownValue(context, field)
+    if (value === undefined && !isOpenList(context, field)) return undefined
+    if (value && isFormatted(context, field) && !corrected.has(place)) {
+      if (!looksLike(context, field, value)) return undefined
+      continue
+    }
+    asked.push(place)
+  }
+  return asked
+}
+
+/** The value as its field has it there. `seenSize` is for fields that leave the size of their letters to their readers. */
+export function textsIn(
+  { context, catalog }: PDFDocument,
+  { page, leaf, field }: FieldPlace,
+  seenSize = USUAL_SIZE,
+): TextEdit[] {
+  const place = toShownBox(boxOf(context, leaf.dict), rectOf(context, field))
+  const style = styleOf(context, field, dictIn(context, catalog, 'AcroForm'))
+  const isButton = nameOf(context, inherited(context, field, 'FT')) === 'Btn'
+  const button = isButton ? textOfButton(context, field) : undefined
+  const size = style.size || (button?.state ? place.h : seenSize)
+  if (isOpenList(context, field)) return optionsIn(context, field, { page, place, style: { ...style, size } })
+  const value = button?.text ?? shownValue(context, field) ?? ''
+  if (!value.trim()) return []
+  const flags = nameOf(context, inherited(context, field, 'FT')) === 'Tx' ? flagsOf(context, field) : 0
+  const hasLines = !!(flags & HAS_LINES)
+  const text = value.replace(/\r\n?|\n/g, hasLines ? '\n' : ' ')
+  const letters =
+    (flags & HAS_LETTER_BOXES && numberIn(context, inherited(context, field, 'MaxLen'))) || undefined
+  const empty = newTextIn(page, { ...place, letters }, size)
+  const typed = grownInFrame(empty, flags & IS_PASSWORD ? '*'.repeat(text.length) : text, false)
+  const { from, to, height } = empty.frame!
+  const side = button ? CENTRED : (numberIn(context, inherited(context, field, 'Q')) ?? 0)
+  const share = (!side && letters && typed.frame?.share) || side / 2
+  const frame = { ...empty.frame!, share, at: from + share * (to - from) }
+  const line = { ...typed, ...style, size: empty.size }
+  // Lines in a size of their own go on below what is seen.
+  if (hasLines) return [{ ...line, frame: { ...frame, height: style.size ? Infinity : height } }]
+  const y = place.y + (place.h - empty.h) / 2
+  return [{ ...line, y, frame: { ...frame, height: undefined, above: undefined } }]
+}
+
+interface ListPlace {
+  page: number
+  place: Box
+  style: ReturnType<typeof styleOf>
+}
+
+/** From the first one that is seen. */
+function optionsIn(context: PDFContext, field: PDFDict, { page, place, style }: ListPlace): TextEdit[] {
+  const first = numberIn(context, inherited(context, field, 'TI')) ?? 0
+  const value = resolved(context, inherited(context, field, 'V'))
+  const chosen = value && 'asArray' in value ? (value as PDFArray).asArray() : [value]
+  const held = chosen.map(one => textOf(context, one))
+  const h = style.size * LINE_HEIGHT
+  return (choicesOf(context, field) ?? [])
+    .slice(first, first + Math.ceil(place.h / h))
+    .map(([value, text], i) => {
+      const row = newTextIn(page, { ...place, y: place.y + BORDER + i * h, h }, style.size)
+      const bg = held.includes(value) ? CHOSEN : row.bg
+      return { ...grownInFrame(row, text, false), ...style, frame: { ...row.frame!, height: undefined }, bg }
+    })
+}
+
 const flagsOf = (context: PDFContext, field: PDFDict) =>
   numberIn(context, inherited(context, field, 'Ff')) ?? 0
 
-/** The usual one, or the largest at which all lines have room. */
-function sizeOfLines(text: string, w: number, h: number): number {
-  const linesAt = (size: number) =>
-    text
-      .split(/\r\n?|\n/)
-      .reduce((sum, line) => sum + Math.max(1, Math.ceil((line.length * LETTER_WIDTH * size) / w)), 0)
-  let size = USUAL_SIZE
-  while (size > LEAST_SIZE && linesAt(size) * size * LINE_HEIGHT > h) size--
-  return size
-}
+const isOpenList = (context: PDFContext, field: PDFDict) =>
+  nameOf(context, inherited(context, field, 'FT')) === 'Ch' && !(flagsOf(context, field) & COMBO)
 
-/** Empty for a field whose look may stay; nothing for a value that is no plain text. */
-function textIn(context: PDFContext, field: PDFDict): string | undefined {
-  const entry = (name: string) => inherited(context, field, name)
-  const type = nameOf(context, entry('FT'))
-  if (type === 'Sig') return ''
-  if (!field.has(key('AP'))) return undefined // its border is drawn by its readers, too
-  if (type === 'Btn') return ''
-  const flags = flagsOf(context, field)
-  const isList = type === 'Ch' && !(flags & COMBO)
-  const value = resolved(context, entry('V'))
-  const text = value ? textOf(context, value) : ''
-  if (!text) {
-    const look = isList ? undefined : lookOf(context, field)
-    const isShown = look && SHOWS_TEXT.test(toLatin1(decodeStream(look.stream)))
-    return text === undefined || isShown ? undefined : ''
-  }
-  const isFormatted = asDict(context, entry('AA'))?.has(key('F'))
-  return isList || isFormatted || (type === 'Tx' && flags & NOT_PLAIN) ? undefined : text
-}
-
-function styleOf(context: PDFContext, field: PDFDict, form: PDFDict) {
-  const given = textOf(context, inherited(context, field, 'DA') ?? form.get(key('DA'))) ?? ''
+function styleOf(context: PDFContext, field: PDFDict, form: PDFDict | undefined) {
+  const given = textOf(context, inherited(context, field, 'DA') ?? form?.get(key('DA'))) ?? ''
   const [whole = '', font = '', size = '0'] = FONT_AND_SIZE.exec(given) ?? []
   const color = colorOf(COLOR.exec(given.replace(whole, ' '))?.[1] ?? '0')
   const fonts = [field, form].map(dict => dictIn(context, dictIn(context, dict, 'DR'), 'Font'))

@@ -3,6 +3,9 @@
 
 import type { Box } from './geometry'
 
+/** From one to the one after it or before. */
+export type FieldWay = 'next' | 'last'
+
 interface Field extends Box {
   id: string // begins with its number
 }

@@ -1,107 +1,124 @@
-// Values that the fields of a form already have, corrected on the page: the field and its look say the same afterwards.
+// The values of a form's fields. One may show in several places, in each as its field there has it.
 
-import { type PDFContext, type PDFDict, type PDFDocument, PDFHexString, type PDFRef } from '@cantoo/pdf-lib'
-import { inherited, type Leaf } from './document'
+import { type PDFContext, type PDFDict, type PDFDocument, PDFHexString } from '@cantoo/pdf-lib'
+import { choicesOf } from './choices'
+import type { Leaf } from './document'
 import type { TextEdit } from './edits'
-import { CODING, lookOf, OWN_TEXT, openStates, placeOf } from './fieldGrounds'
-import { boundsUnder, grown, holds, IDENTITY, invert, type Matrix, multiply, type PdfRect } from './geometry'
-import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, textOf, toLatin1 } from './objects'
-import { type ContentReport, compressed, rewrite } from './rewriter'
-import { copyOf, matrixText, pdfNameText, Resources } from './writing'
+import { boundsUnder, holds, IDENTITY, type PdfRect } from './geometry'
+import { arrayIn, asDict, dictIn, key, nameOf, numbersIn, textOf } from './objects'
 
-/** A printed text as a form, and how it comes to its place in the page's user space. */
-export interface PrintedText {
-  ref: PDFRef
-  place: Matrix
+/** Where a field shows on a page. */
+export interface FieldPlace {
+  page: number
+  leaf: Leaf
+  field: PDFDict
 }
 
-const PADDING = 0.5
+/** A line of a value, corrected where it stands. */
+export type ValueEdit = TextEdit & { pdfRect: PdfRect }
 
-/** `printed` is missing where the value goes. Answers the fields that show it; fails where there is none. */
-export function correctField(
-  { context, catalog }: PDFDocument,
-  { dict: page }: Leaf,
-  edit: TextEdit & { pdfRect: PdfRect },
-  printed?: PrintedText,
-): PDFDict[] {
-  const form = dictIn(context, catalog, 'AcroForm')
-  const [x0, y0, x1, y1] = edit.pdfRect
-  const rectOf = (field: PDFDict | undefined) =>
-    boundsUnder(IDENTITY, (numbersIn(context, field, 'Rect') ?? [0, 0, 0, 0]) as unknown as PdfRect)
-  const field = (arrayIn(context, page, 'Annots')?.asArray() ?? [])
-    .map(entry => asDict(context, entry))
-    .find(
-      widget =>
-        nameOf(context, widget?.get(key('Subtype'))) === 'Widget' &&
-        holds(rectOf(widget), (x0 + x1) / 2, (y0 + y1) / 2),
-    )
-  if (!field) throw new Error('the field of a value is gone')
-  const stream = lookOf(context, field)?.stream ?? emptyLook(context, rectOf(field))
-
-  const own = (numbersIn(context, stream.dict, 'Matrix') ?? IDENTITY) as unknown as Matrix
-  const toPage = multiply(own, placeOf(context, stream, rectOf(field)))
-  const source = toLatin1(decodeStream(stream))
-  const given = dictIn(context, stream.dict, 'Resources') ?? dictIn(context, form, 'DR')
-  const report: ContentReport = { textRemoved: [0], invisible: [0], imagesHandled: [] }
-  const request = { eraseText: [{ rect: grown(edit.pdfRect, PADDING) }], images: [] }
-  const rest = rewrite(
-    {
-      context,
-      request,
-      report,
-      fonts: new Map(),
-      clearances: [],
-      erased: [],
-      lifted: [],
-      drawnAt: new Map(),
-      open: [],
-    },
-    { source, resources: given, startCtm: toPage, depth: 0, tree: undefined },
+export const placesOf = (context: PDFContext, leaves: readonly Leaf[]): FieldPlace[] =>
+  leaves.flatMap((leaf, page) =>
+    (arrayIn(context, leaf.dict, 'Annots')?.asArray() ?? [])
+      .flatMap(entry => asDict(context, entry) ?? [])
+      .filter(field => nameOf(context, field.get(key('Subtype'))) === 'Widget')
+      .map(field => ({ page, leaf, field })),
   )
-  const resources = new Resources(context, rest?.resources ?? given)
-  const parts = [rest?.text ?? groundOf(source)]
-  const back = invert(toPage)
-  if (printed && back) {
-    const name = resources.add('XObject', 'QV', 'V', printed.ref)
-    const place = matrixText(multiply(printed.place, back))
-    parts.push(`${OWN_TEXT} q ${place} cm ${pdfNameText(name)} Do Q EMC`)
+
+export const rectOf = (context: PDFContext, field: PDFDict): PdfRect =>
+  boundsUnder(IDENTITY, (numbersIn(context, field, 'Rect') ?? [0, 0, 0, 0]) as unknown as PdfRect)
+
+/** What a field shows; nothing for a value that is no text. */
+export function shownValue(context: PDFContext, field: PDFDict): string | undefined {
+  const value = ownerOf(context, field).get(key('V'))
+  const text = value ? textOf(context, value) : ''
+  return choicesOf(context, field)?.find(([held]) => held === text)?.[1] ?? text
+}
+
+/** Answers the places of the corrected values, each with how large its letters were seen. Fails where a field is gone. */
+export function correctValues(
+  { context, catalog }: PDFDocument,
+  places: readonly FieldPlace[],
+  edits: readonly ValueEdit[],
+): Map<FieldPlace, number> {
+  const sharing = places.map(({ field }) => sharedBy(context, field))
+  const changes = new Map<string | PDFDict, ValueEdit[]>()
+  for (const edit of edits) {
+    const [x0, y0, x1, y1] = edit.pdfRect
+    const at = places.findIndex(
+      ({ page, field }) => page === edit.page && holds(rectOf(context, field), (x0 + x1) / 2, (y0 + y1) / 2),
+    )
+    if (at < 0) throw new Error('the field of a value is gone')
+    changes.set(sharing[at]!, [...(changes.get(sharing[at]!) ?? []), edit])
   }
-  const shape = copyOf(stream.dict, CODING)
-  const used = resources.own ?? rest?.resources ?? given
-  if (used) shape.set(key('Resources'), used)
-  const look = compressed(context, parts.join('\n'), shape)
+  const shown = new Map<FieldPlace, number>()
+  const owners = new Map<PDFDict, string>()
+  for (const [i, place] of places.entries()) {
+    const lines = changes.get(sharing[i]!)
+    if (!lines) continue
+    const { frame, size } = lines[0]!
+    shown.set(place, frame?.size ?? size)
+    owners.set(ownerOf(context, place.field), corrected(shownValue(context, place.field) ?? '', lines))
+  }
+  const seen = new Set(places.map(({ field }) => field))
+  for (const [owner, text] of owners) {
+    setValue(context, owner, text)
+    // On pages that another program took out.
+    for (const kid of arrayIn(context, owner, 'Kids')?.asArray() ?? []) {
+      const field = asDict(context, kid)
+      if (field && !seen.has(field)) field.delete(key('AP'))
+    }
+  }
+  if (owners.size) dictIn(context, catalog, 'AcroForm')?.delete(key('XFA')) // some readers prefer what it says
+  return shown
+}
 
-  const owner = ownerOf(context, field)
-  const value = textOf(context, owner.get(key('V'))) ?? ''
-  const { field: old = '', text } = edit
-  const next = old && value.includes(old) ? value.replace(old, () => text) : text
-  owner.set(key('V'), PDFHexString.fromText(next))
-  const initial = textOf(context, owner.get(key('DV')))
-  const isChosen = nameOf(context, inherited(context, owner, 'FT')) === 'Ch' // from a list that names the old one anyway
-  if (value && initial === value && !isChosen) owner.set(key('DV'), PDFHexString.fromText(next))
+/** With its lines as they were corrected. */
+function corrected(value: string, lines: readonly ValueEdit[]): string {
+  const changes = new Map<number, ValueEdit>()
+  for (const line of lines) {
+    const { field: old, fieldAt = 0 } = line
+    const at = old ? (value.startsWith(old, fieldAt) ? fieldAt : value.indexOf(old)) : -1
+    if (at < 0) return line.text // it was shown otherwise, or nothing was there but a hint
+    changes.set(at, line)
+  }
+  let [text, end] = ['', 0]
+  for (const [at, line] of [...changes].sort(([a], [b]) => a - b)) {
+    if (at < end) continue // another place breaks its lines elsewhere
+    text += value.slice(end, at) + line.text
+    end = at + line.field!.length
+  }
+  return text + value.slice(end)
+}
+
+function setValue(context: PDFContext, owner: PDFDict, text: string): void {
+  const old = textOf(context, owner.get(key('V')))
+  const choices = choicesOf(context, owner)
+  const chosen = choices?.find(([, shown]) => shown === text)?.[0]
+  owner.set(key('V'), PDFHexString.fromText(chosen ?? text))
+  // What "Reset" brings back. A list names the old one anyway.
+  if (old && textOf(context, owner.get(key('DV'))) === old && !choices)
+    owner.set(key('DV'), PDFHexString.fromText(text))
   for (const name of ['RV', 'I']) owner.delete(key(name)) // the same value in other forms
-  form?.delete(key('XFA')) // so is this one, which some readers prefer
-  const kids = (arrayIn(context, owner, 'Kids')?.asArray() ?? []).flatMap(kid => asDict(context, kid) ?? [])
-  const fields = [field, ...kids]
-  for (const widget of fields) widget.set(key('AP'), context.obj({ N: look }))
-  return fields
 }
 
-/** Of a field whose value is drawn by whoever reads the file. */
-const emptyLook = (context: PDFContext, [x0, y0, x1, y1]: PdfRect) =>
-  context.stream('', { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, x1 - x0, y1 - y0] })
-
-/** What is drawn before a field's own text. */
-function groundOf(look: string): string {
-  const ground = look.split(OWN_TEXT)[0]!
-  return ground + '\nQ'.repeat(Math.max(0, openStates(ground)))
-}
-
-/** The dictionary that holds the value, which several places of a form may share. */
-function ownerOf(context: PDFContext, field: PDFDict): PDFDict {
+/** Up to the root of its tree. */
+function lineageOf(context: PDFContext, field: PDFDict): PDFDict[] {
   const above = new Set<PDFDict>()
   for (let at: PDFDict | undefined = field; at && !above.has(at); at = dictIn(context, at, 'Parent'))
     above.add(at)
-  const having = (name: string) => [...above].find(dict => dict.has(key(name)))
+  return [...above]
+}
+
+/** The dictionary that holds the value. */
+function ownerOf(context: PDFContext, field: PDFDict): PDFDict {
+  const above = lineageOf(context, field)
+  const having = (name: string) => above.find(dict => dict.has(key(name)))
   return having('V') ?? having('T') ?? field
+}
+
+/** The same for all fields that are one: they have one name and one value, though some forms hold it more than once. */
+function sharedBy(context: PDFContext, field: PDFDict): string | PDFDict {
+  const names = lineageOf(context, field).flatMap(dict => textOf(context, dict.get(key('T'))) ?? [])
+  return names.length ? [...names, shownValue(context, field)].join('\n') : ownerOf(context, field)
 }

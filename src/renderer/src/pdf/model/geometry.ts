@@ -25,6 +25,7 @@ export const boxOnly = ({ x, y, w, h }: Box): Box => ({ x, y, w, h })
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 const LETTER: PdfRect = [0, 0, 612, 792]
 const INVERTIBLE = 1e-12
+const MAX_TURN = 0.02 // about one degree
 
 /** First `a`, then `b`. */
 export function multiply(a: Matrix, b: Matrix): Matrix {
@@ -125,14 +126,20 @@ export function pageBox({ media, crop, rotate = 0, userUnit = 1 }: PageShape): P
 
 /** Nothing when the boxes do not meet. */
 function intersect(a: PdfRect, b: PdfRect): PdfRect | undefined {
-  const rect: PdfRect = [
-    Math.max(a[0], b[0]),
-    Math.max(a[1], b[1]),
-    Math.min(a[2], b[2]),
-    Math.min(a[3], b[3]),
-  ]
+  const rect = cutTo(a, b)
   return rect[0] < rect[2] && rect[1] < rect[3] ? rect : undefined
 }
+
+/** What is left of a box inside another. Its sides change places where the two do not meet. */
+export const cutTo = (clip: PdfRect | undefined, rect: PdfRect): PdfRect =>
+  clip
+    ? [
+        Math.max(clip[0], rect[0]),
+        Math.max(clip[1], rect[1]),
+        Math.min(clip[2], rect[2]),
+        Math.min(clip[3], rect[3]),
+      ]
+    : rect
 
 /** From the page's user space to the page as shown. */
 function toShown({ rect: [x0, y0, x1, y1], rotation, unit: u }: PageBox): Matrix {
@@ -151,6 +158,18 @@ export function toShownBox(page: PageBox, rect: PdfRect): Box {
 
 export const toPdfRect = (page: PageBox, { x, y, w, h }: Box): PdfRect =>
   boundsUnder(toUser(page), [x, y, x + w, y + h])
+
+/** The way to the right on the shown page, in user space. */
+export function levelOf(page: PageBox): Point {
+  const [x, y] = toUser(page)
+  return [x, y]
+}
+
+/** Whether text that runs this way is none of the lines of its page. */
+export function isTurned([a, b]: Point, [x, y]: Point = [1, 0]): boolean {
+  const along = a * x + b * y
+  return along <= 0 || Math.abs(a * y - b * x) > MAX_TURN * along
+}
 
 /** Where the lower left corner, the width and the height of an upright picture of the shown page go. */
 export const uprightOver = (page: PageBox): Matrix => multiply([1, 0, 0, -1, 0, page.height], toUser(page))

@@ -60,13 +60,13 @@ export const JOBS = {
     deletePages(await read(data), pages),
   reorderPages: async (_help: JobHelp, data: Blob, order: readonly number[]) =>
     reorderPages(await read(data), order),
-  insertFiles: async ({ print }: JobHelp, data: Blob, at: number, files: readonly Blob[]) =>
-    insertFiles(await read(data), at, readAll(files, read), print),
+  insertFiles: async (help: JobHelp, data: Blob, at: number, files: readonly Blob[]) =>
+    insertFiles(await read(data), at, readAll(files, read), help),
   insertBlankPage: async (_help: JobHelp, data: Blob, at: number) => insertBlankPage(await read(data), at),
   extractPages: async (_help: JobHelp, data: Blob, pages: readonly number[]) => ({
     bytes: await extractPages(await read(data), pages),
   }),
-  mergeFiles: async ({ print }: JobHelp, files: readonly Blob[]) => mergeFiles(readAll(files, read), print),
+  mergeFiles: async (help: JobHelp, files: readonly Blob[]) => mergeFiles(readAll(files, read), help),
   picturesToPdf: async (help: JobHelp, pictures: readonly Blob[]) => ({
     bytes: await picturesToPdf(readAll(pictures, help.embeddable)),
   }),

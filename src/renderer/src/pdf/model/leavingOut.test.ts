@@ -24,6 +24,7 @@ const paint = (name: string): Step[] => [
   ['transform', 100, 0, 0, 100, 0, 50],
   ['paintImageXObject', name],
 ]
+const cutToBottom: Step[] = [['clip'], ['constructPath', 28, [null], [0, 50, 100, 90]]]
 
 function draw(steps: readonly Step[], lines = [FIRST!]) {
   const all: Step[] = [['beginText'], ['setFont', 'F1', 10], ...steps, ['endText']]
@@ -55,6 +56,12 @@ test.each<[string, Step[], string[], string[]]>([
   ],
   ['what was read in a scan', [['setTextRenderingMode', 3], at(20, 100), show('old')], ['old'], []],
   ['what a scan hides', [at(20, 100), show('old'), ...paint('scan')], [], []],
+  [
+    'what only the cropped part of a picture would hide',
+    [at(20, 100), show('old'), ...cutToBottom, ...paint('scan')],
+    [],
+    ['line 1'],
+  ],
   ['what a stamp is put on', [at(20, 100), show('old'), ...paint('stamp')], [], ['line 1']],
   ['a line that is drawn otherwise', [at(20, 88), show('next')], ['next'], []],
 ])('%s', (_name, steps, texts, gone) => {
@@ -115,7 +122,7 @@ test('a picture goes without the words and lines on it, and is drawn apart from 
     argsArray: all.map(([, ...operands]) => operands),
   }
   const place = { x: 0, y: 50, w: 100, h: 100 }
-  const leaving = new LeavingOut(PAGE, LAYERS, [], () => true, [{ key: 'picture', place }])
+  const leaving = new LeavingOut(PAGE, LAYERS, [], () => true, [{ key: 'picture', place, src: null }])
   const layers = new PictureLayers(PAGE, LAYERS, place)
   const painted = (draws: Draws) =>
     all.flatMap(([name], i) => (/paint|show|Path/.test(name) && draws(i, list) ? name : []))

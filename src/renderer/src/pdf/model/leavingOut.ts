@@ -43,14 +43,15 @@ export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
 export interface OldPicture {
   key: string
   place: Box
-  to?: Box // none for one that was taken out or replaced
+  to?: Box // none for one that was taken out
+  src: string | null // of what took its place
 }
 
 export const oldPicturesOf = (edits: readonly PdfEdit[]): OldPicture[] =>
   edits.flatMap(edit => {
     if (edit.kind !== 'image' || !takesPicture(edit)) return []
     const { key, origin, src, deleted } = edit
-    return { key, place: origin, to: src || deleted ? undefined : boxOnly(edit) }
+    return { key, place: origin, to: deleted ? undefined : boxOnly(edit), src }
   })
 
 const rectOf = ({ x, y, w, h }: Box): PdfRect => [x, y, x + w, y + h]
@@ -71,7 +72,7 @@ const PLACING: readonly number[] = [
 ]
 
 /** The path after these cuts what follows it. */
-const CLIPS = [29, 30]
+const CLIPS: readonly number[] = [OPERATIONS.clip, OPERATIONS.eoClip]
 const DEPENDENCY = 1 // a font that is waited for
 
 interface Operations {

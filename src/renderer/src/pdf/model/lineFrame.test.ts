@@ -23,6 +23,14 @@ test.each([
   expect(frameOf(line(50, 0, 20), [...others, BESIDE], PAGE).share).toBe(share)
 })
 
+test('a line outside a table says nothing of a cell that has its middle there by chance', () => {
+  const cell = { x: 48, y: -5, w: 100, h: 20 }
+  const signature = { ...line(50, 0, 60), cell }
+  expect(frameOf(signature, [line(48, -20, 64)], PAGE, cell).share).toBe(0)
+  const heading = { ...line(60, -20, 40), cell: { ...cell, y: -25 } }
+  expect(frameOf(signature, [heading], PAGE, cell).share).toBe(0.5)
+})
+
 test('an amount among others of its length keeps its right end', () => {
   expect(frameOf(line(50, 0, 20, '24,000'), [line(50, 20, 20)], PAGE).share).toBe(1)
   expect(frameOf(line(50, 0, 20), [line(50, 20, 20)], PAGE).share).toBe(0)

@@ -28,6 +28,7 @@ export interface FramedLine extends Box {
   fullSize?: number // before it was set smaller to fit
   isJustified?: boolean // its blanks are not as wide as its font has them
   field?: string // of a form, whose value it is: what leaves the field is cut off
+  cell?: Box // of a ruled table
 }
 
 /** The dots between an entry and its page number or its amount. */
@@ -80,8 +81,9 @@ export function frameOf(
       ]
     : [left, right]
   const isField = cell && line.field !== undefined
-  // Each field of a form has a side of its own: others tell nothing.
-  const share = shareToLeft(line, isField ? [] : others, free, { cell, isColumn: !!column })
+  // Each field of a form has a side of its own, and what stands above or below a table tells nothing of its cells.
+  const alike = isField ? [] : others.filter(other => !line.cell || other.cell)
+  const share = shareToLeft(line, alike, free, { cell, isColumn: !!column })
   const at = x + share * w
   if (isField) {
     const [from, to] = free

@@ -65,6 +65,8 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a bracket that closes a number', [...'1) HL (a)'], ['1) HL (a)']],
   ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
   ['a number beside a Latin word', [...'ب |GB| |16| و'], ['و 16 GB ب']],
+  ['a number kept together by hard blanks', [...'1 730,50 ب'], ['ب 1\u00a0730,50']],
+  ['one that ordinary blanks have turned round', [...'318 245 74 ب'], ['ب 74 245 318']],
   ['a full stop tells the direction', [...'Say مع.'], ['Say عم.']],
   ['a square stays one', [...'5 m²'], ['5 m²']],
   ['ligatures with turned bytes', ['o', '\u6600\ucf00', 'c', 'e', '\u7400\u6900'], ['officeti']],
@@ -189,6 +191,22 @@ test('a number at the start of a line reads otherwise where its paragraph goes o
   const alone = readLine(line!.clusters, true)!
   expect(alone.text).toBe('2026-114، هو')
   expect(readAfterArabic(line!.clusters, alone)?.text).toBe('114-2026، هو')
+})
+
+test('a line that begins with what goes on from a Latin word of the line above is read after a mark', () => {
+  const [line] = groupLines(clustersOf(draw([...'.احابص Codeine 9 mgو ةرم 5 mg']), []))
+  expect(readLine(line!.clusters, true)?.text).toBe('\u200e5 mg مرة وCodeine 9 mg صباحا.')
+})
+
+test('a limit in an Arabic column keeps its sign, if its file tells how that was typed', () => {
+  const read = (drawn: string, source: string, namesTyped = false) => {
+    const signs = [...drawn].map(text => ({ text, object: 1, source }))
+    return readLine(signs, true, namesTyped)
+  }
+  expect(read('200 <', 'actualText')).toMatchObject({ text: '< 200', rtl: true })
+  expect(read('200 <', 'font', true)).toMatchObject({ text: '< 200', rtl: true })
+  expect(read('200 >', 'font')).toMatchObject({ text: '200 >', rtl: false }) // as it looks
+  expect(read('< 200', 'font', true)).toMatchObject({ text: '< 200', rtl: false })
 })
 
 test('signs at the end of a line read otherwise where its paragraph goes on in Latin letters', () => {

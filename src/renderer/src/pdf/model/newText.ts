@@ -5,11 +5,12 @@ import { leaning, RTL_LETTER } from './arabic'
 import { endOf } from './clusters'
 import { newKey, type TextEdit } from './edits'
 import { type Box, holds } from './geometry'
+import { sideInBoxes } from './letterBoxes'
 import type { LineFrame } from './lineFrame'
 import type { Level } from './operations'
 
 const SIZE = 12
-export const MARGIN = 2 // between a field's edge and its text, where there is room for more than a letter
+const MARGIN = 2 // between a field's edge and its text, where there is room for more than a letter
 const WIDEST_LETTER = 0.85 // of the font size, but for a W
 const TALL = 2.5 // lines: such a field is filled from its top
 
@@ -68,10 +69,14 @@ export function newTextAt(
 }
 
 /** As wide as the field: from its left or its right edge, as the letters run. */
-export function newTextIn(page: number, field: Box & Pick<FormField, 'letters'>): TextEdit {
+export function newTextIn(
+  page: number,
+  field: Box & Pick<FormField, 'letters'>,
+  wanted: number = SIZE,
+): TextEdit {
   const { x, y, w, h, letters } = field
   const pitch = letters && w / letters
-  const size = Math.min(SIZE, h / LINE_HEIGHT, (pitch || w) / WIDEST_LETTER)
+  const size = Math.min(wanted, h / LINE_HEIGHT, (pitch || w) / WIDEST_LETTER)
   const line = size * LINE_HEIGHT
   const top = h > TALL * line ? MARGIN : (h - line) / 2
   const margin = pitch ? 0 : Math.max(0, Math.min(MARGIN, (w - SIZE) / 2))
@@ -81,7 +86,7 @@ export function newTextIn(page: number, field: Box & Pick<FormField, 'letters'>)
 }
 
 /** Nothing where it has the letters of neither way, or of both alike. */
-const wayOf = (text: string) => {
+export const wayOf = (text: string) => {
   const lean = RTL_LETTER.test(text) ? leaning(text) : -1
   return lean ? lean > 0 : undefined
 }
@@ -108,6 +113,13 @@ export function isRtlBeside(place: Box, lines: readonly TextBlock[]): boolean | 
   return words.length ? words.filter(({ rtl }) => rtl).length * 2 > words.length : undefined
 }
 
+/** A text in the boxes of its letters, as it runs. */
+export function atEndOfBoxes(edit: TextEdit): TextEdit {
+  if (!edit.frame) return edit
+  const { rtl, ...place } = sideInBoxes(edit.text, edit.frame)
+  return { ...edit, rtl, frame: { ...edit.frame, ...place } }
+}
+
 /**
  * A new text as it grows while it is typed. On a form that is written from the right, a number or a date goes to the
  * left as words do: its label stands to the right. In a field everything does, and at the right end of a writing line.
@@ -116,9 +128,7 @@ export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolea
   const rtl = wayOf(text) ?? true
   const { frame } = before
   if (!frame) return { ...before, text, rtl }
-  // Numbers fill the boxes of their letters from the left on every form.
-  if (before.pitch)
-    return { ...before, text, rtl: !!wayOf(text), frame: { ...frame, share: wayOf(text) ? 1 : 0 } }
+  if (before.pitch) return atEndOfBoxes({ ...before, text })
   const { from, to, isField, isAtRight, box } = frame
   if (box !== undefined && [...text.trim()].length === 1)
     return { ...before, text, rtl, frame: { ...frame, share: 0.5, at: box } }

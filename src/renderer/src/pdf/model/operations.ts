@@ -6,7 +6,18 @@ import { drawnOrder } from './arabic'
 import { opacitySign } from './colors'
 import { emOf } from './drawnFonts'
 import { type FullSize, fullSizeIn } from './fullSizes'
-import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
+import {
+  apply,
+  type Box,
+  boundsUnder,
+  cutTo,
+  IDENTITY,
+  type Matrix,
+  multiply,
+  type PdfRect,
+  type Point,
+  unitSquareBox,
+} from './geometry'
 import type { Mark } from './marks'
 
 /** The renderer's operation codes; a test compares them with its own table. */
@@ -16,6 +27,8 @@ export const OPERATIONS = {
   save: 10,
   restore: 11,
   transform: 12,
+  clip: 29,
+  eoClip: 30,
   beginText: 31,
   endText: 32,
   setCharSpacing: 33,
@@ -100,7 +113,7 @@ export interface Level {
 
 export interface PageDrawing {
   glyphs: Glyph[] // in drawing order, as are the others
-  pictures: Box[]
+  pictures: Box[] // as far as they are seen
   rules: Rule[]
   levels: Level[]
   /** Filled areas, by the box around each, that are no lines. */
@@ -119,6 +132,7 @@ export interface PageDrawing {
 
 interface State {
   ctm: Matrix
+  clip?: PdfRect // the box around all that cuts
   font: PageFont
   color?: string
   strokeColor?: string
@@ -168,6 +182,7 @@ const CLOSE = 4
 /** Text, shadings and pictures. */
 const PAINTING = [44, 45, 46, 47, 62, 83, 84, 85, 86, 87, 88, 89, 90, 94]
 const BLACK = '#000000'
+const NOWHERE: PdfRect = [0, 0, 0, 0] // an empty path leaves nothing to be seen
 const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
 
 /** Whether letters are painted so that nobody sees them, as over the scan that they were read from. */
@@ -271,6 +286,8 @@ export class Walk {
   private readonly marks: { span?: number; isHidden?: boolean }[] = []
   /** Groups that are open inside a soft mask, whose content nobody sees. */
   private masked = 0
+  private groupBox: PdfRect | undefined // of the group that begins
+  private cuts = false // what follows, by the next path
 
   constructor(
     private readonly page: PDFPageProxy,
@@ -297,9 +314,21 @@ export class Walk {
     save: () => this.saved.push(this.state),
     restore: () => this.set(this.saved.pop()),
     transform: matrix => this.transform(matrix),
-    paintFormXObjectBegin: ([matrix]) => {
+    clip: () => {
+      this.cuts = true
+    },
+    eoClip: () => {
+      this.cuts = true
+    },
+    beginGroup: ([group]) => {
+      this.groupBox = group?.bbox
+    },
+    paintFormXObjectBegin: ([matrix, ownBox]) => {
       this.saved.push(this.state)
       if (matrix) this.transform(matrix)
+      const box = ownBox ?? this.groupBox
+      if (box) this.cut(box)
+      this.groupBox = undefined
     },
     paintFormXObjectEnd: () => this.set(this.saved.pop()),
     paintImageXObject: () => this.paintPicture(),
@@ -339,9 +368,12 @@ export class Walk {
     nextLine: () => this.nextLine(0, -this.state.leading),
     showText: ([glyphs]) => this.show(glyphs ?? []),
 
-    constructPath: ([paint, [data]]) => {
-      const isFilled = FILLS.includes(paint)
-      if (!data || this.isHidden() || !(isFilled || STROKES.includes(paint))) return
+    constructPath: ([paint, [data], box]) => {
+      if (this.cuts) this.cut(box ?? NOWHERE)
+      this.cuts = false
+      const [isFilled, isStroked] = [FILLS.includes(paint), STROKES.includes(paint)]
+      const isSeen = isStroked || (isFilled && this.state.alpha > 0)
+      if (!data || this.isHidden() || !isSeen) return
       const { rules, levels, fills } = strokesOf(data, isFilled, this.state.ctm)
       for (const rule of rules) this.drawing.rules.push(rule)
       for (const level of levels) this.drawing.levels.push(level)
@@ -377,9 +409,15 @@ export class Walk {
     this.set({ ctm: multiply(matrixOf(matrix), this.state.ctm) })
   }
 
+  private cut(box: PdfRect): void {
+    const { ctm, clip } = this.state
+    this.set({ clip: cutTo(clip, boundsUnder(ctm, box)) })
+  }
+
   private paintPicture(): void {
     if (this.isHidden()) return
-    const [x0, y0, x1, y1] = unitSquareBox(this.state.ctm)
+    const { ctm, clip } = this.state
+    const [x0, y0, x1, y1] = cutTo(clip, unitSquareBox(ctm))
     this.drawing.pictures.push({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 })
   }
 

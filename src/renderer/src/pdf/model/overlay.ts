@@ -16,10 +16,7 @@ export interface Cover {
 }
 
 export type OverlayPart =
-  | ({ kind: 'cover' } & Cover)
-  | { kind: 'picture'; box: Box; src: string }
-  | { kind: 'text'; edit: TextEdit }
-  | { kind: 'paragraphs'; edit: TextEdit } // in as many lines as its box takes
+  ({ kind: 'cover' } & Cover) | { kind: 'picture'; box: Box; src: string } | { kind: 'text'; edit: TextEdit }
 
 export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
@@ -116,25 +113,11 @@ function runsHtml(edit: TextEdit): string {
   return runs.join('')
 }
 
-const fontCss = ({ size, color, bold, italic }: TextEdit) => [
-  `font-size:${size}px`,
-  `color:${color}`,
-  `font-weight:${bold ? 700 : 400}`,
-  `font-style:${italic ? 'italic' : 'normal'}`,
-]
-
-const SIDES = ['left', 'center', 'right']
-
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
     return `<div style="${boxCss(part.box)};background:${escapeHtml(part.background)}"></div>`
   if (part.kind === 'picture') return `<img alt="" src="${escapeHtml(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
-  if (part.kind === 'paragraphs') {
-    const side = SIDES[2 * (edit.frame?.share ?? 0)]
-    const style = [boxCss(edit), ...fontCss(edit), `text-align:${side}`].join(';')
-    return `<div class="paragraphs" style="${escapeHtml(style)}">${runsHtml(edit)}</div>`
-  }
   const { side, top, shift } = textAnchor(edit, width)
   // The browser puts baselines on whole pixels, four to three points; only a transform moves by less.
   const strut = 3 * Math.ceil(edit.size)
@@ -142,7 +125,10 @@ function partHtml(part: OverlayPart, width: number): string {
     ...Object.entries(side).map(([name, at]) => `${name}:${at}px`),
     `--strut:${strut}px`,
     `transform:translate(${shift},${top + ASCENT * edit.size - strut}px)`,
-    ...fontCss(edit),
+    `font-size:${edit.size}px`,
+    `color:${edit.color}`,
+    `font-weight:${edit.bold ? 700 : 400}`,
+    `font-style:${edit.italic ? 'italic' : 'normal'}`,
     ...(edit.isFilled ? [cssText(filledStyle(edit.w))] : []),
   ]
   const dir = edit.rtl ? 'rtl' : 'ltr'
@@ -173,6 +159,5 @@ img { object-fit: contain }
 a { color: inherit; text-decoration: none }
 p { top: 0; white-space: pre; line-height: 0 }
 p::before { content: ''; display: inline-block; height: var(--strut) }
-.paragraphs { white-space: pre-wrap; overflow-wrap: break-word; unicode-bidi: plaintext; line-height: ${LINE_HEIGHT} }
 </style></head><body>${mains.join('')}</body></html>`
 }

@@ -24,9 +24,12 @@ import {
   reorderPages,
   rotatePages,
 } from './pages'
+import type { ValueHelp } from './printed'
 
-const print = (_html: string, width: number, height: number) =>
-  PDFDocument.create().then(doc => doc.addPage([width, height]).doc.save())
+const HELP: ValueHelp = {
+  print: (_html, width, height) => PDFDocument.create().then(doc => doc.addPage([width, height]).doc.save()),
+  setInFrames: async texts => [...texts],
+}
 
 /** Pages with a word each; every page links to the next, and a bookmark and a name lead to each. */
 async function book(...words: string[]): Promise<Uint8Array> {
@@ -114,6 +117,20 @@ test('a deleted page leaves nothing: no text, bookmark, link or name', async () 
   await expect(deletePages(bytes, [0, 1])).rejects.toThrow('last_page')
 })
 
+test('a form no longer works out a field that went with its page', async () => {
+  const doc = await PDFDocument.create()
+  const fields = ['sum', 'rest'].map(name => {
+    const field = doc.getForm().createTextField(name)
+    field.addToPage(doc.addPage([200, 300]))
+    return field.ref
+  })
+  doc.getForm().acroForm.dict.set(PDFName.of('CO'), doc.context.obj(fields))
+  const { bytes } = await deletePages(await doc.save(), [1])
+  const left = (await openDocument(bytes)).getForm()
+  expect(left.acroForm.dict.lookup(PDFName.of('CO'), PDFArray).size()).toBe(1)
+  expect(left.getFields().map(field => field.getName())).toEqual(['sum'])
+})
+
 test('a file counts the objects that it has, and none that went with a page', async () => {
   const doc = await openDocument(await ABC())
   const { largestObjectNumber } = doc.context
@@ -147,7 +164,7 @@ test('pages in a new order keep their own boxes', async () => {
 })
 
 test('bookmarks stand in the order of their pages, also of moved and inserted ones', async () => {
-  const { bytes } = await insertFiles(await ABC(), 1, [await book('Dan')], print)
+  const { bytes } = await insertFiles(await ABC(), 1, [await book('Dan')], HELP)
   expect(await marksIn(bytes)).toEqual(['mark Ada: 0', 'mark Dan: 1', 'mark Bob: 2', 'mark Cid: 3'])
   const moved = await reorderPages(bytes, [3, 0, 2, 1])
   expect(await marksIn(moved.bytes)).toEqual(['mark Cid: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Dan: 3'])
@@ -163,7 +180,7 @@ test('copied pages come without those that their links point to', async () => {
       .enumerateIndirectObjects()
       .filter(([, o]) => String(o).includes('/Page\n')),
   ).toHaveLength(1)
-  const { bytes } = await mergeFiles([one, await ABC()], print)
+  const { bytes } = await mergeFiles([one, await ABC()], HELP)
   expect(await look(bytes)).toEqual(['Bob 201', 'Ada 200', 'Bob 201', 'Cid 202'])
   expect(await marksIn(bytes)).toEqual(['mark Bob: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Cid: 3'])
 })
@@ -210,7 +227,7 @@ test('copied forms can be filled, each field by its own name, and hidden layers 
   expect(await objectsOf(one)).toContain('first')
   expect(await objectsOf(one)).not.toContain('secret')
   expect(await objectsOf(one)).toMatch(/\/Properties <<\s+\/B \d/)
-  const { bytes } = await insertFiles(one, 1, [await form('third')], print)
+  const { bytes } = await insertFiles(one, 1, [await form('third')], HELP)
   const doc = await PDFDocument.load(bytes)
   const filled = doc
     .getForm()
@@ -257,7 +274,7 @@ test('the fields of an Arabic row are filled in from the right also after a merg
   })
   doc.addPage().node.set(PDFName.of('Annots'), context.obj(row.toReversed()))
   doc.catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: row }))
-  const { bytes } = await mergeFiles([await ABC(), await doc.save()], print)
+  const { bytes } = await mergeFiles([await ABC(), await doc.save()], HELP)
   const merged = await PDFDocument.load(bytes)
   const listed = merged.getPage(3).node.Annots()!.asArray()
   expect(listed.map(field => String(merged.context.lookup(field, PDFDict).get(PDFName.of('T'))))).toEqual([
@@ -275,9 +292,9 @@ test('attached files go along with a whole document, also two of one name, and w
   }
   const attached = async (bytes: Uint8Array) =>
     (await PDFDocument.load(bytes)).getAttachments().map(({ data }) => new TextDecoder().decode(data))
-  const merged = await mergeFiles([await ABC(), await withFile('one')], print)
+  const merged = await mergeFiles([await ABC(), await withFile('one')], HELP)
   expect(await attached(merged.bytes)).toEqual(['one'])
-  const { bytes } = await insertFiles(merged.bytes, 1, [await withFile('two')], print)
+  const { bytes } = await insertFiles(merged.bytes, 1, [await withFile('two')], HELP)
   expect(await attached(bytes)).toEqual(['one', 'two'])
   expect(await attached(await extractPages(bytes, [0]))).toEqual([])
 })
@@ -296,19 +313,19 @@ test('a page keeps its number in the list wherever it goes', async () => {
   expect(await labels((await deletePages(bytes, [0])).bytes)).toEqual(['r2', 'D1', 'D2'])
   expect(await labels((await reorderPages(bytes, [2, 0, 1, 3])).bytes)).toEqual(['D1', 'r1', 'r2', 'D2'])
   expect(await labels((await insertBlankPage(bytes, 3)).bytes)).toEqual(['r1', 'r2', 'D1', 'D4', 'D2'])
-  expect(await labels((await insertFiles(await ABC(), 1, [one], print)).bytes)).toEqual([
+  expect(await labels((await insertFiles(await ABC(), 1, [one], HELP)).bytes)).toEqual([
     'D1',
     'D2',
     'D3',
     'D4',
   ])
-  expect(await objectsOf((await mergeFiles([await ABC(), await ABC()], print)).bytes)).not.toContain(
+  expect(await objectsOf((await mergeFiles([await ABC(), await ABC()], HELP)).bytes)).not.toContain(
     'PageLabels',
   )
 })
 
 test('inserted pages, blank ones and turned ones', async () => {
-  const inserted = await insertFiles(await ABC(), 1, [await book('Dan'), await book('Eva', 'Fay')], print)
+  const inserted = await insertFiles(await ABC(), 1, [await book('Dan'), await book('Eva', 'Fay')], HELP)
   expect([inserted.added, inserted.map]).toEqual([3, [0, 4, 5]])
   expect(await look(inserted.bytes)).toEqual([
     'Ada 200',
@@ -351,7 +368,7 @@ test('a form that leaves its looks to the readers takes none from another that i
     [asking, arabic],
     [framed, asking],
   ]) {
-    const doc = await PDFDocument.load((await mergeFiles(files, print)).bytes)
+    const doc = await PDFDocument.load((await mergeFiles(files, HELP)).bytes)
     expect(doc.getForm().acroForm.dict.has(PDFName.of('NeedAppearances'))).toBe(false)
     const lookOfField = (name: string) => {
       const [widget] = doc.getForm().getTextField(name).acroField.getWidgets()

@@ -1,14 +1,15 @@
 // Page tools: each takes the bytes of a PDF and answers new ones.
 
-import { PDFArray, type PDFContext, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
+import { PDFArray, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
 import { orderBookmarks } from './bookmarks'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import { asksForLooks } from './fieldLooks'
+import { placesOf } from './fieldValues'
 import { labelsOf, setLabels } from './labels'
 import type { PageMap } from './moving'
-import { arrayIn, asDict, key, nameOf } from './objects'
-import { drawAskedValues, type Print } from './printed'
+import { key } from './objects'
+import { drawAskedValues, type ValueHelp } from './printed'
 import { cutReferences } from './removal'
 import { copyOf } from './writing'
 
@@ -114,11 +115,11 @@ export async function insertFiles(
   bytes: Uint8Array,
   at: number,
   files: Source<Uint8Array>,
-  print: Print,
+  help: ValueHelp,
 ): Promise<PageChange & { added: number }> {
   const doc = await openDocument(bytes)
   const own = pagesOf(doc)
-  const added = await addFiles(doc, files, own, print)
+  const added = await addFiles(doc, files, own, help)
   return { ...(await insert(doc, at, added)), added: added.length }
 }
 
@@ -127,30 +128,25 @@ async function addFiles(
   target: PDFDocument,
   files: Source<Uint8Array>,
   own: readonly Leaf[],
-  print: Print,
+  help: ValueHelp,
 ): Promise<Leaf[]> {
-  const { context } = target
   const added: Leaf[] = []
-  const drawn = new Set(asksForLooks(target) ? [] : fieldsOn(context, own))
+  const drawn = new Set(asksForLooks(target) ? [] : own)
   for await (const file of files) {
     const source = await openDocument(file)
     const pages = copyPages(source, target, [...pagesOf(source).keys()], { isWhole: true })
-    if (!asksForLooks(source)) for (const field of fieldsOn(context, pages)) drawn.add(field)
+    if (!asksForLooks(source)) for (const page of pages) drawn.add(page)
     added.push(...pages)
   }
   // One form asks for all: readers would draw the others anew too, without frames, ticks and letters that they lack.
-  if (drawn.size)
-    await drawAskedValues(target, [...own, ...added], drawn, print).catch(error =>
+  if (drawn.size && asksForLooks(target)) {
+    const asked = [...own, ...added].filter(page => !drawn.has(page))
+    await drawAskedValues(target, placesOf(target.context, asked), help).catch(error =>
       console.warn('[pdf] the values of a form are left to its readers:', error),
     )
+  }
   return added
 }
-
-const fieldsOn = (context: PDFContext, pages: readonly Leaf[]): PDFDict[] =>
-  pages
-    .flatMap(({ dict }) => arrayIn(context, dict, 'Annots')?.asArray() ?? [])
-    .flatMap(entry => asDict(context, entry) ?? [])
-    .filter(entry => nameOf(context, entry.get(key('Subtype'))) === 'Widget')
 
 /** The new page looks like the one before it. */
 export async function insertBlankPage(bytes: Uint8Array, at: number): Promise<PageChange> {
@@ -187,10 +183,10 @@ export async function extractPages(bytes: Uint8Array, indices: readonly number[]
 
 export async function mergeFiles(
   files: Source<Uint8Array>,
-  print: Print,
+  help: ValueHelp,
 ): Promise<{ bytes: Uint8Array; added: number }> {
   const doc = await emptyDocument()
-  const pages = await addFiles(doc, files, [], print)
+  const pages = await addFiles(doc, files, [], help)
   setPages(doc, pages)
   return { bytes: await writeDocument(doc), added: pages.length }
 }

@@ -37,6 +37,12 @@ export function resizedBox({ x, y, w, h }: Box, corner: Corner, dx: number, dy: 
   }
 }
 
+/** Wider by so much, around its middle and in its proportions. */
+export function grownBox(box: Box, by: number): Box {
+  const { w, h } = resizedBox(box, 'se', by, 0)
+  return { x: box.x + (box.w - w) / 2, y: box.y + (box.h - h) / 2, w, h }
+}
+
 /** Centred on the point, then moved to lie wholly on the page. */
 export function stampBox(picture: StampPicture, { width, height }: PageSize, x: number, y: number): Box {
   const w = Math.min(picture.w, MOST_OF_PAGE * width, (MOST_OF_PAGE * height * picture.w) / picture.h)

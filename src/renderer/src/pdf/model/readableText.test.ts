@@ -33,6 +33,7 @@ test('a Latin name that goes on in the next line is copied with the sign between
   expect(copied(name, 'لدى البنك')).toBe('الحساب باسم & Palm لدى البنك')
   const address = ['البريد -info@palm', 'البريد info@palm-'] as const
   expect(copied(address, 'law.sa للمكتب')).toBe('البريد info@palm-law.sa للمكتب')
+  expect(copied('لديه شبكة (', 'stent) في القلب')).toBe('لديه شبكة (stent) في القلب')
   const form = ['النموذج -HR', 'النموذج HR-'] as const
   expect(copied(form, '07 من المدير')).toBe('النموذج HR-07 من المدير')
 })

@@ -2,7 +2,7 @@
 
 import type { PageContent, TextBlock, Word } from './analysis'
 import { RTL_LETTER } from './arabic'
-import { withTablesRead } from './cells'
+import { TAB_TO_LEFT, withTablesRead } from './cells'
 import { editOf, type PdfEdit, type TextEdit } from './edits'
 import { type Box, type PageBox, toPdfRect } from './geometry'
 import { inReadingOrder, isBeside, wrappedLines } from './readingOrder'
@@ -19,14 +19,14 @@ const AFTER_ARABIC = '\u061c'
 const AFTER_LATIN = '\u200e'
 /** Browsers part a word at a line's end by a hyphen of its own kind. */
 const UNTYPED = new RegExp(`${AFTER_ARABIC}|${AFTER_LATIN}|\u2010 `, 'g')
-const PARTED = /[\p{L}\p{N}]-$/u
+const PARTED = /[\p{L}\p{N}]-$|[([{«]$/u // no blank follows
 /** A Latin name that goes on in a number is laid out as one word: HR-07. */
 const LATIN_PARTED = /\p{Script=Latin}[\p{L}\p{N}]*-$/u
 const FIRST_LETTER = /\p{L}/u
 const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
 
-/** What was typed, of the text that the page shows to be selected. */
-export const typedText = (text: string) => text.replace(UNTYPED, '').replace(/\s+$/, '')
+/** What was typed, of the text that the page shows to be selected. Marks of tables stay, for `clipOfText`. */
+export const typedText = (text: string) => text.replace(UNTYPED, '').replace(/[\s\u200f]+$/, '')
 
 const NUMBER = /^\p{N}[\p{N}.,:/-]*$/u
 
@@ -45,7 +45,7 @@ export function readableLines(
 ): ReadableLine[] {
   const own = texts.map((block): (TextBlock | TextEdit) & { drawn: number; cell?: Box } => {
     const edit = editOf(edits, 'text', index, toPdfRect(box, block))
-    return edit ? { ...edit, drawn: block.drawn, cell: block.cell } : block
+    return { ...(edit ?? block), drawn: block.drawn, cell: block.tableCell ?? block.cell }
   })
   const added = edits.filter((edit): edit is TextEdit => edit.kind === 'text' && !edit.cover)
   const read = withTablesRead(
@@ -65,7 +65,10 @@ export function readableLines(
     const last = wordsBeforeLatin(i)?.at(-1)?.text
     if (last) return AFTER_LATIN + (PARTED.test(last) ? '' : ' ')
     if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
-    return read[i]![1] ?? (lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n')
+    const [line, next] = [lines[i]!, lines[i + 1]]
+    if (read[i]![1] !== undefined) return read[i]![1]
+    if (!next || !isBeside(line, next)) return '\n'
+    return next.x < line.x ? TAB_TO_LEFT : '\t'
   }
   let letter: string | undefined // the last one of the paragraph so far, where the line goes on from one
   return lines.map((line, i) => {

@@ -7,7 +7,7 @@ function page(rows: readonly string[], drawn: string): string {
     const row = rows.findIndex(text => text.includes(name))
     const isWide = rows[row]!.trim().length === 1 && !rows[row]!.startsWith(' ')
     const x = isWide ? 0 : rows[row]!.indexOf(name) * 100
-    return { name, x, y: row * 20, w: isWide ? 290 : 90, h: 14, drawn: i, rtl: false }
+    return { name, text: name, x, y: row * 20, w: isWide ? 290 : 90, h: 14, drawn: i, rtl: false }
   })
   return inReadingOrder(lines)
     .map(({ name }) => name)
@@ -29,15 +29,58 @@ test.each([
   expect(page(rows, drawn)).toBe(read)
 })
 
+test('a corrected heading that reaches into the next column takes none of its lines', () => {
+  const line = (x: number, y: number, drawn: number, w = 90) => ({
+    ...{ text: 'a', x, y, w, h: 14, drawn, rtl: false },
+  })
+  const [heading, ...left] = [line(20, 0, 6, 90), line(0, 20, 0), line(0, 40, 1), line(0, 60, 7)]
+  const right = [line(100, 20, 2), line(100, 40, 8), line(100, 60, 3), line(100, 80, 9)]
+  expect(inReadingOrder([...left, ...right, heading!])).toEqual([heading, ...left, ...right])
+})
+
 test('a row of Arabic that was drawn from the left is read from the right', () => {
-  const line = (x: number, drawn: number, rtl = true) => ({ x, y: 0, w: 90, h: 14, drawn, rtl })
+  const line = (x: number, drawn: number, rtl = true) => ({
+    ...{ text: rtl ? 'نص' : 'text', x, y: 0, w: 90, h: 14, drawn, rtl },
+  })
   const read = (...lines: ReturnType<typeof line>[]) => inReadingOrder(lines).map(({ x }) => x)
   expect(read(line(0, 0), line(100, 1), line(200, 2))).toEqual([200, 100, 0])
   expect(read(line(0, 0, false), line(100, 1, false))).toEqual([0, 100])
 })
 
+test('the titles of a table come in the order of its values, whatever they are written in', () => {
+  const read = (...rows: string[][]) => {
+    const cells = rows.flatMap((row, y) =>
+      row.map((text, x) => ({
+        text,
+        x: 100 * x,
+        y: 20 * y,
+        w: 90,
+        h: 14,
+        drawn: 10 * y + x,
+        rtl: /[ا-ي]/.test(text),
+      })),
+    )
+    return inReadingOrder(cells).map(({ text }) => text)
+  }
+  const [titles, blood, sugar] = [
+    ['التحليل', 'Test', 'النتيجة', 'الوحدة'],
+    ['دم', 'WBC', '4.7', 'g/dL'],
+    ['سكر', 'Glucose', '137', 'mg/dL'],
+  ]
+  expect(read(titles!, blood!, sugar!)).toEqual([...titles!, ...blood!, ...sugar!])
+  const [places, first] = [
+    ['الملف', 'القضاء', 'الاسم'],
+    ['749', 'بيروت', 'منى'],
+  ]
+  expect(read(places!, first!)).toEqual([...places!.toReversed(), ...first!.toReversed()])
+  const names = ['أحمد', 'منى', 'سامي', 'ليلى', 'عمر'].map((name, i) => [`${i + 1}`, name, `${85 + i}`])
+  expect(read(['No.', 'Name', 'Mark'], ...names)).toEqual(['No.', 'Name', 'Mark', ...names.flat()])
+})
+
 test('a watermark that stands behind a table parts none of its rows', () => {
-  const cell = (x: number, y: number, drawn: number) => ({ x, y, w: 90, h: 14, drawn, rtl: false })
+  const cell = (x: number, y: number, drawn: number) => ({
+    ...{ text: 'a', x, y, w: 90, h: 14, drawn, rtl: false },
+  })
   const table = [cell(0, 0, 1), cell(100, 0, 2), cell(0, 20, 3), cell(100, 20, 4)]
   const mark = { ...cell(20, -30, 0), w: 150, h: 100 }
   expect(inReadingOrder([mark, ...table])).toEqual([...table, mark])
@@ -140,6 +183,14 @@ test.each([
       ['e-mail', 3],
     ],
     [true, true, true, false],
+  ],
+  [
+    'what stands above and below a picture',
+    [
+      ['Quay Street 8, Sfax', 10],
+      ['Pupils on a journey', 8, 200],
+    ],
+    [false, false],
   ],
   [
     'short entries',

@@ -1,9 +1,11 @@
 // The order in which the lines of a page are read: that in which they were drawn, but for what was drawn late.
 
+import { leaning } from './arabic'
 import type { Box } from './geometry'
 import { isOtherSize } from './lines'
 
 export interface DrawnLine extends Box {
+  text: string
   drawn: number // its place in drawing order
   rtl: boolean
 }
@@ -17,7 +19,10 @@ const isAbove = (a: Box, b: Box) => a.y + a.h / 2 < b.y && a.y + a.h < b.y + b.h
 /** In one row. */
 export const isBeside = (a: Box, b: Box) => Math.abs(a.y - b.y) < a.h / 2
 const sharesWidth = (a: Box, b: Box) => a.x < b.x + b.w && b.x < a.x + a.w
-const meets = (a: Box, b: Box) => sharesWidth(a, b) && a.y < b.y + b.h && b.y < a.y + a.h
+/** A heading may reach a little into the next column. */
+const sharesColumn = (a: Box, b: Box) =>
+  Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x) > Math.min(a.w, b.w) / 2
+const meets = (a: Box, b: Box) => sharesColumn(a, b) && a.y < b.y + b.h && b.y < a.y + a.h
 
 function boundsOf(boxes: readonly Box[]): Box {
   const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
@@ -28,16 +33,26 @@ function boundsOf(boxes: readonly Box[]): Box {
   return { x, y, w: right - x, h: bottom - y }
 }
 
-/** Some programs draw a row of Arabic from the left. */
+/** Some programs draw rows of Arabic from the left. Those of a table are all read alike, or its titles would move. */
 function fromTheRight<Line extends DrawnLine>(drawn: readonly Line[]): Line[] {
-  const read: Line[] = []
+  const rows: Line[][] = []
   for (const line of drawn) {
-    const comesBefore = (other?: Line) => line.rtl && other?.rtl && isBeside(other, line) && other.x < line.x
-    let at = read.length
-    while (comesBefore(read[at - 1])) at--
-    read.splice(at, 0, line)
+    const last = rows.at(-1)?.at(-1)
+    if (last && isBeside(last, line) && last.x < line.x) rows.at(-1)!.push(line)
+    else rows.push([line])
   }
-  return read
+  const sides = rows.map(row => {
+    if (row.length < 2) return undefined
+    const words = row.map(({ text }) => Math.sign(leaning(text))).filter(Boolean)
+    return words.length > 1 ? words.reduce((sum, side) => sum + side, 0) : 0 // an English list may have Arabic names
+  })
+  return rows.flatMap((row, i) => {
+    if (sides[i] === undefined) return row
+    const from = sides.lastIndexOf(undefined, i) + 1
+    const end = sides.indexOf(undefined, i)
+    const side = sides.slice(from, end < 0 ? undefined : end).reduce<number>((sum, own) => sum + own!, 0)
+    return side > 0 ? row.toReversed() : row
+  })
 }
 
 /** Whether smaller lines stand on it, as on a watermark. */
@@ -107,6 +122,7 @@ const FLUSH = 0.5
 const MIN_FULL = 15 // shorter lines are a list's, or a table's
 const BLANK = 0.3
 const LEADING_PLAY = 0.2
+const MOST_LEADING = 4 // lines with more between them, such as a picture, are no paragraph
 
 const MIN_STEPS = 4 // from line to line; fewer do not tell how far apart those of a paragraph stand
 
@@ -140,9 +156,8 @@ function wrappedBy(lines: readonly TextLine[], ends: boolean): boolean[] {
   const steps = lines.map((line, i) => {
     const next = lines[i + 1]
     const goesOn = next && line.w >= MIN_FULL * line.size && isSameSize(line, next)
-    return goesOn && next.y > line.y && !isBeside(line, next) && sharesStart(line, next)
-      ? next.y - line.y
-      : Infinity
+    const step = goesOn && !isBeside(line, next) && sharesStart(line, next) ? next.y - line.y : 0
+    return step > 0 && step <= MOST_LEADING * line.size ? step : Infinity
   })
   const stepsOf = (isOwn: (other: TextLine) => boolean) =>
     steps.filter((step, at) => step < Infinity && isOwn(lines[at]!))

@@ -39,7 +39,9 @@ export function cutReferences(doc: PDFDocument, removed: readonly Leaf[], stayin
   const named = dictIn(context, catalog, 'Dests')
   for (const [name, value] of named?.entries() ?? [])
     if (isGone(gone, gone.places.pageOf(value))) named!.delete(name)
-  cutFields(gone, dictIn(context, catalog, 'AcroForm'), 'Fields', 0)
+  const form = dictIn(context, catalog, 'AcroForm')
+  cutFields(gone, form, 'Fields', 0)
+  cutCalculated(gone, form)
   cutStructure(gone, dictIn(context, catalog, 'StructTreeRoot'), undefined, 0)
   const opening = catalog.get(key('OpenAction'))
   const action = asDict(context, opening)
@@ -115,6 +117,16 @@ function cutFields(gone: Gone, holder: PDFDict | undefined, name: string, depth:
     cutFields(gone, dict, 'Kids', depth + 1)
     return !hadKids || !!arrayIn(context, dict, 'Kids')?.size()
   })
+}
+
+/** The form names once more which fields are worked out from others. */
+function cutCalculated({ context, annotations }: Gone, form: PDFDict | undefined): void {
+  const order = arrayIn(context, form, 'CO')
+  if (!order) return
+  keepOnly(
+    order,
+    field => !annotations.has(field) && arrayIn(context, asDict(context, field), 'Kids')?.size() !== 0,
+  )
 }
 
 /** Answers whether anything of the element stays. */

@@ -77,6 +77,17 @@ test('erases nothing that is to be kept', async () => {
 })
 
 test.each([
+  ['a watermark over the line', '/F 10 Tf .7 .7 -.7 .7 0 0', [1, 0], false, true],
+  ['a line that is turned back', '/F -10 Tf -1 0 0 -1 0 0', [1, 0], false, false],
+  ['one that a new text covers', '/F 10 Tf .7 .7 -.7 .7 0 0', [1, 0], true, false],
+  ['a line of a page that is shown turned', '/F 10 Tf 0 1 -1 0 10 0', [0, 1], false, false],
+] as const)('of turned letters, %s', async (_name, matrix, level, isAnyWay, stays) => {
+  const { edit } = await pageOf(`BT ${matrix} Tm (a) Tj ET`)
+  const { text } = edit({ eraseText: [{ rect: [-10, -10, 20, 20], isAnyWay }], level })
+  expect(text.includes('(a)')).toBe(stays)
+})
+
+test.each([
   [1, '<62>', '(a)'],
   [2, '(a)', '(b)'],
 ])('of two letters with one middle only one goes: number %i', async (own, kept, gone) => {
@@ -154,8 +165,13 @@ test.each([
   ],
   [
     'taken along with its frame',
-    'q 10 20 m 10 30 20 30 v 30 20 l h W* n 20 0 0 20 10 10 cm /I Do Q',
-    /q\n(?:.* re W n\n)?110 120 m 110 130 120 130 v 130 120 l h W\* n\n20 0 0 20 110 110 cm/,
+    'q 10 10 m 10 30 20 30 v 30 10 l h W* n 20 0 0 20 10 10 cm /I Do Q',
+    /q\n(?:.* re W n\n)?110 110 m 110 130 120 130 v 130 110 l h W\* n\n20 0 0 20 110 110 cm/,
+  ],
+  [
+    'told by the part of it that is seen',
+    'q 10 10 20 20 re W n 20 0 0 60 10 -10 cm /I Do Q',
+    /110 110 20 20 re W n\n20 0 0 60 110 90 cm/,
   ],
   ['taken out of a form', '/X Do', /20 0 0 20 110 110 cm\n\/QV\d+I Do/],
 ])('a moved picture is %s', async (_name, content, expected) => {
@@ -164,6 +180,16 @@ test.each([
   expect(report.imagesHandled).toEqual([true])
   expect(text).toMatch(expected)
   expect(text.match(/ Do/g)!.length).toBe(content === '/X Do' ? 2 : 1)
+})
+
+test.each(['moved', 'replaced'])('a %s picture stays under what is drawn after it', async way => {
+  const { node, edit } = await pageOf(
+    'q 10 10 20 20 re W n 20 0 0 60 10 -10 cm /I Do Q BT /F 10 Tf (abc) Tj ET',
+  )
+  const source = node.context.register(node.context.stream('\0', IMAGE))
+  const instead = way === 'replaced' ? { source, matrix: [20, 0, 0, 20, 110, 110] as const } : undefined
+  const { text } = edit({ images: [{ rect: [10, 10, 30, 30], target: [110, 110, 130, 130], instead }] })
+  expect(text).toMatch(/^20 0 0 (?:20 110 110|60 110 90) cm\n\/QV\d+I Do\n[\s\S]*\(abc\) Tj/m)
 })
 
 test('a page with a stream that cannot be read stays as it is', async () => {
@@ -196,6 +222,7 @@ test('letters of a font with a map of its own from codes to glyphs are found and
 
 test.each([
   ['over', 'BT /F 10 Tf (abc) Tj ET 50 0 0 20 0 0 cm /I Do', 1],
+  ['cropped over', 'BT /F 10 Tf (abc) Tj ET 20 0 30 20 re W n 50 0 0 20 0 0 cm /I Do', 0],
   ['under', 'q 50 0 0 20 0 0 cm /I Do Q BT /F 10 Tf (abc) Tj ET', 0],
 ])('a picture %s a letter that goes still shows it or does not', async (_where, content, hidden) => {
   const { edit } = await pageOf(content)

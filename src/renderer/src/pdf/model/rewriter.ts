@@ -6,9 +6,11 @@ import { type Frame, frameText, isBox, type Segment } from './frames'
 import {
   apply,
   boundsUnder,
+  cutTo,
   holds,
   IDENTITY,
   invert,
+  isTurned,
   type Matrix,
   multiply,
   overlap,
@@ -16,6 +18,7 @@ import {
   type Point,
   unitSquareBox,
 } from './geometry'
+import { type LiftedPicture, liftedText } from './lifted'
 import { isSameMark } from './marks'
 import {
   asDict,
@@ -37,12 +40,19 @@ import { copyOf, emptyDict, fmt, hexOf, matrixText, pdfNameText, Resources } fro
 export interface ImageRequest {
   rect: PdfRect // where the picture is drawn now
   target: PdfRect | null // where it is to be drawn; null takes it out
+  instead?: NewPicture // is drawn there
+}
+
+export interface NewPicture {
+  source: PDFRef
+  matrix: Matrix // from the unit square to user space
 }
 
 /** A place of old text: every glyph whose centre falls in its box goes. */
 export interface ErasedPlace {
   rect: PdfRect
   besides?: readonly KeptPlace[] // save in these: there stands something else
+  isAnyWay?: boolean // turned letters go too
 }
 
 export interface KeptPlace {
@@ -53,6 +63,8 @@ export interface KeptPlace {
 export interface ContentRequest {
   eraseText: readonly ErasedPlace[]
   images: readonly ImageRequest[]
+  /** The way of the page's lines: a stamp or watermark that runs another way is no part of them. */
+  level?: Point
   /** Paths with nothing else are not painted. */
   marks?: readonly PdfRect[]
 }
@@ -71,17 +83,6 @@ export interface Clearance {
   mcid: number | null // null: the form as a whole
 }
 
-/** A picture that has to be drawn over the page, since what surrounds it would cut it off at its new place. */
-export interface LiftedPicture {
-  matrix: Matrix
-  clip: PdfRect | null
-  /** Commands that cut it to the other frames around it. */
-  frames: readonly string[]
-  alpha: number
-  /** The picture's object, or its commands when it stands in the page itself. */
-  source: PDFObject | string
-}
-
 export interface Scope {
   context: PDFContext
   request: ContentRequest
@@ -90,6 +91,7 @@ export interface Scope {
   clearances: Clearance[]
   /** Where the middles of glyphs stood that went, each with the entry of the request. */
   erased: { entry: number; middle: Point }[]
+  /** Pictures that wait for the end of what would cut them off at their new places. */
   lifted: LiftedPicture[]
   /** How many glyphs were drawn in places that keep only some. */
   drawnAt: Map<KeptPlace, number>
@@ -154,16 +156,6 @@ const matrixOf = (values: readonly (Value | undefined)[]): Matrix =>
 const translation = (x: number, y: number): Matrix => [1, 0, 0, 1, x, y]
 const within = (inner: PdfRect, outer: PdfRect) =>
   inner[0] >= outer[0] - 1 && inner[1] >= outer[1] - 1 && inner[2] <= outer[2] + 1 && inner[3] <= outer[3] + 1
-
-const cutTo = (clip: PdfRect | undefined, rect: PdfRect): PdfRect =>
-  clip
-    ? [
-        Math.max(clip[0], rect[0]),
-        Math.max(clip[1], rect[1]),
-        Math.min(clip[2], rect[2]),
-        Math.min(clip[3], rect[3]),
-      ]
-    : rect
 
 /** The list with what the request asks done, or nothing when it needs no change. */
 export function rewrite(scope: Scope, list: CommandList): Rewritten | undefined {
@@ -287,6 +279,7 @@ class Walk {
     Q: () => {
       this.state = this.saved.pop() ?? this.state
       this.settings.clear()
+      this.putDown()
     },
     cm: values => {
       this.state.ctm = multiply(matrixOf(values), this.state.ctm)
@@ -390,6 +383,22 @@ class Walk {
     const { source } = this.list
     const wouldJoin = /^[^\s(<[/]/.test(text) && !isSpace(source.charCodeAt(this.from - 1)) // "Tf(a)Tj"
     this.pieces.push(source.slice(this.copied, this.from), wouldJoin ? `\n${text}` : text)
+    this.copied = this.to
+    this.changed = true
+  }
+
+  /** Draws lifted pictures as soon as nothing cuts them off: what follows stands on them as before. */
+  private putDown(): void {
+    const { lifted, context } = this.scope
+    const { ctm, clip, frames, alpha } = this.state
+    const back = lifted.length && !frames.length && invert(ctm)
+    if (!back) return
+    const isFree = ({ target }: LiftedPicture) => !clip || within(target, clip)
+    const drawn = lifted.filter(isFree).map(picture => liftedText(context, this.resources, picture, alpha))
+    if (!drawn.length) return
+    lifted.splice(0, lifted.length, ...lifted.filter(picture => !isFree(picture)))
+    const text = `\nq ${matrixText(back)} cm\n${drawn.join('\n')}\nQ\n`
+    this.pieces.push(this.list.source.slice(this.copied, this.to), text)
     this.copied = this.to
     this.changed = true
   }
@@ -531,11 +540,13 @@ class Walk {
   private show(operand: Value | undefined): string | undefined {
     const { size, tc, tw, th, ts } = this.state
     const font = this.state.font ?? NO_FONT
-    const { eraseText } = this.scope.request
+    const { eraseText, level } = this.scope.request
     const { textRemoved, invisible } = this.scope.report
     const items = Array.isArray(operand) ? operand : [operand]
     const toPage = multiply(this.tm, this.state.ctm)
     const { drawnAt } = this.scope
+    const stretch = size * th // both may be negative, in a matrix that turns them back
+    const isAside = !!level && isTurned([stretch * toPage[0], stretch * toPage[1]], level)
     const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
     const centre = ts + CENTRE_HEIGHT * (font.em?.(size) ?? size)
     const { gap, strayed } = this
@@ -572,9 +583,10 @@ class Walk {
         const [x, y] = apply(toPage, offset + (width && advance / 2), centre) // as the page's analysis has it
         const isAt = (rect: PdfRect) => holds(rect, x, y)
         for (const place of this.counted)
-          if (isAt(place.rect)) drawnAt.set(place, (drawnAt.get(place) ?? 0) + 1)
+          if (!isAside && isAt(place.rect)) drawnAt.set(place, (drawnAt.get(place) ?? 0) + 1)
         const stays = (place: KeptPlace) => isAt(place.rect) && !place.own?.includes(drawnAt.get(place) ?? 0)
-        const isOld = ({ rect, besides = [] }: ErasedPlace) => isAt(rect) && !besides.some(stays)
+        const isOld = ({ rect, besides = [], isAnyWay }: ErasedPlace) =>
+          (!isAside || isAnyWay) && isAt(rect) && !besides.some(stays)
         const box = canErase ? eraseText.findIndex(isOld) : -1
         if (box < 0) {
           first ??= offset
@@ -637,8 +649,8 @@ class Walk {
 
   /** Some scans hide what they were read as under their picture. */
   private paintOver(): void {
-    const { ctm, alpha } = this.state
-    const place = unitSquareBox(ctm)
+    const { ctm, clip, alpha } = this.state
+    const place = cutTo(clip, unitSquareBox(ctm))
     if (alpha < 1) return
     for (const { entry, middle } of this.scope.erased)
       if (holds(place, ...middle)) this.scope.report.invisible[entry]!++
@@ -694,12 +706,19 @@ class Walk {
     const { request, report, lifted } = this.scope
     const { ctm, clip, frames, alpha } = this.state
     const drawn = unitSquareBox(ctm)
-    const asked = request.images.findIndex(({ rect }) => overlap(rect, drawn) >= SAME_IMAGE_OVERLAP)
+    const seen = cutTo(clip, drawn)
+    const asked = request.images.findIndex(({ rect }) => overlap(rect, seen) >= SAME_IMAGE_OVERLAP)
     const image = request.images[asked]
     if (!image) return false
     report.imagesHandled[asked] = true
-    const { rect, target } = image
+    const { rect, target, instead } = image
     if (!target) {
+      this.replace('')
+      this.clearMarks()
+      return true
+    }
+    if (instead) {
+      lifted.push({ ...instead, target, clip: null, frames: [], alpha: 1 })
       this.replace('')
       this.clearMarks()
       return true
@@ -718,6 +737,7 @@ class Walk {
     }
     lifted.push({
       matrix: moved,
+      target,
       clip: isWhole ? null : boundsUnder(move, clip),
       frames: frames.map(frame => frameText(frame, move)),
       alpha,

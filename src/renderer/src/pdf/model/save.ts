@@ -1,6 +1,6 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
-import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib'
+import type { PDFDocument } from '@cantoo/pdf-lib'
 import { ASCENT, CENTRE_HEIGHT, KEEP_PADDING, type TextBox } from './analysis'
 import { plain, retitleBookmarks } from './bookmarks'
 import { drawOver, editPageContent } from './content'
@@ -16,38 +16,52 @@ import {
 } from './edits'
 import { bringFonts } from './fieldFonts'
 import { lowerGrounds } from './fieldGrounds'
-import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
+import { asksForLooks } from './fieldLooks'
+import type { ValueEdit } from './fieldValues'
 import { fullSizeMarks } from './fullSizes'
-import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
+import {
+  type Box,
+  boxOnly,
+  grown,
+  levelOf,
+  type Matrix,
+  multiply,
+  type PageBox,
+  type PdfRect,
+  type Point,
+  toPdfRect,
+  uprightOver,
+} from './geometry'
 import { ERASE_PADDING } from './leavingOut'
 import { isOtherSize } from './lines'
+import { fromLatin1 } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
 import { placeLinks } from './placedLinks'
-import { drawAskedValues, type Print, printedForms, writeValues } from './printed'
+import { type Print, placedOver, printedForms, type ValueHelp, writeValues } from './printed'
 import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
-import type { ContentReport } from './rewriter'
+import type { ContentReport, NewPicture } from './rewriter'
 import { nameTicks } from './ticks'
 import { matrixText, pdfNameText } from './writing'
 
 /** What saving needs done elsewhere. */
-export interface SaveHelp {
-  print: Print
+export interface SaveHelp extends ValueHelp {
   /** Where text stands on each page of a PDF. */
   readText: (bytes: Uint8Array) => Promise<TextBox[][]>
   /** The picture of an edit as the page shows it, sharp enough for paper. */
   drawPicture: (edit: ImageEdit) => Promise<string>
   /** The words on each page of a PDF. */
   readWords: (bytes: Uint8Array) => Promise<string[]>
-  /** How many of these things hide what stands under them on the one page of a PDF. */
-  countHiding: (bytes: Uint8Array, things: readonly LaidOver[], written: readonly Box[]) => Promise<number>
+  /** How many things of these hide what stands under them on the one page of a PDF. The last one lies on top. */
+  countHiding: (bytes: Uint8Array, laid: readonly LaidOver[]) => Promise<number>
 }
 
-/** Something opaque that was put on a page: a picture, or signs as black as a bar. */
+/** What was put on a page: words, or something opaque, which is a picture or signs as black as a bar. */
 export interface LaidOver {
   box: Box
-  src: string | null
+  src?: string
+  isWords?: boolean
 }
 
 export interface SavedPdf {
@@ -101,18 +115,29 @@ export async function savePdf(
     const outliers = places.flatMap(({ marks }) => marks)
     // What a scan was read as goes with the words that a new text hides.
     const hidden = texts.flatMap(edit =>
-      edit.cover || !edit.ink ? [] : [{ rect: grown(toPdfRect(box, edit.ink), ERASE_PADDING) }],
+      edit.cover || !edit.ink
+        ? []
+        : [{ rect: grown(toPdfRect(box, edit.ink), ERASE_PADDING), isAnyWay: true }],
     )
+    const replacements = await Promise.all(images.map(edit => replacementFor(doc, box, edit)))
     const report = editPageContent(doc, leaf, {
       eraseText: [...lines, ...outliers, ...hidden],
+      level: levelOf(box),
       marks: erasing.flatMap(edit => edit.marks ?? []).map(mark => toPdfRect(box, mark)),
-      images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
+      images: images.map(({ pdfRect, pdfTarget, src, deleted }, i) => ({
         rect: pdfRect,
-        target: src || deleted ? null : pdfTarget,
+        target: deleted || (src && !replacements[i]) ? null : pdfTarget,
+        instead: replacements[i],
       })),
     })
     const added = own.filter(isAdded)
-    pages.push({ index, leaf, box, erasing, images, texts, added, values, report })
+    // Those that the page's own content draws, under what stands on them, are done.
+    const isDrawn = (_edit: ImageEdit, i: number) => !!replacements[i] && report.imagesHandled[i]
+    const rest = {
+      images: images.filter((edit, i) => !isDrawn(edit, i)),
+      report: { ...report, imagesHandled: report.imagesHandled.filter((_is, i) => !isDrawn(images[i]!, i)) },
+    }
+    pages.push({ index, leaf, box, erasing, texts, added, values, ...rest })
   }
 
   const changed = pages.flatMap(({ leaf, erasing }) =>
@@ -127,13 +152,16 @@ export async function savePdf(
 
   nameTicks(doc)
   bringFonts(doc)
-  const written = new Set<PDFDict>()
+  await writeValues(
+    doc,
+    leaves,
+    pages.flatMap(({ values }) => values),
+    help,
+  )
 
   const covered: number[] = []
   const left = await textLeft(doc, pages, help)
   for (const page of pages) {
-    const { width, height } = page.box
-    for (const field of await writeValues(doc, page.leaf, page.values, help.print)) written.add(field)
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
@@ -141,24 +169,58 @@ export async function savePdf(
       placeLinks(context, page.leaf.dict, page.box, page, new Map())
       continue
     }
-    lowerGrounds(
-      context,
-      page.leaf,
-      parts.map(part => toPdfRect(page.box, 'edit' in part ? part.edit : part.box)),
-    )
-    const printed = await help.print(overlayHtml([parts], width, height), width, height)
-    const [form] = await printedForms(context, page.box, printed)
-    const { ref, place, links } = form!
+    const links = await layOver(doc, page, { parts, texts: page.texts }, help.print)
     placeLinks(context, page.leaf.dict, page.box, page, links)
-    drawOver(context, page.leaf.dict, resources => {
-      const name = resources.add('XObject', 'QV', 'O', ref)
-      const overlay = `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
-      return [overlay, ...fullSizeMarks(page.box, page.texts)].join('\n')
-    })
   }
-  const needsLetters = pages.some(({ values }) => values.some(({ text }) => RARE_LETTERS.test(text)))
-  if (needsLetters) await drawAskedValues(doc, leaves, written, help.print)
   return { bytes: await writeDocument(doc), covered }
+}
+
+/** The picture that takes the place of an old one; nothing for one that only a browser can read. */
+async function replacementFor(
+  doc: PDFDocument,
+  page: PageBox,
+  { src, deleted, x, y, w, h }: ImageEdit,
+): Promise<NewPicture | undefined> {
+  const [, type, data] = (!deleted && /^data:image\/(png|jpeg);base64,(.*)$/s.exec(src ?? '')) || []
+  if (!data) return undefined
+  try {
+    const bytes = fromLatin1(atob(data))
+    const picture = await (type === 'png' ? doc.embedPng(bytes) : doc.embedJpg(bytes))
+    await picture.embed()
+    const scale = Math.min(w / picture.width, h / picture.height)
+    const [width, height] = [picture.width * scale, picture.height * scale]
+    const [left, top] = [x + (w - width) / 2, y + (h - height) / 2]
+    const upright: Matrix = [width, 0, 0, height, left, page.height - top - height]
+    return { source: picture.ref, matrix: multiply(upright, uprightOver(page)) }
+  } catch (error) {
+    console.warn('[pdf] a new picture lies over the page:', error)
+    return undefined
+  }
+}
+
+/** Answers where the links of the parts were printed. */
+async function layOver(
+  doc: PDFDocument,
+  { leaf, box }: EditedPage,
+  { parts, texts }: { parts: readonly OverlayPart[]; texts: readonly TextEdit[] },
+  print: Print,
+): Promise<ReadonlyMap<string, Box>> {
+  const { context } = doc
+  const { width, height } = box
+  lowerGrounds(
+    context,
+    leaf,
+    parts.map(part => toPdfRect(box, 'edit' in part ? part.edit : part.box)),
+    asksForLooks(doc),
+  )
+  const [form] = await printedForms(context, await print(overlayHtml([parts], width, height), width, height))
+  const { ref, place, links } = placedOver(form!, box)
+  drawOver(context, leaf.dict, resources => {
+    const name = resources.add('XObject', 'QV', 'O', ref)
+    const overlay = `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
+    return [overlay, ...fullSizeMarks(box, texts)].join('\n')
+  })
+  return links
 }
 
 /** Reads the rewritten pages once more: whatever of an old line is still there has to be covered. */
@@ -192,7 +254,7 @@ function isLeft({ cover, size, ground = [] }: TextEdit, texts: readonly TextBox[
     const isSameLine = Math.abs(text.baseline - (cover.y + ASCENT * size)) < SAME_LINE * size
     const [from, to] = [Math.max(text.x, cover.x), Math.min(text.x + text.w, cover.x + cover.w)]
     const isThere = isSameLine && to - from > Math.min(text.w, size) / 4 && !isOtherSize(text.size, size)
-    return isThere && !isGround(text, from, to)
+    return isThere && !text.isTurned && !isGround(text, from, to)
   })
 }
 
@@ -225,19 +287,19 @@ const BAR = /[\u2580-\u259f■▬▮]{2}/u
 /** Whoever lays a black picture or black signs over words may believe that they are gone. */
 async function countLaidOver(
   doc: PDFDocument,
-  { index, images, texts, added }: EditedPage,
+  { index, images, erasing, added }: EditedPage,
   help: SaveHelp,
 ): Promise<number> {
-  const bars = texts.filter(edit => isNewText(edit) && BAR.test(edit.text) && !coverOf(edit))
-  const things: LaidOver[] = [
-    ...added.filter(edit => edit.kind === 'stamp').filter(({ what }) => what === 'picture'),
-    ...images.filter(({ src, deleted }) => src && !deleted),
-    ...bars.map(edit => ({ ...edit, src: null })),
-  ].map(({ src, ...edit }) => ({ box: boxOnly(edit), src }))
-  if (!things.length) return 0
-  const written = texts.filter(edit => edit.text.trim() && !bars.includes(edit)).map(boxOnly)
+  const isBar = (edit: TextEdit) => isNewText(edit) && BAR.test(edit.text) && !coverOf(edit)
+  const laid = [...images, ...erasing, ...added].flatMap((edit): LaidOver | [] => {
+    const box = boxOnly(edit)
+    if (edit.kind === 'text') return edit.text.trim() ? { box, isWords: !isBar(edit) } : []
+    const isPicture = edit.kind === 'stamp' ? edit.what === 'picture' : !edit.deleted
+    return isPicture && edit.src ? { box, src: edit.src } : []
+  })
+  if (laid.every(({ isWords }) => isWords)) return 0
   try {
-    return await help.countHiding(await copyOfPages(doc, [index]), things, written)
+    return await help.countHiding(await copyOfPages(doc, [index]), laid)
   } catch (error) {
     console.warn('[pdf] what is under a picture cannot be told:', error)
     return 0

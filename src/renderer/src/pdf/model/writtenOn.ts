@@ -21,6 +21,24 @@ const EDGE = 0.2 // where a word may end or begin
 
 const CLEARANCE = 4.8 // points
 
+const textOf = (signs: readonly Cluster[]) => signs.map(({ text }) => text).join('')
+
+/** Whether it is a row of dots to write on, and nothing else. */
+export const isDotted = (text: string) => DOTS.test(text) && text.length >= FEWEST_DOTS
+
+/** The words of a text, the blanks between them, and its rows of dots. */
+export const partedAtDots = (text: string): string[] => text.split(/( +|[._…‥․·]{4,})/).filter(Boolean)
+
+/** The signs of all rows of dots among letters in the order in which they are read. */
+export function dotsIn(read: readonly Cluster[]): ReadonlySet<Cluster> {
+  const rows: Cluster[][] = [[]]
+  for (const sign of read) {
+    if (DOTS.test(sign.text)) rows.at(-1)!.push(sign)
+    else if (rows.at(-1)!.length) rows.push([])
+  }
+  return new Set(rows.filter(row => isDotted(textOf(row))).flat())
+}
+
 function groundsIn(clusters: readonly Cluster[]): Ground[] {
   const grounds: Ground[] = []
   let last: Cluster | undefined
@@ -43,8 +61,7 @@ function groundsIn(clusters: readonly Cluster[]): Ground[] {
     }
     last = sign
   }
-  const countOf = ({ signs }: Ground) => signs.reduce((sum, { text }) => sum + text.length, 0)
-  return grounds.filter(ground => BOX.test(ground.signs[0]!.text) || countOf(ground) >= FEWEST_DOTS)
+  return grounds.filter(({ signs }) => BOX.test(signs[0]!.text) || textOf(signs).length >= FEWEST_DOTS)
 }
 
 /**

@@ -20,7 +20,8 @@ import { type Box, toPdfRect } from '../model/geometry'
 import { printedWidth } from '../model/lineFrame'
 import { emptyField, fieldOf, isRtlBeside, linesIn, newTextAt } from '../model/newText'
 import { coverOf } from '../model/overlay'
-import { arrowWay } from './arrowWay'
+import { grownBox } from '../model/placing'
+import { arrowGrowth, arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
 import { shownBox } from './draw'
@@ -162,7 +163,7 @@ export function EditLayer(props: EditLayerProps) {
     const key = target instanceof HTMLElement && target.dataset.thing
     return interactive ? things.find(thing => thing.key === key) : undefined
   }
-  /** Enter opens a thing; the blank key chooses it, and then the arrows move it. */
+  /** Enter opens a thing; the blank key chooses it, and then the arrows move it, or make a picture larger or smaller. */
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const thing = thingAt(event)
     if (!thing) return
@@ -170,7 +171,10 @@ export function EditLayer(props: EditLayerProps) {
     const field = thing.key === left.current && fieldOf(blocks.fields, thing.box)
     if (event.key === 'Escape' || event.key === 'Tab') left.current = undefined
     const way = isChosen && thing.put && arrowWay(event)
-    if (way) nudge(thing, way)
+    const isPicture = chosenPicture && chosenPicture.key === thing.key
+    const growth = isPicture && thing.put && arrowGrowth(event)
+    if (way) nudge(thing, ({ x, y, w, h }) => ({ x: x + way[0], y: y + way[1], w, h }))
+    else if (growth) nudge(thing, box => grownBox(box, growth))
     else if (event.key === 'Tab' && field) {
       choose(null)
       text.goOn(field, event.shiftKey ? 'last' : 'next')
@@ -244,6 +248,7 @@ export function EditLayer(props: EditLayerProps) {
           key={editing.key}
           edit={editing}
           line={text.line}
+          openedAt={text.openedAt}
           isOldGone={gone.has(editing.key)}
           label={field?.name}
           place={field ? undefined : placeWords(editing, linesBeside(editing.key))}

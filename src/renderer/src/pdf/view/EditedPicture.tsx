@@ -14,7 +14,7 @@ interface EditedPictureProps {
 }
 
 const pictureOf = ({ key, deleted, src, preview }: ImageEdit, moved: ReadonlyMap<string, string>) =>
-  deleted ? null : (src ?? moved.get(key) ?? preview)
+  deleted ? null : (moved.get(key) ?? src ?? preview)
 
 /** As on the page: what was added lies over the file's own lines, and these over its pictures. */
 const layerOf = (edit: PdfEdit) => (edit.kind === 'image' ? 0 : isAdded(edit) ? 2 : 1)

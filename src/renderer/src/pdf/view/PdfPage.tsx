@@ -5,18 +5,17 @@ import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'reac
 import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
-import type { PdfEdit } from '../model/edits'
+import type { PdfEdit, TextEdit } from '../model/edits'
+import type { FieldWay } from '../model/fieldOrder'
 import { actualTextsOf } from '../work/actualTexts'
 import { shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
 import { drawPage, useOldThings } from './pageDrawing'
 import { ReadableText } from './ReadableText'
+import { useSharedValues } from './useSharedValues'
 
 export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
-
-/** Among the fields of a form. */
-export type FieldWay = 'next' | 'last'
 
 export interface PdfPageProps {
   pdf: PDFDocumentProxy
@@ -28,6 +27,7 @@ export interface PdfPageProps {
   mode: PdfMode
   readOnly: boolean
   edits: readonly PdfEdit[]
+  values: readonly TextEdit[] // of fields, corrected on whichever page
   apply: (key: string, edit: PdfEdit | null) => void
   /** The line that is being typed, as it would be if it ended now; null when there is none. */
   onTyping: (line: PdfEdit | null) => void
@@ -86,7 +86,8 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 
   const box = useMemo(() => page && shownBox(page), [page])
   const known = useRef(false)
-  const old = useOldThings(props.edits)
+  const shared = useSharedValues(props, content, box, holder)
+  const old = useOldThings(shared.edits)
   useEffect(() => {
     if (!page || !isNear) return
     let isWanted = true
@@ -152,9 +153,9 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
         </p>
       )}
       {mode === 'read' && page && box && content && isNear && (
-        <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
+        <ReadableText page={page} box={box} content={content} edits={shared.edits} zoom={zoom} />
       )}
-      <EditLayer {...props} {...{ page, content, isDrawn, holder, gone, moved }} />
+      <EditLayer {...props} {...shared} {...{ page, content, isDrawn, holder, gone, moved }} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
           <Icon name="warning" size={16} />
@@ -168,4 +169,4 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 /** The renderer draws on without a picture that it cannot decode, and leaves nothing under its name. */
 const lostPicture = (page: PDFPageProxy) => [...page.objs].some(([, picture]) => picture === null)
 
-export type DrawingHolder = RefObject<HTMLDivElement | null>
+export type DrawingHolder = RefObject<HTMLElement | null>

@@ -14,11 +14,16 @@ import {
 } from 'react'
 import { tr } from '../../i18n'
 import { takesDrops } from '../../lib/drag'
+import { analyzePage, type PageContent } from '../model/analysis'
 import { type DropMark, dropPlace, pickPage } from '../model/choosing'
-import type { PdfEdit } from '../model/edits'
+import type { PdfEdit, TextEdit } from '../model/edits'
+import type { PageBox } from '../model/geometry'
+import { actualTextsOf } from '../work/actualTexts'
+import { shownBox } from './draw'
 import { EditedPicture } from './EditedPicture'
 import { useNearView } from './nearView'
 import { drawPage, useOldThings } from './pageDrawing'
+import { useShownEdits } from './useSharedValues'
 
 export interface PageSize {
   key: string // unlike that of any page of another version of the file
@@ -28,8 +33,10 @@ export interface PageSize {
 
 interface PdfThumbsProps {
   pdf: PDFDocumentProxy
+  data: Blob // the bytes that it was loaded from
   sizes: readonly PageSize[]
   editsOf: (index: number) => readonly PdfEdit[]
+  values: readonly TextEdit[] // of fields, corrected on whichever page
   selected: readonly number[]
   canChange: boolean
   onSelect: (pages: number[]) => void
@@ -44,7 +51,7 @@ const RENDER_MARGIN = 400
 const KEEP_MARGIN = 6000
 
 export function PdfThumbs(props: PdfThumbsProps) {
-  const { pdf, sizes, editsOf, selected, canChange, onSelect, onShow, onMove, onDelete } = props
+  const { pdf, data, sizes, editsOf, values, selected, canChange, onSelect, onShow, onMove, onDelete } = props
   const column = useRef<HTMLElement>(null)
   const anchor = useRef(selected[0] ?? 0)
   const [moving, setMoving] = useState<readonly number[] | null>(null)
@@ -153,10 +160,12 @@ export function PdfThumbs(props: PdfThumbsProps) {
         <PdfThumb
           key={size.key}
           pdf={pdf}
+          data={data}
           index={index}
           width={size.w}
           height={size.h}
           edits={editsOf(index)}
+          values={values}
           selected={selected.includes(index)}
           isStop={index === (selected.at(-1) ?? 0)}
           drop={mark?.index === index ? (mark.after ? 'after' : 'before') : undefined}
@@ -173,10 +182,12 @@ export function PdfThumbs(props: PdfThumbsProps) {
 
 interface PdfThumbProps {
   pdf: PDFDocumentProxy
+  data: Blob
   index: number
   width: number
   height: number
   edits: readonly PdfEdit[]
+  values: readonly TextEdit[]
   selected: boolean
   isStop: boolean // the one that Tab goes to
   drop?: 'before' | 'after'
@@ -187,6 +198,22 @@ interface PdfThumbProps {
   onDragEnd: () => void
 }
 
+interface ReadPage {
+  content: PageContent
+  box: PageBox
+}
+
+/** Null where none of these values shows. The page has been drawn. */
+async function readFields(
+  { pdf, data, index }: Pick<PdfThumbProps, 'pdf' | 'data' | 'index'>,
+  values: readonly TextEdit[],
+): Promise<ReadPage | null> {
+  const page = await pdf.getPage(index + 1)
+  const fields = await page.getAnnotations()
+  if (!fields.some(field => values.some(value => value.fieldName === field.fieldName))) return null
+  return { content: await analyzePage(pdf, index, () => actualTextsOf(data, index)), box: shownBox(page) }
+}
+
 /** What a page's drawing leaves to what is shown over it. */
 interface Drawn {
   gone: ReadonlySet<string>
@@ -194,13 +221,28 @@ interface Drawn {
 }
 
 const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
-  const { pdf, index, width, height, edits, selected, drop, draggable } = props
+  const { pdf, data, index, width, height, values, selected, drop, draggable } = props
   const root = useRef<HTMLButtonElement>(null)
   const picture = useRef<HTMLSpanElement>(null)
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
 
   const [shown, setShown] = useState<Drawn | null>(null)
+  const [read, setRead] = useState<ReadPage | null>(null)
+  const edits = useShownEdits(props, read?.content ?? null, read?.box ?? null, picture)
   const old = useOldThings(edits)
+
+  const isDrawn = !!shown
+  useEffect(() => {
+    if (!isDrawn || read || !values.length) return
+    let isWanted = true
+    readFields({ pdf, data, index }, values).then(
+      found => isWanted && setRead(found),
+      error => console.warn('[pdf] page', index + 1, error),
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [pdf, data, index, values, isDrawn, read])
 
   useEffect(() => {
     if (!isNear) return

@@ -7,6 +7,7 @@ import type { PdfEdit } from '../model/edits'
 import { holds, type Matrix, multiply, type PageBox } from '../model/geometry'
 import { fontStack } from '../model/overlay'
 import { type ReadableLine, readableLines } from '../model/readableText'
+import { type TextPiece, turnedLines } from '../model/turnedText'
 import { textStyle } from './boxStyle'
 import { familyHere } from './fontName'
 
@@ -27,7 +28,6 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
   )
   return (
     <>
-      <OtherText page={page} content={content} zoom={zoom} />
       <div
         className="pdf-read-layer"
         style={{ width: box.width, height: box.height, transform: `scale(${zoom})` }}
@@ -48,6 +48,7 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
           <i key={`${x} ${y}`} data-unread style={{ left: x, top: y, width: w, height: h }} />
         ))}
       </div>
+      <OtherText page={page} content={content} zoom={zoom} />
     </>
   )
 }
@@ -71,42 +72,45 @@ function Words({ line, words }: Pick<ReadableLine, 'line'> & { words: readonly W
   })
 }
 
-interface TextItem {
-  str?: string
-  transform: number[]
-  width: number
-}
-
-/** What is not edited as a line, such as turned text, is laid out as the renderer reads it. */
+/** What is not edited as a line, such as turned text, is laid out as the renderer reads it, and comes last. */
 function OtherText({ page, content, zoom }: Pick<ReadableTextProps, 'page' | 'content' | 'zoom'>) {
   const layer = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const container = layer.current
     if (!container) return
     const viewport = page.getViewport({ scale: 1 })
-    const isOther = ({ str, transform, width }: TextItem) => {
-      if (!str?.trim()) return false
-      const [a, b, , , x, y] = multiply(
-        transform as unknown as Matrix,
-        viewport.transform as unknown as Matrix,
-      )
+    const placeOf = ({ transform }: TextPiece) =>
+      multiply(transform as unknown as Matrix, viewport.transform as unknown as Matrix)
+    const isLevel = (item: TextPiece) => {
+      const [a, b] = placeOf(item)
+      return Math.abs(b) < SAME_PLACE && a > 0
+    }
+    const isOther = (item: TextPiece) => {
+      const { str, width } = item
+      if (!str?.trim()) return !!str && !isLevel(item)
+      const [a, , , , x, y] = placeOf(item)
       const isHidden = content.hidden.some(
         point => Math.abs(point[0] - x) < SAME_PLACE && Math.abs(point[1] - y) < SAME_PLACE,
       )
       const middle = [x + (width * page.userUnit) / 2, y - Math.abs(a) / 4] as const
-      const isLine = Math.abs(b) < SAME_PLACE && a > 0
       return (
         !isHidden &&
-        !(isLine && content.texts.some(({ x, y, w, h }) => holds([x, y, x + w, y + h], ...middle)))
+        !(isLevel(item) && content.texts.some(({ x, y, w, h }) => holds([x, y, x + w, y + h], ...middle)))
       )
     }
     let text: TextLayer | undefined
     let isWanted = true
     const show = async () => {
       const source = await page.getTextContent()
-      const items = (source.items as TextItem[]).filter(isOther) as typeof source.items
+      const others = (source.items as TextPiece[]).filter(isOther)
+      const turned = turnedLines(others.filter(item => !isLevel(item)))
+      const items = [...others.filter(isLevel), ...turned].map(item => ({ ...item, hasEOL: true }))
       if (!isWanted || !items.length) return
-      text = new TextLayer({ textContentSource: { ...source, items }, container, viewport })
+      text = new TextLayer({
+        textContentSource: { ...source, items: items as typeof source.items },
+        container,
+        viewport,
+      })
       await text.render()
     }
     show().catch(() => undefined) // cancelled, or a page without text to select

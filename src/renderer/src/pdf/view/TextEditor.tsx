@@ -5,14 +5,14 @@ import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT, type TextBlock } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
-import { grownInFrame, runsFromRight } from '../model/newText'
+import type { FieldWay } from '../model/fieldOrder'
+import { framed, spacingIn, typedWords, widenedBlanks } from '../model/framed'
+import { atEndOfBoxes, grownInFrame, runsFromRight } from '../model/newText'
 import { coverColor, coverOf, fontStack } from '../model/overlay'
 import { retyped } from '../model/parts'
-import { wordAt } from '../model/wordAt'
+import { dotsAt, dotsBeside, firstDots, wordAt } from '../model/wordAt'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
-import { framed, spacingIn, widenedBlanks } from './framed'
-import type { FieldWay } from './PdfPage'
 
 /** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
 export type AfterText = 'line' | FieldWay
@@ -20,6 +20,7 @@ export type AfterText = 'line' | FieldWay
 interface TextEditorProps {
   edit: TextEdit
   line?: TextBlock // of the page, whose text it still has
+  openedAt?: number | FieldWay // by the pointer, from the page's left, or by Tab at its dots
   isOldGone: boolean // the drawing leaves out what it replaces
   label?: string // of the form's field that it is written in
   place?: string // where it stands, for those who do not see it
@@ -61,6 +62,7 @@ export function TextEditor(props: TextEditorProps) {
   const {
     edit,
     line,
+    openedAt,
     isOldGone,
     label,
     place: placeWords,
@@ -76,24 +78,35 @@ export function TextEditor(props: TextEditorProps) {
   const { text } = typed
   const finished = useRef(false)
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  const [printed] = useState(() => line ?? { ...edit, words: typedWords(edit) })
+  const [opened] = useState((): [from: number, to: number] => {
+    const isByPointer = typeof openedAt === 'number'
+    const dots = isByPointer ? dotsAt(printed, openedAt) : openedAt && firstDots(edit.text, openedAt)
+    return dots ?? [0, edit.text.length]
+  })
   useEffect(() => {
     field.current?.focus()
     // A new text goes on: a click beside it in its field must not lose it to the next letter.
-    if (edit.cover) field.current?.select()
+    if (edit.cover) field.current?.setSelectionRange(...opened)
     else field.current?.setSelectionRange(edit.text.length, edit.text.length)
-  }, [edit])
+  }, [edit, opened])
 
   useEffect(() => () => onTyping(null), [onTyping])
 
-  const withText = (text: string, caret?: number | null): TextEdit =>
-    edit.cover
-      ? { ...retyped(typed, text, caret), rtl: runsFromRight(edit, text) }
-      : grownInFrame(edit, text, isRtlAround)
+  const withText = (text: string, caret?: number | null): TextEdit => {
+    if (!edit.cover) return grownInFrame(edit, text, isRtlAround)
+    const changed = retyped(typed, text, caret)
+    return edit.pitch ? atEndOfBoxes(changed) : { ...changed, rtl: runsFromRight(edit, text) }
+  }
   const asTyped = () => withText(edit.cover ? text : text.trimEnd())
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
     onDone(asTyped(), after)
+  }
+  const dotsBesideCaret = (way: FieldWay) => {
+    const { selectionStart, selectionEnd } = field.current!
+    return dotsBeside(text, [selectionStart!, selectionEnd!], way)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (chordsOf(event.nativeEvent).some(chord => SAVING.includes(chord))) return commit('line')
@@ -102,7 +115,10 @@ export function TextEditor(props: TextEditorProps) {
     const isNewLine = event.key === 'Enter' && (hasLines || event.shiftKey) && !edit.cover && text
     if ((event.key === 'Enter' && !isNewLine) || event.key === 'Tab') {
       event.preventDefault() // else Enter goes on to press the button of a message that the edit brings up
-      commit(event.key === 'Enter' ? 'line' : event.shiftKey ? 'last' : 'next')
+      const after = event.key === 'Enter' ? 'line' : event.shiftKey ? 'last' : 'next'
+      const dots = after !== 'line' && edit.cover && edit.field === undefined && dotsBesideCaret(after)
+      if (dots) field.current!.setSelectionRange(...dots)
+      else commit(after)
     }
     const way = !edit.cover && !text && arrowWay(event)
     if (way) {
@@ -116,15 +132,17 @@ export function TextEditor(props: TextEditorProps) {
   }
 
   /**
-   * An opened line is selected as a whole: a drag would carry all of it about, and the second press of the double click
-   * that opened it would leave it so.
+   * An opened line is selected as a whole, or its dots: a drag would carry that about, and the second press of the double
+   * click that opened it would leave it so.
    */
   const selectAnew = (event: MouseEvent<HTMLInputElement & HTMLTextAreaElement>) => {
     const { detail, clientX, currentTarget: field } = event
     if (event.button || event.shiftKey || detail > 2) return
-    if (field.selectionEnd! - field.selectionStart! < text.length) return
+    const [from, to] = [field.selectionStart!, field.selectionEnd!]
+    const isAsOpened = from === opened[0] && to === opened[1]
+    if (to - from < text.length && !isAsOpened) return
     const { left, width } = field.getBoundingClientRect()
-    const word = detail === 2 && line && wordAt(line, place.x + ((clientX - left) * place.w) / width)
+    const word = detail === 2 && wordAt(printed, place.x + ((clientX - left) * place.w) / width)
     field.setSelectionRange(...(word || [0, 0]))
     if (word) event.preventDefault()
   }

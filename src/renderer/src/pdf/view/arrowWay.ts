@@ -16,3 +16,9 @@ export function arrowWay({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEv
   const step = shiftKey ? LARGE_STEP : 1
   return way && ([way[0] * step, way[1] * step] as const)
 }
+
+/** By how much an arrow key with Ctrl and Shift makes a thing wider: up and to the right it grows. */
+export function arrowGrowth({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): number | undefined {
+  const way = shiftKey && (ctrlKey || metaKey) && !altKey ? ARROWS[key] : undefined
+  return way && (way[0] - way[1]) * LARGE_STEP
+}

@@ -5,7 +5,8 @@ import { endOf } from '../model/clusters'
 import { type ColorSample, sampleColors, seeThrough } from '../model/colors'
 import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
 import { type Box, boxOnly, type PdfRect } from '../model/geometry'
-import { frameOf, roomAround } from '../model/lineFrame'
+import { sideInBoxes } from '../model/letterBoxes'
+import { frameOf, type LineFrame, roomAround } from '../model/lineFrame'
 import { isBehind } from '../model/readingOrder'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
@@ -50,8 +51,12 @@ function seenOf(block: TextBlock, page: DrawnPage): Box {
   return { ...boxOnly(line), x, w: Math.max(1, Math.min(endOf(line), endOf(cell) - BORDER) - x) }
 }
 
-const inLetterBoxes = ({ pitch, cell, size }: TextBlock) =>
-  pitch && cell ? { from: cell.x, to: endOf(cell), at: cell.x, share: 0, size } : undefined
+function inLetterBoxes({ pitch, cell, size, text }: TextBlock): LineFrame | undefined {
+  if (!pitch || !cell) return undefined
+  const ends = { from: cell.x, to: endOf(cell) }
+  const { at, share } = sideInBoxes(text, ends)
+  return { ...ends, at, share, size }
+}
 
 export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage): TextEdit {
   const {

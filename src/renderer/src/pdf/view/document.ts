@@ -2,7 +2,7 @@
 
 import { GlobalWorkerOptions, getDocument, PasswordResponses, type PDFDocumentProxy } from 'pdfjs-dist'
 import rendererUrl from 'pdfjs-dist/build/pdf.renderer.min.mjs?url'
-import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import workerUrl from './readingWorker?worker&url'
 
 GlobalWorkerOptions.workerSrc = workerUrl
 // Pages are drawn in a worker too: one that takes seconds does not hold the window.

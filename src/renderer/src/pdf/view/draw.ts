@@ -33,17 +33,31 @@ export async function drawnPart(
 export const partOfPage = async (page: PDFPageProxy, box: Box, wanted: number): Promise<string | null> =>
   (await drawnPart(page, box, wanted))?.toDataURL('image/png') ?? null
 
-/** A picture of the page at its new place, under what was drawn after it and is still there. */
+/** As large as fits into the box, in its middle. */
+async function fittedPicture(src: string, box: Box, scale: number): Promise<HTMLCanvasElement> {
+  const picture = new Image()
+  picture.src = src
+  await picture.decode()
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.max(1, Math.round(box.w * scale))
+  canvas.height = Math.max(1, Math.round(box.h * scale))
+  const fit = Math.min(canvas.width / picture.naturalWidth, canvas.height / picture.naturalHeight)
+  const [w, h] = [picture.naturalWidth * fit, picture.naturalHeight * fit]
+  canvas.getContext('2d')?.drawImage(picture, (canvas.width - w) / 2, (canvas.height - h) / 2, w, h)
+  return canvas
+}
+
+/** A picture of the page at its new place, or what took its place, under what was drawn after it and is still there. */
 export async function movedPicture(
   page: PDFPageProxy,
   layers: Layers,
-  { place, to }: OldPicture,
+  { place, to, src }: OldPicture,
   wanted: number,
   stays: Draws,
 ): Promise<string | null> {
   if (!to) return null
   const { alone, above } = new PictureLayers(page, layers, place)
-  const picture = await drawnPart(page, place, wanted, alone)
+  const picture = await (src ? fittedPicture(src, to, wanted) : drawnPart(page, place, wanted, alone))
   const whole = await drawnPart(
     page,
     to,

@@ -15,10 +15,11 @@ export interface OldThings {
 /** What the edits replace: the same as long as the page need not be drawn anew. */
 export function useOldThings(edits: readonly PdfEdit[]): OldThings {
   const old = { lines: oldLinesOf(edits), pictures: oldPicturesOf(edits) }
-  const places = old.pictures.flatMap(({ to }) => (to ? [to.x, to.y, to.w, to.h] : []))
-  const key = [...[...old.lines, ...old.pictures].map(({ key }) => key), ...places].join()
-  const known = useRef({ key, old })
-  if (known.current.key !== key) known.current = { key, old }
+  const places = old.pictures.flatMap(({ to, src }) => (to ? [to.x, to.y, to.w, to.h, src] : []))
+  const signs = [...[...old.lines, ...old.pictures].map(({ key }) => key), ...places]
+  const known = useRef({ signs, old })
+  const isSame = signs.length === known.current.signs.length
+  if (!isSame || signs.some((sign, i) => sign !== known.current.signs[i])) known.current = { signs, old }
   return known.current.old
 }
 

@@ -26,13 +26,13 @@ async function withPages<Result>(
 }
 
 /** `shown` is the open document; its pictures are drawn from it. */
-export function saveHelp(shown: LoadedPdf): SaveHelp {
+export function saveHelp(shown: LoadedPdf): Omit<SaveHelp, 'setInFrames'> {
   return {
     print,
     readText: bytes => withPages(bytes, textBoxes),
     readWords: bytes => withPages(bytes, plainText),
-    countHiding: async (bytes, things, written) => {
-      const [count = 0] = await withPages(bytes, page => countHiding(page, things, written))
+    countHiding: async (bytes, laid) => {
+      const [count = 0] = await withPages(bytes, page => countHiding(page, laid))
       return count
     },
     drawPicture: async ({ page, origin, preview }: ImageEdit) => {

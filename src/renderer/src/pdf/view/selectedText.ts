@@ -2,16 +2,18 @@
 
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { analyzePage } from '../model/analysis'
-import type { PdfEdit } from '../model/edits'
+import type { PdfEdit, TextEdit } from '../model/edits'
 import { WITH_ANNOTATIONS } from '../model/operations'
 import { readableLines, textOfLines, typedText } from '../model/readableText'
 import { actualTextsOf } from '../work/actualTexts'
 import { shownBox } from './draw'
+import { withSharedValues } from './useSharedValues'
 
 interface SelectedPages {
   pdf: PDFDocumentProxy
   data: Blob
   editsOf: (index: number) => readonly PdfEdit[]
+  values: readonly TextEdit[]
 }
 
 export interface SelectedText {
@@ -22,7 +24,10 @@ export interface SelectedText {
 
 const SMALL = 0.1 // a page's fonts are known once it is drawn, however small
 
-async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number): Promise<SelectedText> {
+async function textOfPage(
+  { pdf, data, editsOf, values }: SelectedPages,
+  index: number,
+): Promise<SelectedText> {
   const page = await pdf.getPage(index + 1)
   const viewport = page.getViewport({ scale: SMALL })
   const canvas = document.createElement('canvas')
@@ -30,7 +35,9 @@ async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number):
   canvas.height = Math.ceil(viewport.height)
   await page.render({ canvas, viewport, annotationMode: WITH_ANNOTATIONS }).promise
   const content = await analyzePage(pdf, index, () => actualTextsOf(data, index))
-  const text = textOfLines(readableLines(index, shownBox(page), content, editsOf(index)))
+  const box = shownBox(page)
+  const edits = withSharedValues({ index, edits: editsOf(index), values, content, box })
+  const text = textOfLines(readableLines(index, box, content, edits))
   return { text, hasUnread: content.unread.length > 0 }
 }
 

@@ -13,8 +13,8 @@ export interface Thing {
   z?: number
   key: string // the same for a line or picture of the file before and after it is edited
   box: Box
-  /** What a click on it does. */
-  open: () => void
+  /** What a click on it does; `at`: where on the page, from its left. */
+  open: (at?: number) => void
   /** Gives it another place. None for a picture that was taken out. */
   put?: (place: Box) => void
   /** How it looks while it is dragged, where only the page itself shows it. */
@@ -68,17 +68,22 @@ export function useDragged(zoom: number) {
   }
   const move = (event: PointerEvent<HTMLElement>, thing: Thing) => {
     const { x, y, w, h } = thing.box
-    follow(event, thing, (dx, dy) => ({ x: x + dx, y: y + dy, w, h }), thing.open)
+    const at = x + (event.clientX - event.currentTarget.getBoundingClientRect().left) / zoom
+    follow(
+      event,
+      thing,
+      (dx, dy) => ({ x: x + dx, y: y + dy, w, h }),
+      () => thing.open(at),
+    )
   }
   const resize = (event: PointerEvent<HTMLElement>, thing: Thing, corner: Corner) => {
     const base = boxOnly(thing.box)
     follow(event, thing, (dx, dy) => resizedBox(base, corner, dx, dy))
   }
   /** By keys; it stays where it was until the key is let go, and is then moved in one step. */
-  const nudge = ({ key, box, copy }: Thing, [dx, dy]: readonly [number, number]) => {
+  const nudge = ({ key, box, copy }: Thing, change: (box: Box) => Box) => {
     const known = latest.current?.key === key ? latest.current : { box, copy: copy?.() }
-    const { x, y, w, h } = known.box
-    show({ key, box: { x: x + dx, y: y + dy, w, h }, copy: known.copy })
+    show({ key, box: change(boxOnly(known.box)), copy: known.copy })
   }
   const settle = ({ key, put }: Thing) => {
     const known = latest.current

@@ -53,22 +53,23 @@ async function pixelsOf(src: string, width: number, height: number): Promise<Pix
   return context.getImageData(0, 0, width, height)
 }
 
-/** `written` is where new lines stand, which the page does not have yet. */
-export async function countHiding(
-  page: PDFPageProxy,
-  things: readonly LaidOver[],
-  written: readonly Box[],
-): Promise<number> {
+/** How many things hide what the page has or was put there before them. */
+export async function countHiding(page: PDFPageProxy, laid: readonly LaidOver[]): Promise<number> {
   const { width, height } = shownBox(page)
   const canvas = await drawnPart(page, { x: 0, y: 0, w: width, h: height }, SCALE)
   const context = canvas?.getContext('2d', { willReadFrequently: true })
   if (!canvas || !context) return 0
   const scale = canvas.width / width
   context.setTransform(scale, 0, 0, scale, 0, 0)
-  for (const { x, y, w, h } of written)
+  const write = ({ x, y, w, h }: Box) => {
     for (let at = x; at < x + w; at += h) context.fillRect(at, y + h / 4, h / 2, h / 2)
+  }
   let count = 0
-  for (const { box, src } of things) {
+  for (const { box, src, isWords } of laid) {
+    if (isWords) {
+      write(box)
+      continue
+    }
     const [x, y] = [Math.max(0, Math.round(box.x * scale)), Math.max(0, Math.round(box.y * scale))]
     const w = Math.min(Math.round(box.w * scale), canvas.width - x)
     const h = Math.min(Math.round(box.h * scale), canvas.height - y)

@@ -21,6 +21,7 @@ export function useKeptFocus(
     const key = wanted.current ?? (isLost ? held.current : null)
     wanted.current = undefined
     if (key !== null) {
+      held.current = null // a thing that gets the focus tells so; a page does not, and would take it back later
       const at = known.current.indexOf(key)
       const beside = at < 0 ? [] : [...known.current.slice(at + 1), ...known.current.slice(0, at).reverse()]
       const here = new Set(things.flatMap(thing => (thing.isGone ? [] : thing.key)))

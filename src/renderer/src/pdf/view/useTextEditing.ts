@@ -4,17 +4,20 @@ import { useCallback, useState } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
 import { endOf } from '../model/clusters'
 import { editOf, isNewText, type TextEdit } from '../model/edits'
+import type { FieldWay } from '../model/fieldOrder'
+import { framed } from '../model/framed'
 import { boxOnly, holds, type PdfRect } from '../model/geometry'
 import { frameAt } from '../model/lineFrame'
 import { fieldOf, linesIn, newTextIn, restOf } from '../model/newText'
 import { TRANSPARENT } from '../model/overlay'
 import { clampBox } from '../model/placing'
+import { inReadingOrder } from '../model/readingOrder'
+import { firstDots } from '../model/wordAt'
 import { type DrawnPage, textEditOf } from './blockEdits'
-import { framed } from './framed'
 import { letterGround, wholeWords } from './letterGround'
 import { letterMask } from './letterMask'
 import { hasMissingLetters } from './missingLetters'
-import type { FieldWay, PdfPageProps } from './PdfPage'
+import type { PdfPageProps } from './PdfPage'
 import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
@@ -47,6 +50,11 @@ export function useTextEditing(props: EditingProps) {
   const { index, width, height, edits, apply, onTyping, onFieldsLeft, notifyNoFont, notifyGivenUp } = props
   const { texts, images, fields, drawnPage, onLeft } = props
   const [editing, open] = useState<TextEdit | null>(null)
+  const [opened, setOpened] = useState<{ key: string; at?: number | FieldWay }>()
+  const openAt = (edit: TextEdit, at?: number | FieldWay) => {
+    setOpened({ key: edit.key, at })
+    open(edit)
+  }
 
   /** A line is written anew as a whole: one with letters that no font has stays as it is. */
   const put = (edit: TextEdit, onRefused?: () => void) => {
@@ -113,13 +121,28 @@ export function useTextEditing(props: EditingProps) {
     return next
   }
 
+  /** What a printed form leaves to be written on is gone through like fields, from line to line. */
+  const dottedLine = (from: TextBlock, way: FieldWay): TextEdit | undefined => {
+    if (from.field !== undefined || !firstDots(from.text, way)) return undefined
+    const lines = inReadingOrder(texts.map(({ block }) => block))
+    const at = lines.indexOf(from)
+    for (const line of way === 'next' ? lines.slice(at + 1) : lines.slice(0, at).reverse()) {
+      const { rect } = texts.find(({ block }) => block === line)!
+      const edit = editOf(edits, 'text', index, rect)
+      if (firstDots((edit ?? line).text, way)) return edit ?? textEditOf(line, rect, drawnPage())
+    }
+    return undefined
+  }
+
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
     const field = fieldOf(fields, editing ?? final)
     // A text beside the fields has none after it: the first one, which may be filled, would take what is typed next.
-    const goesOn = !!field && !!after && after !== 'line'
-    const next = goesOn && goOn(field, after)
-    if (!goesOn) open(null)
+    const way = after === 'line' ? undefined : after
+    const dotted = way && block && !field && dottedLine(block, way)
+    const next = way && field ? goOn(field, way) : dotted
+    if (dotted) openAt(dotted, way)
+    else if (!way || !field) open(null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
@@ -151,7 +174,22 @@ export function useTextEditing(props: EditingProps) {
   const line = editing ? blockOf(editing) : undefined
   const own = line?.text === editing?.text ? line : undefined
   const thing = editing && (line?.id ?? editing.key) // what it is once it is closed
-  return { editing, line: own, thing, open, moveTo, keep, finish, goOn, cancel, move, textIn }
+  const openedAt = opened?.key === editing?.key ? opened?.at : undefined
+  return {
+    editing,
+    line: own,
+    openedAt,
+    thing,
+    open,
+    openAt,
+    moveTo,
+    keep,
+    finish,
+    goOn,
+    cancel,
+    move,
+    textIn,
+  }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>

@@ -69,7 +69,11 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
   const textThing = (key: string, place: Box, edit: () => TextEdit): Thing => ({
     key,
     box: place,
-    open: () => interactive && text.open(edit()),
+    open: at => {
+      if (!interactive) return
+      choose(null)
+      text.openAt(edit(), at)
+    },
     put: ({ x, y }) => text.moveTo(edit(), x, y),
     actions: [],
   })
@@ -134,7 +138,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
   const images = blocks.images.flatMap((placed): PictureArea[] => {
     const edit = editOf(edits, 'image', index, placed.rect)
     const isShown = edit && !edit.deleted && takesPicture(edit)
-    const src = isShown ? (edit.src ?? moved.get(edit.key) ?? edit.preview) : null
+    const src = isShown ? (moved.get(edit.key) ?? edit.src ?? edit.preview) : null
     return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src }] : []
   })
   const added = edits
@@ -146,7 +150,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
       return { thing: stampThing(edit), label, src: edit.src }
     })
   const order = useMemo(() => {
-    const late = { drawn: Number.POSITIVE_INFINITY, rtl: false }
+    const late = { text: '', drawn: Number.POSITIVE_INFINITY, rtl: false }
     const all = [
       ...blocks.texts.map(({ block }) => block),
       ...blocks.images.map(({ block }) => ({ ...late, ...block })),

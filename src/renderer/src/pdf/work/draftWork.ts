@@ -1,6 +1,6 @@
 // The page's own database: older versions of a file, and unsaved work that a crash must not take.
 
-import { connection, settled } from '../../lib/database'
+import { connection, settled, writing } from '../../lib/database'
 import type { Edits, PdfSnap } from '../model/edits'
 
 /** The file that the work is on, and its time when it was read or written; a new one has only a name. */
@@ -40,9 +40,9 @@ const openDatabase = connection(DATABASE, db => {
   db.createObjectStore('bytes')
 })
 
-async function store(name: 'work' | 'bytes', mode: IDBTransactionMode = 'readwrite') {
-  // On the disk before it counts as done: a power cut asks no questions.
-  return (await openDatabase()).transaction(name, mode, { durability: 'strict' }).objectStore(name)
+async function store(name: 'work' | 'bytes', mode: 'readonly' | 'readwrite' = 'readwrite') {
+  const db = await openDatabase()
+  return (mode === 'readwrite' ? writing(db, name) : db.transaction(name)).objectStore(name)
 }
 
 /** Earlier versions kept the raised letters of a line alone. */

@@ -3,7 +3,7 @@
 import type { JobHelp, JobInput, JobName, JobResult } from '../model/jobs'
 import { print } from './print'
 
-type Help = Omit<JobHelp, 'embeddable'>
+type Help = Omit<JobHelp, 'embeddable' | 'setInFrames'>
 
 export type ToWorker =
   | { kind: 'job'; name: JobName; input: unknown[] }

@@ -1,7 +1,7 @@
 // The worker that changes PDFs.
 
+import { framed } from '../model/framed'
 import { JOBS, type JobHelp } from '../model/jobs'
-import type { SaveHelp } from '../model/save'
 import { embeddable } from './pictures'
 import type { FromWorker, ToWorker } from './work'
 
@@ -12,7 +12,7 @@ const post = (message: FromWorker, transfer: Transferable[] = []) => self.postMe
 
 /** Asks the page, which alone has the renderer and the host. */
 const ask =
-  (name: keyof SaveHelp) =>
+  (name: (FromWorker & { kind: 'help' })['name']) =>
   (...args: unknown[]) =>
     new Promise<any>((resolve, reject) => {
       const call = ++lastCall
@@ -29,6 +29,7 @@ const help: JobHelp = {
   readWords: ask('readWords'),
   countHiding: ask('countHiding'),
   embeddable,
+  setInFrames: async texts => texts.map(text => framed(text, 0)),
 }
 
 self.onmessage = async ({ data }: MessageEvent<ToWorker>) => {

@@ -20,7 +20,7 @@ const EDITING = {
 
 const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم انقر داخل الخانة واكتب. ينقلك Tab إلى الخانة التالية.'
 
-const NOTES = 'في الصفحات المعروضة ملاحظات من برنامج آخر لا تظهر هنا، وتبقى في الملف عند حفظه.'
+const NOTES = 'في الملف ملاحظات من برنامج آخر لا يظهر نصها هنا، وتبقى فيه عند حفظه.'
 
 const READ_ONLY = {
   encrypted: 'هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.',
@@ -30,6 +30,7 @@ const READ_ONLY = {
 const NO_TEXT = {
   scanned:
     'لا يوجد نص قابل للتعديل في الصفحات المعروضة؛ يبدو أنها صور ممسوحة ضوئيًا. يمكنك إضافة نص جديد أو استبدال الصور.',
+  sideways: 'النص في الصفحات المعروضة على جانبه أو مقلوب. دوّر الصفحة حتى يستقيم، ثم عدّله.',
   fixed: 'لا يمكن تعديل النص في الصفحات المعروضة. يمكنك إضافة نص جديد أو استبدال الصور.',
 }
 
@@ -50,6 +51,7 @@ const notErasedText = (count: number) =>
 
 export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placing }: NoticesProps) {
   const hasFixedText = contents.some(({ hasText }) => hasText)
+  const isSideways = contents.some(page => page.isSideways)
   const isFixed = contents.length > 0 && contents.every(({ texts }) => !texts.length)
   const isEmpty = !hasFixedText && contents.every(({ images }) => !images.length)
   const tips: Record<PdfMode, string | null> = {
@@ -72,7 +74,7 @@ export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placi
       {!isReadOnly && isFixed && !isEmpty && (
         <p className="pdf-notice">
           <Icon name="info" size={16} />
-          <span>{tr(NO_TEXT[hasFixedText ? 'fixed' : 'scanned'])}</span>
+          <span>{tr(NO_TEXT[isSideways ? 'sideways' : hasFixedText ? 'fixed' : 'scanned'])}</span>
         </p>
       )}
       {isForm && (

@@ -4,17 +4,17 @@ import { useEffect, useRef, useState } from 'react'
 import { bridge, type FileBytes, type RecentFile } from '../../../../bridge'
 import { nameInOrder, tr, trWith } from '../../i18n'
 import { APP_NAMES } from '../../lib/apps'
-import { friendlyDate, shortFolder } from '../../lib/fileWords'
+import { friendlyDate, shortFolder, wholePath } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
 import { searchText } from '../../lib/textSearch'
 import { expectPages, findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
 import type { PdfFile } from '../registry'
 import { AppSwitcher } from '../start/AppSwitcher'
-import { SearchBox, throughFiles } from '../start/FileList'
+import { FolderPath, SearchBox, throughFiles } from '../start/FileList'
 import { useStartKeys } from '../start/useStartKeys'
 import { bareName, blobOf, type WorkFile } from './saving'
-import { whichAreUnread } from './unread'
+import { whichAreUnread, whichPicturesAreUnread } from './unread'
 import '../start/start.css'
 import './pdf.css'
 
@@ -219,6 +219,7 @@ const FROM_PICTURES: MakeWish = {
   least: 1,
   cannotOpen: ['تعذّر فتح الصور', 'إحدى الصور كبيرة جدًا أو لا يمكن قراءتها.'],
   failed: ['تعذّر التحويل', 'لم نتمكن من قراءة إحدى الصور.'],
+  why: whichPicturesAreUnread,
   busy: 'جارٍ تحويل الصور…',
   name: ([first, ...others]) => (others.length ? tr('صور.pdf') : `${withoutKind(first!.name)}.pdf`),
   make: async files => (await work('picturesToPdf', [files.map(({ data }) => blobOf(data))])).bytes,
@@ -233,11 +234,16 @@ interface RecentRowProps {
 function RecentRow({ file, onOpen, onForget }: RecentRowProps) {
   return (
     <li className="file-row">
-      <button type="button" className="file-row-open" title={file.path} onClick={() => onOpen(file)}>
+      <button
+        type="button"
+        className="file-row-open"
+        title={wholePath(file.path)}
+        onClick={() => onOpen(file)}
+      >
         <Icon name="file-pdf" size={24} />
         <span className="file-row-words">
           <b dir="auto">{nameInOrder(file.name)}</b>
-          <small dir="auto">{shortFolder(file.folder)}</small>
+          <FolderPath path={shortFolder(file.folder)} />
         </span>
         <time className="file-row-date" translate="no">
           {friendlyDate(file.openedAt)}

@@ -82,7 +82,7 @@ export function PdfScreen(props: PdfScreenProps) {
   const [signing, setSigning] = useState(false)
   const [contents, setContents] = useState<ReadonlyMap<number, PageContent>>(new Map()) // of pages seen so far
   const workspace = useRef<HTMLDivElement>(null)
-  const { selected, select, show, following } = useChosenPages(workspace, count, version)
+  const { selected, select, show, resize, following } = useChosenPages(workspace, count, version)
   // After a change to its pages, what is known holds until each is read anew, else the notices would come and go.
   useEffect(() => {
     if (version !== undefined) setContents(before => new Map([...before].filter(([index]) => index < count)))
@@ -141,7 +141,7 @@ export function PdfScreen(props: PdfScreenProps) {
   )
   useEffect(() => setGivenUp(last => (last?.snap === cur ? last : null)), [cur])
   const discarded = givenUp?.snap === cur && !future.length ? givenUp : null
-  const editsOf = usePageEdits(isCurrent ? cur.edits : null)
+  const { editsOf, values } = usePageEdits(isCurrent ? cur.edits : null)
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
   usePageFocus(workspace, mode, cur, version)
@@ -201,7 +201,7 @@ export function PdfScreen(props: PdfScreenProps) {
     'Ctrl+A': mode === 'read' && (() => getSelection()?.selectAllChildren(workspace.current!)),
   })
   const reading = mode === 'read' ? shown : null
-  const isCopying = useClipboard({ workspace, reading, editsOf, canChange, addPicture, toast })
+  const isCopying = useClipboard({ workspace, reading, editsOf, values, canChange, addPicture, toast })
 
   if (!shown) {
     return (
@@ -244,7 +244,7 @@ export function PdfScreen(props: PdfScreenProps) {
         onPicture={() => addPicture(pickImage)}
         onUndo={inTurn('undo')}
         onRedo={inTurn('redo')}
-        onZoom={setZoom}
+        onZoom={next => resize(() => setZoom(next))}
         onSave={inTurn('save')}
       />
       <PageBar tools={tools} readOnly={readOnly} count={count} inTurn={inTurn} />
@@ -259,8 +259,10 @@ export function PdfScreen(props: PdfScreenProps) {
       <div className="pdf-body">
         <PdfThumbs
           pdf={shown.pdf}
+          data={shown.data}
           sizes={shown.sizes}
           editsOf={editsOf}
+          values={values}
           selected={selected}
           canChange={canChange}
           onSelect={select}
@@ -288,6 +290,7 @@ export function PdfScreen(props: PdfScreenProps) {
               mode={signing ? 'place' : mode} // nothing stays chosen behind the dialog
               readOnly={readOnly || !isCurrent} // an edit would land on the page that stands there in the next version
               edits={editsOf(index)}
+              values={values}
               apply={apply}
               onTyping={onTyping}
               onFieldsLeft={onFieldsLeft}

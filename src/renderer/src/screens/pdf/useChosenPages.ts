@@ -1,11 +1,26 @@
 // The pages that the page tools work on: the one on the screen, until others are chosen by their thumbnails.
 
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { trimSelection } from '../../pdf'
 
 const pageAt = (target: EventTarget | null): number | undefined => {
   const page = target instanceof Element && target.closest<HTMLElement>('[data-page]')
   return page ? Number(page.dataset.page) - 1 : undefined
+}
+
+const isSeen = (page: Element, view: Element) => {
+  const [own, seen] = [page.getBoundingClientRect(), view.getBoundingClientRect()]
+  return own.top < seen.bottom && own.bottom > seen.top
+}
+
+/** The top of a page where it is seen, else what stands in the middle: as shares of the page, and on the screen. */
+function placeOn(page: Element, view: Element) {
+  const [own, seen] = [page.getBoundingClientRect(), view.getBoundingClientRect()]
+  const x = seen.left + seen.width / 2
+  const middle = Math.min(seen.top + seen.height / 2, own.bottom)
+  const y = own.top < seen.top ? middle : own.top
+  return { x, y, across: (x - own.left) / own.width, down: (y - own.top) / own.height }
 }
 
 /** `version` is that of the shown bytes, whose pages are `count`. */
@@ -26,6 +41,20 @@ export function useChosenPages(
     },
     [workspace],
   )
+  /** Pages grow and shrink around what one looks at. */
+  const resize = (change: () => void) => {
+    const view = workspace.current!
+    const pages = [...view.querySelectorAll('[data-page]')]
+    const chosen = selected.flatMap(index => pages[index] ?? [])
+    const page = [...chosen, ...pages].find(page => isSeen(page, view))
+    const place = page && placeOn(page, view)
+    flushSync(change)
+    if (!place) return
+    const { left, top, width, height } = page.getBoundingClientRect()
+    view.scrollLeft += left + place.across * width - place.x
+    view.scrollTop += top + place.down * height - place.y
+    placed.current = view.scrollTop
+  }
   const choose = (index: number | undefined) => {
     if (index !== undefined && (selected.length !== 1 || selected[0] !== index)) select([index])
   }
@@ -79,5 +108,5 @@ export function useChosenPages(
       choose(pageAt(document.elementFromPoint(left + width / 2, top + height / 2)))
     },
   }
-  return { selected, select, show, following }
+  return { selected, select, show, resize, following }
 }

@@ -2,7 +2,7 @@
 
 import { type RefObject, useState } from 'react'
 import { clipOf, writeClip } from '../../lib/clipboard'
-import { htmlOfTables, type PdfEdit, selectedText } from '../../pdf'
+import { clipOfText, type PdfEdit, selectedText, type TextEdit } from '../../pdf'
 import { picturesIn } from '../../pictures'
 import { holdsWords, type ShowToast } from '../../ui'
 import type { ShownPdf } from './useShownPdf'
@@ -12,6 +12,7 @@ interface ClipboardOptions {
   workspace: RefObject<HTMLElement | null>
   reading: ShownPdf | null // null where no text can be selected
   editsOf: (index: number) => readonly PdfEdit[]
+  values: readonly TextEdit[]
   canChange: boolean
   addPicture: (from: () => Promise<string | null | undefined>) => Promise<void>
   toast: ShowToast
@@ -21,7 +22,7 @@ const UNREAD = 'تم نسخ النص، لكن الملف لا يذكر حروف 
 
 /** Answers whether text is being copied: that of many pages takes a while. */
 export function useClipboard(options: ClipboardOptions): boolean {
-  const { workspace, reading, editsOf, canChange, addPicture, toast } = options
+  const { workspace, reading, editsOf, values, canChange, addPicture, toast } = options
   const [isCopying, setCopying] = useState(false)
 
   /** A copied picture is placed by the next click, like one from a file. */
@@ -34,21 +35,22 @@ export function useClipboard(options: ClipboardOptions): boolean {
 
   useWindowEvent('copy', event => {
     const selected =
-      holdsWords(event.target) || !reading ? null : selectedText(workspace.current!, { ...reading, editsOf })
+      holdsWords(event.target) || !reading
+        ? null
+        : selectedText(workspace.current!, { ...reading, editsOf, values })
     if (selected === null) return
     event.preventDefault()
     if ('text' in selected) {
-      const { text, hasUnread } = selected
-      const html = htmlOfTables(text)
+      const { text, html } = clipOfText(selected.text)
       event.clipboardData?.setData('text/plain', text)
       if (html) event.clipboardData?.setData('text/html', html)
-      if (hasUnread) toast(UNREAD)
+      if (selected.hasUnread) toast(UNREAD)
       return
     }
     setCopying(true)
     const copyAll = async () => {
-      const { text, hasUnread } = await selected
-      const html = htmlOfTables(text)
+      const { hasUnread, ...marked } = await selected
+      const { text, html } = clipOfText(marked.text)
       await (html ? writeClip({ text, html }) : navigator.clipboard.writeText(text))
       return hasUnread
     }

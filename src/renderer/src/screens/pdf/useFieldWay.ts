@@ -2,6 +2,7 @@
 
 import { useCallback, useState } from 'react'
 import { type FieldWay, fieldPages } from '../../pdf'
+import { holdKeys } from './typedAhead'
 import type { ShownPdf } from './useShownPdf'
 
 export function useFieldWay(shown: ShownPdf | null, show: (page: number) => void) {
@@ -9,9 +10,10 @@ export function useFieldWay(shown: ShownPdf | null, show: (page: number) => void
   const pdf = shown?.pdf
   const onFieldsLeft = useCallback(
     async (index: number, way: FieldWay) => {
+      const letKeysGo = holdKeys()
       const pages = pdf ? await fieldPages(pdf) : []
       const page = way === 'next' ? pages.find(one => one > index) : pages.findLast(one => one < index)
-      if (page === undefined) return
+      if (page === undefined) return letKeysGo()
       show(page)
       enter({ page, way })
     },

@@ -114,7 +114,10 @@ export function usePageTools(props: PageToolsProps) {
     })
   }
 
-  const follow = ({ edits, covered }: PdfSnap, map: readonly (number | null)[]) => ({
+  const follow = (
+    { edits, covered }: Pick<PdfSnap, 'edits' | 'covered'>,
+    map: readonly (number | null)[],
+  ) => ({
     edits: remapEdits(edits, map),
     covered: remapPages(covered, map),
   })
@@ -130,9 +133,14 @@ export function usePageTools(props: PageToolsProps) {
   const remove = () =>
     pageTool(
       async snap => {
-        const { bytes, map } = await work('deletePages', [snap.data, chosen])
+        // A value that was corrected there may show on the pages that stay.
+        const isShared = [...snap.edits.values()].some(
+          edit => chosen.includes(edit.page) && 'field' in edit && edit.field !== undefined,
+        )
+        const written = isShared ? { ...(await baked(snap)), edits: new Map() } : snap
+        const { bytes, map } = await work('deletePages', [blobOf(written.data), chosen])
         const next = Math.min(chosen[0]!, count - chosen.length - 1)
-        return { bytes, ...follow(snap, map), select: [next] }
+        return { bytes, ...follow(written, map), select: [next] }
       },
       chosen.length > 1 ? trWith('تم حذف {0} صفحة', chosen.length) : `تم حذف الصفحة ${chosen[0]! + 1}`,
     )

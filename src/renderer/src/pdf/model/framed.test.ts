@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { TextEdit } from '../model/edits'
+import type { TextEdit } from './edits'
 import { framed, spacingIn, widenedBlanks } from './framed'
 
 let measured = 0

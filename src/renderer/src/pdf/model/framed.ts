@@ -1,11 +1,12 @@
 // Text set in its frame: where it stands and how large, after its words or its place have changed.
 
-import { ASCENT, LINE_HEIGHT } from '../model/analysis'
-import type { TextEdit } from '../model/edits'
-import { textRuns } from '../model/families'
-import { LEADERS, type LineFrame, roomIn } from '../model/lineFrame'
-import { fontStack, NARROWEST_BLANKS } from '../model/overlay'
-import { retyped } from '../model/parts'
+import { ASCENT, LINE_HEIGHT, type Word } from './analysis'
+import type { TextEdit } from './edits'
+import { textRuns } from './families'
+import { LEADERS, type LineFrame, roomIn } from './lineFrame'
+import { fontStack, NARROWEST_BLANKS } from './overlay'
+import { retyped } from './parts'
+import { partedAtDots } from './writtenOn'
 
 function widthOf(edit: TextEdit): number {
   if (edit.pitch) return edit.pitch * [...edit.text].length
@@ -17,6 +18,10 @@ function widthOf(edit: TextEdit): number {
     return sum + context.measureText(text).width + [...text].length * spacing * edit.size * scale
   }, 0)
 }
+
+/** As a line that was changed has them. */
+export const typedWords = (edit: TextEdit): Word[] =>
+  partedAtDots(edit.text).map(text => ({ text, w: widthOf({ ...edit, text }) }))
 
 /** Between all letters of a line, in font sizes. */
 export const spacingIn = (line: TextEdit): number => textRuns(line)[0]?.part?.spacing ?? 0
