@@ -24,3 +24,15 @@ test.each([
   expect(calc.missedKind(sheet, 1, 3)).toBe(kind)
   calc.close()
 })
+
+test.each([
+  ['=XLOOKUP(1001,A1:A2,B1:B2,"new")', 'text'],
+  ['=IFERROR(VLOOKUP(1001,A1:B2,2,0),0)', 'text'],
+  ['=XLOOKUP(1002,A1:A2,B1:B2,"new")', null],
+  ['=XLOOKUP(7,A1:A2,B1:B2,"new")', null],
+])('%s has its own answer for a value that stands there as a %s', (formula, kind) => {
+  const { book, sheet } = bookOf([['1001', 5.5], [1002, 6.5], [formula]])
+  const calc = new Calc(book)
+  expect(calc.missedKind(sheet, 2, 0)).toBe(kind)
+  calc.close()
+})

@@ -1,4 +1,4 @@
-// Missed kinds: why a lookup gives #N/A though the value stands there, as a text where a number is looked for or the reverse.
+// Missed kinds: why a lookup finds nothing though the value stands there, as a text where a number is looked for or the reverse.
 
 import type { CellValue } from '../model/records'
 import { formattedText } from '../model/text/formats'
@@ -43,12 +43,17 @@ export function missedKind(engine: Engine, root: Expr, place: Place): MissedKind
   const resultOf = (expr: Expr) => scalar(dereference(engine, evaluate(engine, expr, place)))
   for (const { expr } of partsWithin(root)) {
     const search = expr.type === 'call' && !expr.callee && SEARCHES[expr.name]
-    if (!search || !expr.args[0] || !expr.args[1] || resultOf(expr) !== ERR.na) continue
-    const isThere = (value: string | number | null) => {
-      if (value === null) return false
-      const [name, ...args] = search({ type: 'value', value }, expr.args)
+    // To look for thousands of values once more would take too long.
+    if (!search || !expr.args[0] || !expr.args[1] || expr.args[0].type === 'range') continue
+    const finds = (wanted: Expr) => {
+      const [name, ...args] = search(wanted, expr.args)
       return !isError(resultOf({ type: 'call', name, callee: null, args }))
     }
+    const isThere = (value: string | number | null) => value !== null && finds({ type: 'value', value })
+    // XLOOKUP may have another answer for what it does not find.
+    const isMissed =
+      expr.name === 'XLOOKUP' && expr.args[3] ? !finds(expr.args[0]) : resultOf(expr) === ERR.na
+    if (!isMissed) continue
     const other = inOtherKind(resultOf(expr.args[0]))
     if (isThere(other)) return typeof other === 'string' ? 'text' : 'number'
     if (isThere(asCode(evaluate(engine, expr.args[0], place)))) return 'code'

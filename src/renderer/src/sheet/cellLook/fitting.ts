@@ -1,6 +1,6 @@
 // How a cell's text takes the room that it has: the same on the grid and on paper.
 
-import type { CellStyle, CellValue } from '../model/records'
+import type { CellPosition, CellStyle, CellValue } from '../model/records'
 import { fitNumber, type ShownValue } from '../model/text/formats'
 import { fontOf, plainAlign, RTL_TEXT, SCRIPT_SIZE } from './text'
 
@@ -40,9 +40,30 @@ export const textPad = ({ indent = 0 }: CellStyle): number => MARGIN + 9 * inden
 /** What a column's width in characters leaves beside its digits, in pixels: a number may take all the rest. */
 const BESIDE_DIGITS = 5
 
+export interface ShownCell extends CellPosition {
+  /** With what conditional formats add to it; else that of the cell. */
+  look?: CellStyle
+  hasIcon?: boolean
+}
+
+/** The side of a conditional format's icon, in pixels. */
+export const ICON_SIZE = 14
+/** What it takes of its cell, at the side where the sheet begins. */
+export const ICON_ROOM = MARGIN + ICON_SIZE
+
+export function besideIcon<B extends { x: number; w: number }>(box: B, rtl: boolean, zoom: number): B {
+  const room = Math.min(ICON_ROOM * zoom, box.w)
+  return { ...box, x: rtl ? box.x : box.x + room, w: box.w - room }
+}
+
+/** What a number may take of the room that a text has. */
+export const numberRoom = (room: number, zoom: number): number => room + (2 * MARGIN - BESIDE_DIGITS) * zoom
+
 interface FittedText {
   text: string
   font: string
+  /** A number that does not show all of its digits. */
+  isCut?: boolean
   /** The points to which it was shrunk. */
   shrunk?: number
 }
@@ -65,10 +86,11 @@ export function fittedText(
   }
   if (look.rot) return { text, font, shrunk }
   const widthOf = (part: string) => widthIn(part, font)
-  const digitsRoom = room + (2 * MARGIN - BESIDE_DIGITS) * zoom
+  const digitsRoom = numberRoom(room, zoom)
   if (number && widthOf(text) > digitsRoom) {
     const hashes = () => '#'.repeat(Math.max(1, Math.floor(room / widthOf('#'))))
-    return { text: fitNumber(value as number, format, digitsRoom, widthOf) ?? hashes(), font, shrunk }
+    const fitted = fitNumber(value as number, format, digitsRoom, widthOf) ?? hashes()
+    return { text: fitted, font, shrunk, isCut: true }
   }
   const width = look.ha === 'fill' ? widthOf(text) : 0
   return { text: width > 0 && width <= room ? text.repeat(Math.floor(room / width)) : text, font, shrunk }

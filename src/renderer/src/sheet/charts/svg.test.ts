@@ -49,6 +49,17 @@ test('a trend line runs through the series that it is meant for', () => {
   ])
 })
 
+test('a wide chart has room for the long names of its bars', () => {
+  const name = 'Coloured pencils of the North Star, box of 12'
+  const { book, sheet } = bookOf([
+    [name, 5],
+    ['x', 3],
+  ])
+  const def = { type: 'bar', title: '', range: 'A1:B2' }
+  const named = (width: number) => chartSvg(def, chartData(book, CALC, sheet, def), width, 400).includes(name)
+  expect([480, 960].map(named)).toEqual([false, true])
+})
+
 test('a series has its colour also while one before it is hidden', () => {
   const { book, sheet } = bookOf([
     ['', 'a', 'b'],
@@ -97,6 +108,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['nothing of a gap among the ranks', 'pareto', [['a', 1], ['b', null], ['c', 3]], {}, '0 1 2 3 4 c a 0% 25% 50% 75% 100%'],
   ['the figure of a low tile beside its name', 'treemap', [['a', 60], ['b', 30], ['c', 4]], { legend: 'none' }, 'a 60 b 30 c 4'],
   ['days of a row that can be told apart', 'stock', [1, 2, 3, 4, 5, 6, 7].map(d => [`2025-03-0${d}`, 3, 2, 2]), {}, '2 3 2025-03-01 2025-03-03 2025-03-05 2025-03-07'],
+  ['whole times above rows that are still to be filled in', 'line', Array.from({ length: 60 }, (_, i) => [i < 45 ? `2025-03-01 08:${10 + i}` : null, 1, 1]), { parts: { headings: '', labels: 'A1:A60', leftOut: '' }, legend: 'none' }, '0 1 2025-03-01 08:10 2025-03-01 08:25 2025-03-01 08:40'],
   ['the shares of a total beside bounded ranks', 'pareto', [['a', 1], ['b', 3]], { axisMax: 2, labels: true }, '0 0.5 1 1.5 2 b a 1 0% 25% 50% 75% 100%'],
   ['whole counts within bounds', 'histogram', column(1, 1, 1, 9), { axisMax: 2 }, '0 1 2 0 5 10'],
   ['the counts of many values', 'histogram', column(...Array.from({ length: 300 }, (_, i) => i % 3)), { labels: true }, '0 20 40 60 80 100 100 0 0 0 0 100 0 0 0 100 0 0.2 0.4 0.6 0.8 1 1.2 1.4 1.6 1.8 2'],

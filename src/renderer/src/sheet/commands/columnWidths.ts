@@ -3,26 +3,27 @@
 
 import { dateFromSerial } from 'numfmt'
 import type * as Y from 'yjs'
-import { fontPixels, measure } from '../cellLook'
+import { fontPixels, ICON_ROOM, measure, numberRoom, type ShownCell, textPad } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
 import type { CellKey, CellPosition, CellRange, CellRecord, CellValue } from '../model/records'
 import { isFilled } from '../model/regions'
-import { followsContents, setResultWidths } from '../model/resultWidths'
+import { followsContents, moveResultWidths, setResultWidths } from '../model/resultWidths'
 import { ownFormat, shownText } from '../model/text/cellText'
 import { round15 } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
-import { moveLog, movesOf } from '../model/together/moves'
+import { moveLog, onMove } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
+import type { OpenListener } from './entries'
 import { followHeights } from './rowHeights'
 import { span } from './selection'
 
 /** Letters are narrower than this, in font sizes. */
 const WIDEST_LETTER = 0.65
 const MARGIN = 12
-/** What the grid leaves free beside a number: with less room it shows "###". */
+/** What the grid leaves free beside a text. */
 const LEAST_MARGIN = 6
 
 const mayGrow = (sheet: Sheet, c: number): boolean => followsContents(sheet.cols.get(String(c)))
@@ -55,22 +56,28 @@ function keepWords(
   if (typeof text !== 'string' || before.v !== v || before.f !== f) return
   if (style.wrap || style.shrink || style.rot || sheet.mergeAt(r, c) || sheet.field('fromFile')) return
   const [had, need] = [before.s, style].map(look => measure(text, fontOf(look ?? {}, 1)) + LEAST_MARGIN)
-  const width = sheet.colWidth(c)
+  const width = sheet.storedWidth(c)
   if (had <= width && need > width) book.growCol(sheet, c, Math.ceil(need - LEAST_MARGIN) + MARGIN)
 }
 
-/** The width that its column lacks for the cell; 0 where it has room. */
-function widthFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): number {
-  const { r, c } = cell
-  const { wrap, shrink, rot, ...style } = sheet.cell(r, c)?.s ?? {}
+/** The width that its column lacks for the cell; 0 where it has room in what is there. */
+function widthFor(
+  ctl: SheetController,
+  sheet: Sheet,
+  cell: ShownCell,
+  there = sheet.storedWidth(cell.c),
+): number {
+  const { r, c, hasIcon, look = sheet.cell(r, c)?.s ?? {} } = cell
+  const { wrap, shrink, rot, ...style } = look
   if (shrink || rot || sheet.mergeAt(r, c)) return 0
   const isAsInFile = !!sheet.field('fromFile') && sheet.cols.get(String(c))?.w === undefined
   if (isAsInFile && typeof ctl.calc.value(sheet, r, c) !== 'number') return 0
   const text = wholeText(ctl, sheet, cell)
-  const room = sheet.colWidth(c) - (isAsInFile ? LEAST_MARGIN : MARGIN)
+  const beside = 2 * textPad(style) + (hasIcon ? ICON_ROOM : 0)
+  const room = numberRoom(there - beside, 1)
   if (text.length * fontPixels(style, 1) * WIDEST_LETTER <= room) return 0
   const need = measure(text, fontOf(style, 1))
-  return need > room ? Math.ceil(need) + MARGIN : 0
+  return need > room ? Math.ceil(need) + beside + MARGIN - LEAST_MARGIN : 0
 }
 
 function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {
@@ -188,19 +195,23 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
 }
 
 /**
- * Columns have room for the results in these cells, which may be others by what happened on another sheet. True where one
- * became wider.
+ * Columns have room for results that had none where they were shown: they may be others by what happened on another sheet.
+ * True where one became wider.
  */
-function fitResults(ctl: SheetController, sheet: Sheet, formulas: readonly CellPosition[]): boolean {
+export function fitResults(ctl: SheetController, sheet: Sheet, cells: readonly ShownCell[]): boolean {
   const widths = new Map<number, number>()
-  for (const formula of formulas)
-    for (const cell of [formula, ...widestSpilled(ctl, sheet, formula)]) {
-      const isAsInFile = !!sheet.field('fromFile') && !hasFormat(ctl, sheet, cell)
-      const width = isAsInFile ? 0 : widthFor(ctl, sheet, cell)
-      if (width > (widths.get(cell.c) ?? 0)) widths.set(cell.c, width)
-    }
-  setResultWidths(sheet, widths, movesOf(ctl.book.ydoc, sheet.id).at(-1))
-  return widths.size > 0
+  for (const cell of cells) {
+    const { r, c, hasIcon } = cell
+    // Typed numbers had room until they got an icon.
+    if (!mayGrow(sheet, c) || !(hasIcon || sheet.cell(r, c)?.f || ctl.calc.isSpilled(sheet, r, c))) continue
+    const isAsInFile = !!sheet.field('fromFile') && !hasFormat(ctl, sheet, cell)
+    const width = isAsInFile ? 0 : widthFor(ctl, sheet, cell, sheet.colWidth(c))
+    if (width > (widths.get(c) ?? 0)) widths.set(c, width)
+  }
+  if (!widths.size) return false
+  setResultWidths(sheet, widths)
+  ctl.refresh()
+  return true
 }
 
 /** A number without one is written shorter where it has no room. */
@@ -209,16 +220,34 @@ function hasFormat({ calc }: SheetController, sheet: Sheet, { r, c }: CellPositi
   return !!format && format !== 'General'
 }
 
-/** On the part of the sheet that is seen. */
-export const fitShown = (ctl: SheetController): boolean => fitResults(ctl, ctl.sheet, formulasInView(ctl))
-
-/** On whole sheets, for paper and files. */
-export function fitSheets(ctl: SheetController, sheets: readonly Sheet[]): void {
-  for (const sheet of sheets) {
-    const formulas = ctl.calc.formulas(sheet).map(({ r, c }) => key(r, c))
-    fitResults(ctl, sheet, widestOf(ctl, sheet, formulas))
+/** The same for files, which show whole sheets and have all results. */
+export function fitSheets(ctl: SheetController): void {
+  const { book, calc } = ctl
+  for (const sheet of book.sheets()) {
+    const columns = new Map<number, Column>()
+    const see = (v: CellValue, r: number, c: number) => {
+      const column = columns.get(c) ?? new Column()
+      column.see({ v }, r, c)
+      columns.set(c, column)
+    }
+    for (const { r, c } of calc.formulas(sheet)) see(calc.value(sheet, r, c), r, c)
+    for (const { rows, range } of calc.spillsOf(sheet))
+      for (const [i, row] of rows.entries())
+        for (const [j, value] of row.entries()) see(value, range.top + i, range.left + j)
+    fitResults(
+      ctl,
+      sheet,
+      [...columns.values()].flatMap(column => column.widest()),
+    )
   }
 }
+
+/** As a cell moves to another column, so does what this window gave that. */
+export const keepResultWidths: OpenListener = ({ book }) =>
+  onMove(book.ydoc, (id, move) => {
+    const sheet = book.sheet(id)
+    if (sheet) moveResultWidths(sheet, move)
+  })
 
 /** Notes the cells that are written until it is asked; then their columns grow, and their rows with them. */
 export function followWidths(ctl: SheetController): { grow(): void; stop(): void } {
@@ -297,6 +326,6 @@ export function fitTable(ctl: SheetController, sheet: Sheet, range: CellRange): 
       return text && measure(text, fontOf(sheet.cell(r, c)?.s ?? {}, 1)) + MARGIN + button
     })
     const need = Math.min(WIDEST_FITTED, Math.ceil(Math.max(...widths.map(Number))))
-    if (need > sheet.colWidth(c)) ctl.book.growCol(sheet, c, need)
+    if (need > sheet.storedWidth(c)) ctl.book.growCol(sheet, c, need)
   }
 }

@@ -1,7 +1,7 @@
 // The contract that the spreadsheet's tools work through.
 
 export { authorOf } from './author'
-export { fitSheets, fitShown, fitTable } from './columnWidths'
+export { fitResults, fitSheets, fitTable, keepResultWidths } from './columnWidths'
 export type * from './contract'
 export { type ScreenServices, SheetController } from './controller'
 export { asTyped, type CellEdit } from './editing'

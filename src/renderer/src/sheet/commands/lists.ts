@@ -1,11 +1,11 @@
 // Lists: which cells a command on records acts on.
 
-import { cellCount, holds, inRange } from '../model/address'
+import { cellCount, holds, inRange, union } from '../model/address'
 import { headingsIn } from '../model/lists/headings'
 import { blockAt, type List, listAt, listIn, listOfTable, wholeList } from '../model/lists/lists'
 import { recordsWithNotes } from '../model/lists/notesBeside'
 import { type CellRange, MAX_ROWS, type TableDef } from '../model/records'
-import { currentRegion, isFilled, storedIn } from '../model/regions'
+import { currentRegion, filledIn } from '../model/regions'
 import type { SheetController } from './controller'
 import { clippedRange } from './selection'
 
@@ -48,19 +48,20 @@ function partOf({ sheet, calc }: SheetController, around: List, selected: CellRa
 /** The same with its headings, as ranges are given to charts, filters and dialogs. */
 export const listRange = (ctl: SheetController): CellRange => wholeList(listHere(ctl))
 
-/** The list for what moves no records, as filters and tables: it goes on below an empty row that is selected with it. */
+/** The list for what keeps the order of records, as filters and tables: it goes on below an empty row that is selected with it. */
 export const listSelected = (ctl: SheetController): List => listHere(ctl, clippedRange(ctl))
 
 /** The rows of the first list in a column that is selected whole: titles above it and other cells below are none of it. */
-function listRows(ctl: SheetController, selected: List): List {
+function listRows(ctl: SheetController, selected: List, passed?: CellRange): List {
   const { book, sheet, calc, sel } = ctl
   const { c } = sel.active
   const { left, right } = selected.records
   if (sel.range.top > 0 || sel.range.bottom < MAX_ROWS - 1) return selected
   let end = -1
-  for (const [r, , cell] of storedIn(sheet, { ...wholeList(selected), left: c, right: c })) {
-    if (r <= end || !isFilled(cell)) continue
-    const list = listIn(book, sheet, calc, currentRegion(sheet, r, c))
+  for (const [r] of filledIn(sheet, { ...wholeList(selected), left: c, right: c })) {
+    if (r <= end) continue
+    const block = passed ? blockAt(book, sheet, calc, r, c, passed) : currentRegion(sheet, r, c)
+    const list = listIn(book, sheet, calc, block)
     const { top, bottom } = wholeList(list)
     if (top < bottom) return { ...list, records: { ...list.records, left, right } }
     end = bottom
@@ -97,23 +98,28 @@ function tableRecords(ctl: SheetController): SelectedRecords | null {
   return null
 }
 
-export function recordsHere(ctl: SheetController): SelectedRecords {
+/** An empty row amidst those `passed` does not end them. */
+export function recordsHere(ctl: SheetController, passed?: CellRange): SelectedRecords {
   const ofTable = tableRecords(ctl)
   if (ofTable) return ofTable
   const { sheet, sel } = ctl
-  const selected = listRows(ctl, listHere(ctl))
+  const selected = listRows(ctl, listHere(ctl, passed), passed)
   const isRegion = cellCount(sel.range) === 1 && !sheet.peek('tables')?.size
   if (isRegion) return { selected, whole: selected }
   const range = wholeList(selected)
   // Beside a table, notes on its records stand outside it.
-  const region = currentRegion(sheet, Math.max(sel.active.r, range.top), sel.active.c, { takesTables: true })
+  const around = (r: number, c: number) => currentRegion(sheet, r, c, { takesTables: true })
+  let region = around(Math.max(sel.active.r, range.top), sel.active.c)
+  // Below an empty row they may be wider.
+  for (const [r, c] of filledIn(sheet, range))
+    if (!inRange(region, r, c)) region = union(region, around(r, c))
   const left = Math.min(range.left, region.left)
   const right = Math.max(range.right, region.right)
   const beside = [
     { ...range, left, right: range.left - 1 },
     { ...range, left: range.right + 1, right },
   ]
-  const isPart = beside.some(part => storedIn(sheet, part).some(([, , cell]) => isFilled(cell)))
+  const isPart = beside.some(part => filledIn(sheet, part).length > 0)
   if (!isPart) return { selected, whole: selected }
   return { selected, whole: { ...selected, records: { ...selected.records, left, right } } }
 }

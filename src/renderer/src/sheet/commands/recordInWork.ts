@@ -14,6 +14,8 @@ const REACH = 200
 interface Place {
   sheet: Sheet
   r: number
+  /** Where he began to go from one to the next. */
+  start: number
   /** Where the free rows ended when he came; not below `r` when he came to a filled one. */
   end: number
   /** He has typed in it. */
@@ -42,6 +44,15 @@ function endOfFree(book: Workbook, sheet: Sheet, r: number): number {
 /** He stands in the last free row, and another has filled it. Once he has chosen a cell there, he means that record. */
 const isCrowdedOut = (at: Place): boolean => at.isFull && !at.isTyped && at.r !== at.end
 
+/** Whether rows come, go or change places among those that he fills. Elsewhere others leave him as many free ones. */
+function changesRoom({ r, start, end }: Place, move: Move, c: number): boolean {
+  // Who stands in a filled row has no free ones yet.
+  if (end <= r) return false
+  if (move.kind === 'order') return move.range.top < end && move.range.bottom >= start
+  const shift = shiftIn(move, c, c)
+  return move.axis === 'rows' && placeAfter(end, shift) - placeAfter(start - 1, shift) !== end - start + 1
+}
+
 export class RecordInWork {
   #at: Place | null = null
 
@@ -61,6 +72,7 @@ export class RecordInWork {
       : {
           sheet,
           r,
+          start: r,
           end: isFree ? endOfFree(book, sheet, r) : 0,
           isTyped: false,
           isShared: false,
@@ -98,13 +110,15 @@ export class RecordInWork {
     const at = this.#at
     if (at?.sheet !== sheet) return
     const { editing, sel } = this.ctl
+    const { c } = sel.active
+    at.isShared ||= isOthers && changesRoom(at, move, c)
     if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
     else if (this.ctl.sheet === sheet) at.r = sel.active.r
     this.ctl.inSight.follow()
-    at.isShared ||= isOthers
-    const { c } = sel.active
-    if (move.kind === 'shift' && move.axis === 'rows')
-      at.end = Math.min(MAX_ROWS, placeAfter(at.end, shiftIn(move, c, c)))
+    if (move.kind !== 'shift' || move.axis !== 'rows') return
+    const shift = shiftIn(move, c, c)
+    at.start = placeAfter(at.start, shift)
+    at.end = Math.min(MAX_ROWS, placeAfter(at.end, shift))
   }
 
   /** The record has been found again in this row. */
@@ -119,15 +133,20 @@ export class RecordInWork {
     const { book } = this.ctl
     if (isRowTaken(book, sheet, r)) return false
     const at = this.#in(sheet, r)
-    if (at && at.end <= r) at.end = endOfFree(book, sheet, r)
+    if (at && at.end <= r) {
+      at.start = r
+      at.end = endOfFree(book, sheet, r)
+    }
     return true
   }
 
-  /** Others have written in these rows. */
-  share(sheet: Sheet, rows: Iterable<number>): void {
+  /** Others have written in these rows, or moved some: then his own record may be among them. */
+  share(sheet: Sheet, rows: Iterable<number>, isMoved: boolean): void {
     const at = this.#at
     if (at?.sheet !== sheet || at.isShared) return
-    for (const r of rows) at.isShared ||= r >= at.r && r < at.end
+    const first = isMoved && at.isTyped ? at.r + 1 : at.r
+    for (const r of new Set(rows))
+      at.isShared ||= r >= first && r < at.end && isRowTaken(this.ctl.book, sheet, r)
   }
 
   /** Where a step down from the record leads, given the next cell and how to go on from there. */

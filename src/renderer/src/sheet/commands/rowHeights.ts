@@ -23,7 +23,7 @@ function needOf({ calc }: SheetController, sheet: Sheet, r: number, lastUsed: nu
     if (!cell) continue
     const area = sheet.mergeAt(r, c)
     if (area && (area.top < area.bottom || area.left < c)) continue
-    const width = span(c, area?.right ?? c).reduce((sum, col) => sum + sheet.colWidth(col), 0)
+    const width = span(c, area?.right ?? c).reduce((sum, col) => sum + sheet.storedWidth(col), 0)
     const [text, style] = [shownText(sheet, calc, r, c), cell.s ?? {}]
     const lines = lineCount(text, style, width)
     need.height = Math.max(need.height, textHeight(text, style, lines))

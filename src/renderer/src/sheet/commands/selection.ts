@@ -267,3 +267,9 @@ function nextInside(
   }
   return from
 }
+
+/** False when it cannot be shown, which the user is told. */
+export function visitSheet(ctl: SheetController, id: string): boolean {
+  if (ctl.book.sheet(id)?.field('hidden')) ctl.toast('هذه الورقة مخفية. أظهرها أولًا.')
+  return ctl.editing.commit('none') && ctl.showSheet(id)
+}

@@ -18,11 +18,11 @@ import {
 import type { Steps } from '../model/slices'
 import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
+import { WrittenDates } from '../model/text/writtenDates'
 import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
 import { delimited } from './plainText'
 import { FileError } from './records'
-import { WrittenDates } from './writtenDates'
 
 // Writing
 

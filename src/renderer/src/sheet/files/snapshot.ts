@@ -57,7 +57,9 @@ export interface SheetSnapshot extends SheetFields {
   /** With the heights of rows that grew with their text, which `grown` names. */
   rows: Record<string, RowProps>
   grown: number[]
+  /** With the widths of columns that are wider for results, of which `narrow` has what is stored. */
   cols: Record<string, ColProps>
+  narrow: Record<string, ColProps>
   filtered: number[]
   merges: CellRange[]
   tables: TableDef[]
@@ -151,8 +153,12 @@ function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnap
   })
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
   const cols: Record<string, ColProps> = sheet.cols.toJSON()
-  for (const [c, w] of resultWidths(sheet))
-    if (followsContents(cols[c]) && w > (cols[c]?.w ?? 0)) cols[c] = { ...cols[c], w, auto: true }
+  const narrow: Record<string, ColProps> = {}
+  for (const [c, w] of resultWidths(sheet)) {
+    if (!followsContents(cols[c]) || w <= (cols[c]?.w ?? 0)) continue
+    narrow[c] = cols[c] ?? {}
+    cols[c] = { ...cols[c], w, auto: true }
+  }
   const layout = layoutOf(sheet)
   const spills = hasResults ? calc.spillsOf(sheet) : []
   const grown = [...cellIndex(sheet.cells).tallText.keys()].filter(r => !rows[r])
@@ -169,6 +175,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnap
     rows,
     grown,
     cols,
+    narrow,
     filtered: hasResults ? [...filteredRows(sheet, calc)] : [],
     merges: sheet.mergeList(),
     tables: [...(sheet.peek('tables')?.values() ?? [])],

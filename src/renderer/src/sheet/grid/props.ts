@@ -2,6 +2,7 @@
 
 import type { ReactNode, Ref } from 'react'
 import type { Calc } from '../calc'
+import type { ShownCell } from '../cellLook'
 import type { CellPosition, CellRange, Color } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import type { Pane } from '../objects/anchors'
@@ -113,6 +114,8 @@ export interface GridEvents {
 export interface GridProps extends GridContent, GridEvents {
   /** A formula is being edited, and a press picks a reference. */
   pointing: boolean
+  /** Numbers that a drawing had no room for. True where a column became wider: then it is drawn again. */
+  onCut?(sheet: Sheet, cells: readonly ShownCell[]): boolean
   /** Drawn again at every scroll. */
   overlay?(geometry: GridGeometry): ReactNode
   ref?: Ref<GridHandle>

@@ -100,7 +100,11 @@ export class Surface implements GridHandle {
   readonly redraw = () => {
     cancelAnimationFrame(this.frame)
     this.frame = 0
-    drawGrid(this.parts.canvas, this.view.props, this.view.geometry)
+    const { view, parts } = this
+    const cut = drawGrid(parts.canvas, view.props, view.geometry)
+    if (!cut.length || !view.props.onCut?.(view.props.sheet, cut)) return
+    drawGrid(parts.canvas, view.props, view.geometry)
+    this.moved()
   }
 
   private readonly requestDraw = () => {

@@ -3,9 +3,9 @@
 import { cellName, inRange, rangeName } from './address'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
-import { type List, listAt, listIn } from './lists/lists'
+import { columnTitle, type List, listAt, listIn } from './lists/lists'
 import { recordTest } from './lists/recordTest'
-import { groupSums, isTotal } from './lists/sums'
+import { groupSums, isTotal, rangesOf } from './lists/sums'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
 import { isFilled, type StoredCell, storedIn } from './regions'
 import { seenRegion, usedEndWithSpills } from './spilled'
@@ -30,6 +30,9 @@ export const SUBTOTALS: Readonly<Record<string, number>> = {
   PRODUCT: 6,
   SUM: 9,
 }
+
+const span = (first: number, last: number) =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
 
 interface Summed {
   list: List
@@ -72,11 +75,23 @@ class Totals {
    */
   amounts({ list, sums }: Summed, c: number, first: number, last: number, isLast = false): CellRange[] {
     const { book, sheet, fn } = this
+    const { headings, records } = list
     const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
-    const { isRecord, isBegun } = recordTest(book, sheet, list.records)
-    const goesOn = (r: number) =>
-      !isLast || this.isNumber(r, c) || !!sheet.cell(r, c)?.f || isRecord(r) || isBegun(r)
+    const { isRecord, isBegun } = recordTest(book, sheet, records)
     const areSums = sums.has(last)
+    const isHeading = (r: number) =>
+      headings > 0 &&
+      span(records.left, records.right).every(
+        col => this.calc.value(sheet, r, col) === this.calc.value(sheet, records.top - 1, col),
+      )
+    // The sums of groups have their titles between them, or the headings once more. Another text over the amounts heads another
+    // list.
+    const isTitle = (r: number) =>
+      areSums &&
+      !sums.has(r) &&
+      [r, r + 1].every(row => typeof this.calc.value(sheet, row, c) !== 'string' || isHeading(row))
+    const goesOn = (r: number) =>
+      !isLast || isTitle(r) || this.isNumber(r, c) || !!sheet.cell(r, c)?.f || isRecord(r) || isBegun(r)
     /** Whether the row sums up those below it. */
     const isHead = (r: number) => (sums.get(r) ?? r) > r
     const parts: CellRange[] = []
@@ -111,12 +126,47 @@ class Totals {
     const { records, table, isFiltered } = found.list
     const { top, bottom } = records
     if ((table || isFiltered) && last <= bottom && r > bottom) return [{ ...records, left: c, right: c }]
-    // Under a total stand others, as a tax and what is to be paid.
-    if (last > bottom && fn === 'SUM') return [{ top: bottom + 1, left: c, bottom: last, right: c }]
+    if (last > bottom && fn === 'SUM') {
+      const totals = { top: bottom + 1, left: c, bottom: last, right: c }
+      // Under a total stand others, as a tax and what is to be paid. One alone may be that of the last group.
+      return last > bottom + 1 ? [totals] : [...this.totalsAbove(found.list, c), totals]
+    }
     const parts = this.amounts(found, c, top, Math.min(last, bottom), true)
     const end = parts.at(-1)
     if (end?.bottom === last && !found.sums.has(last)) end.bottom = used
     return parts
+  }
+
+  /** The totals of groups above this one that have its headings, where no formula below takes them further. */
+  private totalsAbove(below: List, c: number): CellRange[] {
+    const totals: CellRange[] = []
+    let list = below
+    while (list.headings) {
+      let r = list.records.top - list.headings - 1
+      while (r >= 0 && !this.isNumber(r, c)) r--
+      if (r < 0) break
+      list = this.at(r, c).list
+      const isGroup = r === list.records.bottom + 1 && this.titles(list) === this.titles(below)
+      if (!isGroup || this.isReadBelow(r, c)) break
+      totals.unshift({ top: r, left: c, bottom: r, right: c })
+    }
+    return totals
+  }
+
+  private titles(list: List): string {
+    const { left, right } = list.records
+    return [left, ...span(left, right).map(c => columnTitle(this.sheet, this.calc, list, c))].join('\n')
+  }
+
+  private isReadBelow(r: number, c: number): boolean {
+    const { book, sheet } = this
+    const below = { top: r + 1, left: 0, bottom: MAX_ROWS - 1, right: MAX_COLS - 1 }
+    // Long columns of formulas that read their own row need not be parsed.
+    const mayRead = (f: string) => f.includes(':') || f.includes(String(r + 1))
+    return storedIn(sheet, below).some(
+      ([row, col, { f }]) =>
+        !!f && mayRead(f) && rangesOf(book, sheet, row, col, f).some(range => inRange(range, r, c)),
+    )
   }
 
   /** The amounts of a row that end in a cell: behind what names them, and behind days. */
@@ -162,8 +212,20 @@ function formulaIn(totals: Totals, at: CellPosition, totalOf: TotalOf): string {
 
 type Total = [r: number, c: number, ...ranges: CellRange[]]
 
-const span = (first: number, last: number) =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+/** Whether other columns of the row have totals that add up the same records, of which this one has amounts. */
+function isLike(totals: Totals, [r, c, ...ranges]: Total, others: readonly number[]): boolean {
+  const { book, sheet, fn } = totals
+  const summed = (read: readonly CellRange[]) =>
+    read.flatMap(({ top, bottom }) => span(top, bottom)).filter(row => totals.isNumber(row, c))
+  const own = summed(ranges)
+  if (!own.length || (fn === 'SUM' && own.some(row => totals.isDay(row, c)))) return false
+  return others.every(other => {
+    const f = sheet.cell(r, other)?.f
+    const column = { top: 0, left: other, bottom: r - 1, right: other }
+    const isSum = !!f && isTotal(book, sheet, column, r, other, f)
+    return isSum && summed(rangesOf(book, sheet, r, other, f)).join() === own.join()
+  })
+}
 
 /** Where the totals of several cells go, below them or beside, and what each adds up. */
 function totalsOf(totals: Totals, { top, left, bottom, right }: CellRange): Total[] {
@@ -171,11 +233,16 @@ function totalsOf(totals: Totals, { top, left, bottom, right }: CellRange): Tota
   const isBlank = (r: number, c: number) => !isFilled(sheet.cell(r, c)) && calc.value(sheet, r, c) === null
   const hasEmptyRow = span(left, right).every(c => isBlank(bottom, c))
   const hasEmptyCol = span(top, bottom).every(r => isBlank(r, right))
-  if (top === bottom && hasEmptyRow)
-    return span(left, right).flatMap((c): Total[] => {
-      const ranges = totals.above({ r: top, c })
-      return ranges.length ? [[top, c, ...ranges]] : []
-    })
+  if (top === bottom) {
+    const blank = span(left, right).filter(c => isBlank(top, c))
+    const found = blank
+      .map((c): Total => [top, c, ...totals.above({ r: top, c })])
+      .filter(([, , range]) => range)
+    if (hasEmptyRow) return found
+    const others = span(left, right).filter(c => !blank.includes(c))
+    const areLike = found.length === blank.length && found.every(total => isLike(totals, total, others))
+    if (found.length && areLike) return found
+  }
   if (left === right && hasEmptyCol)
     return span(top, bottom).flatMap((r): Total[] =>
       left && totals.isNumber(r, left - 1) ? [[r, left, totals.beside(r, left - 1)]] : [],

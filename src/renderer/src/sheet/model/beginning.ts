@@ -1,7 +1,10 @@
-// Beginnings: a running balance whose first number was typed, as in the statements of banks.
+// Beginnings: the first record of a running balance. Its number may be typed, as in the statements of banks, or go on from an
+// opening balance that stands outside the list.
 
+import { union } from './address'
 import type { Evaluator } from './evaluator'
-import { rewriteRefs } from './references'
+import type { CellRange } from './records'
+import { readsAnyOf, rewriteRefs } from './references'
 import { isFilled } from './regions'
 import { round15 } from './text/entry'
 import type { Sheet } from './workbook'
@@ -57,4 +60,44 @@ export function beginningFormula(
   const formula = from(round15(typed - added))
   const counted = balance(formula)
   return typeof counted === 'number' && Math.abs(counted - typed) < 1e-6 ? formula : null
+}
+
+/** The records with the columns beside them that the formula of row `r` reads there. */
+function withColumnsRead(records: CellRange, formula: string, r: number): CellRange {
+  let whole = records
+  rewriteRefs(formula, reference => {
+    const { top, bottom, left, right, $top } = reference.range
+    const isOwn = !reference.context?.length && !$top && top === r && bottom === r
+    if (isOwn && typeof left === 'number' && typeof right === 'number')
+      whole = union(whole, { top, bottom, left, right })
+    return reference
+  })
+  return whole
+}
+
+/**
+ * The formula in row `from` with which a running column begins, as it reads in row `to`. Whatever it reads outside the records, in
+ * place of the row above, is the opening balance, and stays the same. Null where it reads other records, or the opening balance
+ * without its own record. `usual` is how the others would read in row `from`.
+ */
+export function movedBeginning(
+  sheet: Sheet,
+  records: CellRange,
+  formula: string,
+  usual: string,
+  from: number,
+  to: number,
+): string | null {
+  const list = withColumnsRead(records, usual, from)
+  let [readsOwn, readsOthers, hasOpening] = [false, false, false]
+  const moved = rewriteRefs(formula, reference => {
+    const { range } = reference
+    const isListed = readsAnyOf(reference, sheet.name, list)
+    const isOwn = isListed && range.top === from && range.bottom === from && !range.$top && !range.$bottom
+    readsOwn ||= isOwn
+    readsOthers ||= isListed && !isOwn
+    hasOpening ||= !isListed
+    return isOwn ? { ...reference, range: { ...range, top: to, bottom: to } } : reference
+  })
+  return readsOthers || (hasOpening && !readsOwn) ? null : moved
 }

@@ -1,9 +1,10 @@
 // Looks: the style of a cell as it shows, with what conditional formats lay over it.
 
+import { contrast } from '../../themes'
 import { inRange } from './address'
 import type { Evaluator } from './evaluator'
 import { tableLook } from './lists/tables'
-import type { CellStyle, CondRule } from './records'
+import type { CellRecord, CellStyle, CondRule } from './records'
 import type { Sheet } from './workbook'
 
 /** What the conditional formats of one sheet give its cells; they use this model, so they are handed in. */
@@ -32,6 +33,23 @@ export function shownLooks(sheet: Sheet, calc: Evaluator): (r: number, c: number
     const table = tables.find(({ range }) => inRange(range, r, c))
     return table ? { ...tableLook(table, r, c, look), ...look } : look
   }
+}
+
+/** Letters with less can hardly be read. */
+const LEAST_CONTRAST = 2.2
+
+/** The cell for a place outside its table, whose fill it leaves behind: light letters that stood on that would be lost. */
+export function withoutTableFill(
+  sheet: Sheet,
+  r: number,
+  c: number,
+  cell: CellRecord | undefined,
+): CellRecord | undefined {
+  const { color, ...s } = cell?.s ?? {}
+  if (!color || s.fill || s.pat || s.grad || contrast(color, '#ffffff') >= LEAST_CONTRAST) return cell
+  const [, table] = sheet.tableAt(r, c) ?? []
+  const fill = table && tableLook(table, r, c)?.fill
+  return fill && contrast(color, fill) >= LEAST_CONTRAST ? { ...cell, s } : cell
 }
 
 const formatRules = new WeakMap<readonly CondRule[], CondRule[]>()

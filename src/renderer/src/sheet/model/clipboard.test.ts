@@ -7,6 +7,7 @@ import { copyRange, type PasteMode, pasteClip } from './clipboard'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
 import { createTable } from './lists/tableEdits'
+import { removeTable } from './lists/tableRemoval'
 import { type PasteOptions, pasteSpecial } from './specialPaste'
 import { formattedText } from './text/formats'
 import { pasteText, textToColumns } from './textToCells'
@@ -152,6 +153,17 @@ describe('pasting', () => {
     createTable(book, sheet, range('A1:A2'), true)
     const { html } = copyRange(sheet, calc, range('A1:A2'), false)
     expect(html).toMatch(/<td style="font-weight:bold;color:#\w+;background:#\w+">District</)
+  })
+
+  test('white titles of a table can be read outside it, and without it', () => {
+    const white = (v: string) => ({ v, s: { b: true, color: '#ffffff' } })
+    const { book, sheet } = bookOf([[white('District')], ['Irbid'], [{ v: 'x', s: { fill: '#ffc0cb' } }]])
+    const id = createTable(book, sheet, range('A1:A2'), true)!
+    pasteClip(book, calc, copyRange(sheet, calc, range('A1'), false), sheet, range('A3'))
+    const plain = { v: 'District', s: { b: true } }
+    expect([0, 2].map(r => sheet.cell(r, 0))).toEqual([white('District'), plain])
+    removeTable(book, sheet, id)
+    expect(sheet.cell(0, 0)).toEqual(plain)
   })
 
   test('a copy leaves out rows that a filter hides', () => {
@@ -496,7 +508,7 @@ describe('find and go to', () => {
     expect(findAll(book, calc, '5', { ...opts, whole: true })).toHaveLength(0)
     expect(findAll(book, calc, 'a1', opts)).toEqual([{ sheetId: sheet.id, r: 1, c: 0 }])
     const replace = (r: number, c: number, find: string, by: string) =>
-      replaceIn(book, calc, [{ sheetId: sheet.id, r, c }], find, by, false).changed
+      replaceIn(book, calc, [{ sheetId: sheet.id, r, c }], find, by, opts).changed
     expect([replace(1, 0, 'a1', 'B1'), replace(0, 1, 'X', '')]).toEqual([1, 1])
     expect([sheet.cell(1, 0)?.f, sheet.cell(0, 1)?.v]).toEqual(['=B1*2', 5])
     expect(replace(0, 1, '$&', 'x')).toBe(0)
@@ -507,9 +519,35 @@ describe('find and go to', () => {
     const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
     const hits = findAll(book, calc, find, opts)
     expect(hits.map(({ c }) => c)).toEqual([0, 1])
-    expect(replaceIn(book, calc, hits, find, '٧', false).changed).toBe(1)
-    expect(typedIn(sheet)).toEqual([[1250.5, 'رقم ٧', 'A1250.5']])
+    expect(replaceIn(book, calc, hits, find, '٧', opts).changed).toBe(2)
+    expect(typedIn(sheet)).toEqual([[7, 'رقم ٧', 'A1250.5']])
   })
+
+  test.each([
+    ['12', false, '15', [15.4, 11.6, 15, 0, 0.001, 1000.5, 0.05, 46_143]],
+    ['12', true, '15', [12.4, 11.6, 15, 0, 0.001, 1000.5, 0.05, 46_143]],
+    ['0.00', true, '', [12.4, 11.6, 12, null, 0.001, 1000.5, 0.05, 46_143]],
+    ['1,000.50', false, '2', [12.4, 11.6, 12, 0, 0.001, 2, 0.05, 46_143]],
+    [',', false, '.', [12.4, 11.6, 12, 0, 0.001, 1000.5, 0.05, 46_143]],
+    ['5.0%', true, '6%', [12.4, 11.6, 12, 0, 0.001, 1000.5, 0.06, 46_143]],
+    ['May', true, 'June', [12.4, 11.6, 12, 0, 0.001, 1000.5, 0.05, 46_143]],
+  ])(
+    'replaces %s (as a whole: %s) in what is typed, or in an amount that shows so in full',
+    (find, whole, by, expected) => {
+      const shown = (fmt: string, ...values: number[]) => values.map(v => ({ v, s: { fmt } }))
+      const { book, sheet } = bookOf([
+        [
+          ...shown('#,##0', 12.4, 11.6, 12),
+          ...shown('#,##0.00', 0, 0.001, 1000.5),
+          ...shown('0.0%', 0.05),
+          ...shown('mmmm', 46_143),
+        ],
+      ])
+      const opts = { matchCase: false, whole, inFormulas: true, allSheets: false, sheet }
+      replaceIn(book, calc, findAll(book, calc, find, opts), find, by, opts)
+      expect(typedIn(sheet)).toEqual([expected])
+    },
+  )
 
   test.each([
     ['1250.375', false, [0, 1, 2]],
@@ -533,17 +571,18 @@ describe('find and go to', () => {
     const { book, sheet } = bookOf([[text]])
     const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
     const hits = findAll(book, calc, find, opts)
-    expect(replaceIn(book, calc, hits, find, by, false).changed).toBe(1)
+    expect(replaceIn(book, calc, hits, find, by, opts).changed).toBe(1)
     expect(typedIn(sheet)).toEqual([[expected]])
   })
 
   test.each(['dd/mm/yyyy', 'mm/dd/yyyy'])('replaces in dates as they are shown: %s', fmt => {
     const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
+    const opts = { matchCase: false, whole: false }
     const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)
     const before = shown()
-    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '2026', '2027', false).changed).toBe(1)
+    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '2026', '2027', opts).changed).toBe(1)
     expect([shown(), sheet.cell(0, 0)?.v]).toEqual([before.replace('2026', '2027'), 46_515])
-    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '08', '09', false).changed).toBe(1)
+    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '08', '09', opts).changed).toBe(1)
     expect(shown()).toBe(before.replace('2026', '2027').replace('08', '09'))
   })
 
@@ -554,7 +593,8 @@ describe('find and go to', () => {
       ['0123 EGP', '1 x'],
     ])
     const hits = [0, 1, 2].flatMap(r => [0, 1].map(c => ({ sheetId: sheet.id, r, c })))
-    const without = (text: string) => replaceIn(book, calc, hits, text, '', false).changed
+    const opts = { matchCase: false, whole: false }
+    const without = (text: string) => replaceIn(book, calc, hits, text, '', opts).changed
     expect([without(' EGP'), without(' x')]).toEqual([3, 3])
     expect(typedIn(sheet)).toEqual([
       [36489.91, 46_058],

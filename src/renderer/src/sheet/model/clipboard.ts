@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { readsAlike } from '../../../../common/digits'
 import { cellName, holds, inRange, key, overlaps, rangeName, sameRange } from './address'
-import { shownLooks } from './cellLook'
+import { shownLooks, withoutTableFill } from './cellLook'
 import { pasteCond } from './condCopies'
 import { asItStands, blocksOf, type Standing, standOf, takenOut } from './copiedCells'
 import type { Evaluator } from './evaluator'
@@ -156,7 +156,8 @@ export function* copySteps(
     const fields: string[] = []
     let html = ''
     for (const c of columns) {
-      const cell = sheet.cell(r, c)
+      const own = sheet.cell(r, c)
+      const cell = cut ? own : withoutTableFill(sheet, r, c, own)
       const value = calc.value(sheet, r, c)
       shown.push(value)
       const format = shownFormat(sheet, calc, r, c) || 'General'

@@ -3,14 +3,15 @@
 
 import type * as Y from 'yjs'
 import { tr } from '../../i18n/words'
-import { inRange, key, overlaps } from './address'
+import { inRange, key, overlaps, union } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
-import { beginningFormula } from './beginning'
+import { beginningFormula, movedBeginning } from './beginning'
 import type { Evaluator } from './evaluator'
 import { pastBegun } from './lists/begunRows'
+import { allColumns, OWN_RECORD } from './lists/columnsBeside'
 import { followFirst, setRecords } from './lists/growth'
 import { listOfTable } from './lists/lists'
-import { isTotalBelow, readElsewhere } from './lists/sums'
+import { isMovedOn, isTotalBelow, readElsewhere } from './lists/sums'
 import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
@@ -37,9 +38,6 @@ export const SHARING = 5
 
 /** So many records with the very same formula are no chance. */
 const MOST_ALIKE = 3
-
-/** What names a table's columns in the formula's own row. */
-const OWN_RECORD = /\[\s*@|\[#this row\]/i
 
 /** The row above (-1) or below (1) in a column. Those that were inserted at the same time, and are still empty, do not count. */
 const rowBeside = (sheet: Sheet, records: CellRange, c: number, r: number, step: -1 | 1): number =>
@@ -94,6 +92,22 @@ function passingOver(
   return moveFormula(withOtherRow(f, sheet.name, before, after - 1), first - after, 0)
 }
 
+/**
+ * Whether a formula among the records sums up several of them, and the ones beside it have none like it: it is that of their group.
+ * What reads its own record as well, as its share of them all, is no such sum.
+ */
+function isGroupSum(sheet: Sheet, r: number, c: number): boolean {
+  const f = sheet.cell(r, c)!.f!
+  let isSum = false
+  rewriteRefs(f, reference => {
+    const { top, bottom, $top, $bottom } = reference.range
+    isSum ||= !reference.context?.length && !$top && !$bottom && Number(top) < Number(bottom)
+    return reference
+  })
+  const isOfAll = isSum && withOtherRow(f, sheet.name, r, r + 1) === f
+  return isOfAll && !isMovedOn(sheet, r, c, f, -1) && !isMovedOn(sheet, r, c, f, 1)
+}
+
 /** The formula that each record has for itself, as it reads in the new row `first`. */
 export function sharedFormula(
   sheet: Sheet,
@@ -109,7 +123,7 @@ export function sharedFormula(
   if (passing) return passing
   const rows = neighbours(sheet, records, c, first, last)
   const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
-  const withFormula = filled.filter(r => sheet.cell(r, c)!.f)
+  const withFormula = filled.filter(r => sheet.cell(r, c)!.f && !isGroupSum(sheet, r, c))
   if (2 * withFormula.length <= filled.length || withFormula.length < Math.min(2, rows.length)) return
   const [nearest] = withFormula
   const f = sheet.cell(nearest, c)!.f!
@@ -202,37 +216,6 @@ export function sharedStyle(
   return usual(styles, least) ?? undefined
 }
 
-/**
- * Columns right beside a table whose formulas read it row by row, as other programs leave them when somebody adds one: they
- * go on with the records, too.
- */
-function columnsBeside(sheet: Sheet, records: CellRange, first: number, last: number): number[] {
-  const r =
-    first > records.top
-      ? rowBeside(sheet, records, records.left, first, -1)
-      : rowBeside(sheet, records, records.left, last, 1)
-  if (r < 0 || !sheet.tableAt(r, records.left)) return []
-  const columns: number[] = []
-  const isRead = (c: number) => (c >= records.left && c <= records.right) || columns.includes(c)
-  const readsRecord = (formula: string) => {
-    let isFound = OWN_RECORD.test(formula)
-    rewriteRefs(formula, reference => {
-      const { top, bottom, left } = reference.range
-      isFound ||= !reference.context?.length && top === r && bottom === r && isRead(Number(left))
-      return reference
-    })
-    return isFound
-  }
-  for (const step of [1, -1]) {
-    let c = step > 0 ? records.right + 1 : records.left - 1
-    for (; c >= 0 && isFilled(sheet.cell(r, c)) && !sheet.tableAt(r, c); c += step) {
-      const f = sheet.cell(r, c)?.f
-      if (f && readsRecord(f)) columns.push(c)
-    }
-  }
-  return columns
-}
-
 /** The formula of a new record. What the same one beside it lacks of deleted rows, it lacks, too: others may bring these back. */
 function formulaBeside(sheet: Sheet, r: number, c: number, f: string): Pick<CellRecord, 'f' | 'whole'> {
   for (const step of [-1, 1]) {
@@ -243,7 +226,7 @@ function formulaBeside(sheet: Sheet, r: number, c: number, f: string): Pick<Cell
   return { f }
 }
 
-/** Gives the empty cells of new rows what at least so many of the records around them share. */
+/** Gives the empty cells of new rows, in some of the columns or in all, what at least so many of the records around them share. */
 export function continueColumns(
   book: Workbook,
   sheet: Sheet,
@@ -252,25 +235,39 @@ export function continueColumns(
   first: number,
   last: number,
   least = 1,
+  isMeant: (c: number) => boolean = () => true,
 ): void {
   if (records.bottom < records.top) return
   const own = { top: Math.min(first, records.top) - 1, bottom: Math.max(last, records.bottom) + 1 }
-  const beside = columnsBeside(sheet, records, first, last)
-  const ownColumns = Array.from({ length: records.right - records.left + 1 }, (_, i) => records.left + i)
+  const like =
+    first > records.top
+      ? rowBeside(sheet, records, records.left, first, -1)
+      : rowBeside(sheet, records, records.left, last, 1)
   book.transact(() => {
-    for (const c of [...ownColumns, ...beside]) {
-      const alike = beside.includes(c) ? Math.max(2, least) : least
+    for (const c of allColumns(sheet, records, like).filter(isMeant)) {
+      const alike = c < records.left || c > records.right ? Math.max(2, least) : least
       const s = sharedStyle(sheet, records, c, first, last, alike)
       const f = sharedFormula(sheet, records, c, first, last, alike)
       if (!s && !f) continue
       const linked = (formula: string) => readElsewhere(book, sheet, own, formula)
       const isLinked = !!f && [f, moveFormula(f, last - first, 0)].some(formula => linked(formula).length > 0)
       const endsAt = (formula: string) => linked(formula).some(cell => isTotalBelow(book, calc, ...cell))
+      const namesOf = (formula: string) =>
+        linked(formula).map(([on, row, col]) => `${on.id} ${key(row, col)}`)
+      const besides = isLinked
+        ? [rowBeside(sheet, records, c, first, -1), rowBeside(sheet, records, c, last, 1)].map(r =>
+            namesOf(sheet.cell(r, c)?.f ?? ''),
+          )
+        : []
+      /** What the record above or below is linked to, but not both, belongs to that one alone. */
+      const isTaken = (formula: string) =>
+        besides.every(names => names.length) &&
+        namesOf(formula).some(name => besides.filter(names => names.includes(name)).length === 1)
       for (let r = first; r <= last; r++) {
         const cell = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
         const shared = f && !isFilled(cell) && !cell?.pic && moveFormula(f, r - first, 0)
-        const formula = shared && !(isLinked && endsAt(shared)) && shared
+        const formula = shared && !(isLinked && (endsAt(shared) || isTaken(shared))) && shared
         const number = typeof cell?.v === 'number' && !cell.f ? cell.v : null
         const style =
           cell?.s ?? (s && number !== null ? lookOfNext(sheet, r, c, lookOfWritten(s, number), number) : s)
@@ -279,7 +276,7 @@ export function continueColumns(
         sheet.cells.set(key(r, c), { ...cell, ...(style && { s: style }), ...own })
       }
       if (!f) continue
-      runThrough(sheet, calc, c, f, first, last)
+      runThrough(sheet, calc, records, c, f, first, last)
       linkBeside(sheet, records, c, first, -1)
       linkBeside(sheet, records, c, last, 1)
     }
@@ -318,11 +315,13 @@ export const MOST_EMPTY = 100
 export function runThrough(
   sheet: Sheet,
   calc: Evaluator,
+  records: CellRange,
   c: number,
   f: string,
   first: number,
   last: number,
 ): void {
+  const all = union(records, { ...records, top: first, bottom: last })
   for (const step of [1, -1] as const) {
     const filledFrom = (r: number, by: number) => {
       const end = r + by * MOST_EMPTY
@@ -343,12 +342,14 @@ export function runThrough(
     if (own === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
     // The one after that may stand beyond the place that these rows were cut from.
     const second = filledFrom(next + step, step)
-    const isFirst =
-      !sheet.cell(before, c)?.f &&
-      readsOnlyRows(own, next, next) &&
-      sheet.cell(second, c)?.f === withOtherRow(usualAt(second), sheet.name, second - step, next)
-    if (!isFirst && own !== goesOnFrom(before)) continue
-    if (isFirst) sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: moveFormula(own, far - next, 0) })
+    if (own !== goesOnFrom(before)) {
+      const isFirst =
+        !sheet.cell(before, c)?.f &&
+        sheet.cell(second, c)?.f === withOtherRow(usualAt(second), sheet.name, second - step, next)
+      const beginning = isFirst ? movedBeginning(sheet, all, own, usual, next, far) : null
+      if (beginning === null) continue
+      sheet.cells.set(key(far, c), { ...sheet.cell(far, c), f: beginning })
+    }
     sheet.cells.set(key(next, c), { ...cell, f: goesOnFrom(near) })
   }
 }

@@ -29,6 +29,18 @@ export function weekday(serial: number): number {
   return (((Math.floor(serial) + 6) % 7) + 7) % 7
 }
 
+/** The part of a serial that 15 digits leave open. */
+const BEYOND_15 = 6e-15
+
+/**
+ * The whole millisecond that a serial stands for, where only its last digits differ, as of programs that save 15 digits: spans
+ * of the same length would not be equal.
+ */
+export function exactMoment(serial: number): number {
+  const exact = Math.round(serial * DAY) / DAY
+  return Math.abs(exact - serial) <= BEYOND_15 * Math.abs(serial) ? exact : serial
+}
+
 /** A text such as 2026-01-15 as a serial; undefined for any other text, and for days that no month has. */
 export function dateSerial(text: string): number | undefined {
   const [, year, month, day] = /^\s*(\d{4})-(\d{1,2})-(\d{1,2})\s*$/.exec(text)?.map(Number) ?? []

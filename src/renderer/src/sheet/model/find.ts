@@ -108,7 +108,7 @@ type Replacing = [
   hits: readonly FindHit[],
   find: string,
   replace: string,
-  matchCase: boolean,
+  options: Pick<FindOptions, 'matchCase' | 'whole'>,
 ]
 
 export interface ReplacedCount {
@@ -139,11 +139,11 @@ export interface ReplacePlan {
 /** The reading half of that. */
 export function* replaceSteps(
   book: Workbook,
-  ...[calc, hits, find, replace, matchCase]: Replacing
+  ...[calc, hits, find, replace, { matchCase, whole }]: Replacing
 ): Steps<ReplacePlan> {
   const replaced: Replaced[] = []
   const left: LeftFormula[] = []
-  const search = searchFor(find, { ...NUMBERS, matchCase })
+  const search = searchFor(find, { ...NUMBERS, matchCase, isWhole: whole })
   if (!search) return { replaced, left }
   const formulaSearch = inFormulaText(search)
   const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
@@ -154,9 +154,12 @@ export function* replaceSteps(
     const cell = sheet?.cell(r, c)
     if (!sheet || !cell) continue
     const entry = textOf(cell)
-    const { text } = replacedIn(entry, cell.f ? formulaSearch : search, replace)
+    const { f, v } = cell
+    const { text: changed, count } = replacedIn(entry, f ? formulaSearch : search, replace)
+    // 1,000.50 stands for 1000.5, and for no amount with more digits that only shows so.
+    const isAmount = !count && !f && typeof v === 'number' && entryToCell(find, cell).v === v
+    const text = isAmount ? replace : changed
     if (text === entry) continue
-    const { f } = cell
     if (f && text.startsWith('=') && calc.missing(text, sheet, r, c) > calc.missing(f, sheet, r, c)) {
       left.push({ ...hit, f })
       continue

@@ -19,7 +19,7 @@ function replaced(formula: string, find: string, by: string) {
   const { book, sheet } = open(formula)
   const opts = { matchCase: false, whole: false, inFormulas: true, allSheets: false, sheet }
   const hits = findAll(book, calc, find, opts).filter(({ r }) => !r)
-  const { left } = replaceIn(book, calc, hits, find, by, false)
+  const { left } = replaceIn(book, calc, hits, find, by, opts)
   return [hits.length > 0, typedIn(sheet)[0][0], left.length]
 }
 

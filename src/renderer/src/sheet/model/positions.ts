@@ -448,6 +448,12 @@ const MAPS: {
   pivots: (k, pivot, change) => [k, movePivot(pivot, change)],
 }
 
+/** Of an object that stands on no sheet for a while. */
+export const shiftObject = (
+  object: ExtraMaps['objects'],
+  ...shifted: Parameters<typeof shifting>
+): ExtraMaps['objects'] => MAPS.objects('', object, shifting(...shifted))?.[1] ?? object
+
 function atCell<V>(k: string, record: V, change: Change): [string, V] | null {
   const shift = change.shiftOf(null)
   const moved = shift ? shiftKey(k, shift) : k

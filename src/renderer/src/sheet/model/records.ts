@@ -280,7 +280,8 @@ export interface PivotDef {
   filters?: Record<string, string[]>
   groups?: Record<string, PivotGroup>
   calcFields?: PivotCalcField[]
-  sort?: { desc: boolean; by?: number }
+  /** By the labels, or by the value field `by`: its totals, or its column with the title `under`. */
+  sort?: { desc: boolean; by?: number; under?: string }
   layout?: 'tabular' | 'compact'
   subtotals?: boolean
   rowGrand?: boolean

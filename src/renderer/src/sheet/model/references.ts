@@ -382,6 +382,18 @@ export function withOtherRow(formula: string, sheetName: string, from: number, t
   })
 }
 
+/** Whether a formula on the same sheet reads any of these cells by this reference. */
+export function readsAnyOf(
+  { context = [], range }: FormulaReference,
+  sheetName: string,
+  cells: CellRange,
+): boolean {
+  const [top, left] = [range.top ?? 0, range.left ?? 0]
+  const [bottom, right] = [range.bottom ?? MAX_ROWS, range.right ?? MAX_COLS]
+  const isHere = !context.length || context.some(name => name.toLowerCase() === sheetName.toLowerCase())
+  return isHere && overlaps({ top, bottom, left, right }, cells)
+}
+
 /** Whether the formula reads cells of its own sheet between two rows alone, and none with a $. */
 export function readsOnlyRows(formula: string, first: number, last: number): boolean {
   let isOnly = true

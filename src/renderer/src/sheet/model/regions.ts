@@ -21,7 +21,7 @@ export interface RegionOptions {
 
 /** The block of filled cells around a cell, with those that touch it at a corner. */
 export function currentRegion(
-  sheet: Sheet,
+  sheet: Pick<Sheet, 'cell' | 'peek'>,
   r: number,
   c: number,
   { takesTables = false, spills = [], first = 0, last = MAX_ROWS - 1 }: RegionOptions = {},

@@ -13,7 +13,11 @@ export interface Tabs {
   at: number
 }
 
-export const hasRuns = (formula: string): boolean => formula.includes('!') && /:[^!]*!/.test(formula)
+/** A second name that ends at "!", in quotes or by itself. The end of A2:A9 in (A2:A9,Prices!B1) is none. */
+const LAST_SHEET = /:(?:[^!'"(),;\s]*|[\s\S]*')!/
+
+/** Whether the formula may have runs: quickly, as there can be hundreds of thousands without. */
+export const hasRuns = (formula: string): boolean => formula.includes('!') && LAST_SHEET.test(formula)
 
 export function tabsOf({ id, map }: Sheet): Tabs {
   const sheets = map.parent as Y.Map<Y.Map<unknown>> | null

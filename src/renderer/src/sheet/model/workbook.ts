@@ -218,11 +218,15 @@ export class Sheet {
     return this.field('rowH') ?? DEFAULT_ROW_HEIGHT
   }
 
-  colWidth(c: number): number {
+  /** As all windows have it: in this one, a column may be wider for results. */
+  storedWidth(c: number): number {
     const props = this.cols.get(String(c))
-    if (props?.hidden && keptInSight(this).cols !== c) return 0
-    const width = props?.w ?? this.usualWidth
-    return followsContents(props) ? Math.max(width, resultWidths(this).get(c) ?? 0) : width
+    return props?.hidden && keptInSight(this).cols !== c ? 0 : (props?.w ?? this.usualWidth)
+  }
+
+  colWidth(c: number): number {
+    const [stored, own] = [this.storedWidth(c), resultWidths(this).get(c) ?? 0]
+    return own > stored && followsContents(this.cols.get(String(c))) ? own : stored
   }
 
   rowHeight(r: number): number {

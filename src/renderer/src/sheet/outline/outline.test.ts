@@ -153,11 +153,14 @@ test('subtotals are added, replaced, removed and undone', () => {
   expect([typedIn(sheet), sheet.rows.size]).toEqual([bare, 0])
 })
 
-test('rows that SUBTOTAL only numbers are data', () => {
+test.each([
+  ['only numbers', ['=SUBTOTAL(3,B$2:B2)', '=SUBTOTAL(3,B$2:B3)']],
+  ['counts beside a typed number', ['A-5', 'A-6']],
+])('rows that SUBTOTAL %s are data', (_name, [first, second]) => {
   const rows = [
     ['n', 'name'],
-    ['=SUBTOTAL(3,B$2:B2)', 'a'],
-    ['=SUBTOTAL(3,B$2:B3)', 'b'],
+    [first, 'a'],
+    [second, 'b'],
     [7, '=SUBTOTAL(3,B2:B3)'],
   ]
   const { book, sheet } = bookOf(rows)

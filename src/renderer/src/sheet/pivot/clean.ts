@@ -64,7 +64,7 @@ const definition = recordWith<PivotDef>(
     calcFields: listOf(
       recordWith<PivotCalcField>({ name: text, formula: text }, { name: NEEDED, formula: NEEDED }),
     ),
-    sort: recordWith<NonNullable<PivotDef['sort']>>({ desc: flag, by: col }, { desc: false }),
+    sort: recordWith<NonNullable<PivotDef['sort']>>({ desc: flag, by: col, under: text }, { desc: false }),
     layout: among('tabular', 'compact'),
     subtotals: flag,
     rowGrand: flag,

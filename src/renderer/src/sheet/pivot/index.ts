@@ -2,7 +2,7 @@
 
 export { pivotChart } from './chart'
 export { cleanPivot } from './clean'
-export { PivotLayout, type PivotResult, valueName } from './layout'
+export { orderBy, PivotLayout, type PivotResult, valueName } from './layout'
 export { lookOf, PIVOT_LOOKS } from './pivotStyles'
 export { type PivotChoice, recommendPivots, usualSummary } from './recommend'
 export { SHOW_LABELS } from './shows'

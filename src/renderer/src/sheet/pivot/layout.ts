@@ -2,7 +2,8 @@
 
 import { type Language, lang } from '../../i18n'
 import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
-import { isError } from '../model/values'
+import { isError, toText } from '../model/values'
+import type { Sheet } from '../model/workbook'
 import { ALL_COLUMNS, type Band, type Grouping, groupRecords, type Label } from './grouping'
 import { edgeStyles } from './pivotStyles'
 import { ratio, SHOW_LABELS, type Whole } from './shows'
@@ -15,6 +16,8 @@ export type PivotCell = string | Figure
 export interface PivotResult {
   rows: PivotCell[][]
   styles: (CellStyle | undefined)[][]
+  /** What the rows between titles and total are, by which they are found again in another order of the same PivotTable. */
+  lines: string[]
 }
 
 interface Line {
@@ -44,9 +47,9 @@ export function valueName(
   return `${language === 'en' ? en : label} ${calc ?? headers[col]}`.trim()
 }
 
-/** Errors come after all numbers, as in a sorted list. */
-const placeOf = (figure: Figure): number =>
-  isError(figure) ? Number.MAX_VALUE : (figure ?? -Number.MAX_VALUE)
+/** Errors come after all numbers, and what is empty comes last in both orders, as in a sorted list. */
+const placeOf = (figure: Figure, desc = false): number =>
+  isError(figure) ? Number.MAX_VALUE : (figure ?? (desc ? -Number.MAX_VALUE : Number.POSITIVE_INFINITY))
 
 const joined = (labels: readonly Label[]): string => labels.map(({ text }) => text).join(' / ')
 
@@ -55,6 +58,23 @@ const cellOf = ({ text, number }: Label): PivotCell => number?.value ?? text
 
 const withFormat = (style: CellStyle | undefined, { number }: Label): CellStyle | undefined =>
   number?.fmt ? { ...style, fmt: number.fmt } : style
+
+/** The order that a PivotTable has by what one of the columns of its output shows. None by its inner labels, nor by differences. */
+export function orderBy(
+  sheet: Sheet,
+  { rows, cols, values, layout, at }: PivotDef,
+  c: number,
+  desc: boolean,
+): PivotDef['sort'] {
+  if (c === at.c) return { desc }
+  const labels = layout === 'compact' ? 1 : Math.max(1, rows.length)
+  const index = c - at.c - labels
+  const by = index % values.length
+  const { order } = index < 0 ? {} : SHOW_LABELS[values[by].show ?? 'none']
+  if (!order) return undefined
+  const sort = { desc: desc === (order === 'same'), by }
+  return cols.length ? { ...sort, under: toText(sheet.cell(at.r, c)?.v ?? null) } : sort
+}
 
 /** Knows its size before any cell is worked out. */
 export class PivotLayout {
@@ -94,7 +114,8 @@ export class PivotLayout {
     const order = Array.from({ length: rows.count }, (_, key) => key)
     const measure = sort?.by === undefined ? undefined : measures[sort.by]
     if (measure) {
-      const totals = (band: Band) => order.map(key => placeOf(measure(band, key, ALL_COLUMNS)))
+      const col = this.#colUnder(sort!)
+      const totals = (band: Band) => order.map(key => placeOf(measure(band, key, col), sort!.desc))
       const own = totals('key')
       const outer = this.#hasOuterLines ? totals('outer') : null
       const byOuter = (a: number, b: number) =>
@@ -102,6 +123,16 @@ export class PivotLayout {
       order.sort((a, b) => byOuter(a, b) || own[a] - own[b])
     }
     return sort?.desc ? order.reverse() : order
+  }
+
+  /** The column key with that title; all of them where there is none, or no longer. */
+  #colUnder({ by, under }: NonNullable<PivotDef['sort']>): number {
+    const { cols } = this.#grouping
+    if (under === undefined || !this.#def.cols.length) return ALL_COLUMNS
+    for (let col = 0; col < cols.count; col++) {
+      if (toText(cellOf(this.#titleOf(col, this.#def.values[by!]))) === under) return col
+    }
+    return ALL_COLUMNS
   }
 
   #listLines(): Line[] {
@@ -186,7 +217,11 @@ export class PivotLayout {
       grand: stylesOf(grand),
     }
     const first: Label[] = [...titles.map(text => ({ text })), ...columns.map(({ title }) => title)]
+    const { outerOf } = this.#grouping.rows
     const result: PivotResult = {
+      lines: this.#lines.flatMap(({ kind, row }) =>
+        kind === 'grand' ? [] : kind === 'body' ? String(row) : `${kind} ${outerOf(row)}`,
+      ),
       rows: [first.map(cellOf)],
       styles: [first.map(label => withFormat(header, label))],
     }

@@ -10,6 +10,8 @@ interface Show {
   label: string
   isPercent?: boolean
   shareOf?: Whole
+  /** How rows stand that are in the order of what it shows: as by their amounts or the other way round. Neither for the rest. */
+  order?: 'same' | 'turned'
   /** From the figures of a whole column, in the order shown. Totals then stay empty. */
   down?: (column: readonly Figure[]) => Figure[]
 }
@@ -45,12 +47,12 @@ const againstPrevious = (compare: (now: number, before: number) => Figure) => (c
   column.map((now, i) => (now === null || !i ? null : ofBoth(now, column[i - 1], compare)))
 
 export const SHOW_LABELS: Readonly<Record<string, Show>> = {
-  none: { label: 'بلا حساب' },
-  grand: { label: '% من الإجمالي الكلي', isPercent: true, shareOf: 'grand' },
-  col: { label: '% من إجمالي العمود', isPercent: true, shareOf: 'col' },
+  none: { label: 'بلا حساب', order: 'same' },
+  grand: { label: '% من الإجمالي الكلي', isPercent: true, shareOf: 'grand', order: 'same' },
+  col: { label: '% من إجمالي العمود', isPercent: true, shareOf: 'col', order: 'same' },
   row: { label: '% من إجمالي الصف', isPercent: true, shareOf: 'row' },
   running: { label: 'إجمالي تراكمي', down: running },
-  rank: { label: 'الرتبة من الأكبر', down: ranks },
+  rank: { label: 'الرتبة من الأكبر', down: ranks, order: 'turned' },
   diff: { label: 'الفرق عن السابق', down: againstPrevious((now, before) => finite(now - before)) },
   pctDiff: {
     label: '% الفرق عن السابق',

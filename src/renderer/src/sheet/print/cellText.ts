@@ -3,6 +3,7 @@
 import { isError } from '../calc'
 import {
   type Align,
+  besideIcon,
   cssAlign,
   filledParts,
   fittedText,
@@ -94,9 +95,12 @@ interface Shown extends ShownValue {
 
 function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown: Shown): HTMLElement | null {
   const { look, isMerged } = cell
-  const box = look.ha === 'centerContinuous' && !isMerged ? boxAcross(job, cell, around) : cell.box
+  const hasIcon = !job.setup.draft && !!job.cond.at(cell.r, cell.c)?.icon
+  const whole = look.ha === 'centerContinuous' && !isMerged ? boxAcross(job, cell, around) : cell.box
+  const box = hasIcon ? besideIcon(whole, job.rtl, 1) : whole
   const pad = textPad(look)
-  const { text, font } = fittedText(shown, look, box.w - 2 * pad, 1, widthOf)
+  const { text, font, isCut } = fittedText(shown, look, box.w - 2 * pad, 1, widthOf)
+  if (isCut) job.cut.push(hasIcon ? { ...cell, hasIcon } : cell)
   job.fonts.add(font)
   const { align, isRtl, wraps } = textWay(text, look, shown, job.rtl)
   const lineHeight = fontPixels(look, 1) * LINE_HEIGHT

@@ -2,7 +2,7 @@
 
 import { cleanSensitivity, markingText } from '../../lib/sensitivity'
 import type { Calc } from '../calc'
-import { fontOf, sheetLooks } from '../cellLook'
+import { fontOf, type ShownCell, sheetLooks } from '../cellLook'
 import { CondView } from '../conditional'
 import type { HeaderFooterContext } from '../model/headerFooter'
 import { type PageSplit, pageCount, printedObjects } from '../model/pages'
@@ -31,6 +31,8 @@ export interface PrintJob {
   font: string
   /** The CSS fonts of the texts drawn so far. */
   fonts: Set<string>
+  /** Numbers that had no room. */
+  cut: ShownCell[]
 }
 
 export function printJob(sheet: Sheet, calc: Calc, pages: PageSplit, file: string): PrintJob {
@@ -57,6 +59,7 @@ export function printJob(sheet: Sheet, calc: Calc, pages: PageSplit, file: strin
     },
     font: fontOf(undefined, 1),
     fonts: new Set(),
+    cut: [],
   }
 }
 

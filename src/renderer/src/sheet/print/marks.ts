@@ -1,5 +1,6 @@
 // The small pictures in cells: icons of conditional formats, and sparklines.
 
+import { ICON_SIZE } from '../cellLook'
 import { drawSpark, sparkValues } from '../charts'
 import { drawCondIcon } from '../conditional'
 import { key } from '../model/address'
@@ -10,7 +11,6 @@ import type { Box } from './plan'
 
 /** Painted so much larger than they stand, since paper shows more than a screen. */
 const DETAIL = 4
-const ICON_SIZE = 14
 
 const icons = new Map<string, string>()
 

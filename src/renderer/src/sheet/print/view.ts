@@ -2,6 +2,7 @@
 
 import { GivenUp, type Watch } from '../../lib/warmWorker'
 import type { Calc } from '../calc'
+import type { ShownCell } from '../cellLook'
 import { pageCount, pagesOf } from '../model/pages'
 import { paperMillimetres } from '../model/paper'
 import { finish, inSlices, type Steps } from '../model/slices'
@@ -17,6 +18,8 @@ export interface PrintSource {
   /** Counts the changes of the workbook. */
   version: number
   file: string
+  /** Takes numbers that had no room. True where a column became wider. */
+  fit(sheet: Sheet, cells: readonly ShownCell[]): boolean
 }
 
 interface Drawn {
@@ -32,7 +35,8 @@ const KEPT_MS = 60_000
 /** A letter of each script, so that both parts of a font are loaded. */
 const SAMPLE = String.fromCodePoint(0x41, 0x639)
 
-function* draw(source: PrintSource): Steps<Drawn> {
+function* draw(read: () => PrintSource): Steps<Drawn> {
+  const source = read()
   const { sheet, calc, file } = source
   const root = document.createElement('div')
   root.className = 'sheet-print'
@@ -52,6 +56,7 @@ function* draw(source: PrintSource): Steps<Drawn> {
   }
   for (let index = 0; index < job.count; index++) {
     root.append(drawPage(job, planOf(job, index)))
+    if (job.cut.length && source.fit(sheet, job.cut.splice(0))) return yield* draw(read)
     yield (index + 1) / job.count
   }
   return { source, root, fonts: job.fonts }
@@ -68,7 +73,7 @@ export class PrintView {
     const { sheet } = this.source() // another one may be shown by the time it is drawn
     const source = () => ({ ...this.source(), sheet })
     const drawInSlices = async () => {
-      const drawn = await inSlices(draw(source()), watch?.signal, watch?.tell)
+      const drawn = await inSlices(draw(source), watch?.signal, watch?.tell)
       if (!drawn) throw new GivenUp()
       return drawn
     }
@@ -77,7 +82,7 @@ export class PrintView {
     const missing = [...drawn.fonts].filter(font => !document.fonts.check(font, SAMPLE))
     await Promise.allSettled(missing.map(font => document.fonts.load(font, SAMPLE)))
     if (missing.length) drawn = await drawInSlices() // texts were measured in other fonts
-    if (drawn.source.version !== source().version) drawn = finish(draw(source())) // the pages show more than one moment
+    if (drawn.source.version !== source().version) drawn = finish(draw(source)) // the pages show more than one moment
     await Promise.allSettled([...drawn.root.querySelectorAll('img')].map(image => image.decode()))
     if (watch?.signal.aborted) throw new GivenUp()
     this.#show(drawn)
@@ -85,7 +90,7 @@ export class PrintView {
 
   /** For a print that begins now and cannot wait. Pages that were prepared stay, whatever changed since. */
   ensure = (): void => {
-    this.#show(this.#drawn ?? finish(draw(this.source())))
+    this.#show(this.#drawn ?? finish(draw(this.source)))
   }
 
   clear = (): void => {

@@ -72,6 +72,13 @@ test('new records take the formats of their columns, though the reader writes da
   expect([1, 2, 3].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy', 'd/m/yyyy'])
 })
 
+test('days look as their source writes them', async () => {
+  const { sheet, load, refresh } = screen()
+  await load()
+  await refresh('day,sum\n08/10/2026,1\n25/10/2026,2')
+  expect(sheet.cell(1, 0)).toEqual({ v: serialOf(2026, 9, 8), s: { fmt: 'dd/mm/yyyy' } })
+})
+
 test('days of the first half of July are loaded as such beside decimal commas', async () => {
   const { sheet, load, refresh } = screen()
   await load({ ...DRAFT, steps: { filters: [{ col: 0, op: 'contains', value: '/07/2026' }] } })

@@ -18,6 +18,7 @@ import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { entryToCell, type Manner } from '../model/text/entry'
 import { asTyped } from '../model/text/typedFields'
+import { WrittenDates } from '../model/text/writtenDates'
 import { threadCells } from '../model/threads'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
@@ -125,13 +126,12 @@ function likenesses({
   }
 }
 
-const readerOf = ({ sheet, last, block, manners }: Output) =>
-  recordReader(
-    sheet,
-    last,
-    manners.map((_, i) => block.left + i),
-    manners,
-  )
+function readerOf({ sheet, last, block, manners, rows }: Output): ReturnType<typeof recordReader> {
+  const columns = manners.map((_, i) => block.left + i)
+  const cellOf = recordReader(sheet, last, columns, manners)
+  const dates = new WrittenDates(rows, manners)
+  return (text, j) => dates.shown(cellOf(text, j), text, j)
+}
 
 /** Only cells that differ: replaced ones stay in the document for good. */
 function writesOf(output: Output): Write[] {

@@ -11,7 +11,7 @@ import type { CellRange } from '../model/records'
 import { watchMetRecords } from '../model/together/metRecords'
 import { type Sheet, Workbook } from '../model/workbook'
 import { TYPED_VALUES as calc } from './books'
-import { sortRange } from './lists'
+import { sortRange, usedRows } from './lists'
 import { type Random, randomFrom } from './random'
 
 const ROWS = 8
@@ -87,7 +87,7 @@ export const MOVING: Acts = {
   delete: ({ book }, _word, { int }) => shiftCells(book, book.sheets()[0], 'rows', int(0, ROWS), -1),
   sort: ({ book }, _word, { int }) => {
     const [sheet] = book.sheets()
-    const range = { top: 0, left: 0, bottom: sheet.usedEnd().row, right: COLS - 1 }
+    const range = usedRows(sheet, COLS - 1)
     sortRange(book, sheet, calc, range, [{ col: int(0, COLS - 1), desc: int(0, 1) === 1 }], false)
   },
 }

@@ -19,3 +19,11 @@ export const sortRange = (
 
 export const columnValues = (sheet: Sheet, calc: Evaluator, range: CellRange, col: number): string[] =>
   finish(columnValueSteps(sheet, calc, range, col)).texts
+
+/** All rows that are in use, from column A to that one. */
+export const usedRows = (sheet: Sheet, right: number): CellRange => ({
+  top: 0,
+  left: 0,
+  bottom: sheet.usedEnd().row,
+  right,
+})

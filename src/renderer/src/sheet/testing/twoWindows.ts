@@ -20,6 +20,16 @@ export function twoWindows(rows: readonly (readonly Typed[])[]) {
   return { here, there: { book, sheet: book.sheets()[0] } }
 }
 
+/** Copies of a workbook on devices with these client ids, for a line between them. */
+export function copiesOf({ ydoc: first }: Workbook, clientIDs: readonly number[]) {
+  const state = Y.encodeStateAsUpdate(first)
+  return clientIDs.map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, book: new Workbook(ydoc) }
+  })
+}
+
 /** Brings all that one copy has to the other, as the server does when a window joins. */
 export function bring(from: Workbook, to: Workbook): void {
   const update = Y.encodeStateAsUpdate(from.ydoc, Y.encodeStateVector(to.ydoc))

@@ -2,8 +2,10 @@
 
 import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react'
 import { type DragEnd, useDrag } from '../../lib/drag'
-import { fitShown, type SheetController, useController, useWatch } from '../commands'
+import type { ShownCell } from '../cellLook'
+import { fitResults, type SheetController, useController, useWatch } from '../commands'
 import { Grid, type GridGeometry, type GridHandle, type ScrollPosition } from '../grid'
+import type { Sheet } from '../model/workbook'
 import { SPLIT_BAR, type Split, splitState } from '../tools/display'
 import { gridContent, gridEvents } from './gridProps'
 
@@ -32,11 +34,6 @@ function panePlaces({ h, w }: Split): [PaneName, CSSProperties][] {
   return places.filter((place): place is [PaneName, CSSProperties] => !!place[1])
 }
 
-/** Columns have room for the results that came into sight. */
-function fitSeen(ctl: SheetController): void {
-  if (fitShown(ctl)) ctl.refresh()
-}
-
 export function GridArea() {
   const ctl = useController()
   const content = useWatch(gridContent)
@@ -56,10 +53,6 @@ export function GridArea() {
     ctl.grid?.scrollTo(scrolling.x, scrolling.y)
     ctl.scrolling = null
   }, [ctl, scrolling])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: results may be others in each version
-  useLayoutEffect(() => {
-    fitSeen(ctl)
-  }, [ctl, content.sheet, content.version])
   useLayoutEffect(() => {
     if (revealing) ctl.grid?.reveal(revealing.r, revealing.c, revealing.end)
   }, [ctl, revealing])
@@ -110,14 +103,15 @@ function wire(ctl: SheetController) {
       const above = handles[PARTNERS[name].x]
       above?.scrollTo(x, above.scrollPos().y)
       beside?.scrollTo(beside.scrollPos().x, y)
-      if (name !== 'main') return
-      fitSeen(ctl)
-      for (const listener of ctl.lists.onScroll) listener(ctl, ratio)
+      if (name === 'main') for (const listener of ctl.lists.onScroll) listener(ctl, ratio)
     },
   })
   return {
     handles,
-    events: gridEvents(ctl),
+    events: {
+      ...gridEvents(ctl),
+      onCut: (sheet: Sheet, cells: readonly ShownCell[]) => fitResults(ctl, sheet, cells),
+    },
     panes: {
       main: pane('main'),
       topEnd: pane('topEnd'),

@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest'
 import { rangesOf, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
-import { bookOf, typedIn } from '../testing/books'
+import { bookOf, put, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { insertTranslation, selectedTexts } from '../tools/proofing/cellTexts'
 
@@ -95,6 +95,52 @@ test('Text to Columns says when only formulas show its separator', async () => {
   cmd.textToColumns()
   await expect.poll(() => told).toEqual([expect.stringContaining('الصيغ')])
   expect(sheet.cell(0, 1)).toBeUndefined()
+})
+
+test('lines that are pasted under a list and split into its columns are records of it', async () => {
+  const rows = [
+    ['Day', 'Well', 'Nitrate', 'Twice'],
+    ...[1, 2, 3, 4].map(i => [45_000 + i, `MQ-${i}`, i * 10, `=C${i + 1}*2`]),
+    ['45005;MQ-5;50'],
+    ['45006;MQ-6;n/a'],
+  ]
+  const { ctl, cmd, sheet, answers } = open(rows, 'A6:A7')
+  const { book } = ctl
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=COUNTIFS(Sheet1!$C$2:$C$5,">20")']])
+  const read = () => [other.cell(0, 0), sheet.cell(5, 3), sheet.cell(6, 3)].map(cell => cell?.f)
+  answers.push({ separator: ';' })
+  cmd.textToColumns()
+  await expect.poll(read).toEqual(['=COUNTIFS(Sheet1!$C$2:$C$7,">20")', '=C6*2', '=C7*2'])
+  cmd.undo()
+  expect([...read(), sheet.cell(5, 0)?.v]).toEqual([
+    '=COUNTIFS(Sheet1!$C$2:$C$5,">20")',
+    undefined,
+    undefined,
+    '45005;MQ-5;50',
+  ])
+})
+
+test.each<[string, string, string[][]]>([
+  ['in their own list', 'A2:A5', [['Leila Haddad'], ['Samir Khoury'], ['Rana Odeh'], ['Omar Saad']]],
+  ['in the rest of their list', 'A4:A5', [['Leila Haddad'], ['Samir Khoury'], ['Rana Odeh'], ['Omar Saad']]],
+  [
+    'in the rest of their list alone',
+    'A4:A5',
+    [['Leila', 'Haddad'], ['Samir', 'Khoury'], ['Rana Odeh'], ['Omar Saad']],
+  ],
+])('names that are split %s change nothing that reads it', async (_name, selected, names) => {
+  const { ctl, cmd, sheet, answers } = open([['Name'], ...names], selected)
+  const { book } = ctl
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [
+    ['=COUNTA(Sheet1!A2:A5)', '=Sheet1!A2', '=COUNTIF(Sheet1!A2:A3,"*")', '=COUNTA(Sheet1!A4:A5)'],
+  ])
+  const before = typedIn(other)
+  answers.push({ separator: ' ' })
+  cmd.textToColumns()
+  await expect.poll(() => sheet.cell(4, 1)?.v).toBe('Saad')
+  expect(typedIn(other)).toEqual(before)
 })
 
 function enterEverywhere({ ctl }: ReturnType<typeof open>, text: string) {

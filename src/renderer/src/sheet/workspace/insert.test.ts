@@ -1,13 +1,16 @@
 // The Insert commands, and those of the selected object.
 
 import { expect, test } from 'vitest'
+import { orphansOf } from '../../lib/orphans'
+import { IS_GONE } from '../../ui'
 import { contextItems, type SheetCommands } from '../commands'
 import { parseRange } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { hfOf } from '../model/headerFooter'
+import { shiftLines } from '../model/positions'
 import { bookOf, put } from '../testing/books'
 import { screenOf } from '../testing/screen'
-import { selectionIds } from '../tools/objects'
+import { putChart, selectionIds } from '../tools/objects'
 import { selectWithGroup, toggleObject } from '../tools/objects/selection'
 
 function open() {
@@ -35,6 +38,58 @@ test('a chart stands beside its data, and each change of it is a step of its own
   cmd.undo()
   cmd.undo()
   expect(all()).toEqual([first])
+})
+
+test('a chart that others delete under its dialog comes back where it stood, over its own cells', () => {
+  const { cmd, ctl, book, sheet, told, select } = open()
+  select('A2')
+  cmd.ins.chart('column')
+  const [[id, object]] = sheet.objects
+  const shown = { ...object, w: 300, alt: 'prices' }
+  const orphans = orphansOf(book.ydoc)
+  orphans.subscribe(() => undefined)
+  const putBack = () => {
+    const [orphan] = orphans.get()
+    orphans.remove(orphan.id)
+    orphan.putBack!('')
+  }
+  const apply = () =>
+    putChart(ctl, object.chart!, { ...object.chart!, title: 'mine' }, { id, sheetId: sheet.id, shown })
+
+  sheet.objects.delete(id)
+  apply()
+  const other = book.sheet(book.addSheet('other'))!
+  ctl.showSheet(other.id)
+  shiftLines(book, sheet, { axis: 'rows', at: 0, count: 2 })
+  book.setSheet(sheet.id, { hidden: true })
+  putBack()
+  expect([told.splice(0), sheet.objects.size]).toEqual([['هذه الورقة مخفية. أظهرها أولًا.'], 0])
+  book.setSheet(sheet.id, { hidden: false })
+  putBack()
+  expect(ctl.sheet).toBe(sheet)
+  const back = { ...shown, anchor: { ...object.anchor, r: 2 }, chart: expect.anything() }
+  expect([...sheet.objects]).toMatchObject([[id, back]])
+  expect(sheet.objects.get(id)!.chart).toMatchObject({ range: 'A3:B5', title: 'mine' })
+
+  sheet.objects.delete(id)
+  apply()
+  sheet.objects.set(id, shown)
+  putBack()
+  expect([...sheet.objects.values()]).toMatchObject([{ chart: { title: 'mine' } }])
+
+  sheet.objects.set(id, shown)
+  book.setSheet(sheet.id, { hidden: true })
+  apply()
+  expect([...sheet.objects.values()]).toMatchObject([{ chart: { title: 'mine' } }])
+  book.setSheet(sheet.id, { hidden: false })
+
+  sheet.objects.delete(id)
+  apply()
+  ctl.showSheet(other.id)
+  book.removeSheet(sheet.id)
+  putBack()
+  expect(told).toEqual([IS_GONE])
+  expect(other.objects.size).toBe(0)
 })
 
 test('an object that was hidden is no longer selected', () => {

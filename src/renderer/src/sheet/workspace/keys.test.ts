@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
-import { fitSheets } from '../commands'
+import { fitResults, fitSheets, keepResultWidths } from '../commands'
 import { snapshotOf } from '../files/snapshot'
 import { parseRange, rangeName } from '../model/address'
-import { shiftCells } from '../model/positions'
+import { shiftCells, shiftLines } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { typeFields } from '../model/text/typedFields'
 import { setPropStep } from '../model/undo/propSteps'
@@ -715,6 +715,18 @@ test('larger letters cut no words that had room, and a title goes on beside its 
   expect(widths()).toEqual([first, second])
 })
 
+test('columns are fitted to what a formula shows in them, too', async () => {
+  const { sheet, cmd, select } = desk([
+    ['=D1:E2', null, null, 'a', 'b'],
+    [null, null, null, 'Club of Sousse', 'Hammam Sousse'],
+  ])
+  const widths = () => [0, 1, 3, 4].map(c => sheet.colWidth(c))
+  select('A1:E1')
+  cmd.autoFit('cols')
+  await vi.waitFor(() => expect(widths().slice(0, 2)).toEqual(widths().slice(2)))
+  expect(widths()[0]).toBeGreaterThan(widths()[1])
+})
+
 test('a row that nobody has given a height shows all lines of what a step writes in it', () => {
   const { book, sheet, cmd, select, keys } = desk([['x'], ['a title that goes on for some lines']])
   const usual = sheet.usualHeight
@@ -759,20 +771,47 @@ test('a column that came with a file at the usual width grows only for a number 
   expect([sheet.colWidth(2) > usual, sheet.colWidth(3)]).toEqual([true, usual])
 })
 
-test('results that others than the sheet shown change have room on paper and in files, which is no change', () => {
-  const { book, sheet, select, keys, ctl } = desk([[5]])
+test('results that others than the sheet shown change have room on screen and in files, which is no change', () => {
+  const { book, select, keys, ctl, cmd } = desk([[5]])
+  onTestFinished(keepResultWidths(ctl)!)
   book.addSheet('Totals')
   const totals = book.sheetByName('Totals')!
-  put(book, totals, [['=Sheet1!A1', '=Sheet1!A1']])
+  put(book, totals, [['=Sheet1!A1', '=Sheet1!A1', '=Sheet1!A1']])
   book.setColWidth(totals, [1], 40)
   select('A1')
   keys('1,234,567,890.50[Enter]')
   const [usual, state] = [totals.colWidth(0), Y.encodeStateVector(book.ydoc)]
-  fitSheets(ctl, [sheet, totals])
-  expect([totals.colWidth(0) > usual, totals.colWidth(1)]).toEqual([true, 40])
+  const widens = (c: number) => fitResults(ctl, totals, [{ r: 0, c }])
+  expect([widens(0), widens(0), widens(1)]).toEqual([true, false, false])
+  const wide = totals.colWidth(0)
+  expect([wide > usual, totals.colWidth(1), totals.colWidth(2)]).toEqual([true, 40, usual])
+  fitSheets(ctl)
+  expect(totals.colWidth(2)).toBe(wide)
   expect(Y.encodeStateVector(book.ydoc)).toEqual(state)
-  const [, { cols }] = snapshotOf(book, ctl.calc).sheets
-  expect(cols).toEqual({ 0: { w: totals.colWidth(0), auto: true }, 1: { w: 40 } })
+  ctl.showSheet(totals.id)
+  select('C2')
+  keys('123,456.50[Enter]')
+  expect(totals.cols.get('2')).toMatchObject({ auto: true })
+  cmd.undo()
+  const { cols, narrow } = snapshotOf(book, ctl.calc).sheets[1]
+  expect(cols).toEqual({ 0: { w: wide, auto: true }, 1: { w: 40 }, 2: { w: wide, auto: true } })
+  expect(narrow).toEqual({ 0: {}, 2: {} })
+  shiftLines(book, totals, { axis: 'rows', at: 0, count: 1 })
+  expect(totals.colWidth(0)).toBe(wide)
+  shiftLines(book, totals, { axis: 'cols', at: 0, count: 1 })
+  expect([0, 1, 2, 3].map(c => totals.colWidth(c))).toEqual([usual, wide, 40, wide])
+})
+
+test('a typed number has room beside the icon that a rule gives it', () => {
+  const { sheet, select, keys, ctl } = desk([])
+  select('A1')
+  keys('1,234,567,890.50[Enter]')
+  const width = sheet.colWidth(0)
+  expect([false, true].map(hasIcon => fitResults(ctl, sheet, [{ r: 0, c: 0, hasIcon }]))).toEqual([
+    false,
+    true,
+  ])
+  expect(sheet.colWidth(0)).toBeGreaterThan(width)
 })
 
 test('arrows move a new chart, which stands beside its whole table, and after Escape the cells again', () => {

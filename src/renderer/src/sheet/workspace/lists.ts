@@ -1,7 +1,7 @@
 // Everything that the spreadsheet is made of. A tool joins with its lines here; their order is the order on screen, and
 // of keys the first match wins. What each list takes is typed in `commands/entries.ts`.
 
-import type { SheetLists } from '../commands'
+import { keepResultWidths, type SheetLists } from '../commands'
 import { ANALYSIS, AnalysisGroup, TOOL_DIALOG, TOOL_LIST } from '../tools/analysis'
 import {
   AUDITING,
@@ -472,6 +472,7 @@ export const LISTS: SheetLists = {
   commitChecks: [checkLength, checkEntry],
   onOpen: [
     keepDateOrder,
+    keepResultWidths,
     followTheme,
     followFonts,
     followMoves,

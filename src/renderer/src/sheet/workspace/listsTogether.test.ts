@@ -417,16 +417,21 @@ describe('whoever types from paper while another changes the columns', () => {
   )
 })
 
-test('cells that two delete and insert in a list at once leave each record there once, with what was typed in it', () => {
-  const names = ['pen', 'ink', 'glue', 'tape', 'nail']
-  const { book } = bookOf([['Item', 'Stock'], ...names.map((name, i) => [name, i])])
+/** Two people with copies of a workbook. */
+function twoWith(book: Workbook) {
   const state = Y.encodeStateAsUpdate(book.ydoc)
   const [one, other] = [1, 2].map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
     Y.applyUpdate(ydoc, state)
     return { ydoc, ...screenOf(new Workbook(ydoc)) }
   })
-  const line = new Line([one, other], () => 1)
+  return { one, other, line: new Line([one, other], () => 1) }
+}
+
+test('cells that two delete and insert in a list at once leave each record there once, with what was typed in it', () => {
+  const names = ['pen', 'ink', 'glue', 'tape', 'nail']
+  const { book } = bookOf([['Item', 'Stock'], ...names.map((name, i) => [name, i])])
+  const { one, other, line } = twoWith(book)
   one.select('A3:B3')
   one.cmd.remove('cellsUp')
   one.ctl.book.setCell(one.ctl.sheet, 2, 1, { v: 50 })
@@ -440,4 +445,24 @@ test('cells that two delete and insert in a list at once leave each record there
       .map(record => record.join(' ').trim())
     expect(records.filter(Boolean)).toEqual(['pen 0', 'glue 50', 'tape 3', 'nail 60'])
   }
+})
+
+test('undo goes along with a cell that another cuts into a merged one, also where he deletes the last cell of a column', () => {
+  const { book, sheet } = bookOf([['a', 'b'], ['c', 'd'], ['e']])
+  const merged = parseRange('D1:E1')!
+  book.merge(sheet, merged)
+  const { one, other, line } = twoWith(book)
+  other.ctl.apply('cells', () => other.ctl.book.setCell(other.ctl.sheet, 1, 0, { v: 'new' }))
+  line.settle()
+  one.select('B2')
+  one.cmd.remove('cellsUp')
+  const { ctl } = one
+  pasteClip(ctl.book, ctl.calc, copyRange(ctl.sheet, ctl.calc, parseRange('A2')!, true), ctl.sheet, merged)
+  line.settle()
+  other.cmd.undo()
+  expect(typedIn(other.ctl.sheet)).toEqual([
+    ['a', 'b', null, 'c'],
+    Array(4).fill(null),
+    ['e', null, null, null],
+  ])
 })

@@ -56,6 +56,140 @@ test('a PivotChart on a new sheet is one step, and follows its PivotTable', asyn
 })
 
 test.each([
+  ['B', { cols: [] }, { by: 0 }, ['South', 'East', 'West']],
+  ['A', { cols: [] }, {}, ['West', 'South', 'East']],
+  ['B', { cols: [2] }, { by: 0, under: '20' }, ['East', 'West', 'South']],
+])(
+  'a PivotTable sorted by column %s as lists are stays so when it is refreshed',
+  async (col, fields, by, order) => {
+    const { ctl, cmd, book, sheet, select } = sales()
+    await pivotHere(ctl, { ...CHOICE, ...fields }, 'new', false)
+    const made = ctl.sheet
+    select(`${col}4`)
+    await cmd.sort(true)
+    expect(cmd.pivotTools.current?.def.sort).toEqual({ desc: true, ...by })
+    ctl.apply('cells', () => put(book, sheet, [['South', 90, 1]], 4))
+    cmd.pivotTools.refresh()
+    expect(
+      typedIn(made)
+        .slice(3, 6)
+        .map(([city]) => city),
+    ).toEqual(order)
+    cmd.undo()
+    cmd.undo()
+    cmd.undo()
+    expect(
+      typedIn(made)
+        .slice(3, 5)
+        .map(([city]) => city),
+    ).toEqual(['East', 'West'])
+  },
+)
+
+test.each(['none', 'grand', 'rank'])(
+  'notes go along with the rows of a PivotTable that is sorted by what it shows (%s), and a refresh moves neither',
+  async show => {
+    const { ctl, cmd, book, sheet, select } = sales()
+    put(book, sheet, [['South', 20]], 4)
+    await pivotHere(ctl, { ...CHOICE, values: [{ col: 1, fn: 'sum', show }] }, 'new', false)
+    const notes = { East: 'old shop', South: 'new shop', West: null }
+    ctl.apply('cells', () =>
+      put(book, ctl.sheet, [['Note'], ...Object.values(notes).map(note => [note])], 2, 2),
+    )
+    select('B4')
+    const rows = () => typedIn(ctl.sheet).slice(3, 6)
+    const first = rows()
+    const sorts = [
+      () => cmd.sort(false),
+      () => cmd.pivotTools.change({ sort: { desc: true } }),
+      () => cmd.sort(true),
+      () => cmd.pivotTools.change({ sort: { desc: false } }),
+    ]
+    for (const sort of sorts) {
+      const before = rows()
+      await sort()
+      const sorted = rows()
+      expect(sorted).not.toEqual(before)
+      expect(Object.fromEntries(sorted.map(([city, , note]) => [city, note]))).toEqual(notes)
+      cmd.pivotTools.refresh()
+      expect(rows()).toEqual(sorted)
+    }
+    for (const _ of sorts) cmd.undo()
+    expect(rows()).toEqual(first)
+  },
+)
+
+test('places counted beside a PivotTable stay when it is sorted, and so does its source; a refresh moves no notes', async () => {
+  const { ctl, cmd, book, sheet, select } = sales()
+  put(
+    book,
+    sheet,
+    [
+      ['City', 'Qty'],
+      ['East', 10],
+      ['West', 30],
+      ['South', 20],
+    ],
+    0,
+    4,
+  )
+  select('G1')
+  await pivotHere(ctl, { ...CHOICE, source: 'E1:F4' }, 'here')
+  const source = typedIn(sheet).map(row => row.slice(4, 6))
+  put(
+    book,
+    sheet,
+    [
+      ['Place', 'Note'],
+      [1, 'e'],
+      [2, 's'],
+      [3, 'w'],
+    ],
+    0,
+    8,
+  )
+  const beside = () =>
+    typedIn(sheet)
+      .slice(1, 4)
+      .map(row => row.slice(6, 10).join(' '))
+  select('H2')
+  await cmd.sort(true)
+  const sorted = ['West 30 1 w', 'South 20 2 s', 'East 10 3 e']
+  expect([beside(), typedIn(sheet).map(row => row.slice(4, 6))]).toEqual([sorted, source])
+  put(book, sheet, [[90]], 1, 5)
+  cmd.ins.refreshPivots()
+  expect(beside()).toEqual(['East 90 1 w', 'West 30 2 s', 'South 20 3 e'])
+})
+
+test('the records of a group in a PivotTable stay under it, whatever it is sorted by', async () => {
+  const { ctl, cmd, book, select } = sales()
+  await pivotHere(ctl, { ...CHOICE, rows: [0, 1], values: [{ col: 1, fn: 'max' }] }, 'new', false)
+  cmd.pivotTools.change({ subtotals: true })
+  ctl.apply('cells', () => put(book, ctl.sheet, [['Note'], ['old shop']], 2, 3))
+  select('C4')
+  await cmd.sort(true)
+  expect(typedIn(ctl.sheet).slice(3, 8)).toEqual([
+    ['East', 30, 30, null],
+    ['East', 10, 10, 'old shop'],
+    ['East الإجمالي', null, 30, null],
+    ['West', 20, 20, null],
+    ['West الإجمالي', null, 20, null],
+  ])
+})
+
+test('a PivotTable is not sorted as a list by what its own order cannot tell, and the user hears of it', async () => {
+  const { ctl, cmd, book, select, told } = sales()
+  await pivotHere(ctl, { ...CHOICE, values: [{ col: 1, fn: 'sum', show: 'diff' }] }, 'new', false)
+  ctl.apply('cells', () => put(book, ctl.sheet, [['Note'], ['old shop'], ['new shop']], 2, 2))
+  const before = typedIn(ctl.sheet)
+  for (const cell of ['B4', 'C4']) {
+    select(cell)
+    await cmd.sort(false)
+  }
+  expect([typedIn(ctl.sheet), told]).toEqual([before, ['PivotTable في النطاق', 'PivotTable في النطاق']])
+})
+
+test.each([
   ['H1:H3,J1:J3', 'H1:H4,J1:J4', ''],
   ['H1:H4,J1:J4', 'H1:H5,J1:J5', 'H5:J5'],
 ])('a chart of %s of a PivotTable shows new kinds, too', async (range, grown, leftOut) => {

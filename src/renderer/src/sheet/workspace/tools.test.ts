@@ -423,6 +423,47 @@ test('undo of what a filter hides selects no hidden row', () => {
   }
 })
 
+test.each<[string, Typed[][], string, Typed[][]]>([
+  [
+    'a column with gaps',
+    [['club'], ['a'], ['b'], [], ['a'], ['c'], [], ['b']],
+    'A1:A8',
+    [['club'], ['a'], ['b'], [], ['c']],
+  ],
+  ['the whole column', [['club'], ['a'], ['b'], [], ['a']], 'A1:A1048576', [['club'], ['a'], ['b']]],
+  [
+    'groups without any',
+    [['club'], ['a'], [], ['b'], [], ['c']],
+    'A1:A1048576',
+    [['club'], ['a'], [], ['b'], [], ['c']],
+  ],
+  [
+    'records without a name',
+    [['club', 'fee'], ['a', 1], ['b', 2], [], ['a', 2], [null, 3], ['c', 4]],
+    'A1:A1048576',
+    [['club', 'fee'], ['a', 1], ['b', 2], [], [null, 3], ['c', 4]],
+  ],
+  [
+    'a wider group below',
+    [['club', 'fee'], ['a', 1], ['b', 2], [], ['a', 1], ['c', 3, 'late']],
+    'A1:A1048576',
+    [['club', 'fee'], ['a', 1], ['b', 2], [], ['c', 3, 'late']],
+  ],
+  [
+    'a signature below',
+    [...LIST, ['ink', 1], [], ['Checked by Huda']],
+    'A1:B7',
+    [...LIST, [], [], ['Checked by Huda']],
+  ],
+])('repeats are removed from all that is selected: %s', async (_name, rows, selected, left) => {
+  const { sheet, cmd, told, select, answers } = open(rows)
+  answers.push({ what: 'selected' })
+  select(selected)
+  cmd.removeDuplicates()
+  await expect.poll(() => told).toEqual(['إزالة التكرارات'])
+  expect(typedIn(sheet)).toEqual(typedIn(bookOf(left).sheet))
+})
+
 test('a list whose rows are merged differently is not sorted', async () => {
   const { book, sheet, cmd, told, select } = open()
   book.merge(sheet, range('A3:B3'))
@@ -496,6 +537,22 @@ test('a sort from the buttons of a filter takes along what was written beside it
       ['ink', 1, null, null, null, 7],
       ['pen', 3, null, 'paid', null, 19],
     ])
+})
+
+test.each<[string, string, Typed[]]>([
+  ['Code', 'yes', ['Code', '1.1.01', '1.2.04']],
+  ['KG', 'no', ['1.1.01', '1.2.04', 'KG']],
+])('whether %s over codes is sorted with them, the user is asked', async (first, header, expected) => {
+  const { sheet, cmd, select, answers } = open([
+    [first, 'a'],
+    ['1.2.04', 'b'],
+    ['1.1.01', 'c'],
+  ])
+  select('A2')
+  answers.push({ by: '0', order: 'asc', thenBy: '', header })
+  await cmd.sort(false)
+  await expect.poll(() => typedIn(sheet).map(([code]) => code)).toEqual(expected)
+  expect(answers).toEqual([])
 })
 
 test('sums right beside a list stay where they are, whichever way it is sorted', async () => {

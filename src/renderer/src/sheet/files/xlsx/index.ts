@@ -219,6 +219,7 @@ function contextOf(
       strings: readStrings(stringsPart ? parts.bytes(stringsPart) : undefined, () => warn(WARNINGS.runs)),
       dayShift: flag(firstIn(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
       isDate: styles.isDate,
+      isMoment: styles.isMoment,
     },
     filtered: new Map(),
     hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),

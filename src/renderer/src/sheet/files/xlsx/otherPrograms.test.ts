@@ -73,6 +73,7 @@ function storedValues(parts: Parts, main: string, index: number): Stored[] {
     strings: readStrings(strings ? parts.archive.bytes(strings) : undefined),
     dayShift: 0,
     isDate: () => false,
+    isMoment: () => false,
   }
   const tabs = childrenNamed(first(parts.tree(main), 'sheets'), 'sheet')
   const sheets = tabs.flatMap(tab => {

@@ -1,5 +1,6 @@
 // File styles: the looks that a workbook's cells, rows and conditional formats point to by number.
 
+import { isDateFormat } from 'numfmt'
 import type { XmlElement } from '../../../office'
 import { attribute, childrenNamed } from '../../../office'
 import type { FileLook } from '../../conditional/fileRules'
@@ -14,6 +15,8 @@ export interface FileStyles {
   cell(index: number | undefined): CellStyle | undefined
   /** Whether numbers of that look are dates, and not only times of day. */
   isDate(index: number | undefined): boolean
+  /** Dates and times. */
+  isMoment(index: number | undefined): boolean
   look(index: number | undefined): FileLook | undefined
 }
 
@@ -72,12 +75,17 @@ export function readStyles(styles: XmlElement | undefined, color: ReadColor): Fi
       ...protectionStyle(first(xf, 'protection')),
       ...(descendants(first(xf, 'extLst'), 'xfComplement').length && { check: true }),
     }
-    return { style: Object.keys(style).length ? style : undefined, isDate: holdsDate(fmt) }
+    return {
+      style: Object.keys(style).length ? style : undefined,
+      isDate: holdsDate(fmt),
+      isMoment: isDateFormat(fmt),
+    }
   })
   const looks = list('dxfs', 'dxf').map(dxf => fileLook(dxf, color))
   return {
     cell: (index = 0) => formats[index]?.style,
     isDate: (index = 0) => formats[index]?.isDate ?? false,
+    isMoment: (index = 0) => formats[index]?.isMoment ?? false,
     look: index => (index === undefined ? undefined : looks[index]),
   }
 }

@@ -1,6 +1,6 @@
 // File values: the text between a cell's tags as the value that the cell holds.
 
-import { serialOf } from '../../model/dates'
+import { exactMoment, serialOf } from '../../model/dates'
 import type { CellRecord } from '../../model/records'
 import type { FileCell } from './sheetData'
 import { unescaped } from './strings'
@@ -11,6 +11,8 @@ export interface ValueContext {
   dayShift: number
   /** Whether cells of that look show dates. */
   isDate(look: number | undefined): boolean
+  /** Whether they show dates or times. */
+  isMoment(look: number | undefined): boolean
 }
 
 /** Of programs that count days from 1 January 1904. */
@@ -32,7 +34,8 @@ export function scalarOf({ type, value, look }: FileCell, context: ValueContext)
       return isoSerial(String(value)) ?? value
     default:
       if (typeof value === 'string') return value.trim() ? value : undefined
-      return context.dayShift && context.isDate(look) ? value + context.dayShift : value
+      if (context.dayShift && context.isDate(look)) return exactMoment(value + context.dayShift)
+      return Number.isInteger(value) || !context.isMoment(look) ? value : exactMoment(value)
   }
 }
 
@@ -42,6 +45,5 @@ export function isoSerial(text: string): number | undefined {
   if (!parts || !text.trim()) return undefined
   const [, year, month, day, hours = 0, minutes = 0, seconds = 0] = parts.map(part => part && Number(part))
   const date = year ? serialOf(year, Number(month) - 1, Number(day)) : 0
-  const time = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400
-  return Number((date + time).toFixed(10))
+  return date + (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400
 }

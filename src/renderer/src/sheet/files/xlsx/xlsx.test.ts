@@ -274,6 +274,23 @@ describe('formulas', () => {
     })
     expect(Object.values(sheet.cells!).map(cell => cell.v)).toEqual([0.5, 1462.5, 0.5])
   })
+
+  test('times that were saved with 15 digits are as long as others of the same length', async () => {
+    const styles = '<cellXfs><xf/><xf numFmtId="21"/><xf numFmtId="22"/></cellXfs>'
+    const time = (hours: number, minutes: number, seconds: number) =>
+      (hours * 3600 + minutes * 60 + seconds) / 86_400
+    const stored: [value: string, look: number, read: number][] = [
+      ['0.33412037037037', 1, time(8, 1, 8)],
+      ['0.367418981481482', 1, time(8, 49, 5)],
+      ['0.390626157407407', 1, time(9, 22, 30.1)],
+      ['46339.3923611111', 2, 46339 + time(9, 25, 0)],
+      ['0.33412037037037', 0, 0.33412037037037],
+      ['0.3341203703', 1, 0.3341203703],
+    ]
+    const cells = stored.map(([value, look], i) => `<c r="${'ABCDEF'[i]}1" s="${look}"><v>${value}</v></c>`)
+    const sheet = await firstSheet({ sheet: data(row(1, ...cells)), styles })
+    expect(Object.values(sheet.cells!).map(cell => cell.v)).toEqual(stored.map(([, , read]) => read))
+  })
 })
 
 describe('rules and lists', () => {

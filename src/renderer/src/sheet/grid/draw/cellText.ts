@@ -1,9 +1,11 @@
 // The content of one cell: its picture, its check box, or its text fitted to the room that it has.
 
 import {
+  besideIcon,
   filledParts,
   fittedText,
   fontPixels,
+  ICON_SIZE,
   isFree,
   lastAcross,
   MOST_COLUMNS,
@@ -60,18 +62,21 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
   if (!shown.text) return
   const block = blockOf(scene, cell, shown, box)
   const { look, pad } = block
-  const room = box.w - 2 * pad
   drawIcons(scene, cell, block)
-  if (scene.cond.at(cell.r, cell.c)?.isBare && !showFormulas) return
+  const { icon, isBare } = scene.cond.at(cell.r, cell.c) ?? {}
+  if (isBare && !showFormulas) return
+  if (icon) block.box = block.reach = besideIcon(box, scene.geo.rtl, zoom)
+  const room = block.box.w - 2 * pad
 
   if (look.font) needFamily(look.font)
-  const { text, font, shrunk } = fittedText(
+  const { text, font, shrunk, isCut } = fittedText(
     { ...shown, number: shown.number && !showFormulas, value: cell.value, format },
     look,
     room,
     zoom,
     pen.widthIn,
   )
+  if (isCut) scene.cut.push(icon ? { ...cell, hasIcon: true } : cell)
   pen.setFont(font)
   block.text = text
   if (shrunk && !look.script) block.fontPx = fontPixels({ size: shrunk }, zoom)
@@ -177,7 +182,7 @@ function drawIcons(scene: Scene, { r, c, record }: SeenCell, { box, align }: Tex
   const corner = (atRight: boolean, size: number) =>
     [atRight ? box.x + box.w - 3 * zoom - size : box.x + 3 * zoom, box.y + (box.h - size) / 2, size] as const
   const icon = scene.cond.at(r, c)?.icon
-  const iconSize = Math.min(14 * zoom, box.h - 4)
+  const iconSize = Math.min(ICON_SIZE * zoom, box.h - 4)
   if (icon && iconSize > 0) drawCondIcon(g, icon.set, icon.index, ...corner(scene.geo.rtl, iconSize))
   if (hasTypeMark(scene, record)) drawTypeIcon(g, ...corner(align === 'right', 12 * zoom), record!.dt!.type)
 }

@@ -1,5 +1,6 @@
 // The draw pass: the whole canvas painted from the model, layer over layer.
 
+import type { ShownCell } from '../../cellLook'
 import type { Geometry } from '../geometry'
 import type { GridContent } from '../props'
 import { drawCells } from './cells'
@@ -14,10 +15,15 @@ import { drawFocusBands, drawSelection } from './selection'
 /** From the bottom up, each clipped to the region. */
 const LAYERS = [drawCells, drawFocusBands, drawPageBreaks, drawFilterButtons, drawSelection]
 
-export function drawGrid(canvas: HTMLCanvasElement, content: GridContent, geo: Geometry): void {
+/** Gives the cells whose numbers had no room. */
+export function drawGrid(
+  canvas: HTMLCanvasElement,
+  content: GridContent,
+  geo: Geometry,
+): readonly ShownCell[] {
   const { width, height } = geo
   const g = canvas.getContext('2d', { alpha: false })
-  if (!g || !width || !height) return
+  if (!g || !width || !height) return []
   const ratio = window.devicePixelRatio || 1
   const [w, h] = [Math.round(width * ratio), Math.round(height * ratio)]
   if (canvas.width !== w || canvas.height !== h) {
@@ -36,4 +42,5 @@ export function drawGrid(canvas: HTMLCanvasElement, content: GridContent, geo: G
   if (geo.headings) drawHeaders(scene)
   drawGutters(scene)
   drawFrozenLines(scene)
+  return scene.cut
 }

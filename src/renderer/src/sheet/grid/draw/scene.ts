@@ -1,6 +1,6 @@
 // The scene: what one drawing knows, and the cells of a region that have anything to show.
 
-import { sheetLooks } from '../../cellLook'
+import { type ShownCell, sheetLooks } from '../../cellLook'
 import { CondView } from '../../conditional'
 import type { CellRange, CellRecord, CellStyle, CellValue } from '../../model/records'
 import type { Geometry, Region } from '../geometry'
@@ -13,11 +13,13 @@ export interface Scene extends GridContent {
   geo: Geometry
   cond: CondView
   lookAt: ReturnType<typeof sheetLooks>
+  /** Numbers that had no room. */
+  cut: ShownCell[]
 }
 
 export function sceneOf(g: Context, content: GridContent, geo: Geometry): Scene {
   const cond = new CondView(content.sheet, content.calc)
-  return { ...content, g, pen: new Pen(g), geo, cond, lookAt: sheetLooks(content.sheet, cond) }
+  return { ...content, g, pen: new Pen(g), geo, cond, lookAt: sheetLooks(content.sheet, cond), cut: [] }
 }
 
 export interface SeenCell {

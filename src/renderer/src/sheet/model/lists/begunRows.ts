@@ -6,7 +6,7 @@ import type { Evaluator } from '../evaluator'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../records'
 import { currentRegion, filledIn, type RegionOptions } from '../regions'
 import type { Axis } from '../shift'
-import { backward, movesOf } from '../together/moves'
+import { backward, type LoggedMove, movesOf } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { headingsIn, headingsOf } from './headings'
 import { recordTest } from './recordTest'
@@ -37,6 +37,12 @@ export function isJustInserted(sheet: Sheet, r: number, c: number, axis: Axis = 
     at = from
   }
   return false
+}
+
+/** What was moved a short while ago. */
+export function latestMoves(moves: readonly LoggedMove[]): readonly LoggedMove[] {
+  const first = moves.findIndex(({ time = 0 }) => Date.now() - time < BEGUN_FOR)
+  return first < 0 ? [] : moves.slice(first)
 }
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })

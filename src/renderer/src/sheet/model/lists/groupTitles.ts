@@ -23,10 +23,11 @@ export function isGroupTitle(
   first = r + 1,
 ): boolean {
   if (r < 0) return false
-  if (recordTest(book, sheet, records).isLoneTitle(r)) return true
+  const { isLoneTitle, isSum } = recordTest(book, sheet, records)
+  if (isLoneTitle(r)) return true
   const cells = filledIn(sheet, { ...records, top: r, bottom: r })
   const name = cells.at(-1)?.[2]
-  if (cells.length !== 2 || name?.f || typeof name?.v !== 'string') return false
+  if (cells.length !== 2 || name?.f || typeof name?.v !== 'string' || isSum(first)) return false
   const group = { ...records, top: r, bottom: first + MOST_SUMMED }
   return [...groupSums(book, sheet, calc, group).values()].includes(first)
 }

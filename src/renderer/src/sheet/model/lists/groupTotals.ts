@@ -5,8 +5,8 @@ import type * as Y from 'yjs'
 import { parseRange, unkey } from '../address'
 import { indexed } from '../indexes'
 import type { CellKey, CellRange, CellRecord } from '../records'
+import { storedIn } from '../regions'
 import type { Sheet } from '../workbook'
-import { isWorkedOut } from './sums'
 
 const CALL = /^=\s*SUBTOTAL\s*\(\s*\d+\s*[,;،؛]([^()]+)\)\s*$/i
 
@@ -46,12 +46,14 @@ const totalIndex = indexed((cells: Y.Map<CellRecord>) => {
 
 type Rows = ReturnType<typeof totalIndex>['rows']
 
-/** What the row totals; null for a record, in which a number is typed. */
+/** What the row totals; null where any number is typed in it: removing totals must delete no record. */
 function totalOf(sheet: Sheet, rows: Rows, list: CellRange, r: number): CellRange[] | null {
   const totals = [...(rows.get(r) ?? [])].flatMap(([c, own]) =>
     c >= list.left && c <= list.right ? own : [],
   )
-  return totals.length && isWorkedOut(sheet, list, r) ? totals : null
+  const isTyped = () =>
+    storedIn(sheet, { ...list, top: r, bottom: r }).some(([, , { f, v }]) => !f && typeof v === 'number')
+  return totals.length && !isTyped() ? totals : null
 }
 
 /** Whether the row is a total of records above it, also one right under the list. */

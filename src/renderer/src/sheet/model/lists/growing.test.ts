@@ -224,6 +224,99 @@ test('a column that another program left beside a table goes on with each new re
   expect(typedIn(sheet)[3]).toEqual(['cap', 8, null, '=B4*0.1', '=ROUND(D4,0)', null, null])
 })
 
+test('a balance behind an empty column goes on with each new entry, a list there does not', () => {
+  const { book, sheet } = bookOf([
+    ['date', 'text', 'in', 'out', null, 'balance', 'all in', null, 'city', 'tax'],
+    [46_000, 'rent', null, 500, null, '=C2-D2', '=SUM(C$2:C2)', null, 'Giza', '=D2*0.1'],
+    [46_001, 'sale', 900, null, null, '=F2+C3-D3', '=SUM(C$2:C3)', null, 'Cairo', '=D3*0.1'],
+    [46_002, 'sale', 700, null, null, '=F3+C4-D4', '=SUM(C$2:C4)', null, 'Luxor', '=D4*0.1'],
+  ])
+  for (const [c, value] of [46_003, 'ink', null, 40].entries()) {
+    if (value === null) continue
+    put(book, sheet, [[value]], 4, c)
+    joinLists(book, sheet, CALC, { top: 4, left: c, bottom: 4, right: c })
+  }
+  expect(typedIn(sheet)[4]).toEqual([
+    ...[46_003, 'ink', null, 40, null],
+    ...['=F4+C5-D5', '=SUM(C$2:C5)', null, null, null],
+  ])
+})
+
+test.each([
+  ['list', [0, 1, 2]],
+  ['list, the date last', [2, 1, 0]],
+  ['table', [0, 1, 2]],
+])(
+  'what is worked out behind an empty column is in its totals, and goes again beside those of a %s',
+  (kind, columns) => {
+    const { book, sheet } = bookOf([
+      ['date', 'what', 'qty', null, 'amount'],
+      ...[2, 3, 4].map(r => [46_000 + r, 'rent', r, null, `=C${r}*5`]),
+    ])
+    if (kind === 'table') createTable(book, sheet, range('A1:C4'), true)
+    put(book, sheet, [['=SUM(E2:E4)', '=SUMIFS(E2:E4,B2:B4,"rent")']], 0, 8)
+    const type = (r: number, c: number, value: Typed) => {
+      put(book, sheet, [[value]], r, c)
+      joinLists(book, sheet, CALC, { top: r, left: c, bottom: r, right: c })
+    }
+    for (const c of columns) type(4, c, [46_005, 'rent', 7][c])
+    expect(typedIn(sheet)[4].slice(0, 5)).toEqual([46_005, 'rent', 7, null, '=C5*5'])
+    expect(typedIn(sheet)[0].slice(8)).toEqual(['=SUM(E2:E5)', '=SUMIFS(E2:E5,B2:B5,"rent")'])
+    type(5, 0, 'all')
+    type(5, 2, '=SUM(C2:C5)')
+    leaveList(book, sheet, CALC, { r: 5, c: 2 }, undefined)
+    expect(typedIn(sheet)[5].slice(0, 5)).toEqual(['all', null, '=SUM(C2:C5)', null, null])
+  },
+)
+
+test.each(['list', 'table'])(
+  'a total of what is worked out beside a %s neither reads itself nor is in others after the next record',
+  kind => {
+    const { book, sheet } = bookOf([
+      ['what', 'qty', null, 'amount'],
+      ...[2, 3, 4].map(r => ['rent', r, null, `=B${r}*5`]),
+      [null, null, null, '=SUM(D2:D4)'],
+    ])
+    if (kind === 'table') createTable(book, sheet, range('A1:B4'), true)
+    put(book, sheet, [['=SUM(D2:D4)', '=COUNTIF(B2:B4,">2")']], 0, 6)
+    typeRow(book, sheet, 4, ['rent', 7])
+    expect(typedIn(sheet)[4].slice(0, 4)).toEqual(['rent', 7, null, '=SUM(D2:D4)'])
+    expect(typedIn(sheet)[0].slice(6)).toEqual(['=SUM(D2:D4)', '=COUNTIF(B2:B5,">2")'])
+  },
+)
+
+test('a copied record whose amount goes down from the first one is in what reads all of them', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'year', 'value'],
+    ['car', 1, 900],
+    ...[3, 4].map(r => ['car', r - 1, `=C${r - 1}-$C$2/10`]),
+  ])
+  put(book, sheet, [['=MIN(C2:C4)', '=VLOOKUP("x",A2:C4,3)']], 0, 6)
+  const copied = copyRange(sheet, CALC, range('A4:C4'), false)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('A5'))!)
+  expect(typedIn(sheet)[0].slice(6)).toEqual(['=MIN(C2:C5)', '=VLOOKUP("x",A2:C5,3)'])
+})
+
+test('a record joins its list, whatever is worked out from it behind a longer one', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'qty', null, 'city', null, 'amount'],
+    ...[2, 3, 4].map(r => ['rent', r, null, 'Giza', null, `=B${r}*5`]),
+    ...[5, 6, 7].map(() => [null, null, null, 'Cairo']),
+  ])
+  put(book, sheet, [['=SUMIF(A2:A4,"rent",B2:B4)']], 0, 8)
+  typeRow(book, sheet, 4, ['rent', 7])
+  expect(typedIn(sheet)[0][8]).toBe('=SUMIF(A2:A5,"rent",B2:B5)')
+})
+
+test('what counts in two lists of the same length has the next record of the one that got it', () => {
+  const rows = [2, 3, 4, 5].map((n): Typed[] => ['x', n])
+  const { book, sheet } = bookOf([['a', 'n'], ...rows])
+  put(book, sheet, [['b', 'n'], ...rows, ['total', '=SUM(F5:F8)']], 3, 4)
+  put(book, sheet, [['=COUNTIF(B2:B5,">0")+COUNTIF(F5:F8,">0")']], 0, 9)
+  typeRow(book, sheet, 5, ['x', 7])
+  expect(typedIn(sheet)[0][9]).toBe('=COUNTIF(B2:B6,">0")+COUNTIF(F5:F8,">0")')
+})
+
 test.each<[string, Typed[][], string, string, string]>([
   ['makes it wider', [], 'stock', 'A1:C3', 'stock'],
   ['makes it wider, with the figures that are there', [[null], [7], [null]], 'stock', 'A1:C3', 'stock'],
@@ -376,6 +469,18 @@ test('a balance that counts up the list, or begins in the row beside, goes throu
   const down = ['=B2', '=C2+B3', '=C3+B4', '=C4+B5'].map((f, i) => [`r${i}`, i, f])
   const up = ['=C3+B2', '=C4+B3', '=C5+B4', '=B5'].map((f, i) => [`r${i}`, i, f])
   expect(typeInto([titles, ...down], 1)).toBe('=B2 =C2+B3 =C3+B4 =C4+B5 =C5+B6')
+  for (const opening of ['12500', 'Other!G695', '$H$1', 'H1', 'SUM(Other!E2:E695)']) {
+    const forward = down.with(0, ['r0', 0, `=${opening}+B2`])
+    expect(typeInto([titles, ...forward], 1)).toBe(`=${opening}+B2 =C2+B3 =C3+B4 =C4+B5 =C5+B6`)
+  }
+  // The cell with the opening balance stands beside the first record, and went down with it.
+  expect(typeInto([titles, ...down.with(0, ['r0', 0, '=H2+B2'])], 1)).toBe(
+    '=H3+B2 =C2+B3 =C3+B4 =C4+B5 =C5+B6',
+  )
+  // One that reads other records is no opening balance.
+  expect(typeInto([titles, ...down.with(0, ['r0', 0, '=SUM(B2:B5)-B2'])], 1)).toContain(
+    '=SUM(B3:B6)-B3 =C3+B4',
+  )
   expect(typeInto([titles, ...up], 1)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
   expect(typeInto([titles, ...up], 3)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
   expect(typeInto([titles, ...up], 5)).toBe('=C3+B2 =C4+B3 =C5+B4 =C6+B5 =B6')
@@ -438,6 +543,47 @@ test.each<[string, Typed]>([
     put(book, sheet, [['d', 40]], 5)
     joinLists(book, sheet, CALC, range('A6:B6'))
     expect(typedIn(other)[0]).toEqual(['=SUM(Sheet1!B3:B6)', '=SUM(Sheet1!B4:B5)'])
+  },
+)
+
+test.each(['plain', 'filtered', 'table'])(
+  'what chooses among the entries below an opening balance has those that come last and first, in a %s list',
+  kind => {
+    const { book, sheet } = bookOf([
+      ['what', 'kind', 'sum', 'left'],
+      ['opening', null, 500, '=C2'],
+      ['a', 'rent', -10, '=D2+C3'],
+      ['b', 'fees', 20, '=D3+C4'],
+      ['c', 'rent', -30, '=D4+C5'],
+    ])
+    if (kind === 'filtered') book.setSheet(sheet.id, { filter: { range: range('A1:D5'), criteria: {} } })
+    if (kind === 'table') createTable(book, sheet, range('A1:D5'), true)
+    const other = book.sheet(book.addSheet('Other'))!
+    const sumOf = (first: number, last: number) =>
+      `=SUMIF(Sheet1!$B$${first}:$B$${last},"rent",Sheet1!$C$${first}:$C$${last})`
+    put(book, other, [[sumOf(3, 5), '=SUM(Sheet1!C4:C5)']])
+    put(book, sheet, [['d', 'rent', -5]], 5)
+    joinLists(book, sheet, CALC, range('A6:C6'))
+    expect(typedIn(other)[0]).toEqual([sumOf(3, 6), '=SUM(Sheet1!C4:C5)'])
+    shiftCells(book, sheet, 'rows', 2, 2)
+    for (const r of [3, 2]) {
+      put(book, sheet, [['e', 'rent', -5]], r)
+      joinLists(book, sheet, CALC, { top: r, left: 0, bottom: r, right: 2 })
+    }
+    expect(typedIn(other)[0]).toEqual([sumOf(3, 8), '=SUM(Sheet1!C6:C7)'])
+  },
+)
+
+test.each([true, false])(
+  'what compares each record with the one before does so with the next one, too',
+  isFiltered => {
+    const { book, sheet } = bookOf([['day', 'sales'], ...[5, 3, 4, 6].map((n, i) => [i + 1, n])])
+    if (isFiltered) book.setSheet(sheet.id, { filter: { range: range('A1:B5'), criteria: {} } })
+    const other = book.sheet(book.addSheet('Other'))!
+    put(book, other, [['=SUMPRODUCT((Sheet1!B3:B5>Sheet1!B2:B4)*1)/COUNT(Sheet1!B2:B5)']])
+    put(book, sheet, [[5, 7]], 5)
+    joinLists(book, sheet, CALC, range('A6:B6'))
+    expect(typedIn(other)).toEqual([['=SUMPRODUCT((Sheet1!B3:B6>Sheet1!B2:B5)*1)/COUNT(Sheet1!B2:B6)']])
   },
 )
 
@@ -1181,11 +1327,12 @@ test('measurements that leave the height empty, as the last ones do, are worked 
 test('what knew of a record before the total did ends with the next one like the total', () => {
   const { book, sheet } = bookOf([['item', 'sum'], ['a', 1], ['b', 2], ['a', 3], [], ['all', '=SUM(B2:B3)']])
   const other = book.sheet(book.addSheet('Bill'))!
-  put(book, other, [['=SUMIF(Sheet1!A2:A4,"a",Sheet1!B2:B4)']])
+  book.setSheet(sheet.id, { name: "Ali's List" })
+  put(book, other, [[`=SUMIF('ALI''S LIST'!A2:A4,"a",'Ali''s List'!B2:B4)`]])
   typeRow(book, sheet, 4, ['a', 4])
   expect([typedIn(sheet)[5][1], other.cell(0, 0)?.f]).toEqual([
     '=SUM(B2:B5)',
-    '=SUMIF(Sheet1!A2:A5,"a",Sheet1!B2:B5)',
+    `=SUMIF('ALI''S LIST'!A2:A5,"a",'Ali''s List'!B2:B5)`,
   ])
 })
 
@@ -1256,6 +1403,61 @@ test('links that follow no pattern do not go on in the next record', () => {
   typeRow(book, sheet, 5, ['handover', 3])
   expect(typedIn(sheet)[5]).toEqual(['handover', 3, null, '=B6+1'])
 })
+
+test('a record of its own among links to another list is linked to none of its records', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'to date', 'before'],
+    ...[2, 3, 4].map((r): Typed[] => [`i${r}`, r * 100, `=May!B${r}`]),
+  ])
+  const may = book.sheet(book.addSheet('May'))!
+  put(book, may, [['item', 'to date'], ...[2, 3, 4].map((r): Typed[] => [`i${r}`, r * 10])])
+  shiftCells(book, sheet, 'rows', 2, 1)
+  typeRow(book, sheet, 2, ['new', 50])
+  expect(typedIn(sheet)[2]).toEqual(['new', 50, null])
+  // One that both lists get is linked.
+  shiftCells(book, may, 'rows', 3, 1)
+  typeRow(book, may, 3, ['both', 5])
+  shiftCells(book, sheet, 'rows', 4, 1)
+  typeRow(book, sheet, 4, ['both', 50])
+  expect(typedIn(sheet)[4]).toEqual(['both', 50, '=May!B4'])
+})
+
+test('the sum of a group beside its last record is not that of the next one', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'sum', 'all'],
+    ['a', 1],
+    ['b', 2, '=SUM(B2:B3)'],
+    ['c', 3],
+    ['d', 4, '=SUM(B4:B5)'],
+  ])
+  shiftCells(book, sheet, 'rows', 3, 1)
+  typeRow(book, sheet, 3, ['e', 5])
+  expect(typedIn(sheet)[3]).toEqual(['e', 5, null])
+})
+
+test.each([
+  ['put in among others', 3],
+  ['typed below them', 5],
+])(
+  'a record %s is in all shares and ranks, and has its own, also where they read all without a $',
+  (_, at) => {
+    const formulas = (r: number, end: number): Typed[] => [
+      `=B${r}/SUM(B2:B${end})`,
+      `=RANK(B${r},B2:B${end})`,
+    ]
+    const { book, sheet } = bookOf([
+      ['item', 'sum', 'share', 'rank'],
+      ...[2, 3, 4, 5].map((r): Typed[] => [`i${r}`, r, ...formulas(r, 5)]),
+    ])
+    if (at < 5) shiftCells(book, sheet, 'rows', at, 1)
+    typeRow(book, sheet, at, ['new', 9])
+    expect(
+      typedIn(sheet)
+        .slice(1)
+        .map(row => row.slice(2)),
+    ).toEqual([2, 3, 4, 5, 6].map(r => formulas(r, 6)))
+  },
+)
 
 test('links to the records of another list do not go on in its total', () => {
   const certificate = (first: number, before: (r: number) => Typed): Typed[][] => [
@@ -1342,26 +1544,37 @@ test('a group that is pasted between two others stays as it is, and is in their 
   expect(typedIn(sheet)[5]).toEqual(['Gravel', null])
 })
 
+const TWO_GROUPS: Typed[][] = [
+  ['what', 'sum'],
+  ['a', 1],
+  ['b', 2],
+  ['all 1', '=SUBTOTAL(9,B2:B3)'],
+  ['c', 3],
+  ['d', 4],
+  ['all 2', '=SUBTOTAL(9,B5:B6)'],
+  ['Total', '=SUBTOTAL(9,B2:B7)'],
+]
+
 test.each([
   ['between two others', 4, '=SUBTOTAL(9,B2:B10)'],
   ['as the last one', 7, '=SUBTOTAL(9,B2:B9)'],
 ])('a new group %s is in the total once', (_where, at, total) => {
-  const { book, sheet } = bookOf([
-    ['what', 'sum'],
-    ['a', 1],
-    ['b', 2],
-    ['all 1', '=SUBTOTAL(9,B2:B3)'],
-    ['c', 3],
-    ['d', 4],
-    ['all 2', '=SUBTOTAL(9,B5:B6)'],
-    ['Total', '=SUBTOTAL(9,B2:B7)'],
-  ])
+  const { book, sheet } = bookOf(TWO_GROUPS)
   shiftCells(book, sheet, 'rows', at, 3)
   put(book, sheet, [['e', 50], ['f', 60], ['all 3']], at)
   const sum = autoSum(book, sheet, CALC, range(`B${at + 3}`))!
   expect(sum.formula).toBe(`=SUBTOTAL(9,B${at + 1}:B${at + 2})`)
   typeRow(book, sheet, at + 2, [null, sum.formula])
   expect([sheet.cell(10, 1)?.f, CALC.value(sheet, 10, 1)]).toEqual([total, 120])
+})
+
+test('a SUBTOTAL of all groups counts one with a SUM of its own once, and the sum of the last group elsewhere stays', () => {
+  const { book, sheet } = bookOf([...TWO_GROUPS, ['Group 2', '=SUM(B5:B6)']])
+  shiftCells(book, sheet, 'rows', 7, 3)
+  typeRow(book, sheet, 7, ['e', 5])
+  typeRow(book, sheet, 8, ['f', 6])
+  typeRow(book, sheet, 9, ['all 3', '=SUM(B8:B9)'])
+  expect([10, 11].map(r => sheet.cell(r, 1)?.f)).toEqual(['=SUBTOTAL(9,B2:B9)', '=SUM(B5:B6)'])
 })
 
 test('a list of which one record is left goes on as before', () => {
@@ -1640,4 +1853,50 @@ test('a record without its number is in the shares, and in the filter once it ha
   expect(read()).toEqual(['=C2/SUM(C$2:C$5)', '=C5/SUM(C$2:C$5)', 3])
   typeRow(book, sheet, 4, [5])
   expect(read()).toEqual(['=C2/SUM(C$2:C$5)', '=C5/SUM(C$2:C$5)', 4])
+})
+
+test.each([2, 4, 6])(
+  'a line with a new amount in row %i of an empty form has its formulas, and is summed',
+  at => {
+    const line = (r: number, name: string): Typed[] => [
+      r,
+      name,
+      null,
+      null,
+      `=SUM(C${r}:D${r})`,
+      null,
+      `=E${r}-F${r}`,
+    ]
+    const { book, sheet } = bookOf([
+      ['No', 'Heading', '2025', '2026', 'Budget', 'Spent', 'Left'],
+      ...['People', 'Goods', 'Travel', 'Office'].map((name, i) => line(i + 2, name)),
+      [null, 'Total', '=SUM(C2:C5)', '=SUM(D2:D5)', '=SUM(E2:E5)', '=SUM(F2:F5)', '=SUM(G2:G5)'],
+    ])
+    shiftCells(book, sheet, 'rows', at - 1, 1)
+    for (const [c, v] of [
+      [1, 'Cash'],
+      [2, 1000],
+    ] as const) {
+      const wasFilled = filledBefore(sheet, { r: at - 1, c }, 1)
+      book.setCell(sheet, at - 1, c, { v })
+      joinLists(book, sheet, CALC, { top: at - 1, left: c, bottom: at - 1, right: c }, wasFilled)
+    }
+    expect(typedIn(sheet)[at - 1]).toEqual([
+      null,
+      'Cash',
+      1000,
+      null,
+      `=SUM(C${at}:D${at})`,
+      null,
+      `=E${at}-F${at}`,
+    ])
+    expect(typedIn(sheet)[6][4]).toBe('=SUM(E2:E6)')
+  },
+)
+
+test('the numbers wanted in an empty roster are no record of it', () => {
+  const names = [2, 3].map((r): Typed[] => [r, 'Ali', null, null, `=COUNTIF(C${r}:D${r},"M")`])
+  const { book, sheet } = bookOf([['no', 'name', 'Sun', 'Mon', 'mornings'], ...names])
+  typeRow(book, sheet, 3, [null, 'Wanted', 4, 3])
+  expect(typedIn(sheet)[3]).toEqual([null, 'Wanted', 4, 3, null])
 })

@@ -4,16 +4,17 @@ import { union } from '../address'
 import type { Evaluator } from '../evaluator'
 import { rewriteEnds } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
-import { type FormulaReference, rewriteRefs } from '../references'
-import { currentRegion, filledIn, isFilled } from '../regions'
+import { type FormulaReference, rewriteRefs, withOtherRow } from '../references'
+import { currentRegion, filledIn, isFilled, storedIn } from '../regions'
 import { runOfSheets } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 import { goesOn } from './begunRows'
+import { allColumns } from './columnsBeside'
 import { type List, listIn, wholeList } from './lists'
 import { partTest } from './parts'
-import { SAMPLE } from './recordTest'
+import { recordTest, SAMPLE } from './recordTest'
 import { isOpening } from './runningColumns'
-import { isMovedOn, isSumOfOne, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
+import { CHOOSING, isMovedOn, isSumOfOne, isTotal, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
 /**
@@ -76,6 +77,17 @@ function standsApart(sheet: Sheet, { left, right }: CellRange, { r, c }: CellPos
 }
 
 /**
+ * Whether two ranges of a formula hold records and those beside them, as in SUMPRODUCT((B3:B9>B2:B8)*1): they have to stay as long
+ * as each other.
+ */
+function areBeside(one: FormulaReference, other: FormulaReference): boolean {
+  const [top, bottom] = [Number(one.range.top), Number(one.range.bottom)]
+  const by = Number(other.range.top) - top
+  const isSameSheet = String(one.context) === String(other.context)
+  return isSameSheet && by !== 0 && by === Number(other.range.bottom) - bottom && Math.abs(by) <= bottom - top
+}
+
+/**
  * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
  * columns beside them, get as many, and so do those of the totals below, wherever they begin. A record's range that begins
  * or ends in its own row, as a running total does, stays as it is.
@@ -90,6 +102,14 @@ function followRecords(
 ): void {
   const { left, bottom, right } = list
   if (!count || data.bottom + count < data.top) return
+  const added = { first: data.bottom + 1, last: bottom + count, isInserted: true }
+  const lastTotal = data.bottom + Math.min(count, MOST_TOTALS)
+  // A column ends above its total, which may stand beside a new record.
+  const columns = allColumns(sheet, data).filter(c => {
+    const column = { ...data, left: c, right: c }
+    const under = storedIn(sheet, { ...column, top: added.first, bottom: lastTotal })
+    return !under.some(([r, , { f }]) => f && isTotal(book, sheet, column, r, c, f))
+  })
   const isFree = (first: number, last: number, on = sheet) =>
     !filledIn(on, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
   const isBelow = (here: Sheet | null, at?: CellPosition) =>
@@ -101,7 +121,6 @@ function followRecords(
   )
   const ends = [...new Set([bottom, data.bottom, ...known])]
   const near = { ...data, top: Math.max(data.top, data.bottom + 1 - SAMPLE) }
-  const added = { first: data.bottom + 1, last: bottom + count, isInserted: true }
   const isPart = partTest(book, sheet, near, () => data.top, added)
   /** A total below may begin wherever the records do that it means, as that of a group. */
   const sumsAll = ({ r, c }: CellPosition, formula: string) => {
@@ -109,12 +128,29 @@ function followRecords(
     return count < 0 || !read.length || !isPart({ ...read.reduce(union), bottom: data.bottom }, r)
   }
   let opening: boolean | undefined
-  /** Sums of a ledger mostly begin below its opening balance. */
-  const isBelowOpening = (r: number | null) =>
-    r === data.top + 1 && (opening ??= isOpening(sheet, { ...data, left, right }))
+  /**
+   * Sums of a ledger mostly begin below its opening balance. What chooses among the records does so also where that is an entry
+   * like all others. What a record has of the next ones is its own.
+   */
+  const isBelowOpening = (formula: string, { top, $top }: FormulaReference['range'], at?: CellPosition) => {
+    if (top !== data.top + 1) return false
+    const isOfRecord = !!at && at.r >= data.top && at.r <= data.bottom && !standsApart(sheet, list, at)
+    const choosesAll = CHOOSING.test(formula) && ($top || !isOfRecord)
+    return choosesAll || (opening ??= isOpening(sheet, { ...data, left, right }))
+  }
   /** Of these records, only what says with a $ where the list ends means that: anything else may count so far. */
   const isNew = (r: number, c: number) =>
     r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
+  // What the record above the last one reads as well, as all of them for its share, is more than those so far.
+  const last = { top: data.bottom, left: 0, bottom: data.bottom, right: MAX_COLS - 1 }
+  const likeAbove = new Set(
+    storedIn(sheet, last).flatMap(([r, c, { f }]) => {
+      const above = f && sheet.cell(r - 1, c)?.f
+      return above && withOtherRow(above, sheet.name, r - 1, r) === f ? c : []
+    }),
+  )
+  const countsSoFar = ({ r, c }: CellPosition) =>
+    !(r === last.bottom && likeAbove.has(c)) && !standsApart(sheet, list, { r, c })
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!ends.some(r => formula.includes(String(r + 1)))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
@@ -123,8 +159,9 @@ function followRecords(
     const readsOnly = ({ range, isArea }: FormulaReference) =>
       data.top === data.bottom && range.left === range.right && !!isArea
     const isOfNew = here === sheet && !!at && isNew(at.r, at.c)
-    let isRead = false
-    const next = rewriteRefs(formula, reference => {
+    const isInside = ({ range }: FormulaReference) =>
+      columns.includes(range.left ?? 0) && columns.includes(range.right ?? MAX_COLS - 1)
+    const grows = (reference: FormulaReference): boolean => {
       const { context = [], range } = reference
       const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
@@ -135,23 +172,34 @@ function followRecords(
         (on === sheet || isInRun) &&
         (Number(range.top) <= data.top ||
           (isBelow(here, at) && sumsAll(at!, formula)) ||
-          isBelowOpening(range.top)) &&
+          isBelowOpening(formula, range, here === sheet ? at : undefined)) &&
         typeof range.bottom === 'number' &&
         ends.includes(range.bottom) &&
         (Number(range.top) < range.bottom || (isOne && isBelow(here, at)) || readsOnly(reference))
       const isSoFar = at?.r === range.bottom && !range.$bottom
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
-      const isOwn =
-        here === sheet && (isFromHere || (isSoFar && (range.$top || !standsApart(sheet, list, at!))))
+      const isOwn = here === sheet && (isFromHere || (isSoFar && (range.$top || countsSoFar(at!))))
       const isLoose = !(range.$top && range.$bottom)
-      if (!isWhole || isOwn || (isLoose && (isRule || isOfNew))) return reference
-      const isInside = first >= left && last <= right
-      if (!isInside && !isFree(first, last)) return reference
-      isRead ||= isInside
-      const end = range.bottom === bottom ? bottom : data.bottom
-      return { ...reference, range: { ...range, bottom: end + count } }
+      if (!isWhole || isOwn || (isLoose && (isRule || isOfNew))) return false
+      return isInside(reference) || isFree(first, last)
+    }
+    /** In the order of all references of the formula. */
+    const growing: (FormulaReference | null)[] = []
+    rewriteRefs(formula, reference => {
+      growing.push(grows(reference) ? reference : null)
+      return reference
     })
-    return isRead ? next : formula
+    if (!growing.some(each => each && isInside(each))) return formula
+    const isChoosing = CHOOSING.test(formula)
+    let i = 0
+    return rewriteRefs(formula, reference => {
+      const mayBeBeside = isChoosing && isInside(reference)
+      const like = growing[i++] ?? growing.find(other => mayBeBeside && other && areBeside(reference, other))
+      if (!like) return reference
+      const end = like.range.bottom === bottom ? bottom : data.bottom
+      const by = Number(reference.range.bottom) - Number(like.range.bottom)
+      return { ...reference, range: { ...reference.range, bottom: end + count + by } }
+    })
   }
   rewriteEnds(book, follow)
 }
@@ -182,9 +230,15 @@ function isGroupTotal(
 
 /**
  * After the rows from `first` on became records above those of a list: what read its records from the first one on reads
- * them, too, as totals, charts and sums so far do. A record's own look at the next ones stays as it is.
+ * them, too, as totals, charts and sums so far do. A record's own look at the next ones stays as it is. `isMeant` picks formulas.
  */
-export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, first: number): void {
+export function followFirst(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  first: number,
+  isMeant: (formula: string) => boolean = () => true,
+): void {
   const { top, left, bottom, right } = records
   /** Whether nothing but its total stands below the first record. */
   const isOnly = (c: number, here: Sheet | null, at?: CellPosition) =>
@@ -194,8 +248,15 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
     at.r <= top + MOST_TOTALS &&
     !filledIn(sheet, { top: top + 1, left: c, bottom: at.r - 1, right: c }).length
   const isNew = (r: number, c: number) => r >= first && r < top && !standsApart(sheet, records, { r, c })
+  const { isSum, isLoneTitle } = recordTest(book, sheet, records)
+  const ends = new Map<number, boolean>()
+  /** Whether all records end there, or those of the first group. */
+  const isEndOf = (r: number) => {
+    if (!ends.has(r)) ends.set(r, r >= bottom || isSum(r + 1) || isLoneTitle(r + 1))
+    return ends.get(r)!
+  }
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
-    if (!formula.includes(String(top + 1))) return formula
+    if (!formula.includes(String(top + 1)) || !isMeant(formula)) return formula
     const isOfNew = here === sheet && !!at && isNew(at.r, at.c)
     let isRead = false
     const next = rewriteRefs(formula, reference => {
@@ -208,7 +269,7 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
       const isOfRecord = isBeside && !standsApart(sheet, records, at)
       const isSoFar = isBeside && range.$top && !range.$bottom
       const isOfGroup = isBeside && isGroupTotal(sheet, records, range.bottom, at, formula)
-      const isEnd = range.bottom >= bottom || isOfGroup
+      const isEnd = isOfGroup || isEndOf(range.bottom)
       const isLong = range.bottom > top && isEnd && (range.$top || isOfGroup || !(isOfRecord || isRule))
       const isWhole = isLong || (isSumOfOne(formula) && isOnly(range.left ?? 0, here, at))
       if (!isSoFar && !isWhole) return reference

@@ -37,6 +37,8 @@ const span = (first: number, last: number) =>
 
 /** Codes and telephone numbers that are kept as texts. */
 const DIGITS = /^\+?\p{Nd}+$/u
+/** The same with letters and signs, as A-17 and 1.2.04. */
+const CODE = /^\S*\p{Nd}\S*$/u
 
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= 1900 && Number(v) <= 2200
 
@@ -89,6 +91,10 @@ class Top {
     const areYears = values.every(isYear) && !this.under(i).every(row => valuesIn(row).every(isYear))
     // One year may be an amount like those below.
     if (cols.length < 2) return areYears && this.standsOut(i)
+    // This year often stands before the last one. 2000 and 1999 alone are rather a price and an offer.
+    const isOffer = values.length === 2 && values[0] % 100 === 0
+    const countBack = values.every((v, at) => v === values[0] - at)
+    if (areYears && countBack && !isOffer) return true
     if (!ascend(values)) return false
     const countsOn = (line: readonly unknown[]) => line.every((v, at) => v === Number(line[0]) + at)
     const isCount = cols.length >= WEEK && cols[0] !== this.cols[0] && countsOn(values) && !countsOn(next)
@@ -125,6 +131,15 @@ class Top {
     if (kind === null || below.includes(text)) return false
     if (kind !== 'text') return true
     return !!this.sheet.cell(r, c)?.s?.b || (DIGITS.test(String(below[0])) && !DIGITS.test(text))
+  }
+
+  /** Whether a text stands over codes alone and is none itself: "Code" as well as the one class without a number. */
+  isOverCodes(i: number): boolean {
+    const isCode = (r: number, c: number) => CODE.test(String(this.value(r, c)))
+    const below = (c: number) => this.under(i).filter(r => this.value(r, c) !== null)
+    return this.filled(this.rows[i]).some(
+      c => !isCode(this.rows[i], c) && this.kindUnder(i, c) === 'text' && below(c).every(r => isCode(r, c)),
+    )
   }
 
   /** What the row tells of its columns; null for a record. */
@@ -241,3 +256,13 @@ export const headingsIn = (
   calc: Pick<Evaluator, 'value'>,
   { top, left, bottom, right }: CellRange,
 ) => headingsOf(sheet, calc, span(top, Math.min(bottom, top + TOP_ROWS)), span(left, right))
+
+/** Whether the first row of some cells without headings may name their columns after all. */
+export function mayBeHeadings(
+  sheet: Sheet,
+  calc: Pick<Evaluator, 'value'>,
+  { top, left, bottom, right }: CellRange,
+): boolean {
+  const first = new Top(sheet, calc, span(top, Math.min(bottom, top + SAMPLE)), span(left, right))
+  return !first.hasAmount(0) && first.isOverCodes(0)
+}

@@ -10,7 +10,7 @@ import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
 import { regionWithBegun } from './begunRows'
 import { filterRange } from './filterStart'
-import { type Headings, headingsIn } from './headings'
+import { type Headings, headingsIn, mayBeHeadings } from './headings'
 import { recordTest } from './recordTest'
 import { firstBelow, firstOfSum, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
 import { withoutSums } from './sumsBeside'
@@ -92,7 +92,12 @@ export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: Ce
   const found = isFiltered
     ? { first: filter.top, last: filter.top }
     : headingsAbove(book, sheet, calc, columns, block)
-  const { first, last, ...told } = found ?? { first: block.top, last: block.top - 1 }
+  const isUnsure = !found && mayBeHeadings(sheet, calc, block)
+  const { first, last, ...told } = found ?? {
+    first: block.top,
+    last: block.top - 1,
+    ...(isUnsure && { isUnsure }),
+  }
   const rows = { ...block, top: last + 1 }
   const bottom = lastRecord(book, sheet, calc, rows)
   return { ...told, records: { ...rows, bottom }, headings: last - first + 1, isFiltered }

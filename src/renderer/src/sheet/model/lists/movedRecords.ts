@@ -2,12 +2,13 @@
 // sort. It belongs to the rows (`runningColumns.ts`).
 
 import { key } from '../address'
+import { movedBeginning } from '../beginning'
 import type { Clip } from '../clipboard'
 import { MOST_EMPTY, runThrough, sharedFormula } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange } from '../records'
-import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from '../references'
+import { moveFormula, rewriteRefs, withOtherRow } from '../references'
 import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { WasFilled } from './filledBefore'
@@ -50,7 +51,9 @@ export function movingRecords(
     ),
   )
   const begun = running.flatMap(({ c }) =>
-    places.flatMap(({ top }) => beginningAt(sheet, c, top, rows) ?? []),
+    places.flatMap(
+      ({ top }) => beginningAt(sheet, c, { ...range, top, bottom: top + rows.length - 1 }) ?? [],
+    ),
   )
   return (written, wasFilled) => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
@@ -73,17 +76,18 @@ function isFree(sheet: Sheet, r: number, c: number): boolean {
   return !!table && filledIn(sheet, { ...table[1].range, top: r, bottom: r }).every(([, , { f }]) => f)
 }
 
-/** The formula with which a column begins in row `r`, where it goes on from as many rows as are copied. */
+/** The formula with which a column begins in the first of the rows that are written over, where it goes on from the last. */
 function beginningAt(
   sheet: Sheet,
   c: number,
-  r: number,
-  copied: readonly number[],
+  written: CellRange,
 ): { r: number; c: number; f: string } | null {
-  const last = r + copied.length - 1
+  const { top: r, bottom: last } = written
   const [f, next] = [r, last + 1].map(row => sheet.cell(row, c)?.f)
-  const isBeginning = !!f && !!next && readsOnlyRows(f, r, r)
-  return isBeginning && goesOnFrom(next, last + 1, last, { left: c, right: c }) ? { r, c, f } : null
+  if (!f || !next || !goesOnFrom(next, last + 1, last, { left: c, right: c })) return null
+  const usual = moveFormula(next, r - last - 1, 0)
+  const records = { ...written, bottom: last + 1 }
+  return movedBeginning(sheet, records, f, usual, r, r) === null ? null : { r, c, f }
 }
 
 /**
@@ -195,9 +199,10 @@ function goOn(
   const were = followers.map(({ r }) => from.cell(r, c)!)
   for (const [i, { r, f }] of followers.entries()) from.cells.set(key(r, c), { ...were[i], f })
   const [above, below] = [filledFrom(to, c, top, -1), filledFrom(to, c, bottom, 1)]
+  const records = recordsAt(book, to, calc, top, c)
   const f =
     (isCut && from === to ? usualInList(to, c, passages, top) : undefined) ??
-    sharedFormula(to, recordsAt(book, to, calc, top, c), c, top, bottom)
+    sharedFormula(to, records, c, top, bottom)
   const isDown = !!f && goesOnFrom(f, top, above, written)
   const [first, far, beside] = isDown
     ? [f, top, above]
@@ -228,7 +233,7 @@ function goOn(
   }
   for (let r = top; r <= bottom; r++)
     to.cells.set(key(r, c), { ...to.cell(r, c), f: moveFormula(f, r - top, 0) })
-  runThrough(to, calc, c, f, top, bottom)
+  runThrough(to, calc, records, c, f, top, bottom)
 }
 
 type Place = readonly [sheet: Sheet, r: number]

@@ -22,6 +22,7 @@ import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '..
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
 import { isJustInserted, pastBegun, regionWithBegun } from './begunRows'
+import { acrossAll, allColumns } from './columnsBeside'
 import type { WasFilled } from './filledBefore'
 import { isGroupTitle } from './groupTitles'
 import { followFirst, joinFilter, setRecords } from './growth'
@@ -29,8 +30,9 @@ import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
 import { partTest } from './parts'
-import { recordTest, rowsFrom, SAMPLE } from './recordTest'
+import { awaitedIn, recordTest, rowsFrom, SAMPLE } from './recordTest'
 import {
+  CHOOSING,
   firstOfSum,
   isMovedOn,
   isSumOfOne,
@@ -91,7 +93,22 @@ export function joinLists(
     while (top <= written.bottom && wasFilled(top, written)) top++
     if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
     joinTotals(book, sheet, { ...written, top })
+    followOpening(book, sheet, calc, written)
   })
+}
+
+/** An entry that is put in right under an opening balance is in what chooses among all below that. */
+function followOpening(book: Workbook, sheet: Sheet, calc: Evaluator, written: CellRange): void {
+  const { top, left, bottom } = written
+  if (top < 1 || !isJustInserted(sheet, top, left)) return
+  const columns = widely(written)
+  const next = pastBegun(sheet, bottom + 1, 1, columns)
+  const above = pastBegun(sheet, top - 1, -1, columns)
+  const around = { first: Math.max(0, above - SAMPLE), last: next + SAMPLE }
+  const listNear = () => listIn(book, sheet, calc, regionWithBegun(book, sheet, calc, top, left, around))
+  const { records } = listHolding(sheet, top, left) ?? listNear()
+  if (above === records.top && next < records.bottom)
+    followFirst(book, sheet, { ...records, top: next }, above + 1, formula => CHOOSING.test(formula))
 }
 
 /** Each table without totals that ends among the written cells, or just above them, takes in the new rows under it. */
@@ -161,7 +178,9 @@ function joinPlain(
   const { top } = written
   if (sheet.tableAt(top, written.left)) return
   const isNew = (near: CellRange) => {
-    const { isRecord } = recordTest(book, sheet, near)
+    // A number under an empty form may also be a count of it. In a row that was inserted it is the amount of a new line.
+    const isLine = isJustInserted(sheet, top, near.left)
+    const { isRecord } = recordTest(book, sheet, near, isLine ? awaitedIn(book, sheet, near) : undefined)
     if (!isRecord(top) || isRecord(top, written)) return false
     // Of a record that stands beyond an empty column of the list, the cells near may all be worked out.
     return !recordTest(book, sheet, inAllColumns(sheet, near)).isRecord(top, written)
@@ -289,7 +308,7 @@ function recordsBeside(
 export function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
   const filter = sheet.field('filter')?.range
   const { left, right } = currentRegion(sheet, records.bottom, records.left, { last: records.bottom })
-  const whole = union(records, { ...records, left, right })
+  const whole = { ...records, ...acrossAll(sheet, union(records, { ...records, left, right })) }
   return filter && overlaps(filter, whole)
     ? union(whole, { ...whole, left: filter.left, right: filter.right })
     : whole
@@ -429,9 +448,6 @@ export interface Reader {
   ranges: readonly CellRange[]
 }
 
-/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
-const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
-
 /** The first row of a range. */
 const FIRST_ROW = /[A-Z]\$?(\d+):\$?[A-Z]/gi
 
@@ -483,10 +499,19 @@ function readersOf(
   // A total above reads further down. Of ranks and shares, those of the last records tell.
   const mayTell = (f: string, r: number) =>
     r >= records.top || [...f.matchAll(FIRST_ROW)].some(([, row]) => Number(row) > r + 1)
+  // To take formulas apart is slow where hundreds of thousands look something up on another sheet.
+  const tables = [...(sheet.peek('tables')?.values() ?? [])]
+  const words = [sheet.name.replaceAll("'", "''"), ...[...tables, ...names].map(({ name }) => name)]
+  const lowerWords = words.map(word => word.toLowerCase())
+  const readsSheet = (f: string) => {
+    const text = f.toLowerCase()
+    return lowerWords.some(word => text.includes(word))
+  }
   for (const on of book.sheets()) {
     cellIndex(on.cells).forEach(({ f }, r, c) => {
       if (!f || !(names.length || isNear.test(f))) return
-      if (CHOOSING.test(f) || (on === sheet && mayTell(f, r))) read(f, r, c, on)
+      const isMeant = CHOOSING.test(f) ? on === sheet || readsSheet(f) : on === sheet && mayTell(f, r)
+      if (isMeant) read(f, r, c, on)
     })
   }
   return found
@@ -641,7 +666,10 @@ export function leaveList(
 
 /** What the row of a total has from the records. Null where other cells of the row make a record of it. */
 function copiedBeside(book: Workbook, sheet: Sheet, records: CellRange, r: number, c: number): Cells | null {
-  const others = storedIn(sheet, rowOf(records, r)).filter(([, at]) => at !== c)
+  const columns = allColumns(sheet, records)
+  const others = storedIn(sheet, { top: r, bottom: r, ...acrossAll(sheet, records) }).filter(
+    ([, at]) => at !== c && columns.includes(at),
+  )
   const isCopied = ([, at, { f }]: StoredCell) => !!f && f === sharedFormula(sheet, records, at, r, r)
   const isOfRecord = (stored: StoredCell) => {
     const [, at, { f = '', v }] = stored

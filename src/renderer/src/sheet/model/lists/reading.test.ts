@@ -82,6 +82,9 @@ test.each<[string, Typed[][], string, string?]>([
   ['with a remark late beside the mean of all', [['Name', 'Mark', 'Mean', 'Notes'], ...[2, 3, 4, 5, 6].map(r => ['Ali', r, '=AVERAGE(B$2:B$7)', r === 5 ? 'late' : null]), ['Mona', 7, '=AVERAGE(B$2:B$7)']], 'A2:D7 1 =SUM(C2:C7)'],
   ['with a total under its balances and no remarks yet', [['Item', 'Qty', 'So far', 'Notes'], ...[2, 3, 4, 5].map(r => ['Tea', r, `=SUM(B$2:B${r})`]), ['All', null, '=SUM(B2:B5)']], 'A2:D5 1 =SUM(C6:C6)'],
   ['under years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A2:C3 1 =SUM(C2:C3)'],
+  ['under this year and the last', [['Item', 'By', 2026, 'Key', 2025], ['Tea', 'kg', 5, 1, 6], ['Oil', 'l', 7, 2, 3]], 'A2:E3 1 =SUM(E2:E3)'],
+  ['under three years back from a round one', [['Item', 2000, 1999, 1998], ['Tea', 5, 6, 4], ['Oil', 7, 3, 2]], 'A2:D3 1 =SUM(D2:D3)'],
+  ['that begins with a price and an offer', [['Laptop', 2000, 1999], ['Tea', 5, 6], ['Oil', 7, 3]], 'A1:C3 0 =SUM(C1:C3)'],
   ['under one year in bold', [[bold('Item'), bold(2025)], TEA, OIL], 'A2:B3 1 =SUM(B2:B3)'],
   ['that begins with an amount like a year', [['Tea', 2025], OIL], 'A1:B2 0 =SUM(B1:B2)'],
   ['under years alone', [[2024, 2025], [500, 600], [700, 300]], 'A2:B3 1 =SUM(B2:B3)'],
@@ -94,8 +97,21 @@ test.each<[string, Typed[][], string, string?]>([
   ['under weights and highest marks', [['Weight', null, rate(0.4), rate(0.6)], ['Highest', null, 20, 20], ...MARKS], 'A4:D5 3 =SUM(D4:D5)'],
   ['of numbers alone, with texts in one record', [[1, 2], [2, 4], ['new', 'note'], [4, 8], [5, 10]], 'A1:B5 0 =SUM(B4:B5)'],
   ['beside another', [['Item', 'Qty', null, 'Km'], ['Tea', 5, null, 8], ['Oil', 7, null, 9]], 'D2:D3 1 =SUM(D2:D3)'],
+  ['under another one', [['Item', 'Sales'], TEA, ['All', '=SUM(B2:B2)'], [], ['Name', 'Pay'], ['Ali', 5], ['Mona', 7], ['All', '=SUM(B6:B7)']], 'A2:B2 1 =SUM(B8:B8)'],
+  ['right under another one', [['Item', 'Sales'], TEA, OIL, ['All', '=SUM(B2:B3)'], ['Name', 'Pay'], ['Ali', 5], ['Mona', 7], ['All', '=SUM(B6:B7)']], 'A2:B8 1 (4,8) =SUM(B8:B8)'],
+  ['right under another one with the same headings', [['Item', 'Sales'], TEA, OIL, ['All', '=SUM(B2:B3)'], ['Item', 'Sales'], ['Ink', 5], ['Pen', 7], ['All', '=SUM(B6:B7)']], 'A2:B8 1 (4,8) =SUM(B4,B8)'],
+  ['right under a narrower one', [['Class', 'Fee'], ['1B', 3], ['2A', 4], [null, '=SUM(B2:B3)'], [1, 'Oil', 5], [2, 'Tea', 6], ['All', null, '=SUM(C5:C6)']], 'A2:C7 1 (4,7) =SUM(C7:C7)'],
+  ['that goes on from the total above', [HEADS, TEA, ['Food', '=SUM(B2:B2)'], [], HEADS, ['Before', '=B3'], ...PENS, ['Paper', '=SUM(B6:B8)']], 'A2:B2 1 =SUM(B9:B9)'],
+  ['without amounts yet, above its total and a limit', [['No', 'Item', 'Qty', 'Sum'], ...Array.from({ length: 10 }, (_, i) => [i, 'Tea', null, `=C${i + 2}*2`]), [null, 'All', '=SUM(C2:C11)'], [null, 'Limit', 20]], 'A2:D11 1 =SUM(C12:C13)'],
   ['of texts that are counted below', [['Name', 'City'], ['Ali', 'Cairo'], ['Mona', 'Giza'], ['Count', '=COUNTA(A2:A3)']], 'A2:B3 1 =SUM(B4:B4)'],
+  ['of texts that are counted below, beside the least number wanted', [['Name', 'Grade', 'Mon'], ['Ali', 'Nurse', 'E'], ['Mona', 'Sister', 'L'], ['Early', 4, '=COUNTIF(C$2:C$3,"E")'], ['Late', 2, '=COUNTIF(C$2:C$3,"L")']], 'A2:C3 1 =SUM(C4:C5)'],
   ['of texts that are counted above', [['Count', '=COUNTA(A3:A4)'], ['Name', 'City'], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A3:B4 1 =SUM()'],
+  ['of texts, each numbered by those above', [['No', 'Name'], [1, 'Ali'], ['=MAX(A$1:A2)+1', 'Mona'], ['=MAX(A$1:A3)+1', 'Sara']], 'A2:B4 1 =SUM()'],
+  ['of codes and their names', [['Code', 'Name'], ['1.2.04', 'Ink'], ['1.1.01', 'Tea']], 'A1:B3 0? =SUM()'],
+  ['of classes, one without a digit', [['KG', 'Ali'], ['1B', 'Mona'], ['1A', 'Sara']], 'A1:B3 0? =SUM()'],
+  ['of addresses, most with a digit', [['Ali', 'ali@x.com'], ['Mona', 'mona85@x.com'], ['Huda', 'huda7@x.com'], ['Sara', 'sara@x.com']], 'A1:B4 0 =SUM()'],
+  ['of telephone numbers', [['Name', 'Phone1', 'Phone2'], ['Ali', '0101234567', '0111234567'], ['Mona', '010 123 4568', 'none']], 'A2:C3 1 =SUM()'],
+  ['of codes without headings', [['1.2.04', 'Ink'], ['1.1.01', 'Tea']], 'A1:B2 0 =SUM()'],
   ['of texts under bold headings', [[bold('Name'), bold('City')], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A2:B3 1 =SUM()'],
 ])('a list %s', (_name, rows, expected, fn) => {
   expect(read(rows, fn)).toBe(expected)
@@ -120,6 +136,11 @@ test('a column is called by all of its headings', () => {
 // biome-ignore format: a case on a line
 test.each<[string, Typed[][], string, string[]]>([
   ['leaves out years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A1:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+  ['goes on beside the totals of other columns', [['Item', 'a', 'b'], ['Tea', 5, 6], ['Oil', 7, 3], ['All', '=SUM(B2:B3)']], 'B4:C4', ['=SUM(C2:C3)']],
+  ['goes on beside totals above an empty row', [['Item', 'a', 'b'], ['Tea', 5, 6], ['Oil', 7, 3], [], ['All', '=SUM(B2:B3)']], 'B5:C5', ['=SUM(C2:C4)']],
+  ['adds up totals under another list', [['Item', 'a', 'b', 'c'], ['Tea', 5, 6, 4], ['Oil', 7, 3, 2], [], ['Item', 'a', 'b'], ['Pen', 5, 6], ['Ink', 7, 3], ['All', '=SUM(B6:B7)', '=SUM(C6:C7)']], 'B8:D8', ['=SUM(B8:C8)']],
+  ['adds up totals beside days', [['Item', 'a', 'b', 'Paid'], ['Tea', 5, 6, day(1)], ['Oil', 7, 3, day(2)], ['All', '=SUM(B2:B3)', '=SUM(C2:C3)']], 'B4:D4', ['=SUM(B4:C4)']],
+  ['adds up the totals of all columns behind them', [['Item', 'a', 'b'], ['Tea', 5, 6], ['Oil', 7, 3], ['All', '=SUM(B2:B3)', '=SUM(C2:C3)']], 'B4:D4', ['=SUM(B4:C4)']],
   ['counts no group twice', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A1:B7', ['=SUM(B4,B5:B6)']],
   ['adds nothing under a total, and nothing beside headings', [['Item', 'a', 'b'], ['Tea', 5, 6], ['Oil', 7, 3], ['All', '=SUM(B2:B3)', '=SUM(C2:C3)']], 'B1:C4', ['=SUM(B2:C2)', '=SUM(B3:C3)', '=SUM(B4:C4)']],
 ])('the sum of a selected list %s', (_name, rows, selected, expected) => {

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import type { CellRange } from '../records'
 import { moveFormula } from '../references'
-import { filledIn, type StoredCell, storedIn } from '../regions'
+import { filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { isTotal, rangesOf } from './sums'
 
@@ -30,6 +30,24 @@ function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, str
   return new Map([...typed].map(([c, kinds]) => [c, usual(kinds)]))
 }
 
+/**
+ * The columns in which amounts may come though none was typed yet: where formulas of some rows read an empty cell beside them, as in a
+ * form, and where they have these formulas themselves, which a lump sum takes the place of.
+ */
+export function awaitedIn(book: Workbook, sheet: Sheet, rows: CellRange): ReadonlySet<number> {
+  const columns = new Set<number>()
+  for (const [r, c, { f }] of storedIn(sheet, rows)) {
+    if (!f || !READS_HERE.test(f)) continue
+    for (const { top, left, bottom, right } of rangesOf(book, sheet, r, c, f)) {
+      if (top !== r || bottom !== r) continue
+      columns.add(c)
+      for (let col = Math.max(left, rows.left); col <= Math.min(right, rows.right); col++)
+        if (!isFilled(sheet.cell(r, col))) columns.add(col)
+    }
+  }
+  return columns
+}
+
 /** Records that tell what the columns of a list hold. */
 export const SAMPLE = 10
 
@@ -39,9 +57,14 @@ export const rowsFrom = (first: number, last: number): number[] =>
 /**
  * Tells of a row beside some records whether it is another one: it has an amount or a date where they have one, or two
  * texts. A note, a signature and the titles of the next list have less. Under a record that is all worked out, the same
- * formulas tell. Columns of `except` do not count.
+ * formulas tell. Columns of `except` do not count. Where nothing was typed into a column yet, it may be `awaited`.
  */
-export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
+export function recordTest(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  awaited: ReadonlySet<number> = new Set(),
+) {
   const sample = { ...records, bottom: Math.min(records.bottom, records.top + SAMPLE - 1) }
   const usual = kindsIn(book, sheet, sample)
   const counts = (c: number, except?: CellRange) => !except || c < except.left || c > except.right
@@ -52,7 +75,8 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
       const last = sheet.cell(records.bottom, c)?.f
       return !!f && !!last && counts(c, except) && moveFormula(last, r - records.bottom, 0) === f
     })
-  const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
+  const isAlike = ([c, kind]: [number, string]) =>
+    usual.has(c) ? usual.get(c) === kind : kind === 'number' && awaited.has(c)
   const isAmount = (entry: [number, string]) => entry[1] !== 'string' && isAlike(entry)
   const isRecord = (r: number, except?: CellRange): boolean => {
     const alike = kindsOf(r, except).filter(isAlike)
@@ -88,14 +112,20 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
       const [first, ...others] = filledIn(sheet, { ...records, top: r, bottom: r })
       return !!first && !others.length && typeof first[2].v === 'string' && areWide(r)
     },
-    /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones, as a bold text does. */
+    /**
+     * Of a record that lacks something yet, such as a name alone, or has a word where others have a formula, such as "included".
+     * "Others:" leads the next ones, as a bold text does.
+     */
     isBegun(r: number): boolean {
       const kinds = kindsOf(r)
       const isLeading = () =>
         storedIn(sheet, { ...records, top: r, bottom: r }).some(
           ([, , { v, s }]) => s?.b || /:\s*$/.test(String(v)),
         )
-      return !!kinds.length && kinds.every(isAlike) && !isLeading()
+      const others = kinds.filter(kind => !isAlike(kind))
+      const worked = others.length ? awaitedIn(book, sheet, sample) : null
+      const areWords = others.length < kinds.length && others.every(([c]) => worked?.has(c))
+      return !!kinds.length && (!others.length || areWords) && !isLeading()
     },
   }
 }

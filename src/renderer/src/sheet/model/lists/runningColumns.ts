@@ -7,11 +7,10 @@
 // it becomes a formula like all others. One that is typed further on, as a balance that was counted, goes with its record.
 // Where the column begins anew with each group of what the list is sorted by, it does so in the new order.
 
-import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
 import type { Evaluator } from '../evaluator'
-import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { mirrorFormula, neighboursRead, orderFormula, rewriteRefs } from '../references'
+import type { CellRange, CellRecord } from '../records'
+import { mirrorFormula, neighboursRead, orderFormula, readsAnyOf, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { finish } from '../slices'
 import { showsDay } from '../text/cellText'
@@ -99,9 +98,9 @@ export function runningColumn(
   }
 }
 
-/** The formula with its rows counted from its own. */
-const formOf = (formula: string, row: number): string =>
-  formula.replace(/(?<=[a-z])\d+/gi, number => `${Number(number) - row}`)
+/** The formula with its rows counted from its own. Sheets and functions may have numbers in their names. */
+export const formOf = (formula: string, row: number): string =>
+  formula.replace(/(?<=[a-z])\d+(?![\w(!'])/gi, number => `${Number(number) - row}`)
 
 /**
  * The side from which a column goes on from row to row, as a running balance does: its formulas read the row beside theirs, but
@@ -187,11 +186,7 @@ function countsRecords(block: Block, c: number): boolean {
 function comesFromElsewhere(formula: string, { sheet, range }: Block): boolean {
   let readsList = false
   rewriteRefs(formula, reference => {
-    const { context = [], range: read } = reference
-    const [top, left] = [read.top ?? 0, read.left ?? 0]
-    const [bottom, right] = [read.bottom ?? MAX_ROWS, read.right ?? MAX_COLS]
-    const isHere = !context.length || context.some(name => name.toLowerCase() === sheet.name.toLowerCase())
-    readsList ||= isHere && overlaps({ top, bottom, left, right }, range)
+    readsList ||= readsAnyOf(reference, sheet.name, range)
     return reference
   })
   return !readsList

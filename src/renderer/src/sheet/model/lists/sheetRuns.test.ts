@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { shiftCells, shiftLines } from '../positions'
+import { hasRuns } from '../runs'
 import { scattered } from '../shift'
 import { Workbook } from '../workbook'
 
@@ -140,4 +141,15 @@ test('ranks among several sheets follow rows and columns that come and go on one
   expect(formulas(0, 3)).toEqual(before)
   for (let i = 0; i < 5; i++) book.undo.redo()
   expect(jan.cell(0, 4)?.f).toBe(left)
+})
+
+test.each([
+  ["=SUM('Jan 1:Dec, 31'!C10)", true],
+  ["=SUM('a:O''Hara (b) !'!C10)", true],
+  ['=SUM(يناير:ديسمبر!C10)', true],
+  ['=SUM(Jan:Jan!C11,Feb:Dec!C10)', true],
+  ['=XLOOKUP(A2,Prices!$A$2:$A$9,Prices!$B$2:$B$9)', false],
+  ['=VLOOKUP(A2:A9,Prices!A:D,3,FALSE)', false],
+])('%s reads several sheets: %s', (formula, isRead) => {
+  expect(hasRuns(formula)).toBe(isRead)
 })

@@ -2,7 +2,7 @@
 
 import { namesOf, setNames } from '../names'
 import { rewriteFormulas } from '../positions'
-import { changeTabs } from '../runs'
+import { changeTabs, hasRuns } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
 
 /** Has all formulas follow a tab that comes, goes or changes places. */
@@ -11,7 +11,7 @@ function followTabs(book: Workbook, sheet: Sheet, before: readonly Sheet[], afte
   const change = { sheet: sheet.name, before: old, after: now }
   rewriteFormulas(book, (formula, here) => {
     const isGone = here === sheet && !after.includes(sheet)
-    return isGone || !formula.includes('!') ? formula : changeTabs(formula, change, here?.name ?? null)
+    return isGone || !hasRuns(formula) ? formula : changeTabs(formula, change, here?.name ?? null)
   })
 }
 

@@ -328,7 +328,7 @@ function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: MovedCel
 
 /**
  * The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. `hidden` ones
- * are neither compared nor removed.
+ * and empty rows are neither compared nor removed.
  */
 export function* planUnique(
   sheet: Sheet,
@@ -346,7 +346,7 @@ export function* planUnique(
   const kept: number[] = []
   for (let r = top; r <= range.bottom; r++) {
     if (r % 64 === 0) yield (r - top) / count / 2
-    if (hidden?.has(r)) {
+    if (hidden?.has(r) || !filledIn(sheet, { ...range, top: r, bottom: r }).length) {
       kept.push(r)
       continue
     }

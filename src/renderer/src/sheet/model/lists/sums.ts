@@ -1,16 +1,19 @@
 // Sums: the rows of a list that add up others, which are its totals and those of its groups.
 
-import { colName, overlaps, sameRange } from '../address'
+import { colName, inRange, overlaps, sameRange } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange } from '../records'
 import { formulaRefs, moveFormula, rewriteRefs } from '../references'
-import { currentRegion, filledIn, storedIn } from '../regions'
+import { currentRegion, filledIn, type StoredCell, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { MOST_TITLES } from './headings'
 import { structuredRange } from './tables'
 
 /** Rows under the records in which totals are looked for: totals, shares of them, taxes. */
 export const MOST_TOTALS = 10
+
+/** Records that tell what the columns of a list hold, and what a total right under them sums up. */
+const NEAR = 10
 
 // What formulas read
 
@@ -41,6 +44,10 @@ export function rangesOf(
   return ranges
 }
 
+/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
+export const CHOOSING =
+  /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
+
 /** Whether a formula sums up a single cell: the total of a list that has one record yet. */
 export const isSumOfOne = (formula: string): boolean =>
   /^=(?:SUM|AVERAGE|COUNTA?|MAX|MIN|SUBTOTAL)\((?:\d+,)?(\$?[A-Z]+\$?\d+)(?::\1)?\)$/i.test(formula)
@@ -56,7 +63,8 @@ export const isMovedOn = (sheet: Sheet, r: number, c: number, formula: string, s
 
 /**
  * Whether a formula under the records sums them up: it reads several of them, whatever else it reads, as SUM(B2:B4) and
- * B2+B4 do, and is not what the row above has for itself, as a running total or an average of the last days is.
+ * B2+B4 do, and is not what a row beside it has for itself, as a running total, an average of the last days and the next number
+ * from MAX(A$1:A4)+1 are.
  */
 export function isTotal(
   book: Workbook,
@@ -72,10 +80,13 @@ export function isTotal(
   const areSeveral = inColumn.size > 1 || isSumOfOne(formula)
   const summed = read.filter(({ top, bottom }) => areSeveral || top < bottom)
   if (!summed.length || summed.some(range => range.bottom >= r)) return false
-  if (!isMovedOn(sheet, r, c, formula, -1)) return true
+  const side = ([-1, 1] as const).find(by => isMovedOn(sheet, r, c, formula, by))
+  if (!side) return true
   // Totals that were filled down read the same records in each row, and not each other.
-  const summedAbove = rangesOf(book, sheet, r - 1, c, sheet.cell(r - 1, c)!.f!)
-  return summed.some(range => range.bottom < r - 1 && summedAbove.some(other => sameRange(other, range)))
+  const readBeside = rangesOf(book, sheet, r + side, c, sheet.cell(r + side, c)!.f!)
+  const [first, readBelow] = side < 0 ? [r - 1, read] : [r, readBeside]
+  if (readBelow.some(range => inRange(range, first, c))) return false
+  return summed.some(range => range.bottom < first && readBeside.some(other => sameRange(other, range)))
 }
 
 // Totals by name
@@ -98,10 +109,21 @@ export function firstSummed(i: number, numberIn: (i: number) => number): number 
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
-/** Whether the row holds formulas, and no number that somebody typed. */
+/** Whether the other rows of a list have texts in a column, among which a number is no amount of a record. */
+function isAmongTexts(sheet: Sheet, list: CellRange, r: number, c: number): boolean {
+  const bottom = Math.min(list.bottom, list.top + NEAR)
+  const others = filledIn(sheet, { top: list.top, left: c, bottom, right: c }).filter(
+    ([row, , { f }]) => row !== r && !f,
+  )
+  return others.filter(([, , { v }]) => typeof v === 'string').length > others.length / 2
+}
+
+/** Whether the row holds formulas, and no amount that somebody typed, as a record has one where the others do. */
 export function isWorkedOut(sheet: Sheet, list: CellRange, r: number): boolean {
   const cells = storedIn(sheet, rowOf(list, r))
-  return cells.some(([, , { f }]) => f) && cells.every(([, , { f, v }]) => f || typeof v !== 'number')
+  const isAmount = ([, c, { f, v }]: StoredCell) =>
+    !f && typeof v === 'number' && !isAmongTexts(sheet, list, r, c)
+  return cells.some(([, , { f }]) => f) && !cells.some(isAmount)
 }
 
 /**
@@ -133,9 +155,6 @@ export function firstOfSum(
 
 /** Whether a row under the records adds them up. */
 export const isSumRow = (...where: Parameters<typeof firstOfSum>): boolean => firstOfSum(...where) !== null
-
-/** Records above a total that tell what it sums up. */
-const NEAR = 10
 
 /** The single cells that a formula reads in rows beside those of its own list, and that change with its row. */
 export function readElsewhere(

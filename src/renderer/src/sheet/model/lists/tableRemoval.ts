@@ -1,10 +1,12 @@
 // Convert to Range: a table goes, its cells stay, and what named it names those cells. So it is with columns that leave it.
 
-import { colName, holds, inRange, overlaps } from '../address'
+import { colName, holds, inRange, key, overlaps } from '../address'
+import { withoutTableFill } from '../cellLook'
 import { findName } from '../names'
 import { rewriteFormulas } from '../positions'
 import type { CellPosition, CellRange, TableDef } from '../records'
 import { formulaParams, formulaRefs, sheetPrefix } from '../references'
+import { storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { dataRows, ownsFilter, structuredRange } from './tables'
 
@@ -16,6 +18,10 @@ export function removeTable(book: Workbook, sheet: Sheet, id: string): void {
   book.transact(() => {
     rewriteFormulas(book, (formula, here, at) => withoutTable(formula, { book, sheet, table }, here, at))
     if (ownsFilter(sheet, table.range)) book.setSheet(sheet.id, { filter: null })
+    for (const [r, c, cell] of storedIn(sheet, table.range)) {
+      const left = withoutTableFill(sheet, r, c, cell)!
+      if (left !== cell) sheet.cells.set(key(r, c), left)
+    }
     sheet.tables.delete(id)
   })
 }

@@ -93,7 +93,7 @@ export function joinTotals(book: Workbook, sheet: Sheet, written: CellRange): vo
     if (!summedAbove(book, sheet, r, c)) continue
     if (!totals.has(c)) totals.set(c, totalsIn(c))
     for (const total of totals.get(c)!) {
-      if (total <= r) continue
+      if (total <= r || isNew(total)) continue // what was written together knows its sums
       const f = withSum(book, sheet, total, r, c, isNew) ?? withGroup(book, sheet, total, r, c)
       if (f) sheet.cells.set(key(total, c), { ...sheet.cell(total, c), f })
     }

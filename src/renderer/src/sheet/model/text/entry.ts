@@ -253,12 +253,29 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
   return fmt && tellsDays(fmt, true) ? fmt : undefined
 }
 
-/** How a date is typed that is meant for these cells: in the order of those that stand there, or above. */
+/** So many cells on each side are asked for the dates of a record. */
+const MOST_BESIDE = 20
+
+/**
+ * Who has the day in front in one date of a record has it in all. The month in front may come from a program that wrote the
+ * list, and tells nothing of how people type here.
+ */
+function orderBeside(sheet: Sheet, r: number, c: number): DateOrder | undefined {
+  // The edit box shows the day of a cell such as "June 2026" in the usual order.
+  if (isDateFormat(sheet.typedCell(r, c)?.s?.fmt ?? 'General')) return undefined
+  for (let col = Math.max(0, c - MOST_BESIDE); col <= c + MOST_BESIDE; col++) {
+    const cell = col === c ? undefined : sheet.cell(r, col)
+    if (isFilled(cell) && typeof cell!.v !== 'string' && orderOf(cell!.s?.fmt) === 'en-GB') return 'en-GB'
+  }
+  return undefined
+}
+
+/** How a date is typed that is meant for these cells: in the order of those that stand there, above or beside them. */
 export function dateOrderIn(sheet: Sheet, { top, left, bottom }: CellRange): DateOrder | undefined {
   let order: DateOrder | undefined
   for (let r = top; !order && r <= Math.min(bottom, top + MOST_EMPTY); r++)
     order = orderOf(dateFormatAt(sheet, r, left))
-  return order
+  return order ?? (dateFormatAt(sheet, top, left) ? undefined : orderBeside(sheet, top, left))
 }
 
 /** So many days beside each other are headings, as those of a rota, and tell nothing of what stands under them. */
@@ -307,7 +324,7 @@ export function codesAround(sheet: Sheet, r: number, c: number, bottom = r): Rea
   return lengths
 }
 
-/** What the cells above tell of a text that is typed or pasted there. */
+/** What the cells around tell of a text that is typed or pasted there. */
 export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const value = sheet.cell(r - 1, c)?.v
   // Under a date it is rather one that does not exist.
@@ -317,7 +334,9 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const rule = sheet.field('validations')?.findLast(({ range }) => inRange(range, r, c))
   const isNumber = (rule?.type === 'whole' || rule?.type === 'decimal') && { isNumber: true }
   const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
-  return { above: dateFormatAt(sheet, r, c), hasDays, ...hasPairs, ...isNumber }
+  const above = dateFormatAt(sheet, r, c)
+  const order = above ? undefined : orderBeside(sheet, r, c)
+  return { above, hasDays, ...(order && { order }), ...hasPairs, ...isNumber }
 }
 
 /** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */

@@ -98,6 +98,42 @@ test('with dots the day stands in front, also where the month does with slashes'
   calc.close()
 })
 
+test('a date that its column tells to be in the other order is shown so, and is the same day when it is typed again', async () => {
+  await inWindow('en')
+  const { fieldReader, mannersOf } = await import('./typedFields')
+  const { entryToCell } = await import('./entry')
+  const { formattedText } = await import('./formats')
+  const { v, s } = fieldReader(mannersOf([['8/10/2026'], ['25/10/2026']]))('8/10/2026', 0)
+  expect([v, formattedText(v!, s?.fmt)]).toEqual([46_303, '8/10/2026'])
+  expect(entryToCell('8/10/2026', undefined, { above: s?.fmt })).toEqual({ v, s })
+})
+
+test.each([
+  ['en', 'd/m/yyyy', [2, 'January', 'd/m/yyyy']],
+  ['en', 'dd.mm.yyyy', [2, 'January', 'd/m/yyyy']],
+  ['en', 'm/d/yyyy', [1, 'February', 'm/d/yyyy']],
+  ['ar', 'm/d/yyyy', [2, 'January', 'd/m/yyyy']],
+])('in %s beside a date as %s, 2/1 is a day of the same order', async (language, fmt, expected) => {
+  const { Workbook } = await inWindow(language)
+  const { cellToEntry, commitEntry } = await import('./entry')
+  const { formattedText } = await import('./formats')
+  const Y = await import('yjs')
+  const book = new Workbook(new Y.Doc())
+  book.ensureSheet('Sheet1')
+  const [sheet] = book.sheets()
+  book.setCell(sheet, 1, 1, { v: 46_374, s: { fmt } })
+  commitEntry(book, sheet, 1, 7, '2/1/2027')
+  const paid = sheet.cell(1, 7)!
+  const [day, month] = formattedText(paid.v!, '[$-409]d mmmm').split(' ')
+  expect([Number(day), month, paid.s?.fmt, cellToEntry(paid)]).toEqual([...expected, '2/1/2027'])
+
+  // A month whose day nobody sees is edited in the order in which the edit box shows it.
+  const due = { v: 46_357, s: { fmt: 'mmmm yyyy' } } // 1 December 2026
+  book.setCell(sheet, 1, 8, due)
+  commitEntry(book, sheet, 1, 8, cellToEntry(due).replace('2026', '2027'))
+  expect(sheet.cell(1, 8)?.v).toBe(46_357 + 365)
+})
+
 test.each([
   ['=SUMIFS(E:E,B:B,">=1/1/2026",B:B,"<1/2/2026")', '=SUMIFS(E:E,B:B,">=2026-01-01",B:B,"<2026-02-01")'],
   ['=COUNTIF(B:B,"13/1/2026")+DATEVALUE("1-2-2026")', '=COUNTIF(B:B,"2026-01-13")+DATEVALUE("2026-02-01")'],

@@ -25,6 +25,8 @@ test.each([
   ['12:30:05,125', '12:30:05.125'],
   ['05.01.2026 12:30:05.5', '05.01.2026 12:30:05.5'],
   ['26:15:05.5', '26:15:05.5'],
+  ['18:05,5', '18:05.5'],
+  ['1:05.125', '01:05.125'],
 ])('the time %s shows its hours and its day beside the parts of a second', async (typed, shown) => {
   const { cellToEntry, entryToCell } = await import('./entry')
   const { formattedText } = await import('./formats')

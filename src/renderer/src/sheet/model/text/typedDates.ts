@@ -79,10 +79,10 @@ interface TypedDate {
   fmt?: string
 }
 
-/** Parts of a second behind hours, as instruments write them. */
-const FRACTION = /(\d:\d\d:\d\d)[.,](\d{1,3})$/
+/** Parts of a second behind hours, or minutes alone, as instruments write them. */
+const FRACTION = /(\d:\d\d:\d\d|^\d{1,2}:\d\d)[.,](\d{1,3})$/
 /** No format shows more of them. */
-const LONGER_FRACTION = /\d:\d\d:\d\d[.,]\d{4}/
+const LONGER_FRACTION = /\d:\d\d[.,]\d{4}/
 
 /** The seconds of a time that stands in a cell with this format, in full. */
 export const secondsCode = (fmt = ''): string => (/s\.0/i.test(fmt) ? 'ss.000' : 'ss')
@@ -90,6 +90,7 @@ export const secondsCode = (fmt = ''): string => (/s\.0/i.test(fmt) ? 'ss.000' :
 /** The parser would take a list such as 1001,1002 for one number. */
 const NO_DATE = /^[\d.,]+$/
 
+/** A date is shown in the order in which it is read: whoever types its digits again has the same day. */
 function parseIn(text: string, locale: string): TypedDate | null {
   if (NO_DATE.test(text) || LONGER_FRACTION.test(text)) return null
   const parsed = parseValue(text.replace(FRACTION, '$1.$2'), { locale })
@@ -98,17 +99,16 @@ function parseIn(text: string, locale: string): TypedDate | null {
   const { value } = parsed
   const fraction = FRACTION.exec(text)?.[2].replace(/\d/g, '0')
   // The built-in format would show no more than minutes and seconds.
-  const hours = value < 1 ? 'h' : /^\d+:/.test(text) ? '[h]' : `${SHORT_DATE} h`
-  if (fraction) return { value, fmt: `${hours}:mm:ss.${fraction}` }
-  return { value, fmt: builtIn(parsed.formatId) }
+  const day = shortDateIn(locale === 'en-US' ? locale : 'en-GB')
+  const hours = value < 1 ? 'h' : /^\d+:/.test(text) ? '[h]' : `${day} h`
+  const minutes = /:.*:/.test(text) ? `${hours}:mm` : 'mm'
+  if (fraction) return { value, fmt: `${minutes}:ss.${fraction}` }
+  return { value, fmt: builtIn(parsed.formatId)?.replace(SHORT_DATE, day) }
 }
 
-/** A date that makes sense in the other order alone: it is shown in the order in which it was typed. */
-function readInOther(text: string, order: DateOrder): TypedDate | null {
-  const other = otherOrder(order)
-  const date = /\d\D+\d/.test(text) ? parseIn(text, other) : null
-  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, shortDateIn(other)) }
-}
+/** A date that makes sense in the other order alone. */
+const readInOther = (text: string, order: DateOrder): TypedDate | null =>
+  /\d\D+\d/.test(text) ? parseIn(text, otherOrder(order)) : null
 
 export function isInOtherOrder(text: string, order: DateOrder): boolean {
   const date = withSlashes(text) ?? text
@@ -130,10 +130,8 @@ function withSlashes(text: string, hasDottedDays?: boolean): string | null {
 
 /** Whoever writes dots puts the day first, wherever the computer stands. */
 function readDotted(text: string, order: DateOrder = 'en-GB'): TypedDate | null {
-  const usual = parseIn(text, order)
-  const date = usual ?? parseIn(text, otherOrder(order))
-  const isMonthFirst = (order === 'en-US') === !!usual
-  return date && { ...date, fmt: date.fmt?.replace(SHORT_DATE, isMonthFirst ? 'mm.dd.yyyy' : 'dd.mm.yyyy') }
+  const date = parseIn(text, order) ?? parseIn(text, otherOrder(order))
+  return date && { ...date, fmt: date.fmt?.replace(/([dm])\/([dm])\/(?=yyyy)/, '$1$1.$2$2.') }
 }
 
 /** SEP7, DEC1: genes and articles. Whoever means a day or a year puts something between, or writes all four digits. */

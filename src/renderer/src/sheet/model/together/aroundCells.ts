@@ -158,7 +158,10 @@ export class AroundCells {
           path: readonly Move[],
         ): Version => {
           const written = entries.filter(isBySide)
-          const newest = written[0] ?? known
+          // One that a third side has written over is gone there too, but the entry stands.
+          const isOverruled =
+            !!known && entries.indexOf(known) < entries.indexOf(written[0]) && isDeleted(written[0])
+          const newest = isOverruled ? known : (written[0] ?? known)
           const isGone = !newest || isDeleted(newest)
           const isChanged = written.length
             ? !written.every(item => isOnlyMoved(this.moves, item)) || (isGone && isTakenOut(moves))

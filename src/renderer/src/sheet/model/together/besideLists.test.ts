@@ -3,9 +3,10 @@
 import { describe, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { put, TYPED_VALUES, typedIn } from '../../testing/books'
+import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
-import { bring } from '../../testing/twoWindows'
+import { bring, copiesOf } from '../../testing/twoWindows'
+import { createTable } from '../lists/tableEdits'
 import { shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
 import { Workbook } from '../workbook'
@@ -131,11 +132,7 @@ function play(layout: Layout, steps: readonly Step[], isAway: boolean) {
   const first = new Workbook(new Y.Doc())
   first.ensureSheet('Shop')
   first.ydoc.transact(() => fill(first, layout), 'seed')
-  const [ann, lee] = [1, 2].map(client => {
-    const ydoc = Object.assign(new Y.Doc(), { clientID: client })
-    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-    return { ydoc, book: new Workbook(ydoc) }
-  })
+  const [ann, lee] = copiesOf(first, [1, 2])
   const line = new Line([ann, lee], () => 1)
   if (isAway) line.disconnect(ann)
   let hasBegun = false
@@ -279,11 +276,7 @@ test('two who begin a record in the same row have both, and a longer list beside
         3,
       )
     }, 'seed')
-    const ends = [1, 5].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-      return { ydoc, book: new Workbook(ydoc) }
-    })
+    const ends = copiesOf(first, [1, 5])
     const line = new Line(ends, () => 1)
     line.disconnect(ends[0])
     for (const [i, { book }] of ends.entries()) {
@@ -323,26 +316,16 @@ test.each([
 ])(
   'of two who begin a record in the same row, %s writing a remark behind an empty column, it is on his own',
   (_who, remarking) => {
-    const first = new Workbook(new Y.Doc())
-    first.ensureSheet('Shop')
-    first.ydoc.transact(
-      () =>
-        put(first, first.sheets()[0], [
-          ['article', 'price', null, 'remark'],
-          ['tea', 2],
-          ['soap', 4, null, 'on soap'],
-        ]),
-      'seed',
-    )
+    const { book: first } = bookOf([
+      ['article', 'price', null, 'remark'],
+      ['tea', 2],
+      ['soap', 4, null, 'on soap'],
+    ])
     for (const clientIDs of [
       [1, 5],
       [5, 1],
     ]) {
-      const people = ['ann', 'lee'].map((name, i) => {
-        const ydoc = Object.assign(new Y.Doc(), { clientID: clientIDs[i] })
-        Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-        return { name, ydoc, book: new Workbook(ydoc) }
-      })
+      const people = copiesOf(first, clientIDs).map((copy, i) => ({ ...copy, name: ['ann', 'lee'][i] }))
       const line = new Line(people, () => 1)
       line.disconnect(people[0])
       for (const { name, book } of people) {
@@ -370,15 +353,9 @@ test.each(['ann', 'lee', 'kim'])(
   'remarks that two write behind an empty column while a third sorts the list are on their articles (without a connection: %s)',
   away => {
     const names = ['tea', 'soap', 'salt', 'rice', 'corn']
-    const first = new Workbook(new Y.Doc())
-    first.ensureSheet('Shop')
     const rows = [['article', 'price'], ...names.map((name, i) => [name, i])]
-    first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
-    const people = ['ann', 'lee', 'kim'].map((name, i) => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID: i + 1 })
-      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-      return { name, ydoc, book: new Workbook(ydoc) }
-    })
+    const { book: first } = bookOf(rows)
+    const people = copiesOf(first, [1, 2, 3]).map((copy, i) => ({ ...copy, name: ['ann', 'lee', 'kim'][i] }))
     const line = new Line(people, () => 1)
     const left = people.find(({ name }) => name === away)!
     line.disconnect(left)
@@ -399,21 +376,161 @@ test.each(['ann', 'lee', 'kim'])(
   },
 )
 
+test.each([
+  { gaps: [4], what: 'a word for each article' },
+  { gaps: [2, 4, 5], what: 'a word for some, and one for each' },
+  { gaps: [0, 1, 2, 3, 4, 5, 6, 7], what: 'a formula' },
+])(
+  'a column that one begins while another sorts stays with its articles, of which $gaps.length have nothing in the last one: $what',
+  ({ gaps, what }) => {
+    const names = [...'hcaebgfd']
+    const ticked = names.map((name, i) => [name, i, gaps.includes(i) ? null : 'seen'])
+    const news = names.map((name, i) => {
+      if (what === 'a formula') return [`=B${i + 2}*2`]
+      return what.includes('some') ? [i % 3 ? `note ${name}` : null, `of ${name}`] : [`of ${name}`]
+    })
+    const wanted = names.toSorted().map((name, r) => {
+      const i = names.indexOf(name)
+      return [name, ...(what === 'a formula' ? [`=B${r + 2}*2`] : news[i])]
+    })
+    for (const away of [0, 1])
+      for (const elsewhere of [[], [['a note']]]) {
+        const { book: first, sheet } = bookOf([['name', 'number', 'ticked'], ...ticked])
+        put(first, sheet, elsewhere, 12, 3)
+        const people = copiesOf(first, [1, 2])
+        const [{ book: ann }, { book: lee }] = people
+        const line = new Line(people, () => 1)
+        line.disconnect(people[away])
+        const list = { top: 1, left: 0, bottom: names.length, right: 2 }
+        sortRange(ann, ann.sheets()[0], TYPED_VALUES, list, [{ col: 0 }], false)
+        put(lee, lee.sheets()[0], news, 1, 3)
+        line.reconnect(people[away])
+        line.settle()
+        for (const { book } of people) {
+          const records = typedIn(book.sheets()[0]).slice(1, names.length + 1)
+          expect([away, records.map(([name, , , ...own]) => [name, ...own])]).toEqual([away, wanted])
+        }
+      }
+  },
+)
+
+const COLUMN_ACTS = {
+  sort: (book: Workbook) => {
+    const range = { top: 1, left: 0, bottom: 5, right: book.sheets()[0].usedEnd().col }
+    sortRange(book, book.sheets()[0], TYPED_VALUES, range, [{ col: 0 }], false)
+  },
+  fill: (book: Workbook) => {
+    const [sheet] = book.sheets()
+    const formulas = typedIn(sheet).map((_, r) => [r ? `=B${r + 1}+1` : 'more'])
+    put(book, sheet, formulas, 0, 2)
+  },
+  remove: (book: Workbook, at: number) => shiftCells(book, book.sheets()[0], 'rows', at, -1),
+  insert: (book: Workbook, at: number) => {
+    shiftCells(book, book.sheets()[0], 'rows', at, 1)
+    put(book, book.sheets()[0], [['new', 9]], at)
+  },
+}
+type ColumnAct = keyof typeof COLUMN_ACTS
+
+const { book: LETTERS } = bookOf([['name', 'number'], ...[...'dbeac'].map((name, i) => [name, i])])
+
+test.each<[ColumnAct[], ColumnAct[]]>(
+  (['remove', 'insert'] as const).flatMap((act): [ColumnAct[], ColumnAct[]][] => [
+    [['sort'], ['fill', act]],
+    [['sort'], [act, 'fill']],
+    [['sort', 'fill'], [act]],
+    [['fill', 'sort'], [act]],
+    [['fill'], ['sort', act]],
+    [['fill'], [act, 'sort']],
+  ]),
+)('each formula of a new column reads its own record where one does %j while another does %j', (...acts) => {
+  for (const away of [0, 1, null])
+    for (const at of [1, 3, 5]) {
+      const people = copiesOf(LETTERS, [1, 2])
+      const line = new Line(people, () => 2)
+      if (away !== null) line.disconnect(people[away])
+      for (const [i, { book }] of people.entries()) for (const act of acts[i]) COLUMN_ACTS[act](book, at)
+      if (away !== null) line.reconnect(people[away])
+      line.settle()
+      for (const { book } of people) {
+        const [, ...records] = typedIn(book.sheets()[0])
+        // Who filled the column may not have known the new record.
+        const wrong = records.filter(([name, , f], i) => f !== `=B${i + 2}+1` && !(name === 'new' && !f))
+        expect([away, at, records.length, wrong]).toEqual([
+          away,
+          at,
+          acts.flat().includes('insert') ? 6 : 4,
+          [],
+        ])
+      }
+    }
+})
+
+test.each([
+  { at: 1, whose: 'lee' },
+  { at: 3, whose: 'lee' },
+  { at: 5, whose: 'lee' },
+  { at: 3, whose: 'ann' },
+  { at: 5, whose: 'ann' },
+])(
+  "each formula of $whose's new column reads its own record once row $at comes back to the list, which was sorted meanwhile",
+  ({ at, whose }) => {
+    const people = copiesOf(LETTERS, [1, 2])
+    const [{ book: ann }, { book: lee }] = people
+    const line = new Line(people, () => 2)
+    if (whose === 'ann') COLUMN_ACTS.fill(ann)
+    ann.undo.stopCapturing()
+    COLUMN_ACTS.remove(ann, at)
+    COLUMN_ACTS.sort(lee)
+    if (whose === 'lee') COLUMN_ACTS.fill(lee)
+    line.settle()
+    ann.undo.undo()
+    line.settle()
+    for (const { book } of people) {
+      const [, ...records] = typedIn(book.sheets()[0])
+      expect(records.map(([name]) => name)).toEqual([...'abcde'])
+      // Lee had not seen the record when he filled his.
+      expect(records.filter(([, , f], i) => f && f !== `=B${i + 2}+1`)).toEqual([])
+    }
+  },
+)
+
+test.each([1, 3, 5])(
+  'row %i of a table comes back whole beside another one, which was sorted meanwhile',
+  at => {
+    const rows = [...'dbeac'].map((name, i) => [name, i, `=D${i + 2}*2`, i * 10])
+    const { book: first, sheet } = bookOf([['name', 'number', 'double', 'price'], ...rows])
+    for (const [left, right] of [
+      [0, 1],
+      [2, 3],
+    ])
+      createTable(first, sheet, { top: 0, left, bottom: 5, right }, true)
+    const people = copiesOf(first, [1, 2])
+    const [{ book: ann }, { book: lee }] = people
+    const line = new Line(people, () => 2)
+    COLUMN_ACTS.remove(ann, at)
+    const range = { top: 1, left: 0, bottom: 5, right: 1 }
+    sortRange(lee, lee.sheets()[0], TYPED_VALUES, range, [{ col: 0 }], false)
+    line.settle()
+    ann.undo.undo()
+    line.settle()
+    for (const { book } of people) {
+      const [, ...records] = typedIn(book.sheets()[0])
+      expect(records.map(([, , f]) => f)).toEqual([2, 3, 4, 5, 6].map(r => `=D${r}*2`))
+      expect(records.map(([, , , price]) => price)).toEqual([0, 10, 20, 30, 40])
+    }
+  },
+)
+
 test('two who delete a row each, one of them in the sorted list, leave no empty one in it nor beside it', () => {
   const rows = Array.from({ length: 6 }, (_, i) => [`name ${i}`, (i * 5 + 3) % 6, null, `code ${i}`])
   for (let own = 0; own < rows.length; own++)
     for (let other = 0; other < rows.length; other++) {
-      const first = new Workbook(new Y.Doc())
-      first.ensureSheet('Shop')
-      first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
+      const { book: first } = bookOf(rows)
       const told: unknown[] = []
-      const [ann, lee] = [1, 5].map(clientID => {
-        const ydoc = Object.assign(new Y.Doc(), { clientID })
-        Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-        const book = new Workbook(ydoc)
+      const [ann, lee] = copiesOf(first, [1, 5])
+      for (const { book } of [ann, lee])
         book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
-        return { ydoc, book }
-      })
       const line = new Line([ann, lee], () => 1)
       const partsOf = ({ book }: typeof ann) => {
         const now = typedIn(book.sheets()[0])
@@ -470,15 +587,9 @@ test.each<[string, number | null, boolean]>([
   ['a note went with the row of the other', 3, false],
 ])('a record that two delete, one of them behind his sort, comes back once: %s', (_what, noted, isTwo) => {
   for (const client of [1, 9]) {
-    const first = new Workbook(new Y.Doc())
-    first.ensureSheet('List')
     const rows = Array.from({ length: 5 }, (_, i) => [`name ${i}`, null, i === noted ? 'note' : null])
-    first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
-    const devices = [client, 5].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-      return { ydoc, book: new Workbook(ydoc) }
-    })
+    const { book: first } = bookOf(rows)
+    const devices = copiesOf(first, [client, 5])
     const line = new Line(devices, () => 1)
     const [ann, lee] = devices.map(({ book }) => book)
     const list = { top: 0, left: 0, bottom: 4, right: 0 }

@@ -7,6 +7,7 @@ import { Line } from '../../../lib/testing/line'
 import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { type Random, randomFrom } from '../../testing/random'
+import { copiesOf } from '../../testing/twoWindows'
 import { cellName } from '../address'
 import { renameSheet, shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
@@ -39,11 +40,7 @@ function openAll(clients: readonly number[], isSorted: boolean): { ydoc: Y.Doc; 
       items.map(i => [`item ${i}`, `=Prices!B${i + 2}`]),
     )
   }, 'seed')
-  return clients.map(client => {
-    const ydoc = Object.assign(new Y.Doc(), { clientID: client })
-    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-    return { ydoc, book: new Workbook(ydoc) }
-  })
+  return copiesOf(first, clients)
 }
 
 /** What is missing in a record, and what formulas say that do not name the cells for which they were written. */
@@ -352,11 +349,7 @@ test.each([0, 1, 2, 3, 4, 5])(
     first.ensureSheet('Prices')
     const prices = ['fig', 'kiwi', 'lime', 'pear', 'plum'].map((name, i) => [name, i])
     first.ydoc.transact(() => put(first, first.sheets()[0], prices), 'seed')
-    const devices = [1, 5].map(clientID => {
-      const ydoc = Object.assign(new Y.Doc(), { clientID })
-      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-      return { ydoc, book: new Workbook(ydoc) }
-    })
+    const devices = copiesOf(first, [1, 5])
     const [{ book: away }, { book: there }] = devices
     const line = new Line(devices, () => 0)
     const [list] = away.sheets()

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { rangeName } from '../address'
+import { key, rangeName } from '../address'
 import { shiftCells } from '../positions'
 import type { CellRange, SheetFilter } from '../records'
 import { setPropStep } from '../undo/propSteps'
@@ -298,5 +298,41 @@ test.each([1, 9])(
             expect([how, !!map.get('filter'), objects.size]).toEqual([how, isByRows, 0])
           }
         }
+  },
+)
+
+test.each([1, 9])(
+  'when both insert rows, a height and a comment stay in a row that takes the place of one which once had some',
+  client => {
+    const mark = (book: Workbook, h: number) => {
+      const [sheet] = book.sheets()
+      book.setRowHeight(sheet, [1], h)
+      const thread = { id: `${h}`, items: [{ author: '', text: `${h}`, at: h }], resolved: false }
+      book.transact(() => sheet.comments.set(key(1, 0), thread))
+    }
+    const insert = (book: Workbook, at: number) => shiftCells(book, book.sheets()[0], 'rows', at, 1)
+    const books = openBoth(client, false, book => {
+      mark(book, 40)
+      insert(book, 1)
+    })
+    const [one, other] = books
+    const line = new Line(books, () => 0)
+    line.disconnect(other)
+    mark(one, 50)
+    insert(one, 0)
+    insert(other, 1)
+    // Only moved by the one, and deleted by the other: that stays so.
+    other.transact(() => other.sheets()[0].comments.delete(key(3, 0)))
+    line.settle()
+    line.reconnect(other)
+    line.settle()
+    for (const book of books) {
+      const [{ rows, comments }] = book.sheets()
+      expect([...rows.entries()].map(([k, { h }]) => [k, h]).sort()).toEqual([
+        ['3', 50],
+        ['4', 40],
+      ])
+      expect([...comments.keys()]).toEqual([key(3, 0)])
+    }
   },
 )

@@ -59,6 +59,8 @@ interface ToldBlock extends CutBlock {
   /** What its window had heard of by then, as a state vector. */
   heard?: Uint8Array
   earlier?: ToldBlock[]
+  /** How many cuts were written with it, if not one: none where no cell moved. */
+  cuts?: number
   /** When it was moved; earlier versions did not tell. */
   time?: number
   /** The window in which it was cut, if that was another one. */
@@ -252,6 +254,8 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[], cutIn?
   })
   if (!first) return
   const [client, name] = [ydoc.clientID, String(ydoc.clientID)]
+  const start = ydoc._transaction?.beforeState.get(client) ?? 0
+  const cuts = cutsSince(ydoc, first.to.id, write => write.client === client && write.clock >= start)
   const { earlier: before = [], ...last } = blocksIn(ydoc).get(name) ?? {}
   const isUnsent = ({ at }: Partial<ToldBlock>) =>
     at !== undefined && unconfirmedOf(ydoc).has({ client, clock: at })
@@ -263,6 +267,7 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[], cutIn?
     heard: Y.encodeStateVector(ydoc),
     ...(earlier.length && { earlier }),
     ...(cutIn !== undefined && { cutIn }),
+    ...(cuts !== 1 && { cuts }),
     time: Date.now(),
   })
   const windows = [...blocksIn(ydoc)].sort(([, a], [, b]) => (b.time ?? 0) - (a.time ?? 0))
@@ -355,7 +360,8 @@ export function followOthers(
   const cuts = cutsSince(ydoc, sheet.id, write => arrival.isNew(write))
   // What stands beside a list goes with its records too, if somebody wrote there while another put them in order.
   const isOrdered = moves.some(({ kind }) => kind === 'order') && sheet.cells._map.size < MOST_READ
-  const isTold = !isOrdered && blocks.filter(({ block }) => isCut(block)).length >= cuts
+  const told = blocks.reduce((sum, { block }) => sum + (isCut(block) ? (block.cuts ?? 1) : 0), 0)
+  const isTold = !isOrdered && told >= cuts
   const [aside, landing] = isTold ? [[], []] : cutsBetween(book, sheet, ...read(), shortened(moves))
   if (aside.length) undo.followAll([{ blocks: aside }])
   let done = 0

@@ -7,7 +7,7 @@ import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { random } from '../../../lib/testing/random'
 import { TYPED_VALUES as calc } from '../../testing/books'
-import { sortRange } from '../../testing/lists'
+import { sortRange, usedRows } from '../../testing/lists'
 import { reorderRows } from '../lists/sorting'
 import { createTable } from '../lists/tableEdits'
 import { shiftCells, shiftLines } from '../positions'
@@ -250,14 +250,7 @@ describe('two devices', () => {
     }
     const { other, meeting } = besides(one)
     const sort = ({ book, sheet }: Device, desc: boolean) =>
-      sortRange(
-        book,
-        sheet,
-        calc,
-        { top: 0, left: 0, bottom: sheet.usedEnd().row, right: 2 },
-        [{ col: 0, desc }],
-        false,
-      )
+      sortRange(book, sheet, calc, usedRows(sheet, 2), [{ col: 0, desc }], false)
     for (let i = 0; i < 60; i++) {
       sort(one, i % 2 === 0)
       if (i % 10 === 0) shiftCells(one.book, one.sheet, 'rows', 1, -1)

@@ -470,3 +470,71 @@ test.each([0, 1])(
     expect(rows.slice(1)).toEqual(['ann 2', 'pupil 9', 'pupil 5'].map((name, i) => [name, rankOf(i + 2, 4)]))
   },
 )
+
+test.each([
+  ['a title', ['cost']],
+  ['all titles', ['goods', 'cost', 'left', 'worth']],
+])('%s that one changes is no record to the totals of another who moves rows meanwhile', (_what, titles) => {
+  const people = open(0, 'filter').slice(0, 2)
+  // As in a long list, what moves cells puts all into a new map.
+  for (const { book } of people) book.mostReplaced = () => 0
+  const [ann, bob] = people
+  const line = new Line(people, () => 0)
+  line.disconnect(bob)
+  put(ann.book, ann.sheet, [titles], 0, titles.length > 1 ? 0 : 1)
+  shiftCells(bob.book, bob.sheet, 'rows', 2, -1)
+  line.reconnect(bob)
+  line.settle()
+  for (const { book } of people) expect(book.sheets()[1].cell(0, 0)?.f).toBe('=SUM(Sheet1!B2:B3)')
+})
+
+const COLUMNS: [string, (r: number) => string][] = [
+  ['a difference', r => `=C${r}-B${r}`],
+  ['a balance', r => (r === 2 ? '=B2' : `=E${r - 1}+B${r}`)],
+]
+
+test.each(
+  COLUMNS.flatMap(([what, formula]) =>
+    ['ann', 'bob', 'nobody'].flatMap(away =>
+      ['inserts', 'brings back'].map(act => ({ what, formula, away, act })),
+    ),
+  ),
+)('$what that one adds as a column is also that of a record that another $act at once (away: $away)', its => {
+  const rows = [...'abcdef'].map((name, i) => [name, i + 2, 3, `=B${i + 2}*C${i + 2}`])
+  const people = open(0, null, [GOODS[0], ...rows]).slice(0, 2)
+  const [ann, bob] = people
+  const left = people.find(({ name }) => name === its.away)
+  const line = new Line(people, () => (left ? 1 : 3))
+  if (left) line.disconnect(left)
+  const isNew = its.act === 'inserts'
+  shiftCells(ann.book, ann.sheet, 'rows', 3, isNew ? 1 : -1)
+  if (isNew) addRecord(ann, 3)
+  put(bob.book, bob.sheet, [['new'], ...rows.map((_, i) => [its.formula(i + 2)])], 0, 4)
+  if (left) line.reconnect(left)
+  line.settle()
+  if (!isNew) ann.book.undo.undo()
+  line.settle()
+  const formulas = () => people.map(({ sheet }) => typedIn(sheet).map(row => row[4]))
+  const all = (count: number) => ['new', ...Array.from({ length: count }, (_, i) => its.formula(i + 2))]
+  expect(formulas()).toEqual(Array(2).fill(all(isNew ? 7 : 6)))
+  if (!isNew) return
+  // The column's formula keeps no record that its writer takes back.
+  while (ann.sheet.usedEnd().row > 6 && ann.book.undo.undo());
+  line.settle()
+  expect(formulas()).toEqual(Array(2).fill(all(6)))
+})
+
+test('a title that one puts above a new group gets no formula of the column that another adds at once', () => {
+  const rows = [...'abcdef'].map((name, i) => [name, i + 2, 3, `=B${i + 2}*C${i + 2}`])
+  const people = open(0, null, [GOODS[0], ...rows]).slice(0, 2)
+  const [ann, bob] = people
+  const line = new Line(people, () => 1)
+  line.disconnect(ann)
+  shiftCells(ann.book, ann.sheet, 'rows', 4, 1)
+  put(ann.book, ann.sheet, [['dear ones']], 4)
+  put(bob.book, bob.sheet, [['new'], ...rows.map((_, i) => [`=C${i + 2}-B${i + 2}`])], 0, 4)
+  line.reconnect(ann)
+  line.settle()
+  for (const { sheet } of people)
+    expect([sheet.cell(3, 4)?.f, sheet.cell(4, 4)]).toEqual(['=C4-B4', undefined])
+})

@@ -34,17 +34,19 @@ export const entryOf = ({ store }: Y.Doc, { client, clock }: Birth): Y.Item | nu
 export const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
   item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
 
-/** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
+/** What a move has taken elsewhere since is no former contents of a cell: another record stood there. A merge may have left it there. */
 export function* historyOf(
   doc: Y.Doc,
   births: Births,
   write: Y.ID,
   lastWrite: (birth: Birth) => Birth | null,
 ): Generator<Birth> {
+  const placeOf = (each: Birth) => entryOf(doc, each)?.parentSub
   for (let id: Y.ID | null = write; id; ) {
     const { client, clock } = births.find(id)
     const last = id === write ? null : lastWrite({ client, clock })
-    if (last && (last.client !== id.client || last.clock !== id.clock)) return
+    if (last && (last.client !== id.client || last.clock !== id.clock) && placeOf(last) !== placeOf(id))
+      return
     yield { client, clock }
     id = writeBefore(entryOf(doc, { client, clock }), { client, clock })
   }

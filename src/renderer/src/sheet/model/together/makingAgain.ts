@@ -4,14 +4,14 @@ import * as Y from 'yjs'
 import { key } from '../address'
 import { followOrder } from '../lists/recordOrder'
 import { shiftMerged } from '../positions'
-import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { filledIn, storedIn } from '../regions'
+import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { currentRegion, filledIn, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { besideNewRows, carried, withNames } from './carried'
 import { placeAlong } from './cutRecords'
-import { linesOf, partOf, shiftBehind } from './lines'
+import { type Columns, linesOf, partOf, shiftBehind } from './lines'
 import {
   forward,
   inverse,
@@ -22,6 +22,7 @@ import {
   type Owed,
   type ShiftMove,
   touches,
+  traceAll,
   traced,
 } from './moves'
 import { renamed, type SharedLines } from './oneDeletion'
@@ -42,7 +43,7 @@ export interface MadeAgain {
 
 /**
  * Both lists go on from `earlier`. `keptOf` picks the rows or columns in which there is something that those who deleted them had
- * not seen.
+ * not seen. `isBegun` tells of cells of this device, by where they stood before `again`, which the others never had.
  */
 export function makeAgain(
   book: Workbook,
@@ -52,6 +53,7 @@ export function makeAgain(
   theirs: readonly Move[],
   keptOf: (deletion: ShiftMove, again: readonly Move[]) => ReadonlySet<number>,
   cutColumns: ReadonlyMap<number, number>,
+  isBegun: (k: CellKey) => boolean,
 ): MadeAgain {
   let path = withGone(withPlaces(emptyApart(sheet, shortened(ours)), earlier))
   const again: Move[] = []
@@ -69,8 +71,11 @@ export function makeAgain(
     const before = path
     path = behind.ours.flatMap(own => renamed(own, shared))
     for (const [name, theirs] of behind.met) met.set(name, [...(met.get(name) ?? []), theirs])
-    const { next } = behind
-    if (isIdle(next)) continue
+    if (isIdle(behind.next)) continue
+    const next = withBegun(sheet, behind.next, k => {
+      const stood = traceAll(again, k)
+      return stood !== null && isBegun(stood)
+    })
     if (next.kind === 'order') {
       const isListed = (column: number) => {
         const then = placeAlong(
@@ -117,6 +122,32 @@ export function makeAgain(
   }
   return { path, again, shared, met }
 }
+
+/**
+ * A move with the columns that were begun right at its list: who put that in order, or moved its rows when it had been put in order
+ * here, could not take them along.
+ */
+function withBegun(sheet: Sheet, move: Move, isBegun: (k: CellKey) => boolean): Move {
+  const listOf = (shift: ShiftMove): CellRange | null => {
+    const { beside } = shift
+    return beside ? { ...currentRegion(sheet, linesOf(shift)[0], beside.left), ...columnsIn(beside) } : null
+  }
+  const list = move.kind === 'order' ? move.range : listOf(move)
+  if (!list) return move
+  const isNew = (c: number) => {
+    const cells = c < 0 ? [] : filledIn(sheet, { ...list, left: c, right: c })
+    return cells.length > 0 && cells.every(([r]) => isBegun(key(r, c)))
+  }
+  let { left, right } = list
+  while (isNew(left - 1)) left--
+  while (isNew(right + 1)) right++
+  if (left === list.left && right === list.right) return move
+  return move.kind === 'order'
+    ? { ...move, range: { ...list, left, right } }
+    : { ...move, beside: { ...move.beside!, left, right } }
+}
+
+const columnsIn = ({ left, right }: Columns): Columns => ({ left, right })
 
 /** An order for columns, too, that have left the list: with it where nothing else stands between, or else by themselves. */
 function withColumns(sheet: Sheet, order: OrderMove, columns: readonly number[]): OrderMove[] {

@@ -21,6 +21,7 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
+import { keepRunning, runningBefore, runningColumns, untouchedTest } from '../lists/keptRunning'
 import { sameValue } from '../plain'
 import { shiftMerged } from '../positions'
 import type { CellKey, CellRecord } from '../records'
@@ -123,7 +124,9 @@ export function watchMoves(book: Workbook): void {
     if (merges.length > 1) for (const merge of merges) merge.read()
     const around = merges.length ? new AroundCells(book, new Arrival(change)) : null
     for (const merge of merges) {
+      const goOn = merge.runningOn()
       merge.settle(otherSheets!, around!)
+      goOn?.()
       around!.follow(merge.sheet, merge.movedAfter)
       otherSheets!.join(merge.sheet, merge.isTheirs)
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
@@ -340,6 +343,11 @@ const follow = (cells: ReadonlyMap<CellKey, Cell>, moves: readonly Move[]): Map<
 const asWritten = (cells: ReadonlyMap<CellKey, Cell>): Map<CellKey, Birth> =>
   new Map([...cells].map(([k, cell]) => [k, cell.own ?? cell]))
 
+const recordsIn = (copy: Copy): Map<CellKey, CellRecord> =>
+  new Map([...copy.cells()].flatMap(([k, { record }]): Content[] => (record ? [[k, record]] : [])))
+
+const isMoving = (move: Move): boolean => !isIdle(move)
+
 const AXES = ['rows', 'cols'] as const
 
 const filledLines = (cells: ReadonlyMap<CellKey, Cell>, axis: Axis): Set<number> =>
@@ -432,6 +440,32 @@ class Merge {
     return cutsSince(this.book.ydoc, this.sheet.id, isUnsent) > 0
   }
 
+  /**
+   * Where both have moved rows, each side's running columns know nothing of the other's. To be called before the copies are one; what it
+   * hands out, afterwards.
+   */
+  runningOn(): (() => void) | null {
+    const { book, sheet, own, server } = this
+    const [ours, theirs] = [movedSince(server.moves, own.moves), movedSince(own.moves, server.moves)]
+    if (!ours?.some(isMoving) || !theirs?.some(isMoving)) return null
+    // What this device has written over since, the server's copy lacks until both are one.
+    const [ownCells, serverCells] = [own, server].map(recordsIn)
+    const { columns: here, since: begun } = runningBefore(sheet, ownCells, ours)
+    const there = runningColumns(sheet, serverCells)
+    const hasOrder = theirs.some(({ kind }) => kind === 'order')
+    return () => {
+      const { since, seen } = this
+      const path = [...since.theirs, ...seen.slice(since.own.length)]
+      const isUntouched = untouchedTest([...here, ...there], serverCells, path)
+      book.ydoc.transact(() => {
+        for (const column of here) {
+          const other = hasOrder && there.find(({ c }) => c === column.c)
+          keepRunning(sheet, column, [...begun, ...seen], !!other && other.side !== column.side, isUntouched)
+        }
+      }, MERGE)
+    }
+  }
+
   read(): void {
     this.own.cells()
     this.server.cells()
@@ -461,7 +495,7 @@ class Merge {
       else book.undo.clear()
       if (theirs)
         around.keepChanges(sheet, { isMoved, ours: [], theirs, since: { own: [...this.seen], theirs: [] } })
-      if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
+      if (theirs) liftPlaced(book, sheet, { isMoved, ours: [], theirs }, arrival, cutTo)(this.seen)
       if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, ...written(), this.seen)
       const oursCut =
         theirs && this.hasCut
@@ -473,7 +507,7 @@ class Merge {
       })
     } else if (!isNews && ours) {
       around.keepChanges(sheet, { isMoved, ours, theirs: [], since: { own: [], theirs: shortened(ours) } })
-      liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival, cutTo)(shortened(ours))
+      liftPlaced(book, sheet, { isMoved, ours, theirs: [] }, arrival, cutTo)(shortened(ours))
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
@@ -533,7 +567,8 @@ class Merge {
     const told = ownInEmptied(ydoc, ownCells, cell => !serverBorn.has(cell) && server.hasDropped(cell))
     this.stand(standing.map, cells, isGone, renamed)
     if (isMoved) {
-      const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
+      const sides = { isMoved, ours: ours ?? [], theirs: theirs ?? [] }
+      const putPlaced = liftPlaced(book, sheet, sides, arrival, cutTo)
       around.takeBack(theirs ?? [])
       cut?.takeComments()
       const formulas: Content[] = []
@@ -559,6 +594,7 @@ class Merge {
               theirs,
               keptOf,
               columns,
+              k => !!ownCells.get(k) && isOnlyOwn(ownCells.get(k)!),
             )
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)

@@ -4,17 +4,18 @@
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { key, unkey } from '../address'
+import { inRange, key, unkey } from '../address'
 import { cellIndex } from '../cellIndex'
+import { continueColumns } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { followFirst, followLast, setRecords } from '../lists/growth'
 import { listAt, listHolding } from '../lists/lists'
 import { inAllColumns, joinLists, type Reader, tellsEnd } from '../lists/newRecords'
-import { recordTest } from '../lists/recordTest'
+import { recordTest, rowsFrom } from '../lists/recordTest'
 import { isSumRow, rangesOf } from '../lists/sums'
 import { dataRows, ownsFilter } from '../lists/tables'
 import { rewriteEnds } from '../positions'
-import { type CellKey, type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../records'
+import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
 import { moveFormula } from '../references'
 import { filledIn, isFilled, type StoredCell } from '../regions'
 import { changedIn } from '../undo/edits'
@@ -23,6 +24,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { Arrival } from './arrival'
 import { BegunCells } from './begunCells'
 import { type Birth, Births } from './births'
+import { linesOf } from './lines'
 import { MERGE, traceAll } from './moves'
 import { reachOf } from './reach'
 import { replacedBy } from './replaced'
@@ -59,7 +61,7 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
       const changedBy = (all: readonly Y.Transaction[]) =>
         new Set(all.flatMap(each => changedIn(each, sheet.cells)))
       const filled = (keys: Iterable<CellKey>, isNew: (item: Y.Item) => boolean) =>
-        blocksOf([...keys].filter(k => isFilled(sheet.cells.get(k)) && isNew(sheet.cells._map.get(k)!)))
+        [...keys].filter(k => isFilled(sheet.cells.get(k)) && isNew(sheet.cells._map.get(k)!))
       const isTheirRecord = (item: Y.Item) => {
         const before = arrival.before(item)
         const wasFree = !before || !isFilled(arrival.content(before) ?? undefined) || isOwn(bornAt(before))
@@ -69,10 +71,15 @@ export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
         const birth = bornAt(item)
         return isUnknown(birth) && !isFilled(replacedBy(ydoc, birth, null, isKnown)?.before ?? undefined)
       }
-      const theirs = filled(changedBy(changes), isTheirRecord)
+      const changed = changedBy(changes)
+      const theirs = blocksOf(filled(changed, isTheirRecord))
       joinMet(book, sheet, calc, theirs, isOwn)
-      const own = filled(hasJoined ? sheet.cells.keys() : changedBy(putRight), isOwnRecord)
+      const ownCells = filled(hasJoined ? sheet.cells.keys() : changedBy(putRight), isOwnRecord)
+      const own = blocksOf(ownCells)
       joinMet(book, sheet, calc, own, isTheirs)
+      const theirCells = filled(changed, item => isTheirs(bornAt(item)))
+      joinColumns(book, sheet, calc, begunIn(sheet, new Set(theirCells)), isOwn)
+      joinColumns(book, sheet, calc, begunIn(sheet, new Set(ownCells)), isTheirs)
       const writerOf = (item: Y.Item) => {
         const birth = bornAt(item)
         return isTheirs(birth) ? 'theirs' : isOwn(birth) ? 'own' : null
@@ -106,6 +113,11 @@ function meetReturned(
   begun: BegunCells,
   { step, isSince, isBack }: Returning,
 ): void {
+  for (const { sheetId, move } of step.edits.flatMap(({ moves }) => moves)) {
+    const sheet = book.sheet(sheetId)
+    if (!sheet || move.kind !== 'shift' || move.axis !== 'rows' || move.count < 0) continue
+    joinColumns(book, sheet, calc, linesOf(move).flatMap(rowReader(sheet)).map(keyOf), isSince)
+  }
   if (!writesReader(step)) return
   for (const sheet of book.sheets()) {
     const blocks = blocksOf(begunIn(sheet, begun.find(sheet, isSince)))
@@ -113,12 +125,24 @@ function meetReturned(
   }
 }
 
+/** Reads what stands in a row. Where the sheet ends is asked once: in the midst of a change that takes as long as the change is large. */
+function rowReader(sheet: Sheet): (r: number) => StoredCell[] {
+  const { col } = sheet.usedEnd()
+  return r =>
+    rowsFrom(0, col).flatMap((c): StoredCell[] => {
+      const cell = sheet.cell(r, c)
+      return cell && isFilled(cell) ? [[r, c, cell]] : []
+    })
+}
+
 /** The cells of whole records that somebody has begun: nothing was typed in these by anybody else. */
 function begunIn(sheet: Sheet, theirs: ReadonlySet<CellKey>): CellKey[] {
+  if (!theirs.size) return []
   const rows = new Set([...theirs].map(k => unkey(k)[0]))
+  const cellsIn = rowReader(sheet)
   return [...rows].flatMap(r => {
     const records: StoredCell[][] = []
-    for (const cell of filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })) {
+    for (const cell of cellsIn(r)) {
       const last = records.at(-1)
       if (last && last[last.length - 1][1] === cell[1] - 1) last.push(cell)
       else records.push([cell])
@@ -129,6 +153,47 @@ function begunIn(sheet: Sheet, theirs: ReadonlySet<CellKey>): CellKey[] {
     }
     return records.filter(isBegun).flatMap(record => record.map(([, c]) => key(r, c)))
   })
+}
+
+const keyOf = ([r, c]: StoredCell): CellKey => key(r, c)
+
+/**
+ * A formula that somebody has given a column goes through the records of which he did not know: those that another has added among
+ * his, or brings back. `isGiven` tells which formulas these are.
+ */
+function joinColumns(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  records: readonly CellKey[],
+  isGiven: IsMeant,
+): void {
+  if (!records.length) return
+  const births = new Births(book.ydoc, sheet.id)
+  const cellsIn = rowReader(sheet)
+  for (const { top, left, bottom } of blocksOf(records)) {
+    const beside = [top - 1, bottom + 1].flatMap(r => (r < 0 ? [] : cellsIn(r)))
+    const ofOthers = beside.filter(
+      ([r, c, { f }]) => f && isGiven(births.find(sheet.cells._map.get(key(r, c))!.lastId)),
+    )
+    if (!ofOthers.length) continue
+    const list = listAt(book, sheet, calc, top, left).records
+    // With what a balance began in the first record, nobody can tell any more.
+    const isBegunHere = ([r, c, { f }]: StoredCell) =>
+      top === list.top && rangesOf(book, sheet, r, c, f!).some(range => inRange(range, bottom, c))
+    const given = ofOthers.filter(cell => !isBegunHere(cell)).map(([, c]) => c)
+    if (!given.length) continue
+    const { isRecord } = recordTest(book, sheet, inAllColumns(sheet, list))
+    const columns = { ...list, left: Math.min(...given), right: Math.max(...given) }
+    const isMeant = (c: number) => given.includes(c)
+    book.ydoc.transact(() => {
+      for (let r = top; r <= bottom; r++) {
+        const first = r
+        while (r <= bottom && isRecord(r)) r++
+        if (r > first) continueColumns(book, sheet, calc, columns, first, r - 1, 2, isMeant)
+      }
+    }, MERGE)
+  }
 }
 
 /** Rows that follow each other, with the columns that their cells take. */
@@ -185,7 +250,10 @@ function joinMet(
     // Records that came in the midst of a list are no more than rows that were inserted there.
     const isLast = list?.records.bottom === written.bottom
     const isFirst =
-      !!list && isReadBelow && !filledIn(sheet, { ...list.records, bottom: written.top - 1 }).length
+      !!list &&
+      isReadBelow &&
+      written.top >= list.records.top && // titles that others have changed are above these
+      !filledIn(sheet, { ...list.records, bottom: written.top - 1 }).length
     book.ydoc.transact(() => {
       if (isFirst) followFirst(book, sheet, { ...list.records, top: written.bottom + 1 }, written.top)
       if (isLast) followLast(book, sheet, list!, written.top, isReading)

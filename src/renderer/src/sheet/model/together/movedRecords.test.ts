@@ -6,6 +6,7 @@ import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { TYPED_VALUES as calc, ownLost, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
+import { copiesOf } from '../../testing/twoWindows'
 import { cellName, key, unkey } from '../address'
 import { copyRange, moveBlock, pasteClip } from '../clipboard'
 import { reorderRows } from '../lists/sorting'
@@ -101,12 +102,7 @@ function openTwo(client: number) {
     put(first, first.sheets()[0], [TITLES, ...articles])
     put(first, first.sheets()[1], [TITLES, ['old', 'old name', 90], ['older', 'older name', 91]])
   }, 'seed')
-  const state = Y.encodeStateAsUpdate(first.ydoc)
-  return [client, 5].map(id => {
-    const ydoc = Object.assign(new Y.Doc(), { clientID: id })
-    Y.applyUpdate(ydoc, state)
-    return { ydoc, book: new Workbook(ydoc) }
-  })
+  return copiesOf(first, [client, 5])
 }
 
 const step = (book: Workbook, act: Act) => {
@@ -417,9 +413,7 @@ test('a cell that one pastes, takes back and pastes again stands, though another
 
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
-  const three = Object.assign(new Y.Doc(), { clientID: 7 })
-  Y.applyUpdate(three, Y.encodeStateAsUpdate(one.ydoc))
-  const devices = [one, two, { ydoc: three, book: new Workbook(three) }]
+  const devices = [one, two, ...copiesOf(one.book, [7])]
   const [away, deletes, types] = devices.map(({ book }) => book)
   const line = new Line(devices, () => 0)
   const act = (book: Workbook, what: Act) => {

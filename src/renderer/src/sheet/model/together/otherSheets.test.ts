@@ -4,6 +4,8 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
+import { TYPED_VALUES as calc } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
 import { type Random, randomFrom } from '../../testing/random'
 import { unkey } from '../address'
 import { shiftCells } from '../positions'
@@ -110,3 +112,35 @@ test.each<[string, Act[]]>([
   }
   expect([failed.length, ...failed.slice(0, 4)]).toEqual([0])
 })
+
+test.each([0, 1])(
+  'a count has all records when one adds one and sorts, and another adds and deletes some meanwhile (away: %i)',
+  away => {
+    for (const clients of [
+      [5, 7],
+      [7, 5],
+    ]) {
+      const devices = openAll(clients)
+      const [{ book: sorting }, { book: other }] = devices
+      const add = (book: Workbook, r: number, v: string) => {
+        const [list] = book.sheets()
+        shiftCells(book, list, 'rows', r, 1)
+        book.setCell(list, r, 0, { v })
+      }
+      const line = new Line(devices, () => 0)
+      sorting.setCell(sorting.sheets()[1], 0, 3, { f: `=COUNTA(List!A2:A${ROWS})` })
+      line.settle()
+      line.disconnect(devices[away])
+      add(sorting, 3, 'last')
+      const [list] = sorting.sheets()
+      const range = { top: 0, left: 0, bottom: ROWS, right: 0 }
+      sortRange(sorting, list, calc, range, [{ col: 0, desc: false }], true)
+      add(other, 5, 'new')
+      shiftCells(other, other.sheets()[0], 'rows', 2, -1)
+      line.reconnect(devices[away])
+      line.settle()
+      for (const { book } of devices)
+        expect(book.sheets()[1].cell(0, 3)?.f).toBe(`=COUNTA(List!A2:A${ROWS + 1})`)
+    }
+  },
+)

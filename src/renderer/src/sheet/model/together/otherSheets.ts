@@ -126,11 +126,14 @@ export class OtherSheets {
       } else {
         // What the other typed counts more than a formula that stands over it and has only followed moves.
         const fallen = isUnsent(last.lastId) ? arrival.newest(last) : null
-        const typed = fallen && isTyped(fallen, this.moves, isNew) && !isDropped(fallen.lastId)
+        const theirs = fallen && !isDropped(fallen.lastId) ? arrival.content(fallen) : null
+        const typed = theirs && isTyped(fallen, this.moves, isNew)
         const along = isUnsent(last.lastId) ? alongHere(last) : null
         const isAlong = isUnsent(last.lastId) && (along || !isTyped(last, this.moves, isUnsent))
-        if (typed && isAlong) Object.assign(entry, { record: arrival.content(fallen), isTheirs: true })
-        else entry.there = isUnsent(last.lastId) ? arrival.named(along?.before ?? null) : now
+        if (typed && isAlong) Object.assign(entry, { record: theirs, isTheirs: true })
+        // It may have gone along there with moves of theirs.
+        else if (isAlong) entry.there = arrival.named(theirs ?? along?.before ?? null)
+        else entry.there = isUnsent(last.lastId) ? null : now
       }
       entry.record = arrival.named(entry.record)
       if (entry.record?.f || !sameValue(entry.record, stands)) entries.set(k, entry)

@@ -7,6 +7,7 @@ import { Line } from '../../../lib/testing/line'
 import { TYPED_VALUES as calc, put } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { type Random, randomFrom } from '../../testing/random'
+import { copiesOf } from '../../testing/twoWindows'
 import { keepRows } from '../lists/sorting'
 import { shiftCells, shiftLines } from '../positions'
 import { scattered } from '../shift'
@@ -20,11 +21,7 @@ function openAll(clients: readonly number[]): { ydoc: Y.Doc; book: Workbook }[] 
   first.addSheet('Notes')
   const rows = Array.from({ length: ITEMS }, (_, i) => [`item ${i}`, i, `=B${i + 1}*2`])
   first.ydoc.transact(() => put(first, first.sheets()[0], rows), 'seed')
-  return clients.map(client => {
-    const ydoc = Object.assign(new Y.Doc(), { clientID: client })
-    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
-    return { ydoc, book: new Workbook(ydoc) }
-  })
+  return copiesOf(first, clients)
 }
 
 const shown = (book: Workbook) => {

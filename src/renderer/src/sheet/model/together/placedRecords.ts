@@ -6,13 +6,14 @@ import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync
 import { sameValue } from '../plain'
 import { movedEntry } from '../positions'
 import type { CellKey, SheetCommentThread } from '../records'
-import { PLACED, traceKey } from '../undo/edits'
+import { followKey, PLACED, traceKey } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { followAll, isIdle, type LoggedMove, MERGE, type Move } from './moves'
 import { belongsTo } from './settling'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
+import { replacedHere } from './wholeRecords'
 
 /** An entry as one side left it, by the key that it has there. Null where that side deleted it. */
 interface Placed {
@@ -21,6 +22,10 @@ interface Placed {
   value: unknown
   /** It was moved by whoever made it: what stands in its place by then is the same. */
   isMoved?: boolean
+  /** What this device has done to its own copy of it, which stands if it was changed. */
+  here?: 'moved' | 'changed'
+  /** The other side has written it, and not just moved it: it stands also where this device has none, or has deleted its own. */
+  isWritten?: boolean
   /** Where the copy that stands has its cell, if somebody cut that and pasted it elsewhere. */
   cutTo?: CellKey | null
 }
@@ -47,7 +52,7 @@ function followed(sheet: Sheet, { part, k, value }: Placed, path: readonly Move[
 export function liftPlaced(
   book: Workbook,
   sheet: Sheet,
-  { isMoved, theirs }: { isMoved: boolean; theirs: readonly LoggedMove[] },
+  { isMoved, ours, theirs }: { isMoved: boolean; ours: readonly LoggedMove[]; theirs: readonly LoggedMove[] },
   arrival: Arrival,
   cutTo: (k: CellKey) => CellKey | null,
 ): (path: readonly Move[], again?: readonly Move[]) => void {
@@ -62,8 +67,51 @@ export function liftPlaced(
   const way = shortened(theirs)
   const placed: Placed[] = []
 
+  /** What they have written that stands in their copy. Behind it lie entries that somebody has written over since. */
+  const writtenThere = (last: Y.Item): Y.Item | null => {
+    if (!delivery.stateVector) return arrival.newest(last)
+    let at: Y.Item | null = last
+    while (at && !arrival.isNew(at.id) && isUnsent(at.lastId)) at = at.left
+    return at && arrival.isNew(at.id) ? at : null
+  }
+
+  /** Whether this device has written an entry, and not just moved it, wherever it stood between its moves. */
+  const isChangedHere = (map: Y.Map<unknown>, part: string, k: string): boolean => {
+    const isWritten = (last: Y.Item | undefined, before?: LoggedMove, after?: LoggedMove) => {
+      for (let item = last ?? null; item; item = item.left) {
+        const { id, lastId } = item
+        const isBetween =
+          (id.client !== before?.by || lastId.clock >= before.to) &&
+          (id.client !== after?.by || id.clock < after.from)
+        if (isBetween && !arrival.isNew(id) && isUnsent(lastId)) return true
+      }
+      return false
+    }
+    let at: string | null = k
+    for (let i = 0; at !== null && i <= ours.length; i++) {
+      if (isWritten(map._map.get(at), ours[i - 1], ours[i])) return true
+      at = followKey(part, ours.slice(i, i + 1), at)
+    }
+    return false
+  }
+
+  /** Whether they have written an entry, and not just moved it, wherever it stood between their moves. */
+  const isWrittenThere = (map: Y.Map<unknown>, part: string, k: string): boolean => {
+    const isWritten = (at: string) => {
+      let item = map._map.get(at) ?? null
+      while (item && (!arrival.isNew(item.id) || belongsTo(theirs, item))) item = item.left
+      return !!item
+    }
+    let at: string | null = k
+    for (const move of way.toReversed()) {
+      if (at === null || isWritten(at)) break
+      at = traceKey(part, [move], at)
+    }
+    return at !== null && isWritten(at)
+  }
+
   const madeThere = (map: Y.Map<unknown>, part: string, k: string, last: Y.Item): Placed | null => {
-    const there = arrival.newest(last)
+    const there = writtenThere(last)
     if (there && !belongsTo(theirs, there)) {
       const value = isDropped(there.lastId) ? null : content(there)
       write(map, k, content(arrival.before(last)))
@@ -71,17 +119,26 @@ export function liftPlaced(
     }
     if (there) {
       if (isDropped(there.lastId)) return null
-      // It was made and then moved, maybe in a row that they had inserted; what was there before is moved along anyway.
+      // It was made or changed and then moved, maybe in a row that they had inserted; what was there before is moved along anyway.
+      const value = content(there)
       const from = traceKey(part, way, k)
       let known = from === null ? null : (map._map.get(from) ?? null)
       while (known && (arrival.isNew(known.id) || isUnsent(known.lastId))) known = known.left
-      return known ? null : { part, k, value: content(there), isMoved: true }
+      if (!known) return { part, k, value, isMoved: true }
+      const before = content(known) ?? replacedHere(book, map, from!, known.lastId)
+      // This device has written over it, and no longer knows what it said.
+      if (!before) {
+        const here = isChangedHere(map, part, from!) ? 'changed' : 'moved'
+        return { part, k, value, here, isWritten: isWrittenThere(map, part, k) }
+      }
+      const was = followed(sheet, { part, k: from!, value: before }, way)
+      return was && sameValue(was, [k, value]) ? null : { part, k, value }
     }
     return !hasMoved && !isUnsent(last.lastId) && isDropped(last.lastId) ? { part, k, value: null } : null
   }
 
   const madeHere = (map: Y.Map<unknown>, part: string, k: string, last: Y.Item): Placed | null => {
-    const [here, there] = [arrival.before(last), arrival.newest(last)]
+    const [here, there] = [arrival.before(last), writtenThere(last)]
     if (here && isUnsent(here.lastId)) {
       write(map, k, there && !isDropped(there.lastId) ? content(there) : null)
       return { part, k, value: content(here) }
@@ -109,13 +166,15 @@ export function liftPlaced(
         const [to, value] = entry
         const map = sheet.map.get(each.part) as Y.Map<unknown>
         const now = map.get(to)
+        if (each.here && !each.isWritten && now === undefined) continue // this device has deleted it
         if (value === null) {
           // Only what the other side has moved there: it did not know that this one had deleted it.
           const item = map._map.get(to)
           if (now !== undefined && (isMoved || (item && belongsTo(theirs, item)))) map.delete(to)
-        } else if (each.part === 'comments' && now)
-          write(map, to, withMessages(value as SheetCommentThread, now as SheetCommentThread))
-        else if (!each.isMoved || now === undefined) write(map, to, value)
+        } else if (each.part === 'comments' && now) {
+          const [thread, other] = each.here === 'changed' ? [now, value] : [value, now]
+          write(map, to, withMessages(thread as SheetCommentThread, other as SheetCommentThread))
+        } else if (now === undefined || (each.here !== 'changed' && !each.isMoved)) write(map, to, value)
       }
     }, MERGE)
 }

@@ -21,7 +21,7 @@ import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutReco
 import type { Earlier } from './earlier'
 import type { GaveWay } from './givingWay'
 import { unheardTest } from './heard'
-import { deletedBefore, seenBefore } from './lineage'
+import { deletedBefore } from './lineage'
 import type { Columns } from './lines'
 import { isListed, isOfColumn, listFinder, newRows, remarkColumn } from './listRows'
 import type { MadeAgain } from './makingAgain'
@@ -39,9 +39,10 @@ import {
 } from './moves'
 import { recordPlaces } from './recordPlaces'
 import { isOwnContent } from './replaced'
-import { Returned, wordFinder, wordNames } from './returned'
+import { Returned } from './returned'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { toldRecordTest } from './toldRecords'
+import { writtenOverTest } from './writtenOver'
 
 /** A cell whose formula may name others of this sheet. */
 export interface Naming {
@@ -97,8 +98,16 @@ const withOne = ({ left, right }: Columns, c: number): Columns => ({
   right: Math.max(right, c),
 })
 
-/** Moves that take a cell along which has no place of its own yet: it goes as the one beside it, in the columns of that one's list. */
-function withColumn(path: readonly Move[], k: CellKey, besides: CellKey): Move[] {
+/**
+ * Moves that take a cell along which has no place of its own yet: it goes as the one beside it, in the columns of that one's list.
+ * `isBegun` tells of which moves it has none.
+ */
+function withColumn(
+  path: readonly Move[],
+  k: CellKey,
+  besides: CellKey,
+  isBegun: (move: number) => boolean,
+): Move[] {
   let at: CellKey | null = k
   let beside: CellKey | null = besides
   const taking = (move: Move): Move => {
@@ -110,8 +119,8 @@ function withColumn(path: readonly Move[], k: CellKey, besides: CellKey): Move[]
     if (!list || !isListed(list, unkey(beside)[1])) return move
     return { ...move, beside: { ...list, ...withOne(list, c) } }
   }
-  return path.map(move => {
-    const next = taking(move)
+  return path.map((move, i) => {
+    const next = isBegun(i) ? taking(move) : move
     at &&= forward(next, at)
     beside &&= forward(move, beside)
     return next
@@ -150,6 +159,7 @@ class Plan {
   readonly orphaned: [CellKey, Cell][] = []
   #places: ReadonlyMap<string, CellKey> | undefined
   #returned: Returned | undefined
+  #isReplacedWord: ReturnType<typeof writtenOverTest> | undefined
   /** What only the standing copy has, by what it was before anybody brought it back. */
   #returnedHere: ReadonlyMap<string, CellKey> | undefined
   /** By column of the other copy. */
@@ -160,8 +170,11 @@ class Plan {
   readonly #knownLists = new Map<CellRange, boolean>()
   /** Columns in which the other copy has something that is no news. */
   readonly #knownColumns = new Set<number>()
-  /** Those in which one side has written over something. */
-  #rewrittenColumns: ReadonlySet<number> | undefined
+  /** Those in which it has something new. */
+  readonly #begunColumns = new Set<number>()
+  #rewrittenCells: { columns: ReadonlySet<number>; cells: ReadonlySet<CellKey> } | undefined
+  /** By column of the other copy. */
+  readonly #begunLists = new Map<number, ReadonlySet<number>>()
 
   constructor(
     private readonly book: Workbook,
@@ -176,8 +189,11 @@ class Plan {
         if (record && isFilled(record)) this.#knownColumns.add(c)
       } else if (!cell.record) {
         // Written over here, or long deleted: nobody has its contents any more.
-      } else if (fresh.has(r)) fresh.get(r)!.push([k, cell])
-      else fresh.set(r, [[k, cell]])
+      } else {
+        this.#begunColumns.add(c)
+        if (fresh.has(r)) fresh.get(r)!.push([k, cell])
+        else fresh.set(r, [[k, cell]])
+      }
     }
     const records = [...fresh]
       .sort(([a], [b]) => a - b)
@@ -525,18 +541,61 @@ class Plan {
   #pathOf(k: CellKey): readonly Move[] {
     const path = this.news.made.path ?? []
     const [r, c] = unkey(k)
-    if (!path.some(columnsOf) || this.#isKnownColumn(c)) return path
-    const { other, isFresh } = this.news
+    const begun = this.#begunFor(c)
+    if (!begun.size) return path
+    const { other } = this.news
     return [-1, 1].reduce((moves, step) => {
       let at = c + step
-      while (other.has(key(r, at)) && isFresh(other.get(key(r, at))!)) at += step
+      // Its own record tells nothing of a column: it may be new, or have nothing there.
+      while (this.#isNewColumn(at)) at += step
       const isRemark = at === c + step && this.#isBehindGap(k, step)
       if (isRemark) at += step
-      if (!other.has(key(r, at))) return moves
-      const along = withColumn(moves, k, key(r, at))
+      if (!other.has(key(r, at)) && !this.#isKnownColumn(at)) return moves
+      const along = withColumn(moves, k, key(r, at), i => begun.has(i))
       // Who had put them in order with remarks of his own there has left those behind.
       return isRemark && this.#thereAt(followAll(along, k))?.isNew !== undefined ? moves : along
     }, path)
+  }
+
+  /** The column of a list at which another one was begun, or that one itself. */
+  #attachedTo(c: number): number {
+    if (!this.#isNewColumn(c)) return c
+    const ends = [-1, 1].map(step => {
+      let at = c + step
+      while (this.#isNewColumn(at)) at += step
+      return at
+    })
+    return ends.find(at => this.#isKnownColumn(at)) ?? c
+  }
+
+  #isNewColumn(c: number): boolean {
+    return this.#begunColumns.has(c) && this.#begunFor(c).size > 0
+  }
+
+  /** The moves of sorted lists in whose rows a column of the other copy had nothing yet that both sides have known. */
+  #begunFor(c: number): ReadonlySet<number> {
+    const known = this.#begunLists.get(c)
+    if (known) return known
+    const path = this.news.made.path ?? []
+    const isBegun = (move: Move, i: number) => {
+      if (!columnsOf(move)) return false
+      if (!this.#isKnownColumn(c)) return true
+      if (move.kind !== 'order') return false
+      const before = path.slice(0, i)
+      const column = followAll(before.filter(isOfColumns), key(0, c))
+      if (column === null) return false
+      const rows = Array.from(
+        { length: move.range.bottom - move.range.top + 1 },
+        (_, n) => move.range.top + n,
+      )
+      return !rows.some(r => {
+        const k = traceAll(before, key(r, unkey(column)[1]))
+        return k !== null && this.#isKnown(k)
+      })
+    }
+    const begun = new Set(path.flatMap((move, i) => (isBegun(move, i) ? [i] : [])))
+    this.#begunLists.set(c, begun)
+    return begun
   }
 
   /** Whether a word of the other copy has an empty column on both sides, as a remark beside a list has. */
@@ -547,17 +606,32 @@ class Plan {
 
   /** Whether a column of the other copy had something that both sides have known, though both may have written over it. */
   #isKnownColumn(c: number): boolean {
-    if (this.#knownColumns.has(c)) return true
-    const { other, standing, emptied, earlier, made } = this.news
-    if (!this.#rewrittenColumns) {
+    return this.#knownColumns.has(c) || this.#rewritten.columns.has(c)
+  }
+
+  /** The same of a single cell. */
+  #isKnown(k: CellKey): boolean {
+    const cell = this.news.other.get(k)
+    const record = cell && !this.news.isFresh(cell) && this.#recordAt(...unkey(k))
+    return (!!record && isFilled(record)) || this.#rewritten.cells.has(k)
+  }
+
+  /** Where one side has written over something, in the other copy. */
+  get #rewritten(): { columns: ReadonlySet<number>; cells: ReadonlySet<CellKey> } {
+    if (!this.#rewrittenCells) {
+      const { other, standing, emptied, earlier, made } = this.news
       const isRewritten = ([, cell]: [CellKey, Cell]) => isFilled(earlier.before(cell) ?? undefined)
-      const columns = (made.path ?? []).filter(isOfColumns)
+      const path = made.path ?? []
+      const columns = path.filter(isOfColumns)
       const there = [...[...standing].filter(isRewritten).map(([k]) => k), ...emptied.values()]
       const here = [...other].filter(isRewritten).map(([k]) => k)
       const all = [...here, ...there.flatMap(k => traceAll(columns, k) ?? [])]
-      this.#rewrittenColumns = new Set(all.map(k => unkey(k)[1]))
+      this.#rewrittenCells = {
+        columns: new Set(all.map(k => unkey(k)[1])),
+        cells: new Set([...here, ...there.flatMap(k => traceAll(path, k) ?? [])]),
+      }
     }
-    return this.#rewrittenColumns.has(c)
+    return this.#rewrittenCells
   }
 
   /** Of a record that was cut and pasted elsewhere before its row was deleted: its columns stand there as they did. */
@@ -591,7 +665,7 @@ class Plan {
   /** Tells of each list that either side has sorted whether a column of the other copy is one of it. */
   #listsWith(column: number): string {
     const { path, again } = this.news.made
-    let c = column
+    let c = this.#attachedTo(column)
     return [...(path ?? []), ...again.toReversed().map(inverse)]
       .map(move => {
         const list = columnsOf(move)
@@ -661,23 +735,16 @@ class Plan {
     return !own && !!deletedBefore(ydoc, new Births(ydoc, this.sheet.id), this.#returned, id)
   }
 
-  /** Whether the others have written over a word that undo has brought back: they had not heard that it was gone. */
+  /** Whether the others have written over a word that they saw. */
   #isWrittenOver(own: Cell, other: Cell): boolean {
     const { ydoc } = this.book
-    const { id } = this.sheet
-    const births = new Births(ydoc, id)
-    this.#returned ??= new Returned(ydoc, id)
-    const was = deletedBefore(ydoc, births, this.#returned, own.id)
-    if (!was) return false
-    const [nameAs, typed] = [wordNames(ydoc, id), wordFinder(ydoc, id)(other.own ?? other)]
-    const seen = [...seenBefore(ydoc, births, this.#returned, other.id)].find(
-      each => nameAs(each) === nameAs(was),
-    )
-    if (!seen) return false
-    // Where it had been cut to, it stood until that was taken back.
-    const ends = new Births(ydoc, 'cut').isBorn(seen) ? this.#returned.ends(own.own ?? own) : [own.id]
     const isUnheard = unheardTest(ydoc)
-    return ends.every(end => !this.news.earlier.isHeard(end) || isUnheard(end, typed))
+    this.#isReplacedWord ??= writtenOverTest(
+      ydoc,
+      this.sheet.id,
+      (write, typed) => this.news.earlier.isHeard(write) && !isUnheard(write, typed),
+    )
+    return this.#isReplacedWord(own.id, other.id)
   }
 
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {

@@ -219,14 +219,9 @@ export class Returned {
     return formerIn(this.#tables, birth, hasHeard)
   }
 
-  /** The writes that had ended a word, each time before it was brought back. */
-  ends(birth: Birth): Birth[] {
-    const ends: Birth[] = []
-    for (let now: Birth | null = birth; now; now = this.before(now)) {
-      const found = this.before(now) && tableOf(this.#tables, now)
-      if (found) ends.push({ client: now.client, clock: found.told })
-    }
-    return ends
+  /** Whoever has heard of this write knows that a word was gone from where it has been brought back to. */
+  endBefore(write: Birth): Birth {
+    return { client: write.client, clock: tableOf(this.#tables, write)?.told ?? write.clock }
   }
 
   /** Whether a step was taken back with it. What was only put together with a look was never away. */

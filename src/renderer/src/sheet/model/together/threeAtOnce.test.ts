@@ -6,8 +6,10 @@ import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
 import { bookOf, ownLost } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
-import { unkey } from '../address'
+import { key, unkey } from '../address'
+import { createTable } from '../lists/tableEdits'
 import { shiftCells } from '../positions'
+import { addMessage, threadAt, toggleResolved } from '../threads'
 import { type Sheet, Workbook } from '../workbook'
 
 const GOODS = [
@@ -272,3 +274,87 @@ test('a word stays away that its writer has taken back while one had no connecti
       expect([seed, at, ...left]).toEqual([seed, at, 'bob', 'eve'])
     }
 })
+
+test('a filter, a table and a rule stay while all insert and delete rows at once, and take that back', () => {
+  for (let seed = 0; seed < 100; seed++) {
+    const { people, wait, settle } = open(seed)
+    const [ann, bob, eve] = people
+    const range = { top: 0, left: 0, bottom: 2, right: 1 }
+    ann.ydoc.transact(() => {
+      ann.book.setCell(ann.sheet, 0, 4, { v: 'more' })
+      createTable(ann.book, ann.sheet, { ...range, left: 4, right: 4 }, true)
+      ann.book.setSheet(ann.sheet.id, {
+        filter: { range, criteria: {} },
+        cond: [{ id: 'rule', kind: 'blank', range }],
+      })
+    }, 'seed')
+    settle()
+    for (const [{ book, sheet }, count] of [
+      [eve, -1],
+      [bob, 1],
+      [ann, 1],
+      [ann, -1],
+    ] as const) {
+      shiftCells(book, sheet, 'rows', 1, count)
+      wait()
+      book.undo.undo()
+      wait()
+    }
+    settle()
+    const left = people.map(({ sheet }) => [
+      !!sheet.field('filter'),
+      sheet.field('cond')?.length,
+      sheet.peek('tables')?.size,
+    ])
+    expect([seed, ...left]).toEqual([seed, ...people.map(() => [true, 1, 1])])
+  }
+})
+
+test.each(['moves its row', 'moves its row, and takes that back'])(
+  'an answer and a height stay when another %s, and so does what a third has changed and moved without a connection',
+  way => {
+    for (const [at, isFirst] of [0, 1, 3].flatMap(at => [true, false].map(is => [at, is] as const))) {
+      const { people, line, settle } = open(0, () => 1)
+      const [ann, bob, eve] = people
+      const row = ({ sheet }: typeof ann, word: string) =>
+        unkey([...sheet.cells].find(([, { v }]) => v === word)![0])[0]
+      const cell = (person: typeof ann, word: string) => key(row(person, word), 0)
+      const setHeight = (person: typeof ann, word: string, height: number) =>
+        person.book.setRowHeight(person.sheet, [row(person, word)], height)
+      const say = (text: string, word: string, height: number) => {
+        const message = { author: 'ann', text, at: height }
+        ann.book.transact(() => addMessage(ann.sheet, cell(ann, word), message, 'last'))
+        setHeight(ann, word, height)
+      }
+      for (const [i, word] of ['tea', 'soap', 'salt'].entries()) say('how many?', word, 10 + i)
+      line.disconnect(eve)
+      const change = () => {
+        eve.book.transact(() => toggleResolved(eve.sheet, cell(eve, 'tea')))
+        setHeight(eve, 'tea', 50)
+      }
+      if (isFirst) change()
+      shiftCells(eve.book, eve.sheet, 'rows', at, 1)
+      if (!isFirst) change()
+      setHeight(eve, 'salt', 60)
+      ann.book.transact(() => toggleResolved(ann.sheet, cell(ann, 'salt')))
+      if (way === 'moves its row') say('three', 'soap', 20)
+      line.settle()
+      shiftCells(bob.book, bob.sheet, 'rows', 0, 1)
+      line.settle()
+      if (way !== 'moves its row') {
+        say('three', 'soap', 20)
+        line.settle()
+        bob.book.undo.undo()
+      }
+      line.reconnect(eve)
+      settle()
+      for (const person of people) {
+        const left = ['tea', 'soap', 'salt'].map(word => {
+          const { items, resolved } = threadAt(person.sheet, cell(person, word))!
+          return [items.length, resolved, person.sheet.rows.get(String(row(person, word)))?.h]
+        })
+        expect([at, isFirst, ...left]).toEqual([at, isFirst, [1, true, 50], [2, false, 20], [1, true, 60]])
+      }
+    }
+  },
+)

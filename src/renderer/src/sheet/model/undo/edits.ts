@@ -55,7 +55,7 @@ export interface Edit {
   heard: number
   /** Cells that it moved on their own, without their rows and columns. */
   blocks?: readonly MovedBlock[]
-  /** What this window knew when it put rows in order or moved blocks, by its writers. */
+  /** What this window knew when it put rows in order, deleted some or moved blocks, by its writers. */
   known?: ReadonlyMap<number, number>
   /** Others have moved rows or columns since. */
   hasFollowed?: boolean
@@ -340,9 +340,9 @@ export function editOf(
   const written = (change.afterState.get(own) ?? 0) - (change.beforeState.get(own) ?? 0)
   const isReordered = change.changed.has(book.order as Y.AbstractType<any>)
   const order = isReordered ? { before: listBefore(book.order, change), after: book.order.toArray() } : null
-  const isOrdered = moves.some(({ move }) => move.kind === 'order')
+  const isOfList = moves.some(({ move }) => move.kind === 'order' || (move.axis === 'rows' && move.count < 0))
   return {
-    ...(isOrdered && { known: change.afterState }),
+    ...(isOfList && { known: change.afterState }),
     moves: moves.filter(({ sheetId }) => !whole.has(sheetId)),
     ...(moves.length && { earlier: movedBefore(change, moves) }),
     maps: maps.map(each => withBirths(book, each, change)),

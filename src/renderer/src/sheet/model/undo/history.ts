@@ -25,6 +25,7 @@ import {
 } from './movedBlocks'
 import { OthersWrites } from './othersWrites'
 import { amongGone, type Change } from './rebasing'
+import { runningOn } from './runningOn'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
 import { rowsAdded, touchesTables } from './totalsBack'
@@ -43,6 +44,12 @@ export interface Follower {
   isFollowing(): boolean
   follow(change: Change, isOwn: boolean): void
 }
+
+/** Whether it has brought or moved something in which others may have written since: then it stays, but no other step with it. */
+const mayBeHeld = ({ moves, maps, blocks }: Edit): boolean =>
+  !!blocks?.length ||
+  maps.some(({ path }) => !path.length) ||
+  moves.some(({ move }) => move.kind === 'order' || move.count > 0)
 
 type EditReader = (edit: Edit, change: Y.Transaction) => void
 
@@ -72,6 +79,10 @@ export class History {
   private readonly timelines: Record<Way, Timeline>
   /** Of those who ask what this window did since a certain moment. */
   private readonly watching = new Set<Timeline>()
+  /** The step that the running transaction has undone whole. */
+  private undone: Step | null = null
+  /** Those that are without the step which was undone last. */
+  private without: ReadonlySet<Timeline> = new Set()
   private readonly lost: LostSteps
   private readonly followers = new Set<Follower>()
   private readonly listeners = new Set<() => void>()
@@ -205,9 +216,16 @@ export class History {
       ...{ side, heard },
     }
     if (isEmpty(edit)) return
-    for (const timeline of this.watching) timeline.add(edit)
+    if (!this.isCompleting) this.noteUndone()
+    for (const timeline of this.watching) if (!this.without.has(timeline)) timeline.add(edit)
     this.record(edit)
     for (const read of this.readers) read(edit, change)
+  }
+
+  /** What was undone whole is no change of this window any more, nor is what that leads to. */
+  private noteUndone(): void {
+    const { undone } = this
+    this.without = new Set(undone ? [...this.watching].filter(timeline => timeline.takeOut(undone)) : [])
   }
 
   private record(edit: Edit): void {
@@ -432,7 +450,14 @@ export class History {
 
   /** False when something had to stay. */
   private takeLast(timeline: Timeline, way: Way, plan?: ReplayPlan | null): boolean {
+    const { edits } = timeline.last!
+    const isMoved = hasMoved(edits) && edits.some(({ heard }) => heard < this.heard)
+    const goOn = isMoved ? runningOn(this.book, edits) : null
+    const onward = this.timelines[otherWay(way)]
+    const next = onward.last
     const { isFilled, isDone } = this.takeQuietly(timeline, way, this, plan)
+    const taken = onward.last !== next && onward.last?.edits.flatMap(({ moves }) => moves)
+    if (goOn && taken) this.completing(() => this.book.transact(() => goOn(taken)))
     if (isFilled || !isDone) this.onSkipped?.(isFilled)
     return !isFilled
   }
@@ -440,7 +465,9 @@ export class History {
   private takeQuietly(timeline: Timeline, way: Way, origin: unknown, plan?: ReplayPlan | null) {
     let isFilled = false
     let isDone = false
+    let taken = 0
     const last = timeline.last!
+    const isWhole = timeline === this.timelines.undo && !timeline.isLastLost()
     const isKept = this.isKeptWhole(timeline, last)
     this.way = way
     try {
@@ -464,13 +491,16 @@ export class History {
             this.side.push({ undo: redo, redo: undo })
           }
           isDone ||= !!back || edit.side.length > 0 || isEmpty(edit)
+          taken++
           return true
         })
+        if (isWhole && taken === last.edits.length) this.undone = last
         const others = last.edits.filter(({ heard }) => heard !== this.heard)
         if (way === 'undo') noteWanted(this.book.ydoc, others)
       }, origin)
     } finally {
       this.way = null
+      this.undone = null
     }
     return { isFilled, isDone }
   }
@@ -491,15 +521,18 @@ export class History {
   /** Takes all of it back. False when some of it had to stay. */
   takeAllBack(timeline: Timeline): boolean {
     this.unwatch(timeline)
-    const all = timeline.whole()
-    const isAlone = all?.heard === this.heard && !isWantedBack(this.book.ydoc, all)
-    if (all && isAlone) {
+    const isAlone = timeline.steps.every(({ edits }) => edits.every(({ heard }) => heard === this.heard))
+    const all = isAlone ? timeline.whole() : null
+    if (all && !isWantedBack(this.book.ydoc, all)) {
       if (!this.book.hasRoom(all.size, 1, all.moves.length > 0)) return false
       timeline.clear()
       timeline.push({ edits: [{ ...all, side: [] }] })
     }
     let isWhole = true
-    while (timeline.last) isWhole = this.takeLast(timeline, 'undo') && isWhole
+    while (timeline.last) {
+      timeline.joinLast(edit => !mayBeHeld(edit))
+      isWhole = this.takeLast(timeline, 'undo') && isWhole
+    }
     return isWhole
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { put, TYPED_VALUES, typedIn } from '../../testing/books'
-import { sortRange } from '../../testing/lists'
+import { sortRange, usedRows } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { twoWindows } from '../../testing/twoWindows'
 import { bookToData } from '../bookData'
@@ -175,6 +175,19 @@ test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
     ROWS,
   ],
   [
+    'a deletion that was undone, and in whose row another typed since',
+    [
+      ['here', rows(1, -1)],
+      ['here', undo],
+      ['there', type(1, 2, 'his')],
+    ],
+    [
+      ['c', 3, null],
+      ['a', 1, 'his'],
+      ['b', '=B1+B2', null],
+    ],
+  ],
+  [
     'nothing that another typed over',
     [
       ['here', type(0, 0, 'mine')],
@@ -198,6 +211,23 @@ test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
   expect(changes.takeBack()).toBe(!name.startsWith('all but'))
   expect(typedIn(here.sheet)).toEqual(expected)
   expect(typedIn(there.sheet)).toEqual(expected)
+})
+
+test('many deletions beside the sorts of another are taken back in as few steps as he came between', () => {
+  const { here, there } = twoWindows(Array.from({ length: 60 }, (_, i) => [`record ${i}`, (i * 37) % 61]))
+  const changes = new WorkbookChanges(here.book)
+  for (let i = 0; i < 30; i++) {
+    rows((i * 7) % 29, -1)(here)
+    const range = usedRows(there.sheet, 1)
+    if (i % 10 === 9)
+      sortRange(there.book, there.sheet, TYPED_VALUES, range, [{ col: 1, desc: i > 10 }], false)
+  }
+  let written = 0
+  here.book.ydoc.on('afterTransaction', ({ changed }) => {
+    if (changed.size) written++
+  })
+  expect([changes.exist(), changes.takeBack(), written]).toEqual([true, true, 3])
+  expect(new Set(typedIn(there.sheet).map(([name]) => name)).size).toBe(60)
 })
 
 test.each<[string, (side: Side) => void, boolean]>([

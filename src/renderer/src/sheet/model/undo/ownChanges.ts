@@ -58,13 +58,13 @@ export class WorkbookChanges {
   }
 
   happened(): boolean {
-    return !!this.#first || !!this.#sheets.last || this.#props.size > 0
+    return !!this.#first || this.#sheets.isUsed || this.#props.size > 0
   }
 
   exist(): boolean {
     if (this.#first || this.#standingProps().length) return true
     if (!this.#sheets.last) return false
-    if (this.#sheets.hasStandingEntry()) return true
+    if (this.#sheets.hasStandingEntry() || this.#sheets.hasMovedCells()) return true
     const all = this.#sheets.whole()
     if (!all || all.moves.length || all.order) return true
     return all.maps.some(({ path, writes }) => {

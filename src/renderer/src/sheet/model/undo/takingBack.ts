@@ -6,16 +6,19 @@ import { withChanges } from '../../../../../common/bothChanges'
 import { isRecord } from '../../../../../common/cleaning'
 import { inRange, key, rangeName, unkey } from '../address'
 import { CellSet } from '../cellSet'
+import { runningTest } from '../lists/keptRunning'
 import { sameValue } from '../plain'
 import { followAround, named } from '../positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS, type TableDef } from '../records'
 import { rewriteRefs } from '../references'
-import { isFilled, type StoredCell, storedIn } from '../regions'
+import { currentRegion, isFilled, type StoredCell, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
 import { type Birth, Births } from '../together/births'
 import { carried } from '../together/carried'
 import { together } from '../together/contested'
+import { linesOf } from '../together/lines'
+import { isOfColumn } from '../together/listRows'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { reachesFurther } from '../together/reach'
 import { putMoved, recordIn } from '../together/renewal'
@@ -50,7 +53,7 @@ const isCellsOf =
 
 /** Whether others have written in rows, columns or sheets that the edit had brought, and that would go with it. */
 export const isHeld = (book: Workbook, edit: Edit): boolean =>
-  hasOthersInSheets(book, edit) || book.sheets().some(sheet => hasOthersInLines(sheet, edit))
+  hasOthersInSheets(book, edit) || book.sheets().some(sheet => hasOthersInLines(book, sheet, edit))
 
 function hasOthersInSheets(book: Workbook, { maps }: Edit): boolean {
   const added = maps.flatMap(({ path, writes }) =>
@@ -62,46 +65,88 @@ function hasOthersInSheets(book: Workbook, { maps }: Edit): boolean {
   return false
 }
 
-function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
+function hasOthersInLines(book: Workbook, sheet: Sheet, { moves, maps }: Edit): boolean {
   const back = movesOn(moves, sheet.id).toReversed()
   if (!back.some(removes)) return false
   const backwards = back.map(inverse)
   const cells = maps.find(isCellsOf(sheet))
   const own = new Map(cells?.writes.map(write => [write.to, write]))
+  const isRunning = runningTest(sheet)
   const isOthers = (k: CellKey, record: CellRecord) => {
     const write = own.get(k)
-    return !write || !isLeft(cells!.path, write, record)
+    if (write && isLeft(cells!.path, write, record)) return false
+    return !isRunning(k, record) && !isOfColumn(book, sheet, [...unkey(k), record])
   }
   for (const [k, record] of sheet.cells.entries())
     if (isWritten(record) && followAll(backwards, k) === null && isOthers(k, record)) return true
   return false
 }
 
-function backOn({ moves, known }: Pick<Edit, 'moves' | 'known'>, sheet: Sheet, isAlone: boolean): Move[] {
+function backOn(
+  book: Workbook,
+  { moves, known }: Pick<Edit, 'moves' | 'known'>,
+  sheet: Sheet,
+  isAlone: boolean,
+): Move[] {
   // Others may be writing in rows that the edit had put in: these come back as deleted ones do.
   const back = movesOn(moves, sheet.id)
     .toReversed()
     .map(inverse)
     .map(move => (move.kind === 'shift' ? named(move) : move))
-  if (isAlone || !known || !back.some(({ kind }) => kind === 'order')) return back
+  if (isAlone || !known || !back.some(listOf)) return back
   const births = new Births(sheet.map.doc!, sheet.id)
-  const isSince = (item: Y.Item) => {
-    const { client, clock } = births.find(item.lastId)
-    return clock >= (known.get(client) ?? 0)
+  const isSince = (cells: readonly StoredCell[]) =>
+    cells.every(([r, c]) => {
+      const { client, clock } = births.find(sheet.cells._map.get(key(r, c))!.lastId)
+      return clock >= (known.get(client) ?? 0)
+    })
+  // Where each formula reads its own record, the column goes with these, whoever has sorted them without knowing it.
+  const isWorkedOut = (cells: readonly StoredCell[]) => {
+    const formulas = cells.filter(([, , { f }]) => f)
+    const isColumn = formulas.length > 1 && formulas.length >= cells.length - 1
+    return isColumn && formulas.every(cell => isOfColumn(book, sheet, cell))
   }
-  return back.map(move => (move.kind === 'order' ? withBeside(sheet, move, isSince) : move))
+  return back.map(move => {
+    if (move.kind === 'order') return withBeside(sheet, move, isSince)
+    const { beside } = move
+    if (!beside) return move
+    const { top, bottom } = currentRegion(sheet, Math.max(0, linesOf(move)[0] - 1), beside.left)
+    const isOfList = (cells: readonly StoredCell[]) => isSince(cells) || isWorkedOut(cells)
+    return { ...move, beside: { ...beside, ...withBegun(sheet, { ...beside, top, bottom }, isOfList) } }
+  })
+}
+
+/** The columns of the list that a move puts in order, or beside which its rows have other places. */
+const listOf = (move: Move) => (move.kind === 'order' ? move.range : move.beside)
+
+/** The columns of a list with those right at it whose cells are of its records. */
+function withBegun(
+  sheet: Sheet,
+  { top, bottom, left, right }: CellRange,
+  isOfList: (cells: readonly StoredCell[]) => boolean,
+): Pick<CellRange, 'left' | 'right'> {
+  const isOfOtherTable = ([r, c]: StoredCell) => {
+    const table = sheet.tableAt(r, c)
+    return !!table && !inRange(table[1].range, r, left)
+  }
+  const isBegun = (c: number) => {
+    const cells = c < 0 ? [] : storedIn(sheet, { top, bottom, left: c, right: c })
+    return cells.length > 0 && !cells.some(isOfOtherTable) && isOfList(cells)
+  }
+  const columns = { left, right }
+  while (isBegun(columns.left - 1)) columns.left--
+  while (isBegun(columns.right + 1)) columns.right++
+  return columns
 }
 
 /** Columns that others have begun beside a list since it was put in order belong to its records as they stand now. */
-function withBeside(sheet: Sheet, move: OrderMove, isSince: (item: Y.Item) => boolean): OrderMove {
+function withBeside(
+  sheet: Sheet,
+  move: OrderMove,
+  isSince: (cells: readonly StoredCell[]) => boolean,
+): OrderMove {
   const { range, gone } = move
-  const isBegun = (c: number) => {
-    const cells = c < 0 ? [] : storedIn(sheet, { ...range, left: c, right: c })
-    return cells.length > 0 && cells.every(([r]) => isSince(sheet.cells._map.get(key(r, c))!))
-  }
-  let { left, right } = range
-  while (isBegun(left - 1)) left--
-  while (isBegun(right + 1)) right++
+  const { left, right } = withBegun(sheet, range, isSince)
   if (left === range.left && right === range.right) return move
   const whole = gone && {
     ...gone,
@@ -309,7 +354,7 @@ export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<M
   const [sheet, other] = book.sheets().filter(({ id }) => movesOn(moves, id).length)
   if (!sheet || other) return null
   const [cells] = standing(book, maps.filter(isCellsOf(sheet)), moves, isAlone)
-  return yield* cellsBack(sheet, backOn(edit, sheet, isAlone), cells?.writes ?? [], edit.told, isAlone)
+  return yield* cellsBack(sheet, backOn(book, edit, sheet, isAlone), cells?.writes ?? [], edit.told, isAlone)
 }
 
 /**
@@ -334,7 +379,7 @@ export function takeBack(
   const left = mayBeParted ? stands.map(each => withoutParted(book, each, edit)) : stands
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
-    const back = backOn(edit, sheet, isAlone)
+    const back = backOn(book, edit, sheet, isAlone)
     if (!back.length) continue
     for (const move of back) made.push([sheet, move])
     if (isAlone) moveAlike(sheet, back)

@@ -35,6 +35,9 @@ const isStep = (entry: Entry): entry is Step => 'edits' in entry
 
 const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
 
+/** An edit without what it wrote: following what it moved takes no time. */
+const bare = (edit: Edit): Edit => ({ ...edit, maps: edit.maps.filter(({ path }) => !path.length) })
+
 /** What stood in a map, with formulas that call the deleted rows and columns which they lack as everybody does. */
 function withSharedNames(value: unknown, sheet: Sheet, shared: SharedLines): unknown {
   if (value instanceof MapCopy)
@@ -43,12 +46,23 @@ function withSharedNames(value: unknown, sheet: Sheet, shared: SharedLines): unk
   return record?.whole ? withNames(record, sheet, shared) : value
 }
 
+/** Moves of others that follow each other are one where they can be: each edit before them follows them one by one. */
+function followedBy(change: Change, later: readonly Change[]): Change[] {
+  const [next, ...rest] = later
+  const isSame = next && isMove(change) && isMove(next) && change.sheetId === next.sheetId
+  const both = isSame ? joined(change.move, next.move) : null
+  if (!both) return [change, ...later]
+  return isIdle(both) ? rest : [{ ...change, move: both }, ...rest]
+}
+
 /** Beyond this, edits that nobody takes back one by one are made one. */
 const MOST_APART = 200_000
 
 export class Timeline {
   private entries: Entry[] = []
   private weight = 0
+  /** Whether anything was ever added, even if it has been undone since. */
+  isUsed = false
   /** Steps that are forgotten. */
   private dropped = 0
 
@@ -274,6 +288,28 @@ export class Timeline {
     )
   }
 
+  /** Takes out a step that was undone, if its edits are what was added last. */
+  takeOut({ edits }: Step): boolean {
+    const last = this.steps.slice(-edits.length)
+    if (last.length < edits.length || !last.every((own, i) => own.edits[0] === edits[i])) return false
+    for (const own of last) own.edits = own.edits.map(bare)
+    for (const _ of edits) this.takeLast(() => true)
+    return true
+  }
+
+  /** Makes the last steps one where nobody else has written between them. Those that are not `joinable` stay by themselves. */
+  joinLast(joinable: (edit: Edit) => boolean): void {
+    const end = this.entries.findLastIndex(isStep) + 1
+    const heard = this.last?.edits.at(-1)?.heard
+    const isAlike = (entry: Entry | undefined) =>
+      !!entry && isStep(entry) && entry.edits.every(edit => edit.heard === heard && joinable(edit))
+    let start = end
+    while (isAlike(this.entries[start - 1])) start--
+    if (end - start < 2) return
+    const all = this.asOne(this.entries.slice(start, end))
+    if (all) this.entries.splice(start, end - start, { edits: [all] })
+  }
+
   dropFirst(): void {
     const next = this.entries.findIndex((entry, i) => i > 0 && isStep(entry))
     this.entries = next < 0 ? [] : this.entries.slice(next)
@@ -310,6 +346,12 @@ export class Timeline {
     return hasStandingEntry(this.book, changes)
   }
 
+  /** Whether they certainly have moved or deleted rows, columns or cells. That is known at once, unlike what they wrote. */
+  hasMovedCells(): boolean {
+    const moves = this.entries.map(entry => (isStep(entry) ? { edits: entry.edits.map(bare) } : entry))
+    return !!this.asOne(moves)?.moves.length
+  }
+
   /** All steps as one edit, as if nobody else had moved anything in between; null where that cannot be said. */
   whole(): Edit | null {
     return this.asOne(this.entries)
@@ -325,7 +367,7 @@ export class Timeline {
     let later: Change[] = []
     for (const entry of entries.toReversed()) {
       if (!isStep(entry)) {
-        later.unshift(entry)
+        later = followedBy(entry, later)
         continue
       }
       for (const edit of entry.edits.toReversed()) {
@@ -340,6 +382,7 @@ export class Timeline {
 
   /** For steps that are only taken back together: they take no more memory than the cells that they changed. */
   add(edit: Edit): void {
+    this.isUsed = true
     this.push({ edits: [edit] })
     this.weight += weightOf(edit)
     if (this.weight < MOST_APART) return

@@ -12,6 +12,7 @@ import {
 } from '../../commands'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
+import { usedEndWithSpills } from '../../model/spilled'
 import type { Sheet } from '../../model/workbook'
 import { fittedWidths } from './fitting'
 
@@ -81,7 +82,7 @@ function resize(ctl: SheetController, what: Axis, lines: readonly number[], size
 }
 
 function autoFit(ctl: SheetController, what: Axis) {
-  const { row, col } = ctl.sheet.usedEnd()
+  const { row, col } = usedEndWithSpills(ctl.sheet, ctl.calc)
   const lines = selectedLines(ctl, what).map(([first, last]) => {
     const used = what === 'rows' ? row : Math.max(first, col)
     return span(first, Math.min(last, used, first + AXES[what].mostFitted))

@@ -4,11 +4,18 @@ import { useState } from 'react'
 import { isolate, tr, trWith, uiLocale } from '../../../i18n'
 import { DialogTabs, LongList } from '../../../ui'
 import { type ChangeEntry, loggedChanges } from '../../changeLog'
-import { clippedRange, isOneCell, type SheetController, useController, useWatch } from '../../commands'
+import {
+  clippedRange,
+  isOneCell,
+  type SheetController,
+  useController,
+  useWatch,
+  visitSheet,
+} from '../../commands'
 import { inRange } from '../../model/address'
 import { hidesFormula } from '../../model/protection'
 import type { Steps } from '../../model/slices'
-import { reviewPane, useScan, visitSheet } from '../checks'
+import { reviewPane, useScan } from '../checks'
 import './changes.css'
 
 type Scope = 'book' | 'sheet' | 'range'

@@ -7,7 +7,8 @@ import { type Choice, DialogTabs, Modal } from '../../../ui'
 import { chartData, recommendCharts } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
-import { putChart } from '../objects'
+import type { StackEntry } from '../../objects'
+import { putChart, useAskedObject } from '../objects'
 import { useChartDraft } from './chartDraft'
 import { FamilyList } from './FamilyList'
 import { FAMILIES, type Family, familyOf } from './families'
@@ -19,8 +20,8 @@ type Tab = 'rec' | 'all'
 export interface InsertChartArgs {
   def: ChartDef
   tab?: Tab
-  /** Of the chart whose kind is changed. */
-  id?: string
+  /** The chart whose kind is changed. */
+  asked?: StackEntry
 }
 
 export const INSERT_CHART_DIALOG: Hosted<InsertChartArgs> = { slot: 'dialog', View: WhenCountriesAreKnown }
@@ -46,14 +47,15 @@ function familiesNow(): readonly Family[] {
 }
 
 function InsertChartDialog({
-  args: { def: start, id, tab: asked = 'rec' },
+  args: { def: start, asked, tab: first = 'rec' },
   onClose,
 }: HostedProps<InsertChartArgs>) {
   const ctl = useController()
+  const object = useAskedObject(asked)
   const { def, seen } = useChartDraft(start)
   const [recommended] = useState(() => recommendCharts(chartData(ctl.book, ctl.calc, ctl.sheet, def)))
   const [families] = useState(familiesNow)
-  const [tab, setTab] = useState(id ? 'all' : asked)
+  const [tab, setTab] = useState(asked ? 'all' : first)
   const [type, setType] = useState(tab === 'rec' ? recommended[0] : def.type)
   const [family, setFamily] = useState(familyOf(type))
   const [byRow, setByRow] = useState(!!def.byRow)
@@ -73,7 +75,7 @@ function InsertChartDialog({
   const pick = () => {
     rememberKind(type)
     onClose()
-    putChart(ctl, seen, chosen, id)
+    putChart(ctl, seen, chosen, object)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || (event.target as Element).ariaSelected !== 'true') return
@@ -97,13 +99,13 @@ function InsertChartDialog({
 
   return (
     <Modal
-      title={id ? 'تغيير نوع المخطط' : 'إدراج مخطط'}
+      title={asked ? 'تغيير نوع المخطط' : 'إدراج مخطط'}
       wide
       submit="موافق"
       onSubmit={pick}
       onClose={onClose}
     >
-      <DialogTabs options={id ? TABS.slice(1) : TABS} value={tab} onChange={chooseTab} />
+      <DialogTabs options={asked ? TABS.slice(1) : TABS} value={tab} onChange={chooseTab} />
       <div ref={focusChosen} className="chart-picker" role="tabpanel" onKeyDown={onKeyDown}>
         {tab === 'rec' ? (
           <>

@@ -14,7 +14,8 @@ import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
 import { guessChart, shownTitle, withoutCells } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
-import { putChart } from '../objects'
+import type { StackEntry } from '../../objects'
+import { putChart, useAskedObject } from '../objects'
 import { OkDialog, TextBox } from '../parts'
 import { RangeBox } from '../picking'
 import { useChartDraft } from './chartDraft'
@@ -25,8 +26,8 @@ import { RolesBox } from './RolesBox'
 
 export interface ChartArgs {
   def: ChartDef
-  /** Of the chart that is changed. */
-  id?: string
+  /** The chart that is changed. */
+  asked?: StackEntry
 }
 
 export const CHART_DIALOG: Hosted<ChartArgs> = { slot: 'dialog', View: SheetChartDialog }
@@ -49,8 +50,9 @@ const COLORS: readonly Choice<string>[] = [
   ...Object.keys(PALETTES).map(value => ({ value, label: PALETTE_LABELS[value] ?? value })),
 ]
 
-function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<ChartArgs>) {
+function SheetChartDialog({ args: { def: start, asked }, onClose }: HostedProps<ChartArgs>) {
   const ctl = useController()
+  const object = useAskedObject(asked)
   const { book, calc, sheet } = ctl
   const { def, setDef, seen } = useChartDraft(start)
   // Keys in the range field do not wait for a thumbnail of every kind.
@@ -69,10 +71,10 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
   const chooseFamily = ({ kinds }: Family) => choose(kinds[0])
   const apply = () => {
     onClose()
-    putChart(ctl, seen, def, id)
+    putChart(ctl, seen, def, object)
   }
   return (
-    <OkDialog title={id ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>
+    <OkDialog title={asked ? 'تغيير المخطط' : 'إدراج مخطط'} wide onSubmit={apply} onClose={onClose}>
       <div className="chart-picker">
         <FamilyList families={FAMILIES} family={family} onChoose={chooseFamily} />
         <section>

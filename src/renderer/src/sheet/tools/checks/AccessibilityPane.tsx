@@ -4,10 +4,10 @@ import { memo } from 'react'
 import { tr, trAs } from '../../../i18n'
 import { LongList, stop } from '../../../ui'
 import { type AccessibilityIssue, accessibilityIssues } from '../../checks'
-import { type SheetController, useController } from '../../commands'
+import { type SheetController, useController, visitSheet } from '../../commands'
 import { changeObjects, isShown, objectOf } from '../../objects'
 import { selectObjects } from '../objects'
-import { reviewPane, visitSheet } from './reviewPanes'
+import { reviewPane } from './reviewPanes'
 import { useScan } from './useScan'
 
 const LEVELS = [

@@ -7,7 +7,7 @@ import { PERFORMANCE_PANE } from './PerformancePane'
 import { openPane, PaneButton, type ReviewPaneName, togglePane } from './reviewPanes'
 import { STATISTICS_DIALOG } from './StatisticsDialog'
 
-export { PaneButton, reviewPane, togglePane, visitSheet } from './reviewPanes'
+export { PaneButton, reviewPane, togglePane } from './reviewPanes'
 export { useScan } from './useScan'
 export { ACCESSIBILITY_PANE, PERFORMANCE_PANE, STATISTICS_DIALOG }
 

@@ -60,9 +60,3 @@ export function PaneButton({
   const isOpen = useWatch(({ cmd }) => cmd.review.pane === pane.name)
   return <Btn large icon={<Icon name={pane.icon} />} label={label} isOpen={isOpen} onClick={onClick} />
 }
-
-/** False when it cannot be shown. */
-export function visitSheet(ctl: SheetController, id: string): boolean {
-  if (ctl.book.sheet(id)?.field('hidden')) ctl.toast('هذه الورقة مخفية. أظهرها أولًا.')
-  return ctl.editing.commit('none') && ctl.showSheet(id)
-}

@@ -200,13 +200,16 @@ test.each([
   ['the second one, cut and put first', '3:3', '2:2', 'cut'],
   ['the third one, cut and put first', '4:4', '2:2', 'cut'],
   ['the third one of a table, cut and put first', '4:4', '2:2', 'cut'],
+  ['the third one, cut and put first, after an opening balance', '4:4', '2:2', 'cut'],
+  ['the third one of a table, cut and put first, after an opening balance', '4:4', '2:2', 'cut'],
   ['the first one of a table, cut and put last', '2:2', '6:6', 'cut'],
   ['the first one of a table, copied to its end', '2:2', '6:6', 'copy'],
   ['the last one of a table, cut and put further up', '5:5', '3:3', 'cut'],
 ] as const)('a balance counts a record that is put in: %s', (name, from, to, way) => {
+  const opening = name.includes('opening') ? 50 : 0
   const { book, sheet } = bookOf([
-    ['In', 'Balance'],
-    [100, '=A2'],
+    ['In', 'Balance', null, opening],
+    [100, opening ? '=$D$1+A2' : '=A2'],
     [20, '=B2+A3'],
     [3, '=B3+A4'],
     [7, '=B4+A5'],
@@ -223,7 +226,7 @@ test.each([
     const amount = sheet.cell(r, 0)?.v
     return amount === undefined ? [] : [[Number(amount), ctl.calc.value(sheet, r, 1)]]
   })
-  let sum = 0
+  let sum = opening
   expect(counted).toEqual(counted.map(([amount]) => [amount, (sum += Number(amount))]))
 })
 

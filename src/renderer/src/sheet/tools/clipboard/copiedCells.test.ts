@@ -10,7 +10,7 @@ import { renameSheet, shiftCells } from '../../model/positions'
 import { pasteSpecial } from '../../model/specialPaste'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
-import { sortRange } from '../../testing/lists'
+import { sortRange, usedRows } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
@@ -60,7 +60,7 @@ function play(seed: number): string[] {
   const [top, height] = [int(1, ROWS - 2), int(0, 2)]
   const [left, right] = pick(['AD', 'AC', 'BC', 'AB', 'CC'])
   const cell = () => `${pick([left, right])}${top + int(0, height)}`
-  const list = () => ({ top: 0, left: 0, bottom: sheet.usedEnd().row, right: 3 })
+  const list = () => usedRows(sheet, 3)
   const row = () => int(1, ROWS)
   let typed = 0
   let isAlone = true

@@ -122,6 +122,7 @@ export function CellEditor({ geo }: { geo: GridGeometry }) {
         wrap="off"
         spellCheck={false}
         aria-label={spoken}
+        data-over-cell={edit ? undefined : ''}
         onKeyDown={event => onKey(ctl, event.currentTarget, event.nativeEvent)}
         onInput={event => onTyped(ctl, event.currentTarget, event.nativeEvent as InputEvent)}
         onSelect={event => onCaret(ctl, event.currentTarget)}
@@ -165,8 +166,12 @@ export function NoteBox({ geo, note, pinned, ...at }: NoteBoxProps) {
   const [before, behind] = [box.x, geo.width - box.x - box.w]
   const isBefore = geo.rtl ? before >= NOTE_ROOM || before > behind : behind < NOTE_ROOM && before > behind
   const side = isBefore ? { right: geo.width - box.x + 6 } : { left: box.x + box.w + 6 }
+  const below = geo.client.h - box.y
+  // Level with its cell, or as much higher as it needs to end in sight.
+  const translate = below > 0 ? `0 clamp(${-box.y}px, ${below}px - 100%, 0px)` : undefined
+  const style = { ...side, top: box.y, translate }
   return (
-    <p className={pinned ? 'note-bubble pinned' : 'note-bubble'} dir="auto" style={{ ...side, top: box.y }}>
+    <p className={pinned ? 'note-bubble pinned' : 'note-bubble'} dir="auto" style={style}>
       {note}
     </p>
   )

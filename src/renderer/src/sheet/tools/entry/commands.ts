@@ -33,8 +33,9 @@ import { sheetPrefix } from '../../model/references'
 import { isFilled } from '../../model/regions'
 import { seenRegion } from '../../model/spilled'
 import { shownText } from '../../model/text/cellText'
-import { cellToEntry, dateFormatAt } from '../../model/text/entry'
-import { SHORT_DATE } from '../../model/text/formats'
+import { cellToEntry, dateFormatAt, dateOrderIn } from '../../model/text/entry'
+import { PARSE_LOCALE } from '../../model/text/formats'
+import { shortDateIn } from '../../model/text/typedDates'
 import { bothNotes } from '../../model/together/contested'
 import { tellGivenWay } from '../../model/together/givingWay'
 import { entriesAround } from '../../model/typing'
@@ -57,9 +58,10 @@ function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   if (isStarted && isEmpty) ctl.editing.change({ offered: formula })
 }
 
-/** Types today's date, as the dates above are typed. */
+/** Types today's date, as the dates around are typed. */
 function insertDate({ sheet, sel, editing }: SheetController): void {
-  const fmt = dateFormatAt(sheet, sel.active.r, sel.active.c) ?? SHORT_DATE
+  const order = dateOrderIn(sheet, cellRange(sel.active)) ?? PARSE_LOCALE
+  const fmt = dateFormatAt(sheet, sel.active.r, sel.active.c) ?? shortDateIn(order)
   if (editing.start(cellToEntry({ v: todaySerial(), s: { fmt } }), 'enter')) editing.commit('none')
 }
 

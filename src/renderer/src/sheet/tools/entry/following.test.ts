@@ -6,7 +6,7 @@ import { copyRange, pasteClip } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, TYPED_VALUES } from '../../testing/books'
-import { sortRange } from '../../testing/lists'
+import { sortRange, usedRows } from '../../testing/lists'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
 import { followedFormula } from '../picking/followShifts'
@@ -45,6 +45,29 @@ test('whoever stands in the only free row when another fills it stays out of the
   expect(there.sheet.cell(1, 1)?.v).toBe(12)
 })
 
+test.each([
+  ['before', true],
+  ['meanwhile', false],
+])(
+  'whoever inserts a row and fills it goes on in the record below, though another has inserted one above %s',
+  (_when, isBefore) => {
+    const { here, there } = twoWindows([['List'], ['Ann'], ['Cem'], ['Total']])
+    const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+    const insertAbove = () => shiftCells(there.book, there.sheet, 'rows', 0, 1)
+    select('A3')
+    if (isBefore) insertAbove()
+    shiftCells(here.book, here.sheet, 'rows', ctl.sel.active.r, 1)
+    there.book.setCell(there.sheet, 0, 5, { v: 'a note' })
+    if (!isBefore) insertAbove()
+    for (const text of ['Ben', 'Dora']) {
+      ctl.editing.start(text, 'enter')
+      ctl.editing.commit('enter')
+    }
+    const names = [2, 3, 4, 5].map(r => there.sheet.cell(r, 0)?.v)
+    expect(names).toEqual(['Ann', 'Ben', 'Dora', 'Total'])
+  },
+)
+
 test('an entry over a cell that held something stays there when another writes in it, and begins no record', () => {
   const { here, there } = twoWindows([['Ann'], ['Ben']])
   const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
@@ -61,14 +84,7 @@ type Act = (book: Workbook, sheet: Sheet) => void
 const sorted =
   (col: number, desc: boolean): Act =>
   (book, sheet) =>
-    sortRange(
-      book,
-      sheet,
-      TYPED_VALUES,
-      { top: 0, left: 0, bottom: sheet.usedEnd().row, right: 2 },
-      [{ col, desc }],
-      false,
-    )
+    sortRange(book, sheet, TYPED_VALUES, usedRows(sheet, 2), [{ col, desc }], false)
 const MOVES: Record<string, Act> = {
   nothing: () => undefined,
   'a sort': sorted(0, false),

@@ -5,6 +5,7 @@ import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
 import { cellName, key, unkey } from '../../model/address'
 import type { CellRecord } from '../../model/records'
+import { sheetPrefix } from '../../model/references'
 import type { Axis } from '../../model/shift'
 import { cellToEntry, wordOf } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
@@ -75,7 +76,11 @@ export const tellOverruled: OpenListener = ctl => {
     let lost: readonly Lost[] = cells
     const [ofOne, ofPicture, ofSeveral] = MESSAGES[isTheirs ? 'theirs' : 'own']
     const messageNow = () => {
-      const nameOf = ({ k }: Lost) => isolate(cellName(...unkey(k)))
+      // The card stays while its reader goes from sheet to sheet.
+      const nameOf = ({ sheetId, k }: Lost) => {
+        const sheet = book.sheets().length > 1 ? book.sheet(sheetId) : null
+        return isolate((sheet ? sheetPrefix(sheet.name) : '') + cellName(...unkey(k)))
+      }
       if (cells.length === 1) {
         const word = shortened(cells[0].stands)
         return trWith(word ? ofOne : ofPicture, nameOf(lost[0] ?? cells[0]), isolate(word))

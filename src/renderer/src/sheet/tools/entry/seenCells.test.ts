@@ -121,6 +121,18 @@ test('a text of digits comes back from its card as it was, and is shown there as
   expect(cell('B3')).toBe(lost)
 })
 
+test('the cards of a workbook with several sheets say on which one both wrote', () => {
+  const { her, him, line } = twoPeople()
+  him.ctl.book.addSheet('Other')
+  line.settle()
+  const name = her.ctl.book.sheets()[0].name
+  her.type('B3', '71')
+  him.type('B3', '70')
+  line.settle()
+  for (const { cards } of [her, him])
+    expect(cards()).toMatchObject([{ message: expect.stringContaining(`\u2068${name}!B3\u2069`) }])
+})
+
 /** `him` writes in the cell that she changes; what then stands there, and what he is told that he has written. */
 test.each<[string, (people: People) => unknown, [cell: string, left: unknown][], string[]]>([
   [

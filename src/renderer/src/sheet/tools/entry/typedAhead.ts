@@ -184,7 +184,8 @@ class TypedAhead {
     this.#takeText()
     this.ctl.returnFocus()
     this.#isGiving = true
-    while (this.#held.length && !pendingSteps.any) {
+    // A key may begin a step that is over by the next frame: then its end gives back the rest.
+    while (this.#held.length && !pendingSteps.any && !this.#returning) {
       const { slots, menu } = this.ctl.state
       if (!this.#give(this.#held.shift()!)) this.#held = []
       const { state, focus } = this.ctl

@@ -3,7 +3,7 @@
 import { isolate, lang, trWith } from '../../../i18n'
 import { readingWatch } from '../../../lib/reading'
 import { GivenUp, WarmWorker } from '../../../lib/warmWorker'
-import type { SheetController, WorkbookReader, WorkbookWriter } from '../../commands'
+import { fitSheets, type SheetController, type WorkbookReader, type WorkbookWriter } from '../../commands'
 import {
   FileError,
   gridOf,
@@ -109,7 +109,9 @@ export const WEB_WRITER: WorkbookWriter = {
       ctl,
       ctl.book.sheets().filter(sheet => !sheet.field('hidden')),
     ),
-  write({ book, calc, screen }, _path, lost) {
+  write(ctl, _path, lost) {
+    fitSheets(ctl)
+    const { book, calc, screen } = ctl
     const file = writeHtml(book, calc, screen.title())
     for (const name of [...notInWebPage(book), ...file.lost]) lost.add(name)
     return file.bytes

@@ -5,7 +5,7 @@ import { isUntitled, UNTITLED_BOOK } from '../../../lib/apps'
 import { extensionOf } from '../../../lib/fileNames'
 import { GivenUp } from '../../../lib/warmWorker'
 import { type FileWriting, refuseKind, type SaveEnd, type WrittenFile } from '../../../ui/documentFile'
-import { fitSheets, type SheetController } from '../../commands'
+import type { SheetController } from '../../commands'
 import { storeFilteredRows } from '../../model/lists/filteredRows'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
@@ -25,7 +25,6 @@ async function write(ctl: SheetController, path: string, held?: string): Promise
     await refuseKind(dialogs, path)
     return null
   }
-  fitSheets(ctl, ctl.book.sheets())
   if (writer.accepts && !(await writer.accepts(ctl))) return null
   ctl.keepLooks()
   storeFilteredRows(ctl.book, ctl.calc, true)

@@ -3,7 +3,7 @@
 import { lang } from '../../../i18n'
 import { GivenUp, WarmWorker } from '../../../lib/warmWorker'
 import { type Carried, carriedIn } from '../../../office'
-import type { SheetController, WorkbookWriter } from '../../commands'
+import { fitSheets, type SheetController, type WorkbookWriter } from '../../commands'
 import {
   type BookSnapshot,
   calculateAll,
@@ -72,6 +72,7 @@ export const cellsWriter =
   async (ctl, _path, lost) => {
     const { book, calc } = ctl
     await inSlices(calculateAll(book, calc))
+    fitSheets(ctl)
     for (const name of notInCells(book)) lost.add(name)
     return (await packed(ctl, kind, snapshotOf(book, calc), lost)).bytes
   }
@@ -82,6 +83,7 @@ export const excelWriter =
     const { book, calc } = ctl
     await picturesReady(book.sheets())
     await inSlices(calculateAll(book, calc))
+    fitSheets(ctl)
     const snapshot = snapshotOf(book, calc)
     const carried = carriedIn(book.ydoc)
     if (carried?.asRead)

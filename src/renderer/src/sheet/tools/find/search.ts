@@ -83,9 +83,8 @@ export class Search {
       ({ sheetId, r, c }) => sheetId === current?.sheetId && r === current.r && c === current.c,
     )
     const { ctl } = this
-    const { text, matchCase } = query
     const done =
-      hit && ctl.apply('cells', () => replaceIn(ctl.book, ctl.calc, [hit], text, replacement, matchCase))
+      hit && ctl.apply('cells', () => replaceIn(ctl.book, ctl.calc, [hit], query.text, replacement, query))
     const next = await this.findNext(query)
     return next && join(this.leftNote(done), next)
   }
@@ -96,7 +95,7 @@ export class Search {
     const { ctl } = this
     const { book, calc } = ctl
     let done: ReplacedCount | undefined
-    const read = () => replaceSteps(book, calc, hits, query.text, replacement, query.matchCase)
+    const read = () => replaceSteps(book, calc, hits, query.text, replacement, query)
     await ctl.applyPlanned('cells', read, plan => {
       book.needRoom(plan.replaced.length)
       done = typeReplaced(book, plan)

@@ -43,6 +43,7 @@ export function ClipboardGroup() {
           icon={<Icon name="painter" />}
           label="نسخ التنسيق"
           showLabel
+          isTool
           active={painter}
           onClick={() => cmd.togglePainter()}
         />

@@ -39,15 +39,17 @@ function chart(ctl: SheetController, type: string): void {
 }
 
 function changeChartType(ctl: SheetController, id: string): void {
-  const def = objectOf(ctl.sheet, id)?.chart
-  if (def) ctl.show(INSERT_CHART_DIALOG, { tab: 'all', def, id })
+  const object = objectOf(ctl.sheet, id)
+  if (object?.chart) ctl.show(INSERT_CHART_DIALOG, { tab: 'all', def: object.chart, asked: [id, object] })
 }
 
 function editObject(ctl: SheetController, id: string): void {
   const object = objectOf(ctl.sheet, id)
-  const spec = object?.kind === 'drawing' && shownDrawing(object)
-  if (object?.chart) ctl.show(CHART_DIALOG, { def: object.chart, id })
-  else if (spec && spec.kind !== 'icon' && hasDialog(spec)) ctl.show(DRAWING_DIALOG, { spec, id })
+  if (!object) return
+  const spec = object.kind === 'drawing' && shownDrawing(object)
+  const asked = [id, object] as const
+  if (object.chart) ctl.show(CHART_DIALOG, { def: object.chart, asked })
+  else if (spec && spec.kind !== 'icon' && hasDialog(spec)) ctl.show(DRAWING_DIALOG, { spec, asked })
 }
 
 export const CHARTS = commandGroup<ChartCommands>(

@@ -3,12 +3,11 @@
 import type { OpenedFile } from '../../../../../bridge'
 import { asResized, changedSize, type DrawingSpec, drawingWithChanges, renderDrawing } from '../../../drawing'
 import { DrawingDialog, ModelDialog, ScreenshotDialog, SymbolDialog } from '../../../insertDialogs'
-import { IS_GONE } from '../../../ui'
 import { type Hosted, type SheetController, useController } from '../../commands'
 import type { SheetObject } from '../../model/records'
 import { entryAt } from '../../model/text/entry'
-import { changeObjects } from '../../objects'
-import { fitSize, place } from '../objects'
+import type { StackEntry } from '../../objects'
+import { changeAsked, fitSize, place, useAskedObject } from '../objects'
 import { pictureSize } from './pictures'
 
 const ICON_SIZE = { w: 96, h: 96 }
@@ -27,30 +26,29 @@ export function shownDrawing({ spec, w, h }: SheetObject): DrawingSpec | undefin
  * What the dialog has made of `seen`, which others may have changed since. The object keeps its width, and its height too
  * where the drawing has the same proportions. A shape says its size.
  */
-function changeDrawing(ctl: SheetController, id: string, seen: DrawingSpec, made: DrawingSpec): void {
-  const object = ctl.sheet.peek('objects')?.get(id)
-  if (!object) return void ctl.toast(IS_GONE)
+function changedDrawing(object: SheetObject, seen: DrawingSpec, made: DrawingSpec): Partial<SheetObject> {
   const spec = drawingWithChanges(seen, shownDrawing(object) ?? seen, made)
   const old = (object.spec as DrawingSpec | undefined) ?? spec
   const { width, height } = changedSize(old, { width: object.w, height: object.h }, spec)
   const w = spec.kind === 'shape' ? Math.round(width) : object.w
   const h = Math.max(1, Math.round((w * height) / width))
-  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, { spec, w, h }]]))
+  return { spec, w, h }
 }
 
-export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; id?: string }> = {
+export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; asked?: StackEntry }> = {
   slot: 'dialog',
-  View: function Drawing({ args: { spec, id }, onClose }) {
+  View: function Drawing({ args: { spec, asked }, onClose }) {
     const ctl = useController()
+    const object = useAskedObject(asked)
     const onDone = (made: DrawingSpec) => {
-      if (id) changeDrawing(ctl, id, spec, made)
+      if (object) changeAsked(ctl, object, now => changedDrawing(now, spec, made))
       else placeDrawing(ctl, made)
       onClose()
     }
     return (
       <DrawingDialog
         spec={spec}
-        isChange={!!id}
+        isChange={!!asked}
         onDone={onDone}
         onClose={onClose}
         notify={ctl.screen.toast}

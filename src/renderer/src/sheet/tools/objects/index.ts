@@ -7,6 +7,7 @@ export { turnOf } from './ObjectBody'
 export { OBJECT_TAB } from './ObjectTab'
 export {
   CHART_SIZE,
+  changeAsked,
   chartFields,
   chartHere,
   dataRange,
@@ -14,6 +15,7 @@ export {
   place,
   putChart,
   revealObject,
+  useAskedObject,
 } from './placing'
 export { SELECTION_PANE } from './SelectionPane'
 export { SheetObjects } from './SheetObjects'

@@ -1,12 +1,22 @@
 // Placing: where a new floating object goes, and how large it is.
 
+import { useState } from 'react'
 import { chartKind } from '../../../drawing/charts'
-import { IS_GONE } from '../../../ui'
+import { offerOrphan } from '../../../lib/orphans'
+import { IS_GONE, WAS_DELETED } from '../../../ui'
 import { chartAreas, chartWithChanges, guessChart, rangeAround } from '../../charts'
-import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
+import {
+  listRange,
+  rangesOf,
+  regionHere,
+  type SheetController,
+  useController,
+  visitSheet,
+} from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
 import { layoutOf } from '../../model/layout'
 import { blockAt } from '../../model/lists/lists'
+import { shiftObject } from '../../model/positions'
 import {
   type CellRange,
   type ChartDef,
@@ -16,9 +26,11 @@ import {
   type SheetObject,
 } from '../../model/records'
 import { seenRegion, spilledRegion } from '../../model/spilled'
-import { addObject, changeObjects, objectOf } from '../../objects'
+import { onMove } from '../../model/together/moves'
+import { addObject, changeObjects, objectOf, type StackEntry } from '../../objects'
 import type { Placed } from '../../objects/anchors'
 import { pivotAt, pivotChart } from '../../pivot'
+import { useShifts } from '../picking'
 import { selectObjects } from './selection'
 
 export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
@@ -79,24 +91,66 @@ export function revealObject(ctl: SheetController, { anchor, w, h }: Placed): vo
 }
 
 /** Stores the object on the sheet shown and selects it. No id when protection refuses. */
-export function place(ctl: SheetController, object: NewObject): string | undefined {
+export function place(ctl: SheetController, object: NewObject, ownId?: string): string | undefined {
   return ctl.apply('objects', () => {
     const anchor = object.anchor ?? usualAnchor(ctl, object.kind)
-    const id = addObject(ctl.book, ctl.sheet, { ...object, anchor })
+    const id = addObject(ctl.book, ctl.sheet, { ...object, anchor }, ownId)
     selectObjects(ctl, [id])
     revealObject(ctl, { ...object, anchor })
     return id
   })
 }
 
+/** What a dialog is asked about: how it has shown the object, where that stands by now. */
+export interface AskedObject {
+  id: string
+  sheetId: string
+  shown: SheetObject
+}
+
+export function useAskedObject(asked?: StackEntry): AskedObject | undefined {
+  const { sheet } = useController()
+  const [sheetId] = useState(sheet.id)
+  const [shown, setShown] = useState(asked?.[1])
+  useShifts((...shifted) => setShown(now => now && shiftObject(now, ...shifted)))
+  return asked && shown && { id: asked[0], sheetId, shown }
+}
+
+/** Gives it the answer. Where others have deleted it meanwhile, it comes back at a press, with the answer, on its sheet. */
+export function changeAsked(
+  ctl: SheetController,
+  asked: AskedObject,
+  answer: (now: SheetObject) => Partial<SheetObject>,
+): void {
+  const { book } = ctl
+  const { id, sheetId, shown } = asked
+  const sheet = book.sheet(sheetId)
+  const now = sheet && objectOf(sheet, id)
+  if (now) return void ctl.apply('objects', () => changeObjects(book, sheet, [[id, answer(now)]]), sheet)
+  let object = { ...shown, ...answer(shown) }
+  const letGo = onMove(book.ydoc, (movedId, move) => {
+    const moved = book.sheet(movedId)
+    if (moved && move.kind === 'shift') object = shiftObject(object, moved, movedId === sheetId, move)
+  })
+  const offer = () => offerOrphan(book.ydoc, { message: WAS_DELETED, putBack, letGo })
+  const putBack = () => {
+    if (!book.sheet(sheetId)) ctl.toast(IS_GONE)
+    // Its user was told what is in the way.
+    else if (!visitSheet(ctl, sheetId)) return void offer()
+    else if (objectOf(ctl.sheet, id)) changeAsked(ctl, asked, answer)
+    else if (!place(ctl, object, id)) return void offer()
+    letGo()
+  }
+  if (offer()) return
+  letGo()
+  ctl.toast(IS_GONE)
+}
+
 export const chartFields = (chart: ChartDef) =>
   ({ kind: chartKind(chart.type).isMap ? 'map' : 'chart', chart }) as const
 
-/** What a dialog has made of `seen`: a new chart, or changes to the one with that id, which others may have changed since. */
-export function putChart(ctl: SheetController, seen: ChartDef, made: ChartDef, id?: string): void {
-  if (!id) return void place(ctl, { ...chartFields(made), ...CHART_SIZE })
-  const now = objectOf(ctl.sheet, id)
-  if (!now) return void ctl.toast(IS_GONE)
-  const chart = chartWithChanges(seen, now.chart ?? seen, made)
-  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, chartFields(chart)]]))
+/** What a dialog has made of `seen`: a new chart, or changes to the one it was asked about, which others may have changed since. */
+export function putChart(ctl: SheetController, seen: ChartDef, made: ChartDef, asked?: AskedObject): void {
+  if (!asked) return void place(ctl, { ...chartFields(made), ...CHART_SIZE })
+  changeAsked(ctl, asked, now => chartFields(chartWithChanges(seen, now.chart ?? seen, made)))
 }

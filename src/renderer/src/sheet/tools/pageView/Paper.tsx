@@ -7,6 +7,7 @@ import {
   areaAt,
   cellSelection,
   contextItems,
+  fitResults,
   isOneCell,
   rangesOf,
   type SheetController,
@@ -43,7 +44,8 @@ export function Paper({ job, index }: { job: PrintJob; index: number }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: texts are measured again when a font arrives
   useLayoutEffect(() => {
     holder.current?.replaceChildren(drawPage(job, isDrawn ? plan : { ...plan, blocks: [] }))
-  }, [job, plan, isDrawn, fonts])
+    fitResults(ctl, job.sheet, job.cut.splice(0))
+  }, [ctl, job, plan, isDrawn, fonts])
 
   const { w, h } = paperOf(job.setup)
   const cellUnder = ({ clientX, clientY, currentTarget }: MouseEvent) => {

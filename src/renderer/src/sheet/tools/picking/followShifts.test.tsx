@@ -8,6 +8,7 @@ import { shiftCells } from '../../model/positions'
 import type { Workbook } from '../../model/workbook'
 import { screenOf } from '../../testing/screen'
 import { twoWindows } from '../../testing/twoWindows'
+import { useAskedObject } from '../objects'
 import { cellPick } from './picking'
 import { RangeBox } from './RangeBox'
 
@@ -17,6 +18,9 @@ function Boxes({ first }: { first: string[] }) {
   const { field } = useFields({ ...first })
   return first.map((_, i) => <RangeBox key={i.toString()} label="x" {...field(i)} />)
 }
+
+const OBJECT = { kind: 'picture', w: 10, h: 10, anchor: { r: 1, c: 0, dx: 0, dy: 0 } } as const
+const RowOfObject = () => <input readOnly value={useAskedObject(['id', OBJECT])!.shown.anchor.r} />
 
 /** The texts of its boxes, as they are when asked for. */
 function shownIn(book: Workbook, dialog: ReactNode) {
@@ -51,6 +55,13 @@ test('all boxes of a dialog go along, also when rows come twice at once', () => 
     shiftCells(there.book, there.sheet, 'cols', 0, 1)
   })
   expect(texts()).toEqual(['B3:B11', 'C3:C11', 'E3'])
+})
+
+test('so does the object that it was asked about', () => {
+  const { here, there } = twoWindows([['a'], ['b']])
+  const rows = shownIn(here.book, <RowOfObject />)
+  act(() => void shiftCells(there.book, there.sheet, 'rows', 0, 2))
+  expect(rows()).toEqual(['3'])
 })
 
 test('so does the box of a form that takes cells', () => {

@@ -1,11 +1,12 @@
 // The commands that act on the PivotTable under the active cell.
 
 import { commandGroup, type SheetController, tellGone } from '../../commands'
-import type { PivotDef } from '../../model/records'
+import type { CellRange, PivotDef } from '../../model/records'
 import { deletePivot, pivotAt, pivotOf, pivotSource, type StoredPivot } from '../../pivot'
 import { PIVOT_DIALOG } from './PivotDialog'
 import { askCalculatedField, askGrouping, askName, type Question } from './questions'
 import { sourceSize, updatePivot } from './refreshing'
+import { sortPivot } from './rowOrder'
 
 interface PivotTools {
   readonly current: StoredPivot | null
@@ -13,6 +14,8 @@ interface PivotTools {
   readonly headers: readonly string[]
   /** Whether the PivotTable was written again. */
   update(id: string, patch: Partial<PivotDef>): boolean | Promise<boolean | undefined>
+  /** Puts the rows in another order, with the notes that the list around them holds. */
+  sort(id: string, order: PivotDef['sort'], list: CellRange): unknown
   change(patch: Partial<PivotDef>): void
   refresh(): void
   fields(): void
@@ -72,7 +75,7 @@ const sizeOf = (ctl: SheetController, def?: PivotDef | null) =>
 const size = (ctl: SheetController) => sizeOf(ctl, current(ctl)?.def)
 
 const change = (ctl: SheetController, { id }: StoredPivot, patch: Partial<PivotDef>) =>
-  updatePivot(ctl, ctl.sheet, id, patch)
+  patch.sort ? sortPivot(ctl, id, patch.sort) : updatePivot(ctl, ctl.sheet, id, patch)
 
 export const PIVOT_TOOLS = commandGroup<PivotTools>(
   {
@@ -83,6 +86,12 @@ export const PIVOT_TOOLS = commandGroup<PivotTools>(
       commits: true,
       size: (ctl, id) => sizeOf(ctl, pivotOf(ctl.sheet, id)),
       run: (ctl, id, patch) => updatePivot(ctl, ctl.sheet, id, patch),
+    },
+    sort: {
+      needs: 'pivot',
+      commits: true,
+      size: (ctl, id) => sizeOf(ctl, pivotOf(ctl.sheet, id)),
+      run: sortPivot,
     },
     change: { ...onCurrent(change), size },
     refresh: {

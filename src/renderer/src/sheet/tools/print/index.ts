@@ -7,7 +7,7 @@ import { printOnce, printWindow } from '../../../lib/printing'
 import { GivenUp } from '../../../lib/warmWorker'
 import {
   commandGroup,
-  fitSheets,
+  fitResults,
   type KeyBinding,
   type OpenListener,
   type QuickTool,
@@ -36,6 +36,7 @@ const printing = toolState(ctl => ({
     calc: ctl.calc,
     version: ctl.version,
     file: ctl.screen.title(),
+    fit: (sheet, cells) => fitResults(ctl, sheet, cells),
   })),
 }))
 
@@ -66,7 +67,6 @@ const preparePrint = (ctl: SheetController): Promise<void> =>
   ctl.whileWatched(watch => printing.get(ctl).view.prepare(watch))
 
 async function print(ctl: SheetController): Promise<void> {
-  fitSheets(ctl, [ctl.sheet])
   if (!(await mayPrint(ctl))) return
   const { book } = ctl
   const send = () => {

@@ -1,5 +1,6 @@
 // Commands on a list: sorting it, splitting its texts into columns and removing rows that repeat.
 
+import { highest } from '../../../../../common/longLists'
 import { tr, trWith } from '../../../i18n'
 import type { DialogField } from '../../../ui'
 import { YES_NO } from '../../../ui'
@@ -20,10 +21,11 @@ import {
   withRecords,
 } from '../../commands'
 import { cellCount, colName, holds, key, overlaps, unkey } from '../../model/address'
+import { filledBefore } from '../../model/lists/filledBefore'
 import { filteredList } from '../../model/lists/filtering'
 import { filterRange } from '../../model/lists/filterStart'
 import { columnTitle, type List, listAt, wholeList } from '../../model/lists/lists'
-import { shortenList } from '../../model/lists/newRecords'
+import { joinLists, shortenList } from '../../model/lists/newRecords'
 import { recordTest } from '../../model/lists/recordTest'
 import {
   isMergedAlike,
@@ -34,11 +36,12 @@ import {
   type SortPlan,
 } from '../../model/lists/sorting'
 import { groupSums } from '../../model/lists/sums'
-import { type CellRange, MAX_COLS } from '../../model/records'
+import { type CellRange, MAX_COLS, type PivotDef } from '../../model/records'
 import { filledIn, isFilled } from '../../model/regions'
 import { splitSteps } from '../../model/textToCells'
 import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
+import { orderBy, pivotAt, pivotsOf } from '../../pivot'
 
 const ORDERS = [
   { value: 'asc', label: 'من الأصغر إلى الأكبر' },
@@ -67,10 +70,17 @@ function cutsTable(sheet: Sheet, range: CellRange): boolean {
 const GROUP_SUMS =
   'بين سجلات القائمة مجاميع لمجموعات منها، ولن تصح إذا تغيرت أماكن الصفوف. حدد سجلات مجموعة واحدة وحدها، أو احذف المجاميع أولًا؛ لم يتغير شيء.'
 
+const OWN_ORDER =
+  'صفوف PivotTable تأتي من مصدره، وتُفرز بعمود واحد: الأول، أو أحد أعمدة القيم ما لم يعرض فروقًا أو إجماليًا تراكميًا أو نسبة من الصف. لفرز قائمة بجانبه حددها وحدها؛ لم يتغير شيء.'
+
 /** False when merged cells, a table or sums of groups stand in the way; the user is told. */
 export function canReorder(ctl: SheetController, range: CellRange, header: boolean): boolean {
   const { book, sheet, calc, dialogs } = ctl
   const records = header ? { ...range, top: range.top + 1 } : range
+  if (pivotsOf(sheet).some(({ def: { out } }) => out && overlaps(out, range))) {
+    void dialogs.info('PivotTable في النطاق', OWN_ORDER)
+    return false
+  }
   if (cutsTable(sheet, range)) {
     void dialogs.info('جدول موجود', 'في النطاق جزء من جدول. ضع المؤشر داخل الجدول ليُغيَّر وحده؛ لم يتغير شيء.')
     return false
@@ -79,7 +89,12 @@ export function canReorder(ctl: SheetController, range: CellRange, header: boole
     void dialogs.info('مجاميع بين السجلات', GROUP_SUMS)
     return false
   }
-  const isPossible = isMergedAlike(sheet, records)
+  return canTradePlaces(ctl, records)
+}
+
+/** False when merged cells stand in the way; the user is told. */
+export function canTradePlaces({ sheet, dialogs }: SheetController, rows: CellRange): boolean {
+  const isPossible = isMergedAlike(sheet, rows)
   if (!isPossible) {
     void dialogs.info(
       'خلايا مدمجة',
@@ -132,8 +147,23 @@ function movesSpill({ sheet, calc }: SheetController, plan: SortPlan): boolean {
   return from.some((k, i) => k !== keys[i] && first.has(k) && !!records[i]?.f)
 }
 
+/** The PivotTable whose rows these are, and the order of its own that sorts them alike. */
+function pivotOrder(
+  sheet: Sheet,
+  range: CellRange,
+  [{ col, desc = false, color }, second]: readonly SortKey[],
+): { id: string; sort: PivotDef['sort'] } | null {
+  const pivot = pivotAt(sheet, { r: range.top, c: col })
+  const out = pivot?.def.out
+  if (!out || !holds(range, { ...out, bottom: out.bottom - 1 }) || color !== undefined || second) return null
+  const sort = orderBy(sheet, pivot.def, col, desc)
+  return sort ? { id: pivot.id, sort } : null
+}
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
+  const pivot = pivotOrder(sheet, range, keys)
+  if (pivot) return ctl.cmd.pivotTools.sort(pivot.id, pivot.sort, range)
   if (!canReorder(ctl, range, header)) return
   const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
@@ -242,9 +272,21 @@ async function splitTexts(ctl: SheetController): Promise<void> {
     'never',
     () => splitSteps(book, sheet, range, answer.separator, ctl.filteredOf(sheet)),
     writes => {
-      const isSplit = writes.keys.some(k => unkey(k)[1] > range.left)
-      if (!isSplit) ctl.toast(showsInFormula(ctl, named, answer.separator) ? ONLY_FORMULAS : NO_SEPARATOR)
-      tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes))
+      const write = () => tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes))
+      const beside = writes.keys.map(unkey).filter(([, c]) => c > range.left)
+      if (!beside.length) {
+        ctl.toast(showsInFormula(ctl, named, answer.separator) ? ONLY_FORMULAS : NO_SEPARATOR)
+        return write()
+      }
+      const [top, bottom] = [beside[0][0], beside.at(-1)![0]]
+      // The text that a row was until now is no record: what it is split into may be.
+      const filled = filledBefore(sheet, { r: top, c: range.left + 1 }, bottom - top + 1)
+      write()
+      // Names are records before they are split, too. Only amounts under others show that a line was none.
+      const isAmount = (r: number, c: number) => typeof sheet.cell(r, c)?.v === 'number'
+      if (!beside.some(([r, c]) => isAmount(r, c) && isAmount(top - 1, c))) return
+      const right = highest(beside.map(([, c]) => c))
+      joinLists(book, sheet, ctl.calc, { top, left: range.left, bottom, right }, filled)
     },
   )
 }
@@ -254,8 +296,10 @@ function dropRepeats(ctl: SheetController): unknown {
   const { book, sheet, calc } = ctl
   const title = 'إزالة التكرارات'
   const question = 'بجانب التحديد بيانات أخرى. ما الذي يُقارَن؟'
-  return withRecords(ctl, { title, question }, what => {
-    const records = recordsHere(ctl)
+  // The rest keeps its order: so an empty row ends the records only where it ends the selection.
+  const recordsSelected = () => recordsHere(ctl, clippedRange(ctl))
+  const run = (what: 'whole' | 'selected') => {
+    const records = recordsSelected()
     const whole = wholeList(records.whole)
     const { headings, table } = records.whole
     const header = headings > 0
@@ -281,7 +325,8 @@ function dropRepeats(ctl: SheetController): unknown {
         removed ? trWith('أُزيل من المكرر {0} صف.', removed) : 'لا توجد صفوف مكررة.',
       )
     })
-  })
+  }
+  return withRecords(ctl, { title, question }, run, recordsSelected())
 }
 
 export const SORTING = commandGroup<ListCommands>({

@@ -30,11 +30,17 @@ const MISSED = {
   code: 'القيمة المطلوبة موجودة هناك كنص يبدأ بأصفار. ابحث عنها بالدالة TEXT',
 }
 
+/** Why lookups of a cell find nothing, in Arabic: also where its formula has another answer for that. */
+function missedHelp(calc: Calc, { sheet, r, c }: SheetCell): string | null {
+  const missed = calc.missedKind(sheet, r, c)
+  return missed && MISSED[missed]
+}
+
 /** What the error value of a cell means, in Arabic. */
-export function errorHelp(calc: Calc, { sheet, r, c }: SheetCell): string {
-  const value = calc.value(sheet, r, c)
-  const missed = value === ERR.na && calc.missedKind(sheet, r, c)
-  return missed ? MISSED[missed] : (ERROR_HELP[(value as CellError).message] ?? 'خطأ في الصيغة')
+export function errorHelp(calc: Calc, cell: SheetCell): string {
+  const value = calc.value(cell.sheet, cell.r, cell.c)
+  const missed = value === ERR.na && missedHelp(calc, cell)
+  return missed || (ERROR_HELP[(value as CellError).message] ?? 'خطأ في الصيغة')
 }
 
 export function EditMode() {
@@ -56,13 +62,21 @@ export function FilteredCount() {
   return counts && <span>{trWith('الظاهر {0} من {1} صف', ...counts)}</span>
 }
 
+/** Formulas that may have another answer where nothing is found. */
+const WITH_ANSWER = /\b(?:IFNA|IFERROR|XLOOKUP)\(/i
+
 export function ErrorHelp() {
   const { calc } = useController()
-  const cell = useWatch(({ editing, cmd, sheet, sel, version }) =>
-    !editing.edit && isError(cmd.value) ? { sheet, ...sel.active, version } : null,
-  )
+  const cell = useWatch(({ editing, cmd, sheet, sel: { active }, version }) => {
+    const isWrong = isError(cmd.value)
+    const isAsked = isWrong || WITH_ANSWER.test(sheet.cell(active.r, active.c)?.f ?? '')
+    return isAsked && !editing.edit ? { sheet, ...active, isWrong, version } : null
+  })
   // To look for a value once more may take a while in a long list.
-  const help = useMemo(() => cell && errorHelp(calc, cell), [calc, cell])
+  const help = useMemo(
+    () => cell && (cell.isWrong ? errorHelp(calc, cell) : missedHelp(calc, cell)),
+    [calc, cell],
+  )
   return help && <span className="status-error">{tr(help)}</span>
 }
 
@@ -76,26 +90,26 @@ export function Statistics() {
     return worthCounting(sheet, range) ? { sheet, filtered, version, ...range } : null
   })
   const fmt = useWatch(({ cmd }) => cmd.style.fmt)
-  const [stats, setStats] = useState<SelectionStats | null>(null)
+  const [counted, setCounted] = useState<{ asked: object; stats: SelectionStats } | null>(null)
   useEffect(() => {
-    if (!asked) return setStats(null)
+    if (!asked) return setCounted(null)
     const ending = new AbortController()
-    // Until then the last figures stand: they would flicker while cells are being marked.
-    const late = setTimeout(setStats, SOON, null)
-    const end = () => {
-      clearTimeout(late)
-      ending.abort()
-    }
     void inSlices(selectionStats(asked.sheet, ctl.calc, asked, asked.filtered), ending.signal).then(
-      counted => {
-        if (!counted || ending.signal.aborted) return
-        end()
-        setStats(counted)
-      },
+      stats => stats && !ending.signal.aborted && setCounted({ asked, stats }),
     )
-    return end
+    return () => ending.abort()
   }, [asked, ctl])
 
+  // The last figures stand for a moment: they would flicker while cells are being marked. What is asked may change
+  // again and again while the sheet is calculated: that makes the moment no longer.
+  const old = counted !== null && counted.asked !== asked
+  useEffect(() => {
+    if (!old) return
+    const late = setTimeout(setCounted, SOON, null)
+    return () => clearTimeout(late)
+  }, [old])
+
+  const stats = counted?.stats
   if (!asked || !stats?.count) return null
   const item = (label: string, en: string, text: string) => (
     <span>

@@ -11,6 +11,7 @@ import { loadBookData } from '../../../model/bookData'
 import { continueLines } from '../../../model/continuing'
 import { renameSheet, shiftCells, shiftLines } from '../../../model/positions'
 import { type CellRange, type CellRecord, type CondRule, DEFAULT_ROW_HEIGHT } from '../../../model/records'
+import { setResultWidths } from '../../../model/resultWidths'
 import { addSheetCopy } from '../../../model/sheetCopy'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
@@ -451,6 +452,22 @@ describe('results', () => {
     expect(changed).toEqual([SHEET])
     expect(after.text(SHEET)).toContain(rows('<v>2</v>', '<c r="C2"><v>8</v></c>'))
   })
+})
+
+test('columns are wider only for results that the file gets anew', async () => {
+  const wide = new Map([[0, 200]])
+  const file = fileOf({ rows: '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>2+3</f><v>5</v></c></row>' })
+  const widen = (book: Workbook, sheet: Sheet) => {
+    setResultWidths(sheet, new Map([[1, 200]]))
+    setResultWidths(book.sheets()[1], wide)
+  }
+  expect((await savedAfter(file, widen)).changed).toEqual([])
+  const { after } = await savedAfter(file, (book, sheet) => {
+    widen(book, sheet)
+    set('A1', { v: 7 })(book, sheet)
+  })
+  expect(after.text(SHEET)).not.toContain('<cols>')
+  expect(after.text('xl/worksheets/sheet2.xml')).toMatch(/<cols><col [^>]*min="1" max="1"[^>]*bestFit="1"/)
 })
 
 test('what stands beside the cells gets what was changed in it', async () => {

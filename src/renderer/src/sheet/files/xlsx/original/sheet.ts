@@ -207,6 +207,7 @@ export class SheetPatch {
       boxes ||
       drawing ||
       cells.links.size ||
+      this.widened.length ||
       this.fields.some(field => FIELDS[field].in !== 'part')
     )
       bytes = this.withElements(bytes, planned, context, around => {
@@ -369,6 +370,12 @@ export class SheetPatch {
       const f = withoutOtherBooks(formulaOf(result) ?? '=INDIRECT()')
       return [{ sheet: sheet.name.toLowerCase(), r, c, f }]
     })
+  }
+
+  /** Columns that are wider for results which the file gets anew: for all others they are as wide as they came. */
+  private get widened(): string[] {
+    const changed = this.written && new Set(this.written.otherValues.map(({ c }) => String(c)))
+    return Object.keys(this.sheet.narrow).filter(c => !changed || changed.has(c))
   }
 
   /** Where the file has another value now. */
@@ -549,8 +556,10 @@ export class SheetPatch {
     if (fields.includes('freezeRows') || fields.includes('freezeCols'))
       around.change('sheetViews', views => views.map(withOwnSelections))
     if (fields.includes('style')) around.change('cols', () => [columnsXml(sheet, context)])
-    else if (fields.includes('cols')) {
-      const [was, is] = [then.fields(from).cols, sheet.cols] as Record<string, ColProps>[]
+    else if (fields.includes('cols') || this.widened.length) {
+      const was = then.fields(from).cols as Record<string, ColProps>
+      const wider = this.widened.map(c => [c, sheet.cols[c]] as const)
+      const is = { ...comparedOf(sheet).cols, ...Object.fromEntries(wider) }
       around.change('cols', ([cols]) => {
         const children = changedColumns(cols, was, is, context.styles.cell)
         return children.length ? [{ ...(cols ?? COLS), children }] : []

@@ -235,12 +235,17 @@ export function comparedOf({
   stored,
   merges,
   rows,
+  cols,
+  narrow,
   ...rest
 }: SheetSnapshot) {
   const ofText = new Set(grown.map(String))
   return {
     ...rest,
     rows: Object.fromEntries(Object.entries(rows).filter(([r]) => !ofText.has(r))),
+    cols: Object.fromEntries(
+      Object.entries({ ...cols, ...narrow }).filter(([, props]) => Object.keys(props).length > 0),
+    ),
     merges: Object.fromEntries(
       merges.map(({ top, left, bottom, right }) => [key(top, left), { bottom, right }]),
     ),

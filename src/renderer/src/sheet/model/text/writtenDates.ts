@@ -1,10 +1,10 @@
 // Dates of text files: they keep the form in which the file writes them, so that they go back as they came.
 
-import type { DecimalSign } from '../../../../common/writtenNumbers'
-import type { CellRecord, CellStyle } from '../model/records'
-import type { Manner } from '../model/text/entry'
-import { PARSE_LOCALE } from '../model/text/formats'
-import type { DateOrder } from '../model/text/typedDates'
+import type { DecimalSign } from '../../../../../common/writtenNumbers'
+import type { CellRecord, CellStyle } from '../records'
+import type { Manner } from './entry'
+import { PARSE_LOCALE } from './formats'
+import type { DateOrder } from './typedDates'
 
 /** Alone, or with a time of day behind it. */
 const DATE = /^(\d{4}|\d\d?)([/.-])(\d\d?)\2(\d{4}|\d\d?)(?: (\d{1,2}):\d\d(:\d\d(?:[.,]\d{1,3})?)?)?$/
