@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
+import { LatelyWritten } from '../../lib/latelyWritten'
 import { CHANGED_SINCE } from '../../lib/undo'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
@@ -22,6 +23,7 @@ import {
   textKind,
 } from '../model'
 import { stageOf } from '../stage/size'
+import { vacantBoxes } from '../structure'
 import { changeAll, deckDir, windowDir } from '../text'
 import { type ChangeMarks, changedSlides, marksKey, readMarks, storeMarks } from './changeMarks'
 import type { PointCommands } from './contract'
@@ -74,6 +76,9 @@ export class Controller {
   #onDesign: { of: readonly unknown[]; slide: SlideData } | undefined
   /** As it was before another device's change. */
   #before: { change: Y.Transaction; standing: Standing | null } | null = null
+  readonly #written = new LatelyWritten()
+  /** Tells by its clock whether this user has written something lately. */
+  readonly isRecent = this.#written.has
   readonly #marksKey: string
   readonly #slices = new Map<Slice, SliceEvents>()
   readonly #listeners = new Set<() => void>()
@@ -248,8 +253,13 @@ export class Controller {
     this.set({ currentId: found ? id : (ids[0] ?? ''), selected: found ? selected : [], editingId: null })
   }
 
-  /** Goes to a slide and selects its element, in the normal view when the present one cannot show them. */
+  /** Goes to a slide or the Slide Master and selects its element, in another view when the present one cannot show them. */
   reveal(slideId: string, elId?: string): void {
+    if (slideId === MASTER_ID) {
+      this.cmd.setView('master')
+      this.select(elId ? [elId] : [])
+      return
+    }
     if (this.#state.view === 'master' || (elId && !this.hasCanvas)) this.cmd.setView('normal')
     this.goTo(slideId, elId ? [elId] : [])
   }
@@ -282,10 +292,17 @@ export class Controller {
     this.redraw()
   }
 
-  /** Gives the keyboard to the open box, else to the canvas. */
+  /** Gives the keyboard to the open box or cell, else to the canvas. */
   focus(): void {
     if (this.typing) this.typing.view.focus()
-    else if (!this.canvas?.contains(document.activeElement)) this.canvas?.focus({ preventScroll: true })
+    else if (!this.canvas?.contains(document.activeElement))
+      (this.#openCell() ?? this.canvas)?.focus({ preventScroll: true })
+  }
+
+  #openCell(): HTMLElement | null | undefined {
+    const { editingId, tableCell } = this.#state
+    if (!tableCell || tableCell.el !== editingId) return null
+    return this.canvas?.querySelector<HTMLElement>(`[data-place="${tableCell.row} ${tableCell.col}"]`)
   }
 
   /** Words without a colour of their own can be read where they stand, also on a dark band of a design. */
@@ -304,7 +321,8 @@ export class Controller {
     const slide = deck.slide(slideId ?? '')
     const there = slide?.els ?? []
     const beside = slide && besideCaption(el, slide, deck.stageW)
-    const filling = beside ? undefined : fillingOf(el, there, this.dir === 'rtl')
+    const boxes = slide ? [...there, ...vacantBoxes(deck, slide)] : []
+    const filling = beside ? undefined : fillingOf(el, boxes, this.dir === 'rtl')
     const aside = asideOf([el], there)
     const free = { ...el, x: el.x + aside, y: el.y + aside }
     const placed = this.inked(beside ?? filling?.el ?? free, slideId)
@@ -390,6 +408,7 @@ export class Controller {
   }
 
   #offerDeleted = (change: Y.Transaction): void => {
+    if (change.local) this.#written.note(change)
     if (this.#before?.change !== change) return
     const { standing } = this.#before
     this.#before = null

@@ -1,6 +1,6 @@
 // The contract that the tools of the presentation editor work through.
 
-export { changeAsked } from './askedElement'
+export { type Asked, changeAsked } from './askedElement'
 export { joinGroups, type PointCommands, type PointProps } from './contract'
 export { Controller, type Host } from './controller'
 export { type KeyEntry, type KeyPress, runKeys } from './keys'

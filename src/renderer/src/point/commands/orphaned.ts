@@ -12,16 +12,20 @@ import {
   bringParts,
   type CellLine,
   type Deck,
+  type DeletedCell,
   deletedCells,
   dropRemains,
   followedCaret,
   type GoneLine,
   type LostWork,
+  lettersBeforeCell,
+  linesAtFirst,
   linesIn,
   lineTaken,
   lostWork,
   MASTER_ID,
   nameAgain,
+  orderWith,
   placeLeft,
   plainText,
   rebased,
@@ -32,10 +36,11 @@ import {
   withWritten,
 } from '../model'
 import { sharedFieldOf, sharedPlaceOf } from '../stage/sharedField'
-import { caretIn } from '../stage/tableCaret'
+import { caretIn, setCaretAt } from '../stage/tableCaret'
 import { lettersBefore, putCaret } from '../text'
 import type { Controller } from './controller'
-import { offerLine } from './orphanedLine'
+import { offerCellWords, offerLine } from './orphanedLine'
+import { isStanding, standAgain } from './standAgain'
 
 /** Where the user is typing on his slide, with one sign for each letter and line end. */
 interface TypingPlace {
@@ -49,27 +54,35 @@ interface TypingPlace {
   draft?: { onType: (text: string) => void; resume: () => void }
   /** In a field beside the slide, as that of the notes: a box may be open on it all the same. */
   isField?: boolean
-  /** In a table: with what its cell was deleted, and how that comes back. */
+  /** In a table: how many of its letters stand before those of the cell. */
+  before?: number
+  /** With what the cell was deleted, and how that comes back. */
   deletedLine?: (change: Y.Transaction) => CellLine | null
-  putLineBack?: (line: CellLine) => void
+  /** With all cells in which he had written. */
+  putLineBack?: (written: readonly DeletedCell[]) => void
+  /** To its cell, once the table is open again. */
+  goOn?: (caret: number) => void
 }
 
-/** A row or column that is gone, among those that its table had then. */
-interface LineLeft {
-  name: string
-  order: Record<CellLine, readonly string[]>
-}
-
-function lineLeft(
+function writeCell(
   deck: Deck,
   slideId: string,
-  elementId: string,
-  { line, name, at }: GoneLine,
-): LineLeft | null {
-  const letters = deck.letters(slideId, elementId)
-  if (!letters) return null
-  const now = linesIn(letters)
-  return { name, order: { ...now, [line]: now[line].toSpliced(at, 0, name) } }
+  before: SlideElement,
+  { row, col }: Cell,
+  text: string,
+): void {
+  // Others may have put the table back before, with words of their own.
+  const now = deck.element(slideId, before.id)?.table ?? before.table!
+  const at = Math.min(row, now.rows.length)
+  const whole = now.rows[at] ? now.rows : [...now.rows, []]
+  const rows = whole.map((cells, r) =>
+    r === at
+      ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
+          c === col ? text : (cells[c] ?? ''),
+        )
+      : cells,
+  )
+  deck.updateEl(slideId, before.id, { table: { ...now, rows } }, TYPING)
 }
 
 /** A cell, as the table was before others changed it; `gone` tells what they have deleted of it. */
@@ -83,28 +96,15 @@ function cellPlace(
   const { deck } = controller
   const table = before.table!
   const text = table.rows[row]?.[col] ?? ''
-  let left = gone ? lineLeft(deck, slideId, before.id, gone) : null
-  const write = (slideId: string, text: string) => {
-    // Others may have put the table back before, with words of their own.
-    const now = deck.element(slideId, before.id)?.table ?? table
-    const at = Math.min(row, now.rows.length)
-    const whole = now.rows[at] ? now.rows : [...now.rows, []]
-    const rows = whole.map((cells, r) =>
-      r === at
-        ? Array.from({ length: Math.max(cells.length, col + 1) }, (_, c) =>
-            c === col ? text : (cells[c] ?? ''),
-          )
-        : cells,
-    )
-    deck.updateEl(slideId, before.id, { table: { ...now, rows } }, TYPING)
+  const write = (slideId: string, text: string) => writeCell(deck, slideId, before, { row, col }, text)
+  const putBack = (written: readonly DeletedCell[]) => {
+    if (gone) ({ row, col } = putLineBack(controller, slideId, before, { row, col }, gone, written))
   }
-  const putBack = (line: CellLine) => {
-    if (left) ({ row, col } = putLineBack(controller, slideId, before, line, { row, col }, left))
+  const leave = (line: GoneLine) => {
+    gone = line
   }
-  const leave = (gone: GoneLine) => {
-    left = lineLeft(deck, slideId, before.id, gone)
-  }
-  return { elementId: before.id, text, caret: text.length, write, putLineBack: putBack, leave }
+  const goOn = (at: number) => setCaretAt(controller.canvas, { row, col, at })
+  return { elementId: before.id, text, caret: text.length, write, putLineBack: putBack, goOn, leave }
 }
 
 function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
@@ -148,14 +148,16 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
       if (gone || hadLetters) return gone
       // The server may have forgotten the letters of what is gone.
       const line = lineTaken(rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col)
-      return line ? { line, name: '', at: tableCell[line] } : undefined
+      if (!line) return undefined
+      const order = letters ? linesAtFirst(letters, rows) : { row: [], col: [] }
+      return { line, name: order[line][tableCell[line]], order }
     }
     const deletedLine = (change: Y.Transaction) => {
       const gone = goneLine(change)
       if (gone) place.leave(gone)
       return gone?.line ?? null
     }
-    return { ...place, caret: caretIn(activeElement), deletedLine }
+    return { ...place, caret: caretIn(activeElement), before: lettersBeforeCell(rows, row, col), deletedLine }
   }
   if (!shared || shared.slideId !== slide.id) return null
   const { value: text, selectionEnd } = activeElement as HTMLInputElement
@@ -173,11 +175,12 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
 function putLineBack(
   { deck }: Controller,
   slideId: string,
-  { id, table: before, h }: SlideElement,
-  line: CellLine,
+  old: SlideElement,
   cell: Cell,
-  { name, order }: LineLeft,
+  { line, name, order }: GoneLine,
+  written: readonly DeletedCell[],
 ): Cell {
+  const { id, table: before, h } = old
   const el = deck.element(slideId, id)
   const letters = deck.letters(slideId, id)
   if (!el?.table || !before || !letters) return cell
@@ -186,7 +189,15 @@ function putLineBack(
   const own = now[across].indexOf(order[across][cell[across]])
   const there = { ...cell, ...(own >= 0 && { [across]: own }) }
   const back = now[line].indexOf(name)
-  if (back >= 0) return { ...there, [line]: back }
+  if (back >= 0) {
+    // Who deleted it and undid that had not seen what was written in it.
+    for (const each of written) {
+      const place = now[across].indexOf(order[across][each[across]])
+      if (each.line === line && each.name === name && place >= 0)
+        writeCell(deck, slideId, old, { ...each, [line]: back, [across]: place }, each.text)
+    }
+    return { ...there, [line]: back }
+  }
   const at = placeLeft(name, order[line], now[line])
   const isLast = at === now[line].length
   const side = isRow ? (isLast ? 'rowBelow' : 'rowAbove') : isLast ? 'colAfter' : 'colBefore'
@@ -230,6 +241,8 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   if (line) controller.edit(null)
   if (!isGone && place && !place.draft && !place.deletedLine)
     offerLine(controller, slide.id, elementId, place.caret, change)
+  if (!isGone && !line && elementId && place?.before !== undefined)
+    offerCellWords(controller, slide.id, elementId, place.before + place.caret, change)
   const isOfHere = (each: LostWork) => each.slideId === slide.id && each.elementId === elementId
   if (isGone || line) {
     offer(controller, before, { ...lost.find(isOfHere), slideId: slide.id, elementId }, true, line)
@@ -332,7 +345,7 @@ function messageFor(
 function offer(
   controller: Controller,
   { slide: current, slides, editingId, place }: Standing,
-  { slideId, elementId, isKept, parts = [] }: LostWork,
+  { slideId, elementId, isKept, parts = [], cells = [] }: LostWork,
   isHere: boolean,
   line?: CellLine | null,
   typed = isHere ? place : null,
@@ -341,30 +354,19 @@ function offer(
   const slide = slideId === current.id ? current : slides.find(({ id }) => id === slideId)
   const el = slide?.els.find(({ id }) => id === elementId)
   if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
-  /** He who deleted it may have pasted it on another slide: on one that had none of this name, as copied slides have. */
-  const home = () => {
-    if (!elementId || deck.element(slideId, elementId)) return slideId
-    const had = slides.filter(({ els }) => els.some(({ id }) => id === elementId)).map(({ id }) => id)
-    return deck.ids().find(id => !had.includes(id) && deck.element(id, elementId)) ?? slideId
-  }
-  const stands = () => (elementId ? !!deck.element(home(), elementId) : !!deck.slide(slideId))
+  const was = { slide, slides, el, order: deck.slide(slideId) ? undefined : orderWith(deck.order, slideId) }
+  const stands = () => isStanding(deck, was)
   const putBack = (text: string, caret = text.length) => {
     const id = deck.transact(() => {
       // He who deleted it may have undone that, or pasted it elsewhere.
       const isBack = stands()
-      const present = home()
-      const order = slides.map(({ id }) => id)
-      const at = placeLeft(slideId, order, deck.ids())
-      const there = deck.slide(present) || deck.bringBack(present, at) ? present : deck.put(slide, at)
-      if (el && !deck.element(there, el.id) && !deck.pasteEl(there, el.id, { z: el.z }))
-        deck.addEl(there, el, el.z)
-      if (line) typed?.putLineBack?.(line)
+      const there = standAgain(deck, was)
+      if (line) typed?.putLineBack?.(cells)
       if (isBack) bringParts(deck, { ...slide, id: there }, parts)
       typed?.write(there, text, isBack)
       return there
     })
-    if (id === MASTER_ID) controller.cmd.setView('master')
-    else controller.reveal(id, el?.id)
+    controller.reveal(id, el?.id)
     if (typed?.draft) typed.draft.resume()
     else if (isHere && typed?.isField) goOnInField(controller, id, typed.elementId, caret)
     else if (isHere && typed && editingId) {
@@ -372,7 +374,7 @@ function offer(
       if (controller.typing) {
         controller.focus()
         goOnAt(controller.typing, text, caret)
-      }
+      } else typed.goOn?.(caret)
     }
   }
   const whenBack = (onBack: () => void) =>

@@ -38,7 +38,7 @@ export function offerLine(
   const { deck } = controller
   const field = document.activeElement
   const letters = deck.letters(slideId, elementId)
-  const line = letters && takenLine(letters, change, caret)
+  const line = letters && takenLine(letters, change, caret, controller.isRecent)
   if (!line || !field) return
   const { words, at } = line
   const read = () =>
@@ -76,8 +76,9 @@ export function offerLine(
   const stands = () => standing(words, left, read(), at) !== null
   const whenBack = (onBack: () => void) =>
     onBroughtBack(deck.ydoc, stands, () => setTimeout(() => stands() && onBack()))
-  const offer = () =>
-    offerOrphan(deck.ydoc, { message: MESSAGE, text: words, caret: line.caret, putBack, whenBack })
+  const orphan = { message: MESSAGE, text: words, caret: line.caret, whenBack }
+  // Where something else stands in its place, he can copy his words.
+  const offer = () => offerOrphan(deck.ydoc, line.isRewritten ? orphan : { ...orphan, putBack })
   if (line.isOwn && offer()) return
   const onNext = (isWriting: boolean) => {
     if (!isWriting || controller.state.currentId !== slideId) return false
@@ -87,4 +88,19 @@ export function offerLine(
     return false
   }
   onFirstKey(target => field.contains(target), onNext)
+}
+
+/** The words of a cell that still stands, where they are in no other: it may hold somebody else's by now, so his can be copied. */
+export function offerCellWords(
+  { deck, isRecent }: Controller,
+  slideId: string,
+  tableId: string,
+  caret: number,
+  change: Y.Transaction,
+): void {
+  const letters = deck.letters(slideId, tableId)
+  const line = letters && takenLine(letters, change, caret, isRecent)
+  const cells = deck.element(slideId, tableId)?.table?.rows.flat() ?? []
+  if (!line?.isOwn || !line.words.trim() || cells.some(text => text.split('\n').includes(line.words))) return
+  offerOrphan(deck.ydoc, { message: MESSAGE, text: line.words, caret: line.caret })
 }

@@ -9,12 +9,13 @@ import { takeDelivery } from '../../../../common/sync'
 import * as clipboard from '../../lib/clipboard'
 import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
-import { changeTable } from '../insert'
+import { type Cell, changeTable, type TableChange } from '../insert'
 import { Deck, lettersBeforeCell, plainText, TYPING, textOf } from '../model'
 import { NotesField } from '../stage/NotesField'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { followLetters, lettersBefore, putCaret, textExtensions } from '../text'
 import { LISTS } from '../workspace/lists'
+import { changeAsked } from './askedElement'
 import { Controller, type Host } from './controller'
 
 vi.mock(import('../../lib/clipboard'), { spy: true })
@@ -119,6 +120,40 @@ test.each(['stays deleted', 'is undone by the other'])(
   },
 )
 
+test.each(['a box', 'a slide'])(
+  'what a dialog was asked about is there again with the answer at a press when another deletes %s meanwhile',
+  what => {
+    const { here, there, meet, orphans } = openTwo()
+    here.goTo('two')
+    const { slide, slides } = here
+    const asked = { slide: slide!, slides, el: slide!.els[0] }
+    if (what === 'a slide') there.remove(['two'])
+    else there.removeEls('two', ['box'])
+    meet()
+    changeAsked(here, asked, () => ({ alt: 'Pupils by year' }))
+    orphans.get().at(-1)!.putBack!('')
+    meet()
+    there.undo.undo()
+    meet()
+    expect([here.state.currentId, here.state.selected]).toEqual(['two', ['box']])
+    for (const deck of [here.deck, there]) {
+      expect(deck.ids()).toEqual(['one', 'two', 'three'])
+      expect(deck.slide('two')!.els).toMatchObject([{ id: 'box', alt: 'Pupils by year' }])
+    }
+  },
+)
+
+test('a slide that one brings back stands where the other removed it, who had moved others before', () => {
+  const { here, there, meet, orphans } = openTwo()
+  here.goTo('three')
+  there.move('two', 0)
+  there.remove(['three'])
+  meet()
+  orphans.get()[0].putBack!('')
+  meet()
+  for (const deck of [here.deck, there]) expect(deck.ids()).toEqual(['two', 'one', 'three'])
+})
+
 test('a box that another device deletes and brings back keeps what was written in it meanwhile', () => {
   const { here, there, meet, orphans } = openTwo()
   here.goTo('two')
@@ -130,6 +165,29 @@ test('a box that another device deletes and brings back keeps what was written i
   for (const deck of [here.deck, there])
     expect(plainText(deck.element('two', 'box')?.text)).toBe('A point, and more')
   expect(orphans.get()).toHaveLength(0)
+})
+
+test.each(['box', 'table'])('a dose that was corrected in a %s stands once that comes back', what => {
+  const { here, there, meet } = openTwo()
+  here.deck.addEl('two', el('table', { kind: 'table', table: { rows: [['Dose', 'x']] } }))
+  const write = (text: string) =>
+    what === 'box'
+      ? here.deck.updateEl('two', what, { text: textOf(['Dose', text]) }, TYPING)
+      : here.deck.updateEl('two', what, { table: { rows: [['Dose', text]] } }, TYPING)
+  for (const text of ['5-10 mg', '25-100 mg']) {
+    write(text)
+    meet()
+    meet()
+  }
+  write('50-100 mg')
+  there.removeEls('two', [what])
+  there.undo.undo()
+  meet()
+  meet()
+  for (const deck of [here.deck, there]) {
+    const { text, table } = deck.element('two', what)!
+    expect(table?.rows[0] ?? plainText(text).split('\n')).toEqual(['Dose', '50-100 mg'])
+  }
 })
 
 test('a box that stands since others wrote in it keeps their words when its deletion is undone', () => {
@@ -258,6 +316,8 @@ test.each([
   ['row', 'is followed by another'],
   ['row', 'is followed by a new row above'],
   ['column', 'is followed by a new row above'],
+  ['row', 'comes with a column of his'],
+  ['column', 'comes with a row of his'],
   ['column', 'stays deleted'],
   ['column', 'is undone by the other'],
 ])(
@@ -288,14 +348,22 @@ test.each([
     here.edit('table')
     writeInCell(here, 1, 1)
     const whole = type('Meetings')
-    const left = line === 'row' ? rows.toSpliced(1, 1) : rows.map(cells => cells.toSpliced(1, 1))
-    there.updateEl('two', 'table', { table: { rows: left } })
+    let left = line === 'row' ? rows.toSpliced(1, 1) : rows.map(cells => cells.toSpliced(1, 1))
+    if (how === 'comes with a column of his') left = left.map(cells => ['', ...cells])
+    if (how === 'comes with a row of his') left = [['', ''], ...left]
+    const press = (change: TableChange, at: Cell) =>
+      there.updateEl('two', 'table', changeTable(there.element('two', 'table')!, change, at)!)
+    if (how.startsWith('comes')) press(line === 'row' ? 'colBefore' : 'rowAbove', { row: 0, col: 0 })
+    if (how.startsWith('comes')) press(line === 'row' ? 'delRow' : 'delCol', { row: 1, col: 1 })
+    else there.updateEl('two', 'table', { table: { rows: left } })
     meet()
     meet()
     expect([here.deck, there].map(table)).toEqual([left, left])
     expect([here.state.editingId, ...orphans.get().map(({ text }) => text)]).toEqual([null, 'Meetings'])
     const change = (rows: string[][]) => there.updateEl('two', 'table', { table: { rows } })
     let expected = whole
+    if (how === 'comes with a column of his') expected = whole.map(cells => ['', ...cells])
+    if (how === 'comes with a row of his') expected = [['', '', ''], ...whole]
     if (how.startsWith('is undone')) there.undo.undo()
     if (how.endsWith('new row')) {
       change([...left, ['West', 'Tea', '5']])
@@ -355,6 +423,40 @@ test.each(['row', 'column'])(
     expect(here.state.editingId).toBe(null)
   },
 )
+
+test.each([
+  ['row', 'stays deleted'],
+  ['row', 'is undone by the other'],
+  ['column', 'stays deleted'],
+  ['column', 'is undone by the other'],
+])('all that was written in the cells of a %s comes back in one press; the deletion %s', (line, how) => {
+  const { here, there, meet, orphans } = openTwo()
+  const rows = [
+    ['Drug', 'Dose', 'Times'],
+    ['Enalapril', '25-100', '2'],
+    ['Atenolol', '50', '1'],
+  ]
+  here.deck.addEl('two', el('table', { kind: 'table', table: { rows } }))
+  meet()
+  let written = rows
+  const cells = [0, 1, 2].map(i => (line === 'row' ? [1, i] : [i, 1]))
+  for (const [row, col] of cells) {
+    const text = `50${rows[row][col].slice(2)}!`
+    written = written.with(row, written[row].with(col, text))
+    const caret = lettersBeforeCell(written, row, col) + text.length
+    here.deck.updateEl('two', 'table', { table: { rows: written } }, TYPING, caret)
+  }
+  const press = line === 'row' ? 'delRow' : 'delCol'
+  there.updateEl('two', 'table', changeTable(there.element('two', 'table')!, press, { row: 1, col: 1 })!)
+  if (how !== 'stays deleted') there.undo.undo()
+  meet()
+  meet()
+  const [{ text, putBack }, ...more] = orphans.get()
+  expect(more).toEqual([])
+  putBack!(text!)
+  meet()
+  for (const deck of [here.deck, there]) expect(deck.element('two', 'table')!.table!.rows).toEqual(written)
+})
 
 test.each([
   ['who typed', 2, 1],
@@ -637,6 +739,61 @@ test.each([
     page.remove()
   },
 )
+
+test.each([
+  ['has just written in a line is told', 'sugar'],
+  ['only stands in a line goes on there', 'su'],
+])('whoever %s when another writes something else in its place', (_who, known) => {
+  const { here, there, meet, orphans } = openTwo()
+  const write = (deck: Deck, line: string) =>
+    deck.setSlide('two', { notes: `tea\n${line}\ncoffee` }, TYPING, 'tea\n'.length + line.length)
+  write(there, 'su')
+  meet()
+  here.goTo('two')
+  if (known !== 'su') write(here.deck, known)
+  meet()
+  const { stop } = writeIn(here, true, 'tea\n'.length + known.length)
+  write(there, 'honey')
+  meet()
+  expect(orphans.get().map(({ text }) => text)).toEqual(known === 'su' ? [] : [known])
+  expect(here.deck.slide('two')!.notes).toBe('tea\nhoney\ncoffee')
+  stop()
+})
+
+test.each([
+  ['writes something else in it', ['Cairo', 'Tea'], ['Juice']],
+  ['empties it', ['Cairo', ''], ['Juice']],
+  ['writes something else in it, beside a longer word', ['Juices', 'Tea'], ['Juice']],
+  ['moves the words to another', ['Juice', ''], []],
+  ['writes in another', ['Cairo, now', 'Juice'], []],
+])('whoever has just written in a cell has his words when another %s', (_how, row, words) => {
+  const { here, there, meet, orphans } = openTwo()
+  const write = (deck: Deck, cells: string[]) =>
+    deck.updateEl('two', 'table', { table: { rows: [['City', 'Drink'], cells] } }, TYPING)
+  there.addEl(
+    'two',
+    el('table', {
+      kind: 'table',
+      table: {
+        rows: [
+          ['City', 'Drink'],
+          ['Cairo', ''],
+        ],
+      },
+    }),
+  )
+  write(there, ['Cairo', 'x'])
+  meet()
+  here.goTo('two')
+  write(here.deck, ['Cairo', 'Juice'])
+  meet()
+  here.edit('table')
+  writeInCell(here, 1, 1)
+  write(there, row)
+  meet()
+  expect(orphans.get().map(({ text }) => text)).toEqual(words)
+  expect(here.deck.element('two', 'table')!.table!.rows[1]).toEqual(row)
+})
 
 test.each(['the notes', 'the box'])(
   'a line of %s that one puts back is no second one to him who deleted it, whatever else went with it',

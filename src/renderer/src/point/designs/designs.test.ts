@@ -287,10 +287,31 @@ test.each([
 test.each([
   ['goes into the empty box beside words that it would cover', [WRITTEN, EMPTY], { x: 655, w: 545, h: 363 }],
   ['takes the place of an empty box that it fills', [WIDE], { x: 340, w: 600, h: 400 }],
-  ['stays where it covers no words', [EMPTY], undefined],
+  ['goes into the empty box that is left beside another', [{ ...PICTURE, x: 80, y: 170 }, EMPTY], { x: 655 }],
+  ['stays where it covers neither words nor an empty box', [{ ...EMPTY, x: 945, w: 255 }], undefined],
   ['stays where the layout has no empty box', [WRITTEN], undefined],
-])('a new picture %s', (_name, els, expected) => {
-  const filling = fillingOf(INSERTED, els, false)
+  [
+    'stays where the only box is the line under a heading',
+    [el('line', { ph: 'body', x: 120, y: 410, w: 1040, h: 90 })],
+    undefined,
+  ],
+  [
+    'goes into the contents below a low heading',
+    [
+      { ...EMPTY, y: 160, h: 86 },
+      { ...EMPTY, x: 80, y: 160, h: 86 },
+      { ...EMPTY, y: 250, h: 420 },
+    ],
+    { x: 655, w: 545, h: 363 },
+  ],
+  [
+    'as wide as the slide goes into the empty box beside words',
+    [WRITTEN, EMPTY],
+    { x: 655, w: 545 },
+    { ...INSERTED, x: 90, w: 1100 },
+  ],
+])('a new picture %s', (_name, els, expected, inserted = INSERTED) => {
+  const filling = fillingOf(inserted, els, false)
   if (expected) expect(filling).toMatchObject({ box: els.at(-1), el: expected })
   else expect(filling).toBeUndefined()
 })

@@ -68,15 +68,30 @@ function fittedIn(el: NewElement, { x, y, w: roomW, h: roomH }: Box): NewElement
 /** Of a box. Beside less, such as an icon or an equation, one still writes. */
 const LEAST_SHARE = 0.1
 
-/** For what would otherwise lie over words, or fill the box while it asks for them. It is never made larger. */
+const sharedArea = (one: Box, other: Box): number => {
+  const shared = (at: 'x' | 'y', size: 'w' | 'h') =>
+    Math.min(one[at] + one[size], other[at] + other[size]) - Math.max(one[at], other[at])
+  return Math.max(0, shared('x', 'w')) * Math.max(0, shared('y', 'h'))
+}
+
+/** In lower boxes, such as the line under a heading, a picture would be but a sign. */
+const LEAST_SCALE = 0.4
+
+/**
+ * For what would otherwise lie over words, or over a box that asks for them: the box of which it covers most. It is never made
+ * larger, nor much smaller.
+ */
 export function fillingOf(el: NewElement, els: readonly SlideElement[], isRtl: boolean): Filling | undefined {
-  const placed = { ...el, id: '' }
-  const boxes = els.filter(({ ph, text }) => ph === 'body' && isEmptyText(text))
-  const under = boxes.find(box => isFilled(box, [placed]) && el.w * el.h >= LEAST_SHARE * box.w * box.h)
-  const box = under ?? boxes[0]
+  if (!isFilling(el)) return undefined
+  const [filling] = els
+    .filter(({ ph, text }) => ph === 'body' && isEmptyText(text))
+    .map(box => ({ box, el: fittedIn(el, box) }))
+    .filter(({ el: fitted }) => fitted.w >= LEAST_SCALE * el.w)
+    .sort((one, other) => sharedArea(el, other.box) - sharedArea(el, one.box))
+  if (!filling) return undefined
+  const isOver = sharedArea(el, filling.box) >= LEAST_SHARE * areaOf(filling.box)
   const texts = els.filter(({ kind }) => kind === 'text')
-  if (!box || !isFilling(el) || !(under || coversWords([...texts, placed], isRtl))) return undefined
-  return { box, el: fittedIn(el, box) }
+  return isOver || coversWords([...texts, { ...el, id: '' }], isRtl) ? filling : undefined
 }
 
 /** Whether something stands where the words of a layout's box would. What is larger is a background. */

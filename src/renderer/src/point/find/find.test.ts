@@ -56,11 +56,13 @@ test('hidden boxes and tables are found and replaced, notes are not, and one und
 test("a font is replaced where it is the theme's, the box's or a run's", () => {
   const styled = (fontFamily: string) =>
     paragraph(run('x', { type: 'textStyle', attrs: { color: '#ff0000', fontFamily } }))
-  const deck = deckWith([slideOf('one', [el('a'), el('b', { font: 'Georgia' }), el('p', { kind: 'ink' })])])
+  const slide = slideOf('one', [el('a'), el('b', { font: 'Georgia' }), el('p', { kind: 'ink' })])
+  const deck = deckWith([slide], { master: [el('footer')] })
   const [themeFont] = fontsInUse(deck)
   deck.updateEl('one', 'b', { text: styled(`"${themeFont}", serif`) })
   expect(fontsInUse(deck)).toEqual([themeFont, 'Georgia'])
-  expect(replaceFont(deck, themeFont, 'Cambria')).toBe(2)
+  expect(replaceFont(deck, themeFont, 'Cambria')).toBe(3)
+  expect(deck.master()!.els[0].font).toBe('Cambria')
   expect(deck.element('one', 'b')).toMatchObject({ font: 'Georgia', text: styled('Cambria') })
   expect(fontsInUse(deck)).toEqual(['Cambria', 'Georgia'])
   deck.undo.undo()

@@ -3,6 +3,7 @@
 import { firstFamily } from '../../fonts/families'
 import { type Deck, type DeckTheme, mapMarks, type SlideElement, type TextMark, textKind } from '../model'
 import { fontsOfText } from '../text/fontsUsed'
+import { searchedIn } from './hits'
 
 const fontOf = (el: SlideElement, theme: DeckTheme) =>
   firstFamily(el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font))
@@ -11,7 +12,7 @@ const markedFonts = (el: SlideElement) => fontsOfText(el.text).map(firstFamily)
 
 /** In the order of first use. */
 export function fontsInUse(deck: Deck): string[] {
-  const boxes = deck.all().flatMap(({ els }) => els.filter(textKind))
+  const boxes = searchedIn(deck).flatMap(({ els }) => els.filter(textKind))
   return [...new Set(boxes.flatMap(el => [fontOf(el, deck.drawnTheme), ...markedFonts(el)]))]
 }
 
@@ -23,7 +24,7 @@ export function replaceFont(deck: Deck, from: string, to: string): number {
       : mark
   return deck.transact(() => {
     let count = 0
-    for (const { id, els } of deck.all()) {
+    for (const { id, els } of searchedIn(deck)) {
       for (const el of els.filter(textKind)) {
         const own = fontOf(el, deck.drawnTheme) === from
         const text =

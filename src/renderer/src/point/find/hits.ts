@@ -1,7 +1,7 @@
 // Finding words: the elements of a deck that hold them.
 
 import { searchFor } from '../../lib/textSearch'
-import { plainText, type SlideData, type SlideElement } from '../model'
+import { type Deck, plainText, type SlideData, type SlideElement } from '../model'
 
 /** An element, however often the words occur in it. */
 export interface FindHit {
@@ -18,6 +18,12 @@ function searchText(el: SlideElement): string {
     searchTexts.set(el, text)
   }
   return text
+}
+
+/** The slides, and behind them the Slide Master: its words are seen on all of them. */
+export function searchedIn(deck: Deck, slides: readonly SlideData[] = deck.all()): readonly SlideData[] {
+  const master = deck.master()
+  return master ? [...slides, master] : slides
 }
 
 export function findHits(slides: readonly SlideData[], query: string): FindHit[] {

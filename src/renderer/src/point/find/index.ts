@@ -1,4 +1,4 @@
 // Finding and replacing in a deck: words and fonts.
 export { fontsInUse, replaceFont } from './fonts'
-export { type FindHit, findHits } from './hits'
+export { type FindHit, findHits, searchedIn } from './hits'
 export { replaceEverywhere, replaceFirst } from './replace'

@@ -2,7 +2,7 @@
 
 import { isWithin, replaced, searchFor, type TextSearch } from '../../lib/textSearch'
 import { type Deck, mapRuns, type RichText, type SlideElement } from '../model'
-import type { FindHit } from './hits'
+import { type FindHit, searchedIn } from './hits'
 
 /**
  * Counts across all the texts that it is given. `once` takes the first place that does not say so yet: the new words may hold the
@@ -61,7 +61,7 @@ export function replaceFirst(deck: Deck, hit: FindHit, query: string, by: string
 export function replaceEverywhere(deck: Deck, query: string, by: string): number {
   const replacer = new Replacer(query, by)
   deck.transact(() => {
-    for (const { id, els } of deck.all()) {
+    for (const { id, els } of searchedIn(deck)) {
       for (const el of els) replaceInElement(deck, id, el, replacer)
     }
   })

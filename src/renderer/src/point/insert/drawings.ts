@@ -22,9 +22,13 @@ export function drawingThemeOf(theme: DeckTheme, bg = theme.bg): DrawingTheme {
   return { accent, accents, font, effect: 'none', isDefault: false, dark: isDark(bg), ground: hexOf(bg) }
 }
 
+/** Drawn for the letters of a text document, an equation would be too small to read from afar. */
+const EQUATION_SCALE = 1.75
+
 export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): NewElement {
   const { src, width, height } = renderDrawing(spec, drawingThemeOf(theme))
-  return { kind: 'image', src, drawing: JSON.stringify(spec), ...fitBox(stageW, width, height, 760, 470) }
+  const [w, h] = [width, height].map(side => (spec.kind === 'equation' ? EQUATION_SCALE * side : side))
+  return { kind: 'image', src, drawing: JSON.stringify(spec), ...fitBox(stageW, w, h, 760, 470) }
 }
 
 /** New series and sectors of a chart that came with a file have the theme's next colours, as they do there. */
@@ -46,12 +50,12 @@ export function redrawn(el: SlideElement, changed: DrawingSpec, theme: DeckTheme
 
 /** Charts and diagrams follow the deck's theme; the stored picture is the one of the day they were made. */
 export function themedPicture(
-  el: Pick<SlideElement, 'src' | 'drawing'>,
+  el: Pick<SlideElement, 'src' | 'drawing' | 'w' | 'h'>,
   theme: DrawingTheme,
 ): string | undefined {
   const spec = drawingOf(el)
   try {
-    if (spec?.kind === 'chart' || spec?.kind === 'smartart') return renderDrawing(spec, theme).src
+    if (spec?.kind === 'chart' || spec?.kind === 'smartart') return renderDrawing(spec, theme, el).src
     if (spec?.kind === 'equation') return renderDrawing({ ...spec, svg: inked(spec.svg, theme) }).src
   } catch (error) {
     console.warn('[drawing]', error)

@@ -1,11 +1,11 @@
 // A table's cells that others have deleted with their row or column.
 
 import * as Y from 'yjs'
-import { columnNames, keyOf } from '../../lib/columns'
 import { isCommon } from '../../lib/yjs'
 import { withBreaks } from './letters'
 import { isHandedOn } from './movedLetters'
 import { CELL_END } from './runs'
+import { linesIn } from './tableGrid'
 
 export type CellLine = 'row' | 'col'
 
@@ -14,8 +14,8 @@ export interface GoneLine {
   line: CellLine
   /** What it is known by, if it comes back. */
   name: string
-  /** How many stand before its place. */
-  at: number
+  /** By their names, all rows and columns of the table as it was then. */
+  order: Record<CellLine, readonly string[]>
 }
 
 export interface DeletedCell extends GoneLine {
@@ -34,9 +34,11 @@ export function deletedCells(
   isOwn: (id: Y.ID) => boolean = () => false,
 ): DeletedCell[] {
   const { beforeState, deleteSet } = change
-  const names = columnNames(change.doc)
+  // Letters that all devices plant alike are no news.
+  const isNew = ({ id }: Y.Item) => !isCommon(id.client) && id.clock >= (beforeState.get(id.client) ?? 0)
+  const stoodThen = (item: Y.Item) => !isNew(item) && (!item.deleted || Y.isDeleted(deleteSet, item.id))
+  const order = linesIn(letters, stoodThen)
   const deleted: DeletedCell[] = []
-  const left = { row: 0, col: 0 }
   let inRow: DeletedCell[] = []
   let [row, col, index, text] = [0, 0, 0, '']
   let remains: [number, number][] = []
@@ -45,32 +47,19 @@ export function deletedCells(
     if (!(content instanceof Y.ContentString)) continue
     const start = index
     if (!item.deleted) index += item.length
-    // Letters that all devices plant alike are no news.
-    const isNew = !isCommon(id.client) && id.clock >= (beforeState.get(id.client) ?? 0)
-    const isThen = !isNew && (!item.deleted || Y.isDeleted(deleteSet, id))
+    if (!stoodThen(item)) continue
     for (const [i, letter] of content.str.split('').entries()) {
-      const end = Y.createID(id.client, id.clock + i)
       if (letter === '\n') {
         // With the row, its end was deleted too.
-        const taken = item.deleted && {
-          line: 'row' as const,
-          name: names.of(end)[0] ?? keyOf(end),
-          at: left.row,
-        }
-        if (isThen) {
-          deleted.push(...inRow.map(cell => ({ ...cell, ...taken })))
-          ;[row, col, inRow] = [row + 1, 0, []]
-        }
-        if (!item.deleted) Object.assign(left, { row: left.row + 1, col: 0 })
+        const taken = item.deleted && { line: 'row' as const, name: order.row[row] }
+        deleted.push(...inRow.map(cell => ({ ...cell, ...taken })))
+        ;[row, col, inRow] = [row + 1, 0, []]
       } else if (letter === CELL_END) {
-        if (isThen) {
-          const taken = { line: 'col' as const, name: names.of(end)[1] ?? keyOf(end), at: left.col }
-          if (item.deleted && !isHandedOn(change, end))
-            inRow.push({ row, col, ...taken, text: withBreaks(text), remains })
-          ;[col, text, remains] = [col + 1, '', []]
-        }
-        if (!item.deleted) left.col++
-      } else if (isThen) {
+        const taken = { line: 'col' as const, name: order.col[col], order }
+        if (item.deleted && !isHandedOn(change, Y.createID(id.client, id.clock + i)))
+          inRow.push({ row, col, ...taken, text: withBreaks(text), remains })
+        ;[col, text, remains] = [col + 1, '', []]
+      } else {
         text += letter
         if (!item.deleted && isOwn(id)) remains.push([start + i, 1])
       }

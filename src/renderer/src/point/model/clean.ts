@@ -111,7 +111,11 @@ const levelLook = recordWith<LevelLook>({
 })
 
 const cleanAction = recordWith<ElementAction>(
-  { kind: among('next', 'prev', 'first', 'last', 'end', 'slide', 'url'), slide: text, url: text },
+  {
+    kind: among('next', 'prev', 'first', 'last', 'back', 'end', 'slide', 'url', 'none'),
+    slide: text,
+    url: text,
+  },
   { kind: NEEDED },
 )
 

@@ -5,7 +5,7 @@ import { columnNames } from '../../lib/columns'
 import { beginRecord } from '../../lib/joinedRecords'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { UndoManager } from '../../lib/undo'
-import { writeCommon } from '../../lib/yjs'
+import { writeCommonAnew } from '../../lib/yjs'
 import { animsOf } from './animations'
 import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
@@ -131,6 +131,11 @@ function slideMapOf(data: NewSlide): SlideMap {
   return map
 }
 
+const histories = new WeakMap<Y.Doc, UndoManager>()
+
+/** Of a presentation that is shown. */
+export const historyOf = (ydoc: Y.Doc): UndoManager | undefined => histories.get(ydoc)
+
 export class Deck {
   readonly order: Y.Array<string>
   readonly slides: Y.Map<SlideMap>
@@ -165,11 +170,12 @@ export class Deck {
         if (isKept) this.onSkipped?.()
         return isKept
       },
+      isInTurn: true,
       onSkipped: () => this.onSkipped?.(),
-      away: () => takenByOthers(this.slides, this.order),
+      away: step => takenByOthers(this.slides, this.order, step),
       gone: step =>
         Y.mergeDeleteSets([
-          leftPlaces(this.slides, this.order, step.deletions),
+          leftPlaces(this.slides, this.order, step),
           outlivedLetters(this.slides, step),
           standingAgain(this.ydoc),
           broughtBack(this.ydoc, step),
@@ -187,13 +193,16 @@ export class Deck {
       keepLettersTogether(this.undo),
       keepRowsEven(this.undo),
     ]
+    this.undo.on('stack-item-popped', this.#storeUndoneNotes)
     watchComments(ydoc)
+    histories.set(ydoc, this.undo)
   }
 
   destroy(): void {
     this.writeTyped()
     for (const letGo of this.#letGo) letGo()
     this.undo.destroy()
+    if (histories.get(this.ydoc) === this.undo) histories.delete(this.ydoc)
   }
 
   /** One step of undo. Operations that are called inside join it and keep its origin. */
@@ -215,7 +224,10 @@ export class Deck {
     }, origin)
     if (isStep) {
       this.undo.stopCapturing() // or the next keys would join it
+      const { undoStack } = this.undo
+      const count = undoStack.length
       limitUndo(this.undo)
+      this.undo.noteForgotten(count - undoStack.length)
     }
     return result
   }
@@ -486,7 +498,7 @@ export class Deck {
     const { client, clock } = this.slides._map.get(MASTER_ID)?.id ?? {}
     const place = JSON.stringify([MASTER_ID, client, clock, moveSince(this.look)])
     const write = () => this.#putArtwork()
-    this.ydoc.transact(() => writeCommon(this.ydoc, place, write) || write(), MASTER_ID)
+    this.ydoc.transact(() => writeCommonAnew(this.ydoc, place, write), MASTER_ID)
   }
 
   putMaster(els: readonly NewElement[]): void {
@@ -645,8 +657,7 @@ export class Deck {
     const typed = [...this.#typed.values()]
     this.#typed.clear()
     const boxes = typed.filter(([slideId, id]) => this.element(slideId, id))
-    const notes = typed.flatMap(([slideId, id]) => (id === NOTES && this.#map(slideId)) || [])
-    if (notes.length) this.ydoc.transact(() => notes.forEach(storeNotes), 'notes')
+    this.#storeNotes(typed.flatMap(([slideId, id]) => (id === NOTES && this.#map(slideId)) || []))
     if (!boxes.length) return
     const { lastChange } = this.undo
     this.undo.lastChange = Date.now()
@@ -657,6 +668,20 @@ export class Deck {
       }
     }, TYPING)
     this.undo.lastChange = lastChange // it is no key: the pause goes on
+  }
+
+  #storeNotes(slides: readonly SlideMap[]): void {
+    if (slides.length) this.ydoc.transact(() => slides.forEach(storeNotes), 'notes')
+  }
+
+  /** An undo takes back the letters alone. */
+  #storeUndoneNotes = ({ changedParentTypes }: Pick<Y.Transaction, 'changedParentTypes'>): void => {
+    const isChanged = (map: SlideMap) => changedParentTypes.has(notesLetters(map) as never)
+    this.#storeNotes(
+      this.ids()
+        .flatMap(id => this.#stored(id) ?? [])
+        .filter(isChanged),
+    )
   }
 
   /** What is typed from now on is another step. */

@@ -14,7 +14,7 @@ export {
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'
 export { BLACK, hexOf, isDark, mix, WHITE } from './colors'
-export { Deck, isEmptyDeck, plantDeck, type Reordering, TYPING } from './deck'
+export { Deck, historyOf, isEmptyDeck, plantDeck, type Reordering, TYPING } from './deck'
 export { directionOf, lineDirection, wordsDirection } from './direction'
 export { nameAgain } from './evenRows'
 export * from './fileDesign'
@@ -25,6 +25,7 @@ export { LEVEL_ROOM, type ParagraphRoom, roomOf, roomText } from './paragraphRoo
 export { placeLeft } from './placeLeft'
 export { bringParts, followedCaret, rebased, withWritten } from './rebased'
 export * from './records'
+export { orderWith } from './removedSlides'
 export { retyped } from './retyped'
 export * from './richText'
 export { sectionMark } from './sections'
@@ -32,6 +33,7 @@ export {
   movedArtwork,
   movedEl,
   movedGuides,
+  movedOnMaster,
   movedWays,
   movedX,
   movedY,
@@ -43,7 +45,7 @@ export {
   withType,
 } from './slideSize'
 export * from './stage'
-export { linesIn } from './tableGrid'
+export { linesAtFirst, linesIn } from './tableGrid'
 export { placeOfLine, takenLine } from './takenLine'
 export * from './themes'
 export { EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'

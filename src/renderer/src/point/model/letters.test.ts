@@ -161,6 +161,35 @@ test('the letters go with their element, and come back with it', () => {
   expect(plainText(deck.element('a', 'p')!.text)).toBe('one')
 })
 
+test('two who begin to write at once in a box that was deleted and put back as it was keep their lines', () => {
+  for (const text of [textOf(['Wells']), undefined]) {
+    const first = deckWith([slideOf('a', [el('p', { text })])])
+    const write = (deck: Deck, line: string) => {
+      const typed = `${plainText(deck.element('a', 'p')!.text)}\n${line}`
+      deck.updateEl('a', 'p', { text: textOf(typed.split('\n')) }, TYPING, typed.length)
+      deck.endTyping()
+    }
+    write(first, 'Pumps')
+    first.undo.undo()
+    first.removeEls('a', ['p'])
+    first.addEl('a', el('p', { text }))
+    const decks = [first, secondDevice(first)]
+    const line = new Line(decks, () => 2)
+    for (const [i, deck] of decks.entries()) write(deck, `line ${i}`)
+    line.settle()
+    for (const deck of decks)
+      expect(plainText(deck.element('a', 'p')!.text).split('\n')).toEqual(
+        expect.arrayContaining(['line 0', 'line 1']),
+      )
+    first.undo.undo()
+    line.settle()
+    for (const deck of decks) {
+      expect(plainText(deck.element('a', 'p')!.text)).toBe(`${plainText(text)}\nline 1`)
+      deck.destroy()
+    }
+  }
+})
+
 test('undo takes back the own move of a box in which another has typed since, and nothing older', () => {
   const one = deckWith([slideOf('a', [el('p', { x: 0, text: textOf(['Goals']) })])])
   const other = secondDevice(one)
@@ -200,6 +229,21 @@ test('notes that two write at once hold both sentences, and a copy that knows no
   while (one.undo.undo());
   exchange(one, other)
   expect(other.slide('a')!.notes).toBe('Smile. Greet.')
+})
+
+test.each([
+  [1, 2],
+  [2, 1],
+])('notes that device %i clears while device %i types in them keep what is typed', (...ids) => {
+  const one = deckWith([slideOf('a', [], { notes: 'Greet.' })])
+  const other = secondDevice(one)
+  for (const [i, { ydoc }] of [one, other].entries()) ydoc.clientID = ids[i]
+  one.setSlide('a', { notes: '' }, TYPING, 0)
+  other.setSlide('a', { notes: 'Greet. Smile' }, TYPING, 12)
+  for (const deck of [one, other]) deck.writeTyped()
+  other.setSlide('a', { notes: 'Greet. Smile at them.' }, TYPING, 21)
+  exchange(one, other)
+  for (const deck of [one, other]) expect(deck.slide('a')!.notes).toBe(' Smile at them.')
 })
 
 const TABLE_ACTS: Record<string, (deck: Deck) => void> = {

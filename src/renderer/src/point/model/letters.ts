@@ -11,7 +11,7 @@ import { sameValue } from '../../../../common/bothChanges'
 import { isRecord } from '../../../../common/cleaning'
 import { matches } from '../../../../common/matches'
 import { columnNames } from '../../lib/columns'
-import { hashOf, writeCommon } from '../../lib/yjs'
+import { hashOf, writeCommonAnew } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
@@ -287,7 +287,7 @@ function plant(map: SlideMap, id: string, stored: Stored): Y.Text {
   const slide = map._item?.parentSub
   // One that was cut and pasted begins its letters anew.
   const before = map._item?.left ? `${map._item.id.client} ${map._item.id.clock} ` : ''
-  if (!writeCommon(map.doc!, `${before}${slide} ${key}`, write)) write()
+  writeCommonAnew(map.doc!, `${before}${slide} ${key}`, write)
   return map.get(key) as Y.Text
 }
 
@@ -500,7 +500,6 @@ export function storeNotes(map: SlideMap): void {
   const before = notesIn(map)
   const text = notesLetters(map)?.toString()
   if (text === undefined) return
-  if (text) map.set(NOTES_FIELD, text)
-  else map.delete(NOTES_FIELD)
+  map.set(NOTES_FIELD, text) // also an empty one: a deletion gives way to what another writes at once, its sum may not
   map.set(NOTES_RECORD, { letters: nameFor(before), sum: sumOf(text) })
 }

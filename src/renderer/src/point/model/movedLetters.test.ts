@@ -55,23 +55,26 @@ const PLACES: Record<string, [number, string]> = {
   'at its start': [0, ', reallyFirst point'],
 }
 
+/** Three devices with one slide that has two boxes. */
+function three() {
+  const first = deckWith([
+    slideOf('a', [el('box', { text: textOf(LINES, true) }), el('other', { text: textOf(['Last'], true) })]),
+  ])
+  const decks = [first, secondDevice(first), secondDevice(first)]
+  const line = new Line(decks, () => 2)
+  const settle = () => {
+    for (const deck of decks) deck.writeTyped()
+    line.settle()
+  }
+  return { decks, line, settle }
+}
+
 test.each(Object.keys(MOVES))('a line that one moves takes along what the other writes: he %s', name => {
   const [move, expected] = MOVES[name]
   for (const [place, [from, written]] of Object.entries(PLACES))
     for (const away of [null, 0, 1])
       for (const undoes of [0, 1]) {
-        const first = deckWith([
-          slideOf('a', [
-            el('box', { text: textOf(LINES, true) }),
-            el('other', { text: textOf(['Last'], true) }),
-          ]),
-        ])
-        const decks = [first, secondDevice(first), secondDevice(first)]
-        const line = new Line(decks, () => 2)
-        const settle = () => {
-          for (const deck of decks) deck.writeTyped()
-          line.settle()
-        }
+        const { decks, line, settle } = three()
         const [mover, writer] = decks
         if (away !== null) line.disconnect(decks[away])
         for (const [i, letter] of [...', really'].entries()) {
@@ -93,6 +96,69 @@ test.each(Object.keys(MOVES))('a line that one moves takes along what the other 
         for (const deck of decks) deck.destroy()
       }
 })
+
+test.each(Object.keys(MOVES).slice(0, 3))(
+  'a word that another corrects in a line stands once when one %s',
+  name => {
+    const [move, expected] = MOVES[name]
+    for (const away of [null, 0, 1])
+      for (const undoes of [0, 1]) {
+        const { decks, line, settle } = three()
+        const [mover, writer] = decks
+        if (away !== null) line.disconnect(decks[away])
+        for (const [i, text] of ['Fit point', 'Fint point', 'Final point'].entries())
+          writer.updateEl('a', 'box', { text: textOf([text, ...LINES.slice(1)], true) }, TYPING, 2 + i)
+        move(mover, () => line.settle())
+        if (away !== null) line.reconnect(decks[away])
+        settle()
+        const seen = () => decks.map(deck => [linesOf(deck), linesOf(deck, 'other')])
+        expect(seen(), `away: ${away}`).toEqual(decks.map(() => expected('Final point')))
+        while (decks[undoes].undo.undo());
+        settle()
+        const left = undoes ? expected('First point') : [['Final point', ...LINES.slice(1)], ['Last']]
+        expect(seen(), `away: ${away}, undone by ${undoes}`).toEqual(decks.map(() => left))
+        for (const deck of decks) deck.destroy()
+      }
+  },
+)
+
+test.each([
+  ['corrects a word', ['Fit point', 'Fint point', 'Final point'], 2],
+  ['writes on', ['First point,', 'First point, r', 'First point, re'], 12],
+])(
+  'one who %s without a connection has that in its line when another deletes the line and undoes that',
+  (_what, texts, caret) => {
+    for (const away of [0, 1])
+      for (const at of [0, 1, 2]) {
+        const first = deckWith([slideOf('a', [el('box', { text: textOf(LINES, true) })])])
+        const lines = LINES.with(at, LINES[0]).with(0, LINES[at])
+        step(first, lines)
+        const decks = [first, secondDevice(first), secondDevice(first)]
+        const line = new Line(decks, () => 2)
+        const [other, writer] = decks
+        line.disconnect(decks[away])
+        for (const [i, text] of texts.entries())
+          writer.updateEl('a', 'box', { text: textOf(lines.with(at, text), true) }, TYPING, caret + i)
+        step(other, lines.toSpliced(at, 1))
+        other.undo.undo()
+        line.reconnect(decks[away])
+        for (const deck of decks) deck.writeTyped()
+        line.settle()
+        const expected = lines.with(at, texts[2])
+        expect(
+          decks.map(deck => linesOf(deck)),
+          `away: ${away}, line ${at}`,
+        ).toEqual(decks.map(() => expected))
+        while (writer.undo.undo());
+        line.settle()
+        expect(
+          decks.map(deck => linesOf(deck)),
+          `away: ${away}, line ${at}, undone`,
+        ).toEqual(decks.map(() => lines))
+        for (const deck of decks) deck.destroy()
+      }
+  },
+)
 
 test('a line that two move at once, or one after the other, stands once, also when one undoes that', () => {
   for (const isKnown of [false, true])

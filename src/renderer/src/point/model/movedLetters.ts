@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { Deletions } from '../../lib/deletions'
 import { partedIn } from '../../lib/partedLetters'
 import { unconfirmedOf } from '../../lib/unconfirmed'
-import { claim, rangesOf, type Step } from '../../lib/undo'
+import { claim, keep, rangesOf, type Step, without } from '../../lib/undo'
 import { APART, CELL_END, cutRuns, type Run } from './runs'
 
 const RECORDS = 'movedLetters'
@@ -63,6 +63,11 @@ function* lettersIn(text: Y.Text): Generator<{ id: Y.ID; item: Y.Item; at: numbe
 function signOf({ store }: Y.Doc, id: Y.ID): string | undefined {
   const { id: start, content } = Y.getItem(store, id) as Y.Item
   return content instanceof Y.ContentString ? content.str[id.clock - start.clock] : undefined
+}
+
+function stands({ store }: Y.Doc, id: Y.ID): boolean {
+  const item = Y.getItem(store, id)
+  return item instanceof Y.Item && !item.deleted
 }
 
 export function standing(text: Y.Text): Y.ID[] {
@@ -233,7 +238,8 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
           isBehind: false,
           ids: early,
         })
-      beside = copy
+      // Of letters that are gone where they went, nobody knows the place.
+      if (!beside || stands(text.doc!, copy)) beside = copy
       left--
     }
     if (item.deleted) continue
@@ -351,6 +357,50 @@ function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean)
       carry(undo, text, stray.ids, runs, there)
     }
     joinEmpty(text)
+  }, FOLLOWS)
+}
+
+interface OwnDeletion {
+  step: Step
+  from: Y.ID
+  to: Y.ID
+}
+
+/** What this user has deleted of a piece that others have moved whole. If he left nothing of it, it stands where they have it. */
+function ownDeletions(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean): OwnDeletion[] {
+  const text = textOf(undo.doc, move)
+  if (!text) return []
+  const movedHere = new Set(
+    (moves.get(undo.doc) ?? []).flatMap(lettersOfMove).map(({ from }) => nameOf(from)),
+  )
+  const letters = lettersOfMove(move)
+  const deleted = letters.flatMap(({ from, to }) => {
+    const step = undo.undoStack.find(({ deletions }) => Y.isDeleted(deletions, from))
+    return step && to && !movedHere.has(nameOf(from)) ? [{ step, from, to }] : []
+  })
+  const isLeft = deleted.length < letters.length || straysIn(text, move, isMeant).length > 0
+  return isLeft ? deleted : []
+}
+
+/** They go where they have been moved to, and come back there. */
+function carryDeletions({ doc: ydoc }: Y.UndoManager, deleted: readonly OwnDeletion[]): void {
+  const isLetter = ({ to }: OwnDeletion) => present(ydoc, to).stands && !LINE_END.test(signOf(ydoc, to) ?? '')
+  const letters = deleted.filter(isLetter)
+  const text = letters.length && textOf(ydoc, { spans: [{ from: letters[0].to, length: 1 }], seen: {} })
+  if (!text) return
+  ydoc.transact(change => {
+    for (const { to } of letters) keep(Y.getItem(ydoc.store, to) as Y.Item)
+    removeLetters(
+      text,
+      letters.map(({ to }) => to),
+    )
+    for (const step of new Set(letters.map(each => each.step))) {
+      const own = letters.filter(each => each.step === step)
+      const [from, to] = [own.map(each => each.from), own.map(each => each.to)].map(ids =>
+        rangesOf(ids.map(id => ({ id, length: 1 }))),
+      )
+      step.deletions = Y.mergeDeleteSets([without(step, change, from).deletions, to])
+    }
   }, FOLLOWS)
 }
 
@@ -565,7 +615,9 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
       // What this user wrote goes from where it is now when he takes it back.
       for (const { from, to } of lettersOfMove(move)) goWith(undo, typedAs(ydoc, from), to!)
       carryLooks(undo, change, move, isOwn)
+      const deleted = ownDeletions(undo, move, isOwn)
       follow(undo, move, isOwn)
+      carryDeletions(undo, deleted)
       giveWay(undo, move)
     }
     if (!change.local && !names.length)
@@ -591,6 +643,13 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
           follow(undo, { spans, seen: move.there ?? move.seen }, id => !Y.isDeleted(own, id))
           const [from, to] = [spans[0].from, back[0]].map(id => Y.getItem(ydoc.store, id).parent as Y.Text)
           tell(ydoc, { spans, seen: seenIn(from) }, seenIn(to))
+        } else if (letters.every(({ from }) => present(ydoc, from).stands)) {
+          // Whoever wrote among them without a connection has only the old ones.
+          const spans = spansOf(
+            letters.map(({ from }) => from),
+            back,
+          )
+          ydoc.getMap<Move>(RECORDS).set(nameOf(back[0]), { spans, seen: move.seen })
         }
         const text = Y.getItem(ydoc.store, back[0]).parent as Y.Text
         const ids = standing(text).map(nameOf)

@@ -44,7 +44,9 @@ export function themedBy(
     return color && color !== look.color ? bulletText({ ...look, color }) : undefined
   }
   const role = el.ph === 'title' ? 'title' : 'text'
-  const inked = inkedText(el, color => (color === before[role] ? now[role] : inkOf(color)))
+  // A slide may have a ground of its own, which stays.
+  const roleInk = !ground || isSeenOn(ground, now[role], before[role]) ? now[role] : undefined
+  const inked = inkedText(el, color => (color === before[role] ? roleInk : inkOf(color)))
   const text = el.text && withBullets(inked ?? el.text, follow)
   const levels = el.levels?.map(level => {
     const [bullet, color] = [follow(level.bullet), inkOf(level.color)]
@@ -81,6 +83,12 @@ export function repainted(
 const LEAST_CONTRAST = 2
 const OPAQUE = 7 // the letters of a colour without its opacity
 
+/** No worse than the colour that it stands in for. */
+function isSeenOn(ground: string, ink: string, old: string): boolean {
+  const contrastOf = (color: string) => contrast(color, ground.slice(0, OPAQUE))
+  return contrastOf(ink) >= Math.min(LEAST_CONTRAST, contrastOf(old))
+}
+
 /**
  * Of letters in one of the accents: the next theme's where that can be read on `ground`, and else the one that they had in
  * their file. On a picture nobody knows.
@@ -95,9 +103,7 @@ export function inkAfter(
   const places = [accentsOf(before), before.fileAccents ?? []].map(accents => accents.indexOf(color))
   const at = places.find(place => place >= 0) ?? -1
   const [next, own] = [accentsOf(now)[at], before.fileAccents && now.fileAccents?.[at]]
-  const contrastOf = (ink: string) => contrast(ink, ground!.slice(0, OPAQUE))
-  const isSeen = next && ground && contrastOf(next) >= Math.min(LEAST_CONTRAST, contrastOf(own ?? color))
-  const ink = isSeen ? next : own
+  const ink = next && ground && isSeenOn(ground, next, own ?? color) ? next : own
   return ink === color ? undefined : ink
 }
 

@@ -5,7 +5,7 @@ import { difference, NOTES, rowsFrom, runsOf, tableLetters, withBreaks } from '.
 import type { RichText, SlideData } from './records'
 import { retyped } from './retyped'
 import { emptyText } from './richText'
-import type { LostPart } from './unseenWork'
+import type { LostPart, WrittenWords } from './unseenWork'
 
 /** What `written` has made of `known`, done to the text as it is `now`. Where both have changed the same words, both stay. */
 export function rebased(known: string, written: string, now: string): string {
@@ -32,20 +32,24 @@ export function followedCaret(before: string, after: string, caret: number): num
 /** One sign for each letter, and for each end of a line but the last. */
 const shownIn = (letters: string) => withBreaks(letters).replace(/\n$/, '')
 
-const wordsIn = (text: RichText = emptyText()) =>
-  shownIn(
-    runsOf(text)
-      .map(({ insert }) => insert)
-      .join(''),
-  )
+/** What the others knew of the letters that they have brought back: with those that had been deleted here meanwhile. */
+function knownOf({ known, pieces = [] }: WrittenWords, now: string): string {
+  let ends = new Set([0])
+  for (const { letters, isDeleted } of pieces) {
+    const next = new Set(isDeleted ? ends : [])
+    for (const at of ends) if (now.startsWith(letters, at)) next.add(at + letters.length)
+    ends = next
+  }
+  return ends.has(now.length) ? now : known
+}
 
 /** The text as it is now, with what one person has written in it. */
-export const withWritten = (
-  text: RichText | undefined,
-  { known, written }: NonNullable<LostPart['words']>,
-): RichText => {
-  const now = wordsIn(text)
-  return retyped(text, now, rebased(shownIn(known), written, now))
+export const withWritten = (text: RichText = emptyText(), words: WrittenWords): RichText => {
+  const letters = runsOf(text)
+    .map(({ insert }) => insert)
+    .join('')
+  const now = shownIn(letters)
+  return retyped(text, now, rebased(shownIn(knownOf(words, letters)), words.written, now))
 }
 
 /** Brings what was written on a slide to the one that stands under its name by now. `before` is the slide with it. */
@@ -56,11 +60,13 @@ export function bringParts(deck: Deck, { id: slideId, els }: SlideData, parts: r
     const origin = gone ? TYPING : undefined
     const own = els.find(each => each.id === id)
     if (id === NOTES && words) {
-      const notes = rebased(words.known, words.written, deck.slide(slideId)?.notes ?? '')
+      const now = deck.slide(slideId)?.notes ?? ''
+      const notes = rebased(knownOf(words, now), words.written, now)
       deck.bringLine(slideId, id, gone, () => deck.setSlide(slideId, { notes }, origin))
     } else if (!el && own) deck.addEl(slideId, own, own.z)
     else if (el?.table && words) {
-      const rows = rowsFrom(rebased(words.known, words.written, tableLetters(el.table.rows)))
+      const now = tableLetters(el.table.rows)
+      const rows = rowsFrom(rebased(knownOf(words, now), words.written, now))
       deck.updateEl(slideId, id, { table: { ...el.table, rows } })
     } else if (el && words) {
       const written = shownIn(words.written)

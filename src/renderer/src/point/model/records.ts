@@ -38,7 +38,8 @@ export interface Box {
 }
 
 export interface ElementAction {
-  kind: 'next' | 'prev' | 'first' | 'last' | 'end' | 'slide' | 'url'
+  /** Back: to the slide that led here. None: a button of another program, whose click has no effect here. */
+  kind: 'next' | 'prev' | 'first' | 'last' | 'back' | 'end' | 'slide' | 'url' | 'none'
   slide?: string
   url?: string
 }

@@ -60,17 +60,31 @@ function entriesOf(order: Order): Entry[] {
   return entries
 }
 
-/** What others have done to the places of slides: moved them elsewhere, or removed them. */
-export function othersPlaces(slides: Slides, order: Order) {
-  const own = order.doc?.clientID
+/**
+ * The slides in their order, and among them one that has just been removed. To be asked in `afterTransaction`: later its place is
+ * forgotten.
+ */
+export function orderWith(order: Order, removed: string): string[] {
+  const entries = entriesOf(order)
+  const last = entries.findLast(({ slideId }) => slideId === removed)
+  return entries.filter(entry => entry.isStanding || entry === last).map(({ slideId }) => slideId)
+}
+
+/**
+ * What others have done to the places of slides: moved them elsewhere, or removed them. Not what the step has done that is taken back,
+ * which may be somebody else's.
+ */
+export function othersPlaces(slides: Slides, order: Order, step?: Pick<Step, 'insertions'>) {
+  const isOwn = (id: Y.ID) =>
+    id.client === order.doc?.clientID || (!!step && Y.isDeleted(step.insertions, id))
   const entries = entriesOf(order)
   const standing = entries.filter(({ isStanding }) => isStanding)
-  const movedOn = new Set(standing.flatMap(({ id, slideId }) => (id.client === own ? [] : slideId)))
+  const movedOn = new Set(standing.flatMap(({ id, slideId }) => (isOwn(id) ? [] : slideId)))
   const first = new Map(standing.toReversed().map(entry => [entry.slideId, entry]))
   const idle = rangesOf(standing.filter(entry => first.get(entry.slideId) !== entry))
   const isRemoved = (slideId: string) => {
     const removal = slides.get(slideId)?._map.get(REMOVED)
-    if (!removal || removal.deleted || removal.id.client === own) return false
+    if (!removal || removal.deleted || isOwn(removal.id)) return false
     return !isLastDeletedHere(slides.doc!, slideId)
   }
   return {
@@ -83,12 +97,12 @@ export function othersPlaces(slides: Slides, order: Order) {
 }
 
 /** Places that a step has taken from slides, and that undo leaves free: others have moved or removed these slides since. */
-export function leftPlaces(slides: Slides, order: Order, deletions: Step['deletions']): Step['deletions'] {
-  const { entries, isMovedOn, isRemoved } = othersPlaces(slides, order)
+export function leftPlaces(slides: Slides, order: Order, step: Step): Step['deletions'] {
+  const { entries, isMovedOn, isRemoved } = othersPlaces(slides, order, step)
   return rangesOf(
     entries.filter(
       ({ id, slideId, isStanding }) =>
-        !isStanding && Y.isDeleted(deletions, id) && (isMovedOn(slideId) || isRemoved(slideId)),
+        !isStanding && Y.isDeleted(step.deletions, id) && (isMovedOn(slideId) || isRemoved(slideId)),
     ),
   )
 }

@@ -1,7 +1,7 @@
 // Letters that are the same, though several have written them, or have brought them back: two who had corrected a word alike, or deleted it.
 // The document tells of them. So whoever takes his step back does so for both, and nobody brings them back a second time.
 import * as Y from 'yjs'
-import { claim, rangesOf, type Step } from '../../lib/undo'
+import { claim, isOthersStep, rangesOf, type Step } from '../../lib/undo'
 import { removeLetters, standing } from './movedLetters'
 
 type Letters = Step['deletions']
@@ -85,17 +85,32 @@ export function broughtBack(ydoc: Y.Doc, { insertions, deletions }: Step): Lette
   return rangesOf(back.map(id => ({ id, length: 1 })))
 }
 
-/** When a step was taken back: others may have deleted the same letters, and are not to bring them back, too. */
+function* lettersIn({ store }: Y.Doc, { clients }: Letters): Generator<Y.ID> {
+  for (const [client, ranges] of clients)
+    for (const { clock, len } of ranges)
+      for (let i = 0; i < len; i++) {
+        const id = Y.createID(client, clock + i)
+        const item = Y.getItem(store, id)
+        if (item instanceof Y.Item && item.content instanceof Y.ContentString) yield id
+      }
+}
+
+/**
+ * When a step was taken back: others may have deleted the same letters, and are not to bring them back, too. What somebody else has
+ * taken away, each of them is offered.
+ */
 export function tellBack(ydoc: Y.Doc, steps: readonly Step[]): void {
   const back: [Y.ID, Y.ID][] = []
   const same = sameLetters(ydoc)
+  const tell = (id: Y.ID) => {
+    const item = Y.getItem(ydoc.store, id)
+    const copy = item instanceof Y.Item && item.redone && shifted(item.redone, id.clock - item.id.clock)
+    if (copy && !same.get(nameOf(copy))?.includes(id)) back.push([id, copy])
+  }
   for (const all of new Set(same.values()))
-    for (const id of all) {
-      if (!steps.some(({ deletions }) => Y.isDeleted(deletions, id))) continue
-      const item = Y.getItem(ydoc.store, id)
-      const copy = item instanceof Y.Item && item.redone && shifted(item.redone, id.clock - item.id.clock)
-      if (copy && !same.get(nameOf(copy))?.includes(id)) back.push([id, copy])
-    }
+    for (const id of all) if (steps.some(({ deletions }) => Y.isDeleted(deletions, id))) tell(id)
+  for (const { deletions } of steps.filter(isOthersStep))
+    for (const id of lettersIn(ydoc, deletions)) if (!same.has(nameOf(id))) tell(id)
   tellSame(ydoc, back)
 }
 

@@ -105,15 +105,18 @@ function shrunk(el: NewElement, move: StageMove, isFooter: boolean): ElementPatc
   return { ...movedBox(move, el, isFooter), ...inside, wide }
 }
 
+/** What nobody changed since it was made smaller, as `narrow`, is as on the wide slide. The rest is taken from `large`. */
+const frameAgain = (el: NewElement, narrow: Box, large: Box): Partial<Box> =>
+  Object.fromEntries(FRAME.map(side => [side, (el[side] === narrow[side] ? el.wide! : large)[side]]))
+
 /** Measures that were changed on the narrow slide grow as the others do. */
 function grown(el: NewElement, move: StageMove, isFooter: boolean): ElementPatch {
   const wide = el.wide!
   const narrow = movedBox({ from: move.to, to: move.from, by: SMALLER }, wide, isFooter)
-  const large = movedBox(move, el, isFooter)
-  const frame = FRAME.map(side => [side, el[side] === narrow[side] ? wide[side] : large[side]])
+  const frame = frameAgain(el, narrow, movedBox(move, el, isFooter))
   const largerType = (size: number) =>
     wide.sizes.find(each => smallerType(each, SMALLER) === size) ?? Math.round(size / SMALLER)
-  return { ...Object.fromEntries(frame), ...movedInside(el, 1 / SMALLER, largerType), wide: undefined }
+  return { ...frame, ...movedInside(el, 1 / SMALLER, largerType), wide: undefined }
 }
 
 /** What was made smaller becomes larger again. What came later keeps its size. */
@@ -173,10 +176,19 @@ const SIDE = 0.05
 
 /** What reached an edge goes on reaching it, and bands reach from edge to edge. */
 export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El {
-  const { from, to, by } = move
+  const { from, to } = move
   if (from === to) return el
+  const by = scaleOf(el, move)
+  const moved = stretched(el, { from, to, by })
+  if (by <= 1) return moved
+  const narrow = stretched({ ...el, ...el.wide }, { from: to, to: from, by: SMALLER })
+  return { ...moved, ...frameAgain(el, narrow, moved) }
+}
+
+function stretched<El extends NewElement>(el: El, move: StageMove): El {
+  const { from, to, by } = move
   const lowerEdge = el.y + el.h
-  const isHead = by < 1 && lowerEdge <= HEAD
+  const isHead = by !== 1 && lowerEdge <= HEAD * Math.min(1, 1 / by)
   const moved = { ...el, ...movedEl(el, move, true), ...(isHead && { y: Math.round(el.y * by) }) }
   if (el.rot) return moved
   const reaches = {
@@ -187,7 +199,7 @@ export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El
   }
   const isWide = el.w >= LONG * from
   if (!isWide && el.h < LONG * STAGE_H) {
-    const over = (past: number) => exact(past * scaleOf(el, move))
+    const over = (past: number) => exact(past * by)
     const [right, bottom] = [to + over(el.x + el.w - from), STAGE_H + over(lowerEdge - STAGE_H)]
     const x = reaches.left ? over(el.x) : reaches.right ? right - moved.w : moved.x
     return { ...moved, x, y: reaches.top ? over(el.y) : reaches.bottom ? bottom - moved.h : moved.y }
@@ -197,10 +209,14 @@ export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El
   const x = reaches.left ? 0 : reaches.right && !isWide ? to - w : moved.x
   const y = reaches.top ? 0 : moved.y
   const right = reaches.right ? to : (isWide ? moved.x : x) + w
-  const foot = isHead ? y + moved.h : by < 1 ? Math.round(footerY(move, lowerEdge)) : lowerEdge
+  const foot = isHead ? y + moved.h : by === 1 ? lowerEdge : Math.round(footerY(move, lowerEdge))
   const bottom = reaches.bottom ? STAGE_H : foot
   return { ...moved, x, y, w: right - x, h: bottom - y }
 }
+
+/** What the deck's own Slide Master shows is moved as artwork. What keeps its size stays in the middle. */
+export const movedOnMaster = (el: SlideElement, move: StageMove): SlideElement =>
+  scaleOf(el, move) === 1 ? { ...el, ...movedEl(el, move) } : movedArtwork(el, move)
 
 const known = new WeakMap<FileDesign, Map<string, FileDesign>>()
 

@@ -46,13 +46,16 @@ const cleanEnds = (value: unknown): Ends | undefined =>
 const endsOf = ({ grid }: StoredTable) => cleanEnds(grid)
 const endsBefore = ({ grid }: StoredTable) => cleanEnds(grid?.from)
 
-function endsIn(letters: Y.Text, names: ColumnNames): Ends {
+type IsThere = (item: Y.Item) => boolean
+const stands: IsThere = ({ deleted }) => !deleted
+
+function endsIn(letters: Y.Text, names: ColumnNames, isThere = stands): Ends {
   const rows: string[] = []
   const cols: string[] = []
   const isNamed: boolean[] = []
   let col = 0
   for (let item = letters._start; item; item = item.right) {
-    if (item.deleted || !(item.content instanceof Y.ContentString)) continue
+    if (!isThere(item) || !(item.content instanceof Y.ContentString)) continue
     const { str } = item.content
     for (let i = 0; i < str.length; i++) {
       if (str[i] !== CELL_END && str[i] !== '\n') continue
@@ -74,9 +77,9 @@ function endsIn(letters: Y.Text, names: ColumnNames): Ends {
 }
 
 /** What the rows and columns of a table are known by, in their order. */
-export function linesIn(letters: Y.Text): Record<CellLine, readonly string[]> {
+export function linesIn(letters: Y.Text, isThere?: IsThere): Record<CellLine, readonly string[]> {
   const names = columnNames(letters.doc!)
-  const { rows, cols } = namesOf(names, endsIn(letters, names))
+  const { rows, cols } = namesOf(names, endsIn(letters, names, isThere))
   return { row: rows, col: cols }
 }
 
@@ -103,15 +106,27 @@ export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable
   return { ...table, grid: { ...ends, ...(from && { from }), ...(gone && { gone }) } }
 }
 
-/** The names that its lines got first: undo may bring back a record that did not say them. */
+/** The names that rows and columns got first, by their places then. */
+const firstLines = (letters: Y.Text, line: 'r' | 'c', count: number): string[] =>
+  Array.from({ length: count }, (_, i) => `${keyOf(letters._item!.id)}/${line}${i}`)
+
+/** For a table whose letters have come with the present change: as it was before. */
+export const linesAtFirst = (
+  letters: Y.Text,
+  rows: readonly (readonly string[])[],
+): Record<CellLine, readonly string[]> => ({
+  row: firstLines(letters, 'r', rows.length),
+  col: firstLines(letters, 'c', Math.max(0, ...rows.map(cells => cells.length))),
+})
+
+/** Undo may bring back a record that did not say the names of its lines. */
 function firstNames({ widths, heights, looks }: Placed, letters: Y.Text): Ends {
-  const table = keyOf(letters._item!.id)
-  const named = (line: string, ...lists: (readonly unknown[] | undefined)[]) =>
-    Array.from(
-      { length: Math.max(...lists.map(list => list?.length ?? 0)) },
-      (_, i) => `${table}/${line}${i}`,
-    )
-  return { rows: named('r', heights, looks), cols: named('c', widths, ...(looks ?? [])) }
+  const longest = (...lists: (readonly unknown[] | undefined)[]) =>
+    Math.max(...lists.map(list => list?.length ?? 0))
+  return {
+    rows: firstLines(letters, 'r', longest(heights, looks)),
+    cols: firstLines(letters, 'c', longest(widths, ...(looks ?? []))),
+  }
 }
 
 /** The rows and columns of a record that does not say them, unless the table has none of these names. */

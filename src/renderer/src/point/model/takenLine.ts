@@ -1,10 +1,11 @@
-// The line of a box or of the notes in which somebody stands, when another device deletes it.
+// The line of a box, of a cell or of the notes in which somebody stands, when another device deletes it.
 
 import * as Y from 'yjs'
 import { keep, rangesOf } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { withBreaks } from './letters'
 import { leaveRoom, typedAs } from './movedLetters'
+import { CELL_END } from './runs'
 
 export interface TakenLine {
   words: string
@@ -14,6 +15,8 @@ export interface TakenLine {
   at: number
   /** Its user has written in it. */
   isOwn: boolean
+  /** Others have written something else in its place. */
+  isRewritten: boolean
   /** Those of its words. They are kept, as are the ends of lines on both sides of them: of these, the ones that were deleted too. */
   letters: readonly Y.ID[]
   before?: Y.ID
@@ -23,13 +26,22 @@ export interface TakenLine {
   below?: Y.ID
 }
 
-/** Ask in `afterTransaction`. `caret` is as it was before the change. Null where a part of the line still stands. */
-export function takenLine(letters: Y.Text, change: Y.Transaction, caret: number): TakenLine | null {
+/**
+ * Ask in `afterTransaction`. `caret` is as it was before the change, and `isRecent` tells of clocks of this device. Null where a part of the
+ * line still stands.
+ */
+export function takenLine(
+  letters: Y.Text,
+  change: Y.Transaction,
+  caret: number,
+  isRecent: (clock: number) => boolean,
+): TakenLine | null {
   const { deleteSet, beforeState, doc } = change
   let text = ''
   const ids: Y.ID[] = []
   const isGone: boolean[] = []
   const isOwn: boolean[] = []
+  const isNewest: boolean[] = []
   /** Where something has come from others. */
   const anew: number[] = []
   for (let item = letters._start; item; item = item.right) {
@@ -43,18 +55,23 @@ export function takenLine(letters: Y.Text, change: Y.Transaction, caret: number)
       const letter = Y.createID(id.client, id.clock + i)
       ids.push(letter)
       isGone.push(deleted)
-      isOwn.push(typedAs(doc, letter).client === doc.clientID)
+      const { client, clock } = typedAs(doc, letter)
+      isOwn.push(client === doc.clientID)
+      isNewest.push(client === doc.clientID && isRecent(clock))
     }
   }
   text = withBreaks(text)
-  const start = caret ? text.lastIndexOf('\n', caret - 1) + 1 : 0
-  const next = text.indexOf('\n', caret)
-  const end = next < 0 ? text.length : next
+  const isEnd = (place: number) => text[place] === '\n' || text[place] === CELL_END
+  let [start, end] = [caret, caret]
+  while (start > 0 && !isEnd(start - 1)) start--
+  while (end < text.length && !isEnd(end)) end++
   const wasWritten = isOwn.slice(start, end).some(Boolean)
   const isEmptied = !isGone[start - 1] && !isGone[end]
   const isIn = (place: number) => place >= start && place <= end
-  // Whoever stands in a line that others write anew goes on in that.
-  if (!isGone.slice(start, end).every(Boolean) || (isEmptied && (!wasWritten || anew.some(isIn)))) return null
+  const isRewritten = isEmptied && anew.some(isIn)
+  // Whoever stands in a line that others write anew goes on in that, unless he has just written in it himself.
+  const isTold = isRewritten ? isNewest.slice(start, end).some(Boolean) : wasWritten
+  if (!isGone.slice(start, end).every(Boolean) || (isEmptied && !isTold)) return null
   const at = isGone.slice(0, start).filter(gone => !gone).length
   const ranges = rangesOf(ids.slice(Math.max(0, start - 1), end + 1).map(id => ({ id, length: 1 })))
   Y.iterateDeletedStructs(change, ranges, item => {
@@ -67,6 +84,7 @@ export function takenLine(letters: Y.Text, change: Y.Transaction, caret: number)
     caret: caret - start,
     at,
     isOwn: wasWritten,
+    isRewritten,
     letters: ids.slice(start, end),
     before: endAt(start - 1, true),
     behind: endAt(end, true),

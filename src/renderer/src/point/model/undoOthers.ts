@@ -83,8 +83,12 @@ export function followReturns(undo: UndoManager, slides: Y.Map<SlideMap>): () =>
 }
 
 /** Tells what is on slides that others have removed, and of elements that they have cut. */
-export function takenByOthers(slides: Y.Map<SlideMap>, order: Y.Array<string>): (item: Y.Item) => boolean {
-  const { isMovedOn, isRemoved, isIdle } = othersPlaces(slides, order)
+export function takenByOthers(
+  slides: Y.Map<SlideMap>,
+  order: Y.Array<string>,
+  step?: Step,
+): (item: Y.Item) => boolean {
+  const { isMovedOn, isRemoved, isIdle } = othersPlaces(slides, order, step)
   return item => {
     if (item.parent === order) return isIdle(item.id)
     const keys: string[] = []

@@ -32,11 +32,18 @@ export interface LostWork {
   parts?: readonly LostPart[]
 }
 
+/** Letters as they stood, and as he who deleted them knew them. */
+export interface WrittenWords {
+  known: string
+  written: string
+  /** All that he may have known, in order: also what had been deleted here, of which he may not have heard. */
+  pieces?: readonly { letters: string; isDeleted: boolean }[]
+}
+
 /** Of an element, or of the notes. */
 export interface LostPart {
   id: string
-  /** Its letters as they stood, and as he who deleted them knew them. */
-  words?: { known: string; written: string }
+  words?: WrittenWords
   /** A line that others have deleted, and that comes back with it. */
   gone?: LostLine
 }
@@ -119,23 +126,30 @@ function takenAway({ changed, beforeState, doc }: Y.Transaction, slides: Y.Map<S
 }
 
 /** The letters that were deleted with their slide, and of these the ones that were known to him who did that. */
-function wordsOf(letters: Y.AbstractType<unknown>, change: Y.Transaction, isUnseen: (id: Y.ID) => boolean) {
-  const words = { known: '', written: '' }
+function wordsOf(
+  letters: Y.AbstractType<unknown>,
+  change: Y.Transaction,
+  isUnseen: (id: Y.ID) => boolean,
+): WrittenWords {
+  const pieces: { letters: string; isDeleted: boolean }[] = []
+  let written = ''
   for (let item = letters._start; item; item = item.right) {
     const isOld = item.id.clock < (change.beforeState.get(item.id.client) ?? 0)
-    if (!(item.content instanceof Y.ContentString) || !isOld || !Y.isDeleted(change.deleteSet, item.id))
-      continue
+    if (!(item.content instanceof Y.ContentString) || !isOld) continue
     const { id, content } = item
-    words.written += content.str
+    const isDeleted = !Y.isDeleted(change.deleteSet, id)
+    if (!isDeleted) written += content.str
     // Letters that were typed one after the other are one item.
-    words.known += isCommon(id.client)
+    const known = isCommon(id.client)
       ? content.str
       : content.str
           .split('')
           .filter((_letter, i) => !isUnseen(Y.createID(id.client, id.clock + i)))
           .join('')
+    if (known) pieces.push({ letters: known, isDeleted })
   }
-  return words
+  const known = pieces.map(({ letters, isDeleted }) => (isDeleted ? '' : letters)).join('')
+  return { known, written, pieces }
 }
 
 function partsOf(

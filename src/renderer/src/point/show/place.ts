@@ -62,6 +62,13 @@ export function goTo(plan: Plan, { visit }: Pick<Place, 'visit'>, target: number
   return { position, step, fired: [], entering, visit: visit + 1 }
 }
 
+/** To a slide as it stood when it was left. */
+export const returnTo = ({ visit }: Place, left: Place): Place => ({
+  ...left,
+  entering: false,
+  visit: visit + 1,
+})
+
 /** Null: the show is over. */
 export function next(plan: Plan, place: Place): Place | null {
   if (place.position >= plan.order.length) return null

@@ -107,6 +107,26 @@ test('a link and a zoom lead to a hidden slide', () => {
   expect(where()).toBe('hidden:0')
 })
 
+test('an answer of a quiz leads back to the question that was asked, as it stood', () => {
+  const { show, press, where } = run()
+  const back = () => show.clickElement({ ...BOX, id: 'back', action: { kind: 'back' } })
+  back()
+  expect(where()).toBe('a:0')
+  for (const question of ['b', 'c']) {
+    show.goToSlide(question)
+    show.goToSlide('hidden')
+    back()
+    expect(show.slide?.id).toBe(question)
+  }
+  show.goToSlide('b')
+  show.clickElement(SLIDES[1].els[0])
+  show.goToSlide('hidden')
+  back()
+  expect([where(), show.state.place.fired]).toEqual(['b:1', ['box']])
+  press('n')
+  expect(where()).toBe('b:2')
+})
+
 test('a timed slide waits for its transition, and goes on after it was entered anew', () => {
   const { show, press, where } = run({ slides: [timed('a', 5), timed('b', 1)], opts: { kiosk: true } })
   show.click()

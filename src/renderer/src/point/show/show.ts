@@ -14,6 +14,7 @@ import {
   playingBefore,
   playingFrom,
   previous,
+  returnTo,
   stepsLeft,
 } from './place'
 import { playingOrder } from './playlist'
@@ -44,9 +45,11 @@ const ACTIONS: Record<ElementAction['kind'], (show: Show, action: ElementAction)
   prev: show => show.previous(),
   first: show => show.goToFirst(),
   last: show => show.goToLast(),
+  back: show => show.goBack(),
   end: show => show.end(),
   slide: (show, { slide }) => show.goToSlide(slide),
   url: (show, { url = '' }) => show.follow(url),
+  none: () => undefined,
 }
 
 export class Show {
@@ -66,7 +69,8 @@ export class Show {
   #narration: HTMLAudioElement | null = null
   /** Films and sounds of the slide that were started and have not come to their end: its timing waits for them. */
   readonly #unfinished = new Set<object>()
-  #left: SlideData | undefined
+  /** The slide that was shown before this one, as it stood when it was left. */
+  #left?: Place
   #isDue = false
   readonly #listeners = new Set<() => void>()
 
@@ -98,7 +102,7 @@ export class Show {
 
   /** What the speaker sees: at the end screen still the slide that was shown before it. */
   get lastSlide(): SlideData | undefined {
-    return this.slide ?? this.#left
+    return this.slide ?? this.plan.order[this.#left?.position ?? -1]
   }
 
   /** What the ink lies on: the slide, or the black or white screen over it. Undefined at the end screen. */
@@ -174,6 +178,11 @@ export class Show {
     this.goTo(playingBefore(this.plan, this.plan.order.length), entering)
   }
 
+  /** To the slide that was shown before this one, wherever it stands: a question comes back without its answer. */
+  goBack(): void {
+    if (this.#left) this.#move(returnTo(this.state.place, this.#left))
+  }
+
   /** Any slide of the deck comes when it is asked for, also one that the show passes over. */
   goToSlide(slideId?: string): void {
     this.goTo(this.plan.order.findIndex(({ id }) => id === slideId))
@@ -226,7 +235,7 @@ export class Show {
     const isNewVisit = place.visit !== this.state.place.visit
     if (isNewVisit) this.#leave()
     const before = this.state.place
-    this.#left = this.slide ?? this.#left
+    if (this.slide && place.position !== before.position) this.#left = before
     this.set({ place })
     if (isNewVisit) this.#enter()
     else if (this.#leavesAt !== null) this.#advanceLater(playedSeconds(this.plan, before, place))

@@ -10,8 +10,11 @@ interface BoxEditorProps {
   el: SlideElement
   label: string
   selectAll: boolean
-  /** `caret` counts the letters and line ends before it. What was cut, pasted or dropped is a step of undo by itself. */
-  onChange: (text: RichText, caret: number, isStep: boolean) => void
+  /**
+   * `caret` counts the letters and line ends before it. What was cut, pasted or dropped is a step of undo by itself. `h` is the
+   * box's new height, where the words give it one.
+   */
+  onChange: (text: RichText, caret: number, isStep: boolean, h?: number) => void
   /** Shows in the editor what others write; answers the function that ends it. */
   follow: (editor: Editor) => () => void
   onReady: (editor: Editor | null) => void
@@ -38,11 +41,48 @@ function showOverflow(editor: Editor): () => void {
   }
 }
 
+const MARGINS = 12 // px, above and below the words together
+
+/** Boxes of a layout keep their room, and one that hangs at its foot would push its words down. */
+const canGrow = ({ kind, ph, field, rot, valign }: SlideElement) =>
+  kind === 'text' && !ph && !field && !rot && valign !== 'bottom'
+
+/**
+ * A text box grows with its words, and goes back with them to what it had when typing began. One that they stood out of by
+ * then stays as it is.
+ */
+function useHeight(el: SlideElement) {
+  const began = useRef<number>(undefined)
+  /** What typing has made of it. */
+  const grown = useRef<number>(undefined)
+  const neededBy = (words: HTMLElement) => words.offsetHeight + MARGINS
+  useLayoutEffect(() => {
+    if (el.h === grown.current) return
+    grown.current = undefined
+    if (began.current !== undefined) began.current = el.h
+  }, [el.h])
+
+  return {
+    begin(words: HTMLElement) {
+      began.current = canGrow(el) && neededBy(words) <= el.h ? el.h : undefined
+    },
+    after(words: HTMLElement): number | undefined {
+      if (began.current === undefined) return undefined
+      const wasGrown = grown.current !== undefined
+      const needed = neededBy(words)
+      grown.current = needed > began.current ? needed : undefined
+      return grown.current ?? (wasGrown ? began.current : undefined)
+    },
+  }
+}
+
 export function BoxEditor(props: BoxEditorProps) {
   const { el } = props
+  const height = useHeight(el)
   const place = useRef<HTMLDivElement>(null)
-  const latest = useRef(props)
-  latest.current = props
+  const now = { ...props, height }
+  const latest = useRef(now)
+  latest.current = now
 
   useLayoutEffect(() => {
     const { el, label, selectAll, follow, onReady } = latest.current
@@ -52,13 +92,15 @@ export function BoxEditor(props: BoxEditorProps) {
       content: el.text ?? emptyText(),
       injectCSS: false,
       editorProps: { attributes: { 'aria-label': label, 'aria-multiline': 'true' } },
-      onUpdate: ({ editor: { state }, transaction }) =>
+      onUpdate: ({ editor: { state, view }, transaction }) =>
         latest.current.onChange(
           state.doc.toJSON() as RichText,
           lettersBefore(state.doc, state.selection.head),
           STEPS.includes(transaction.getMeta('uiEvent')),
+          latest.current.height.after(view.dom),
         ),
     })
+    latest.current.height.begin(made.view.dom)
     const stops = [follow(made), showOverflow(made)]
     // Now and not, as the framework's own command would, a frame later: that would take back the caret that a key has moved.
     const { doc, tr } = made.state

@@ -3,7 +3,7 @@
 import { type CSSProperties, type MouseEvent, memo, type PointerEvent, type ReactNode, useRef } from 'react'
 import type { DeckTheme, SlideData, SlideElement, StageGuides } from '../model'
 import { GridOverlay, GuidesOverlay, type MoveGuide, SmartLines } from './aids'
-import type { Drag, Frame, Frames, Point } from './gestures'
+import { changedIn, type Drag, type Frame, type Point } from './gestures'
 import { ElementView, SlideView } from './render'
 import { SelectionFrame } from './SelectionFrame'
 import type { Stage } from './size'
@@ -35,7 +35,7 @@ interface EditingStageProps {
   /** Takes it alone. */
   onSelect: (el: SlideElement) => void
   onOpen: (el: SlideElement, at: Pointer) => void
-  onFrames: (slideId: string, frames: Frames) => void
+  onFrames: (slideId: string, frames: ReadonlyMap<string, Partial<Frame>>) => void
   onGuide: MoveGuide
 }
 
@@ -68,10 +68,10 @@ export function EditingStage(props: EditingStageProps) {
   }
   const { preview, beginDrag } = useStageDrag(stagePoint)
 
-  const asDrawn = (id: string, frame: Frame): [string, Frame] => [
-    id,
-    { ...frame, h: heightFor(frame.h, drawnTableHeight(root.current, id)) },
-  ]
+  const asDrawn = (id: string, frame: Frame): Frame => ({
+    ...frame,
+    h: heightFor(frame.h, drawnTableHeight(root.current, id)),
+  })
 
   const elementAt = ({ target }: MouseEvent) => {
     const id = (target as Element).closest<HTMLElement>('[data-hit]')?.dataset.hit
@@ -89,14 +89,17 @@ export function EditingStage(props: EditingStageProps) {
     if (event.button !== 0 || !ids.length) return
     const held = slide.els.filter(({ id }) => ids.includes(id))
     const others = slide.els.filter(({ id, hide }) => !hide && !ids.includes(id))
-    const frames = new Map(held.map(el => asDrawn(el.id, frameOf(el))))
+    const frames = new Map(held.map(el => [el.id, asDrawn(el.id, frameOf(el))]))
     const snap = { prefs: grid, guides, others, scale, stage }
     beginDrag(
       event,
       { grip, frames, snap },
       {
         onDrop: dropped =>
-          props.onFrames(slide.id, new Map([...dropped].map(([id, frame]) => asDrawn(id, frame)))),
+          props.onFrames(
+            slide.id,
+            new Map(held.map(el => [el.id, changedIn(asDrawn(el.id, dropped.get(el.id)!), el)])),
+          ),
         // The press kept the others, to move them along.
         onClick: () => ids.length > 1 && !adding && props.onSelect(el),
       },

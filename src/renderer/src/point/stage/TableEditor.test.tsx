@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 
 import { act, useLayoutEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import { changeTable } from '../insert'
 import { type Deck, TYPING, themeOf } from '../model'
 import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
@@ -29,11 +31,7 @@ function Editor({ deck, isOpen }: { deck: Deck; isOpen: boolean }) {
   const passed = usePassedRows(deck, 'a')
   const [, draw] = useState(0)
   const [row, setRow] = useState(0)
-  useLayoutEffect(() => {
-    const redraw = () => draw(n => n + 1)
-    deck.ydoc.on('afterTransaction', redraw)
-    return () => deck.ydoc.off('afterTransaction', redraw)
-  }, [deck])
+  useLayoutEffect(() => deck.observe(() => flushSync(() => draw(n => n + 1))), [deck])
   if (!isOpen) return null
   return (
     <TableEditor
@@ -133,5 +131,35 @@ test.each([
   tab()
   type('Omar')
   expect(tableOf(here).rows.map(([name]) => name)).toEqual(names)
+  close()
+})
+
+test('Tab goes on in the row that the user himself has added below the last one', () => {
+  const { here, cells, tab, type, close } = open([['Ali', 'plan']])
+  act(() => cells()[1].focus())
+  type('sums')
+  act(() => addRow(here, 0))
+  tab()
+  type('Huda')
+  expect(tableOf(here).rows).toEqual([
+    ['Ali', 'sums'],
+    ['Huda', ''],
+  ])
+  close()
+})
+
+test('whoever writes in a row of his own goes on in his cell when another has added a column before it', () => {
+  const { here, there, focused, cells, type, close } = open([['Ali', 'plan']])
+  act(() => addRow(here, 0))
+  act(() => cells()[3].focus())
+  type('sums')
+  there.updateEl('a', 't', changeTable(there.element('a', 't')!, 'colBefore', { row: 0, col: 1 })!)
+  // The other has not heard of that row yet, and gives it no cell.
+  act(() => Y.applyUpdate(here.ydoc, Y.encodeStateAsUpdate(there.ydoc), 'server'))
+  expect(tableOf(here).rows).toEqual([
+    ['Ali', '', 'plan'],
+    ['', '', 'sums'],
+  ])
+  expect([focused().dataset.place, focused().textContent]).toEqual(['1 2', 'sums'])
   close()
 })

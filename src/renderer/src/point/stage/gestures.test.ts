@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Drag, previewOf } from './gestures'
+import { changedIn, type Drag, previewOf } from './gestures'
 import { stageOf } from './size'
 import { DEFAULT_GRID, type GridPrefs } from './snapping'
 
@@ -47,4 +47,13 @@ test.each([
   ['almost a whole turn is none', drag('rotate', 299.9, 0), { rot: undefined }],
 ])('%s', (_name, preview, expected) => {
   expect(preview).toMatchObject(expected)
+})
+
+test('a drag leaves to others what it has not changed of a frame', () => {
+  const { lines: _moving, ...moved } = drag('move', 30, 0, 'alt')
+  const { lines: _resizing, ...resized } = drag('se', 30, 20)
+  expect([moved, resized].map(frame => changedIn({ ...FRAME, ...frame }, FRAME))).toEqual([
+    { x: 230 },
+    { w: 230, h: 120 },
+  ])
 })

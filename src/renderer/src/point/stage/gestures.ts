@@ -30,12 +30,16 @@ export interface Preview {
   lines: readonly SmartLine[]
 }
 
+/** What a drag has changed of a frame: others may have changed the rest meanwhile. */
+export const changedIn = (frame: Frame, before: Frame): Partial<Frame> =>
+  Object.fromEntries(Object.entries(frame).filter(([field, value]) => value !== before[field as keyof Frame]))
+
 interface Modifiers {
   shiftKey: boolean
   altKey: boolean
 }
 
-const LEAST_SIZE = 10
+export const LEAST_SIZE = 10
 const ANGLE_STEP = 15
 
 export const wholeDegrees = (angle: number): number => ((Math.round(angle) % 360) + 360) % 360

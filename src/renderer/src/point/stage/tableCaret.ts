@@ -3,7 +3,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
-import type { InLastRow } from '../../lib/lastRow'
+import { type InLastRow, inLastRow } from '../../lib/lastRow'
 import { type CaretPlace, caretNow, caretPlace, cellAtLetter, type Deck, lettersBeforeCell } from '../model'
 import { isOnSelection, wordAround } from '../text/wordAround'
 
@@ -12,6 +12,12 @@ interface CellPlace {
   col: number
   /** How many of the cell's letters stand before it. */
   at: number
+}
+
+/** A caret that is to stay behind its letter. */
+interface Followed extends CellPlace {
+  text: string
+  place: CaretPlace | null
 }
 
 export const cellsIn = (root: HTMLElement | null) => [
@@ -37,6 +43,14 @@ export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INF
   const isPlain = text instanceof Text && text === cell.lastChild
   if (isPlain) getSelection()?.collapse(text, Math.max(0, Math.min(at, text.length)))
   else getSelection()?.collapse(cell, cell.childNodes.length)
+}
+
+/** Nowhere where no such cell is open. */
+export function setCaretAt(root: HTMLElement | null, { row, col, at }: CellPlace): void {
+  setCaret(
+    cellsIn(root).find(cell => placeOf(cell).join() === `${row},${col}`),
+    at,
+  )
 }
 
 /** The one that covers a place of the table: a merged cell stands at several. */
@@ -115,15 +129,25 @@ export function useTableCaret(
       const [row, col] = placeOf(cell)
       return { row, col, at: caretIn(cell) }
     }
-    let before: (CellPlace & { text: string; place: CaretPlace | null }) | null = null
+    let count = 0
+    let before: Followed | null = null
+    /** The same of what has just arrived: its rows may lack cells, until the program evens them at once. */
+    let arrived: Followed | null = null
     /** What follows from a change is one with it. */
     let last: Y.Transaction | null = null
     const onBefore = (change: Y.Transaction) => {
       const isFollowing = !!last
       last = change
       if (isFollowing) return
+      count = rows().length
+      const isEvening = change.local && !deck.undo.trackedOrigins.has(change.origin)
       const now = change.local ? null : caret()
-      before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', place: null }
+      before = isEvening ? arrived : now && { ...now, text: rows()[now.row]?.[now.col] ?? '', place: null }
+      if (isEvening) return
+      arrived = before
+      queueMicrotask(() => {
+        arrived = null
+      })
       const letters = before && deck.letters(slideId, id)
       if (!before || !letters) return
       const index = lettersBeforeCell(rows(), before.row, before.col) + before.at
@@ -132,7 +156,7 @@ export function useTableCaret(
         ? caretPlace(letters, index)
         : { letter: Y.createRelativePositionFromTypeIndex(letters, index) }
     }
-    const placeNow = ({ row, col, at, text, place }: NonNullable<typeof before>): CellPlace => {
+    const placeNow = ({ row, col, at, text, place }: Followed): CellPlace => {
       const letters = deck.letters(slideId, id)
       const index = place && letters && caretNow(letters, place)
       if (index !== null) {
@@ -147,6 +171,11 @@ export function useTableCaret(
     const onAfter = (change: Y.Transaction) => {
       if (change !== last) return
       last = null
+      if (change.local && rows().length > count) {
+        const { row, does } = own.current
+        const isLast = row === rows().length - 1
+        own.current.does = inLastRow(does, { isSame: true, isLast, isWritten: false, isAdded: true })
+      }
       if (!before) return
       const { row, col, at } = placeNow(before)
       before = null
@@ -154,10 +183,7 @@ export function useTableCaret(
       flushSync(() => undefined) // the cells show what has arrived
       const now = caret()
       if (now?.row === row && now.col === col && now.at === at) return
-      setCaret(
-        cellsIn(root.current).find(cell => placeOf(cell).join() === `${row},${col}`),
-        at,
-      )
+      setCaretAt(root.current, { row, col, at })
     }
     ydoc.on('beforeTransaction', onBefore)
     ydoc.on('afterTransaction', onAfter)

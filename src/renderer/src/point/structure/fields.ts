@@ -219,14 +219,18 @@ function settingsOf(fields: readonly NewElement[]): SlideHeaderFooter {
   }
 }
 
-/** What was set last; in a deck where nothing was, as in an opened file, what its slides have. */
+/** What the slide has. One that was given nothing shows what was set for others, in an opened file what those have. */
 export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeaderFooter {
   const { headerFooter } = deck
   const onMaster = settingsOf(shownByMaster(deck))
-  if (Object.keys(headerFooter).length) return { ...onMaster, ...headerFooter }
+  const own = slide?.els.filter(el => el.field && isAtEdge(el)) ?? []
+  if (Object.keys(headerFooter).length) {
+    const { notOnTitle, all } = headerFooter
+    const wasGiven = own.length > 0 || (all && slide && !(notOnTitle && slide.layout === 'title'))
+    return { ...onMaster, ...(wasGiven ? { ...settingsOf(own), notOnTitle } : headerFooter) }
+  }
   const slides = deck.all()
   const usual = fieldsBeside(slides, slides.findIndex(({ id }) => id === slide?.id) + 1, { layout: '' })
-  const own = slide?.els.filter(el => el.field && isAtEdge(el)) ?? []
   const titles = slides.filter(({ layout }) => layout === 'title')
   const spares = usual.length > 0 && titles.length > 0 && !titles.some(({ els }) => els.some(el => el.field))
   return { ...onMaster, ...settingsOf(own.length ? own : usual), ...(spares && { notOnTitle: true }) }
@@ -237,11 +241,9 @@ export function applyHeaderFooter(deck: Deck, settings: SlideHeaderFooter, slide
   deck.transact(() => {
     takeFromMaster(deck)
     const ids = deck.ids()
-    const isOpened = !Object.keys(deck.headerFooter).length
     const others = deck.all().filter(({ id }) => id !== slideId)
-    // What one slide of an opened file gets leaves the others as they are, and new ones take after those.
-    const isAlone =
-      !!slideId && isOpened && others.some(({ els }) => els.some(el => el.field && isAtEdge(el)))
+    // What one slide gets leaves the others as they are, and new ones take after those.
+    const isAlone = !!slideId && others.some(({ els }) => els.some(el => el.field && isAtEdge(el)))
     if (!isAlone) deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
     const given = (slideId ? [slideId] : ids).flatMap(id => {
       const slide = deck.slide(id)

@@ -2,6 +2,7 @@
 
 import { sameValue } from '../../../../common/bothChanges'
 import {
+  type Box,
   boxesInColors,
   type Deck,
   type FileLayout,
@@ -9,8 +10,10 @@ import {
   holdsDesign,
   inTheme,
   layoutBoxes,
+  MASTER_ID,
   type NewElement,
   type SlideData,
+  type SlideElement,
   withoutFileLook,
 } from '../model'
 
@@ -79,6 +82,16 @@ type Laid = Pick<SlideData, 'layout' | 'fileLayout'>
 export const boxesBehind = (deck: Designed, { layout, fileLayout }: Laid): NewElement[] =>
   settingOf(deck, layout, fileLayout).boxes
 
+/** Boxes of its layout that are gone, and where nothing stands now, as after a picture in one of them was deleted. */
+export function vacantBoxes(deck: Deck, slide: SlideData): SlideElement[] {
+  if (slide.id === MASTER_ID) return []
+  const meets = (one: Box, { x, y, w, h }: Box) =>
+    one.x < x + w && x < one.x + one.w && one.y < y + h && y < one.y + one.h
+  return boxesBehind(deck, slide)
+    .filter(box => !slide.els.some(el => meets(el, box)))
+    .map((box, i) => ({ ...box, id: `vacant${i}` }))
+}
+
 /** What the layout says of the box that a text stands in. */
 export function boxBehind(
   deck: Deck,
@@ -119,8 +132,9 @@ export function changeTheme(deck: Deck, change: () => void): void {
   change()
   if (!deck.design) return
   const { drawnTheme, backings } = deck
-  for (const slide of deck.all()) {
-    const ground = groundOf(slide, drawnTheme, backings, deck.master()?.els)
+  const master = deck.master()
+  for (const slide of master ? [...deck.all(), master] : deck.all()) {
+    const ground = groundOf(slide, drawnTheme, backings, slide === master ? [] : master?.els)
     for (const [i, el] of inTheme(slide.els, ground, before, drawnTheme).entries()) {
       const { color, text, levels, fill, line, drawing } = el
       if (!sameValue(el, slide.els[i]))

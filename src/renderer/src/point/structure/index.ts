@@ -8,7 +8,14 @@ export {
   newFields,
   settledFields,
 } from './fields'
-export { boxBehind, boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
+export {
+  boxBehind,
+  boxesBehind,
+  changeTheme,
+  leaveFileDesign,
+  newSettingFor,
+  vacantBoxes,
+} from './fileDesign'
 export {
   addLayoutSlide,
   applyLayout,

@@ -81,17 +81,20 @@ export function removeSlide(deck: Deck, slideId: string): void {
 /**
  * The slide ends at that place of the order. Put before the first slide of a section, it begins that now. One that is all of its section
  * takes that along: among slides of another one, the next of these begins theirs again, and both are one when it has gone.
+ * With `isAboveName` it is the last one of the section before, and the section that begins there stays as it is.
  */
-export function moveSlide(deck: Deck, slideId: string, to: number): void {
-  if (deck.ids()[to] === slideId) return
+export function moveSlide(deck: Deck, slideId: string, to: number, isAboveName = false): void {
+  const isThere = deck.ids()[to] === slideId
+  if (isThere && !isAboveName) return
   deck.transact(() => {
     settleSections(deck)
     if (passSectionOn(deck, slideId)) leaveSection(deck, slideId)
+    if (isThere) return
     const slides = deck.all()
     const from = slides.findIndex(({ id }) => id === slideId)
     const there = slides[to]
     const isFirst = slides[from].section !== undefined
-    const isBefore = to < from && !isFirst
+    const isBefore = to < from && !isFirst && !isAboveName
     deck.move(slideId, to)
     const next = deck.all().at(deck.ids().indexOf(slideId) + 1)
     if (isFirst && next && next.section === undefined)

@@ -5,6 +5,7 @@ import {
   MASTER_ID,
   movedEl,
   movedGuides,
+  movedOnMaster,
   movedWays,
   movedX,
   moveTo,
@@ -44,7 +45,7 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
       // On the wide stage something may have come to where the narrow one has no room.
       const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
       for (const el of els) {
-        const patch = movedEl(el, own)
+        const patch = (id === MASTER_ID ? movedOnMaster : movedEl)(el, own)
         const over = isWider && isOver(el.x, el.w, move.from) ? { x: patch.x ?? el.x, w: el.w } : undefined
         deck.updateEl(id, el.id, { ...patch, over })
       }

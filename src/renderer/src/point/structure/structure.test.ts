@@ -15,6 +15,7 @@ import {
   applyHeaderFooter,
   applyLayout,
   boxesBehind,
+  changeTheme,
   dressedAnew,
   fieldBox,
   fieldForMaster,
@@ -245,6 +246,57 @@ test('Ensure Fit takes the master and the sizes of single words along, in one st
   })
   expect(deck.master()!.els[0]).toMatchObject({ x: 795, w: 120 })
   deck.undo.undo()
+  expect(deck.toData()).toEqual(before)
+})
+
+test('what reaches an edge of the Slide Master stays there on slides that are made smaller, and on the way back', () => {
+  const master = [
+    el('logo', { x: 0, y: 0, w: 115, h: 57 }),
+    el('band', { kind: 'shape', x: 0, y: 711, w: 1280, h: 9 }),
+    el('words', { x: 100, y: 300, size: 20 }),
+  ]
+  const deck = deckWith([slideOf('a')], { master })
+  const before = deck.toData()
+  const frames = () => deck.master()!.els.map(({ x, y, w, h }) => [x, y, w, h])
+  resizeSlides(deck, '4:3', 'fit')
+  expect(frames()).toEqual([
+    [0, 0, 86, 43],
+    [0, 713, 960, 7],
+    [75, 315, 75, 38],
+  ])
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.toData()).toEqual(before)
+})
+
+test('all that a Slide Master can show comes back from the narrow size as it was', () => {
+  let seed = 1
+  const random = (from: number, to: number) => {
+    seed = (seed * 48271) % 2147483647
+    return Number((from + ((to - from) * seed) / 2147483647).toFixed(seed % 2))
+  }
+  const bars = [
+    { x: 0, y: 0, w: 1280, h: 80 },
+    ...[120, 500].map(y => ({ x: 40, y, w: 1200, h: 4 })),
+    { x: 0, y: 0, w: 300, h: 720 },
+  ]
+  const others = Array.from({ length: 3000 }, () => {
+    const [w, h] = [random(1, 1400), random(1, 800)]
+    return {
+      x: random(-100, 1280 - w),
+      y: random(-100, 760 - h),
+      w,
+      h,
+      rot: random(0, 4) < 1 ? 15 : undefined,
+    }
+  })
+  const master = [...bars, ...others].map((frame, i) => el(`${i}`, { kind: 'shape', ...frame }))
+  const deck = deckWith([slideOf('a')], { master })
+  const before = deck.toData()
+  resizeSlides(deck, '4:3', 'fit')
+  deck.updateEl(MASTER_ID, '0', { h: 180 })
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.element(MASTER_ID, '0')).toMatchObject({ x: 0, y: 0, w: 1280, h: 120 })
+  deck.updateEl(MASTER_ID, '0', { h: 80 })
   expect(deck.toData()).toEqual(before)
 })
 
@@ -526,7 +578,7 @@ test('the footer of a slide from another deck stands above the words that this d
   expect(settledFields(deck, theirs, { layout: 'blank' }, 1)).toEqual(theirs)
 })
 
-test('a footer for all slides replaces the old one, spares title slides and comes with new slides', () => {
+test('a footer for all slides replaces the old one, spares title slides and comes with new slides, whatever one of them has', () => {
   const deck = deckWith([slideOf('a', [], { layout: 'title' }), slideOf('b')])
   applyHeaderFooter(deck, { footer: 'old', number: true })
   applyHeaderFooter(deck, { footer: 'new', notOnTitle: true })
@@ -537,8 +589,13 @@ test('a footer for all slides replaces the old one, spares title slides and come
     [],
     ['today'],
     ['new'],
-    [],
+    ['new'],
   ])
+  const settingsOn = (id: string) => headerFooterOf(deck, deck.slide(id))
+  expect(settingsOn('a')).toEqual({ footer: 'new', notOnTitle: true, all: true })
+  expect(settingsOn('b')).toEqual({ date: 'fixed', dateText: 'today', notOnTitle: true })
+  applyHeaderFooter(deck, {}, 'b')
+  expect(settingsOn('b')).toEqual({ notOnTitle: true }) // a date that is added next brings no footer back
 })
 
 test('a date comes above the footer that an opened deck has in its place', () => {
@@ -631,6 +688,21 @@ test.each<[string, (deck: Deck) => void, string]>([
   expect(deck.toData()).toEqual(before)
 })
 
+test('a slide that is put above the name of a section is the last one of the section before', () => {
+  const deck = deckWith([
+    ...[slideOf('a', [], { section: 'A' }), slideOf('b', [], { section: 'B' })],
+    ...[slideOf('c'), slideOf('d')],
+  ])
+  const after = (id: string, to: number) => {
+    moveSlide(deck, id, to, true)
+    return deck
+      .all()
+      .map(({ id, section }) => (section ? `${id}:${section}` : id))
+      .join(' ')
+  }
+  expect([after('b', 1), after('d', 2)]).toEqual(['a:A b c:B d', 'a:A b d c:B'])
+})
+
 test('slides without a section stay out of one that is dragged among them, or before them, and back', () => {
   const deck = deckWith([slideOf('a'), slideOf('b'), slideOf('c', [], { section: 'B' })])
   const after = (to: number) => {
@@ -707,6 +779,26 @@ test('a date for an opened deck stands in line with its footers, and looks like 
     expect(date).toMatchObject({ x: 60, y: 678, h: 41, size: 14.4, color: '#ffffff', valign: 'top' })
     expect(date.text).toEqual(textOf([{ text: '2 May', bold: true }]))
   }
+})
+
+test('words in the colours of an opened deck take those of another theme where they can be read, on its master too', () => {
+  const tea = (color: string) => {
+    const run = { type: 'text', text: 'Tea', marks: [{ type: 'textStyle', attrs: { color } }] }
+    return { type: 'doc', content: [{ type: 'paragraph', content: [run] }] }
+  }
+  const ink = tea(OWN_THEME.text)
+  const words = (id: string) => el(id, { y: 300, text: ink })
+  const design = { masters: [{ id: 'm', els: [] }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
+  const slides = [undefined, '#fff4d6'].map((bg, i) =>
+    slideOf(`s${i}`, [words(`w${i}`)], { bg, fileLayout: 'l' }),
+  )
+  const deck = deckWith(slides, { design, look: { own: OWN_THEME }, master: [words('footer')] })
+  changeTheme(deck, () => {
+    deck.setTheme('night')
+    deck.setLook({ own: undefined })
+  })
+  const inNight = tea(deck.drawnTheme.text)
+  expect([...deck.all(), deck.master()!].map(({ els }) => els[0].text)).toEqual([inNight, ink, inNight])
 })
 
 test('footers are seen on the slides of a darker master, whose ground may run from one colour to another', () => {

@@ -166,14 +166,22 @@ function emptyList({ firstChild: list }: Node): Node | null {
   return list.type.create(list.attrs, item.type.create(item.attrs, line.type.create(line.attrs)))
 }
 
-/** What is typed over a whole list, or after it was emptied, is an item of it. The framework would begin a new text. */
-const ListStays = Extension.create({
-  name: 'listStays',
+const AllLines = Extension.create({
+  name: 'allLines',
   addKeyboardShortcuts() {
     return {
       'Mod-a': ({ editor: { commands } }) => commands.command(({ tr }) => !!tr.setSelection(allOf(tr.doc))),
     }
   },
+})
+
+/**
+ * What is typed over a whole list, or after it was emptied, is an item of it. The framework would begin a new text, and has done so by
+ * now where the list had one item.
+ */
+const ListStays = Extension.create({
+  name: 'listStays',
+  priority: 50,
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, { doc: before }, { doc, tr }) {
@@ -247,6 +255,7 @@ export function textExtensions(): Extensions {
     PlainPaste,
     TabStays,
     ItemKeys,
+    AllLines,
     ListStays,
     LooksStay,
     LooksOfLevels,

@@ -4,7 +4,7 @@
 import { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { Controller, type Host } from '../commands'
+import { Controller, type Host, runKeys } from '../commands'
 import {
   accentsOf,
   cleanText,
@@ -18,6 +18,7 @@ import {
   textOf,
   themeOf,
 } from '../model'
+import { addLayoutSlide } from '../structure'
 import { textExtensions } from '../text'
 import { insertSlides } from '../tools/insert'
 import { showSlice } from '../tools/show'
@@ -57,6 +58,29 @@ beforeEach(() => {
   editor = open()
 })
 afterEach(() => editor.close())
+
+test('the arrow keys make objects larger or smaller around their middle, a picture in proportion', () => {
+  editor.deck.updateEl('one', 'b', { kind: 'image' })
+  const press = (key: string) =>
+    runKeys(
+      editor.lists.canvasKeys,
+      editor,
+      new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey: true }),
+    )
+  const sizes = () => ['a', 'b'].map(id => [el(id)!.x, el(id)!.y, el(id)!.w, el(id)!.h])
+  editor.select(['a', 'b'])
+  press('ArrowRight')
+  expect(sizes()).toEqual([
+    [-5, 0, 110, 50],
+    [145, -2, 110, 55],
+  ])
+  editor.cmd.undo()
+  for (let i = 0; i < 9; i++) press('ArrowDown')
+  expect(sizes()).toEqual([
+    [0, 20, 100, 10],
+    [190, 20, 20, 10],
+  ])
+})
 
 test('bold finds no letters in empty boxes, and leaves nothing there', () => {
   editor.deck.updateEl('one', 'd', { text: undefined })
@@ -316,6 +340,20 @@ test('what is inserted where the slide cannot be edited leads to it; the ribbon 
   expect([cmd.view, cmd.tab, cmd.selectedEl?.kind]).toEqual(['normal', 'جدول', 'table'])
   editor.select([])
   expect(cmd.tab).toBe('إدراج')
+})
+
+test('a picture that comes after a deleted one stands below the title, as that one did', () => {
+  const { deck } = editor
+  const id = addLayoutSlide(deck, 'titleContent')
+  editor.goTo(id)
+  const places = [1, 2].map(() => {
+    const picture = editor.insert({ kind: 'image', src: 'x', x: 320, y: 120, w: 640, h: 480 } as NewElement)!
+    const { x, y, w, h } = el(picture)!
+    deck.removeEls(id, [picture])
+    return { x, y, w, h }
+  })
+  expect(places[0].y).toBeGreaterThan(150)
+  expect(places[1]).toEqual(places[0])
 })
 
 test('a title, bold as a whole box, can lose it and get it back', () => {

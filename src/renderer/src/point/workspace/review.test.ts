@@ -44,6 +44,22 @@ test('hits are gone through round the deck, also after the last one was used up'
   expect(toast).toHaveBeenLastCalledWith('تم استبدال 1')
 })
 
+test('what the Slide Master shows on the slides is found there, and replaced with them', () => {
+  editor.deck.putMaster([cat('footer')])
+  const finder = finderOf(editor)
+  cmd.replace()
+  finder.set({ query: 'cat', by: 'dog' })
+  finder.step(-1)
+  expect(editor.state).toMatchObject({ view: 'master', selected: ['footer'] })
+  finder.step(1)
+  expect(place()).toBe('normal one a')
+  finder.replaceAll()
+  expect(toast).toHaveBeenLastCalledWith('تم استبدال 4')
+  expect(finder.hits).toEqual([])
+  cmd.undo()
+  expect(finder.hits).toHaveLength(4)
+})
+
 test('a new name that holds the old one is put in once at each place, hit after hit', () => {
   editor.deck.updateEl('one', 'a', { text: textOf(['cat, cat']) })
   const finder = finderOf(editor)

@@ -3,10 +3,10 @@
 import * as Y from 'yjs'
 import { isCommon } from '../../lib/yjs'
 import { type DeckSeed, JOINING, joinPieces, packRecord } from '../../point/files'
-import { isEmptyDeck, plantDeck } from '../../point/model'
+import { historyOf, isEmptyDeck, plantDeck } from '../../point/model'
 import { shrinkToFit } from '../../point/stage/render'
 import { BLANK_DECK } from '../../point/templates'
-import { type DocumentContent, OwnChanges } from '../document'
+import { type DocumentContent, HistoryChanges } from '../document'
 
 const readDeck = (ydoc: Y.Doc) => [
   ydoc.getArray('slideOrder').toJSON(),
@@ -46,6 +46,12 @@ export const CONTENT: DocumentContent<DeckSeed> = {
   },
   watchChanges: (ydoc, isSaved) => {
     if (!isSaved) joinPieces(ydoc)
-    return new OwnChanges(ydoc, readDeck, [JOINING], mayGo)
+    return new HistoryChanges(ydoc, {
+      read: readDeck,
+      notOurs: [JOINING],
+      mayGo,
+      historyOf,
+      maps: ['macros'],
+    })
   },
 }

@@ -442,6 +442,15 @@ test('a layout without styles shows by its words how a new slide looks', async (
 })
 
 test.each([
+  ['that run from there', 'algn="r" rtl="1"', undefined],
+  ['that run from the left', 'algn="r"', 'right'],
+])('at the right of a layout without styles, lines %s', async (_name, attributes, align) => {
+  const layout = shape(FRAME, body(`<a:pPr ${attributes}/>`), '<p:ph type="title"/>')
+  const { deck } = await unpackPptx(pptxOf({ ...COMPANY, layout }))
+  expect(deck.design!.layouts[0].boxes[0].align).toBe(align)
+})
+
+test.each([
   ['smaller', [9_144_000, 5_143_500]],
   ['narrower', [9_144_000, 5_715_000]],
   ['usual', [12_192_000, 6_858_000]],

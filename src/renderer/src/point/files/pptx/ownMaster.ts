@@ -1,11 +1,18 @@
 // What the deck shows on all of its slides, in the masters of the file that came.
 import { type Edit, edited, parseXml, spansOf } from '../../../office'
-import { MASTER_NAME } from './names'
+import { BAND_NAME, MASTER_NAME } from './names'
 import { all, attr, child, children, type Node, num } from './read/nodes'
 import { identityOf } from './read/objectProps'
 
 export const isOwnObject = (object: NonNullable<Node>): boolean =>
   !!attr(identityOf(object), 'name')?.startsWith(MASTER_NAME)
+
+const isBandObject = (object: NonNullable<Node>): boolean =>
+  attr(identityOf(object), 'name') === BAND_NAME && num(child(object, 'spPr', 'xfrm', 'off'), 'y') === 0
+
+/** The master's objects on a slide, and the theme's stripe that LibreOffice keeps beside them. */
+export const ownObjectsOn = (objects: readonly NonNullable<Node>[]): readonly Node[] =>
+  objects.some(isOwnObject) ? objects.filter(object => isOwnObject(object) || isBandObject(object)) : []
 
 /** `objects` gives their XML, numbered behind those that are there. */
 export function withOwnObjects(source: string, objects: (lastId: number) => string): string {

@@ -1,6 +1,7 @@
 // Slides of another size in a file that came: what lies on them, on their layouts and on their masters follows.
 import { type Archive, type Edit, edited, parseXml, readRelationships, spansOf, tag } from '../../../office'
 import { movedArtwork, movedEl, movedX, movedY, STAGE_H, type StageMove } from '../../model'
+import { ownObjectsOn } from './ownMaster'
 import { attr, child, children, num } from './read/nodes'
 import { phOf } from './read/template'
 import { areaOf, fitOf, type SlideSize } from './slideSize'
@@ -124,6 +125,7 @@ function withBands(
   const [before, after] = [source, moved].map(xml => parseXml(xml))
   const spans = spansOf(moved, after)
   const objects = [before, after].map(root => children(child(root, 'cSld', 'spTree')))
+  const onMaster = isSlide && move.by !== 1 ? ownObjectsOn(objects[0]) : []
   const edits = objects[0].flatMap((object, i): Edit[] => {
     const xfrm = [object, objects[1][i]].map(
       each => child(each, 'spPr', 'xfrm') ?? child(each, 'grpSpPr', 'xfrm') ?? child(each, 'xfrm'),
@@ -131,7 +133,7 @@ function withBands(
     const [off, ext] = [child(xfrm[0], 'off'), child(xfrm[0], 'ext')]
     const ph = phOf(object)
     const isFooter = FOOTERS.includes(ph?.type ?? '')
-    if (!off || !ext || (!isFooter && (ph || isSlide))) return []
+    if (!off || !ext || (!isFooter && !onMaster.includes(object) && (ph || isSlide))) return []
     const box = {
       ...{ x: x + (num(off, 'x') ?? 0) * sx, y: y + (num(off, 'y') ?? 0) * sy },
       ...{ w: (num(ext, 'cx') ?? 0) * sx, h: (num(ext, 'cy') ?? 0) * sy },

@@ -126,7 +126,7 @@ test('titles, bodies, dates and footers keep their roles', async () => {
 })
 
 test('buttons lead on from wherever they stand, and automatic dates stay automatic', async () => {
-  const kinds = ['next', 'prev', 'first', 'last', 'end'] as const
+  const kinds = ['next', 'prev', 'first', 'last', 'back', 'end', 'none'] as const
   const date = (fmt?: (typeof DATE_CHOICES)[number]) =>
     el(fmt ?? 'fixed', { field: 'date', fmt, text: textOf(['3 May 2026']) })
   const { slides, master } = await again({

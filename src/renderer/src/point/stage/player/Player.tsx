@@ -12,7 +12,8 @@ export interface PlayerProps extends Manner {
   width: number
   /** Media play. */
   live?: boolean
-  isClickable?: (el: SlideElement) => boolean
+  /** What a click on it does. Null: it is one on the slide. */
+  clickOn?: (el: SlideElement) => 'acts' | 'nothing' | null
   /** The click goes no further. */
   onElementClick?: (el: SlideElement) => void
   /** The slide has come in, with its transition if it has one. */
@@ -23,7 +24,7 @@ export interface PlayerProps extends Manner {
   children?: ReactNode
 }
 
-function CuedSlide({ cue, theme, width, live, isClickable, onElementClick }: PlayerProps) {
+function CuedSlide({ cue, theme, width, live, clickOn, onElementClick }: PlayerProps) {
   const motions = useMemo(() => {
     const looks = looksAfter(cue.slide, playedBy(cue))
     return new Map(Array.from(looks, ([id, look]) => [id, lookStyle(look)]))
@@ -32,15 +33,15 @@ function CuedSlide({ cue, theme, width, live, isClickable, onElementClick }: Pla
   // Always wrapped: an element whose node is made anew loses its animations.
   const render = (el: SlideElement) => {
     const home = homeOf(el)
-    const clickable = isClickable?.(home)
+    const click = clickOn?.(home)
     const onClick = (event: MouseEvent) => {
       event.stopPropagation()
       event.preventDefault()
       onElementClick?.(home)
     }
-    const classes = ['player-el', clickable && 'clickable', el.id !== home.id && 'points']
+    const classes = ['player-el', click === 'acts' && 'clickable', el.id !== home.id && 'points']
     return (
-      <div className={classes.filter(Boolean).join(' ')} onClick={clickable ? onClick : undefined}>
+      <div className={classes.filter(Boolean).join(' ')} onClick={click ? onClick : undefined}>
         <ElementView el={el} theme={theme} motion={motions.get(el.id)} />
       </div>
     )

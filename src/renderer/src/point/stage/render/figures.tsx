@@ -29,11 +29,11 @@ export function BoxView({ el }: LayerProps) {
 }
 
 export function PictureView({ el, theme }: LayerProps) {
-  const { src, drawing } = el
+  const { src, drawing, w, h } = el
   const bg = use(OwnBackground)
   const shown = useMemo(
-    () => themedPicture({ src, drawing }, drawingThemeOf(theme, bg)),
-    [src, drawing, theme, bg],
+    () => themedPicture({ src, drawing, w, h }, drawingThemeOf(theme, bg)),
+    [src, drawing, w, h, theme, bg],
   )
   if (!shown) return null
   const style = { border: borderOf(el), borderRadius: roundingOf(el), transform: flipOf(el) }

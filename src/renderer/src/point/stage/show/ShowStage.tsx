@@ -22,8 +22,11 @@ function PlayedSlide({ show, width, slide, isCopy }: StageProps & { slide: Slide
     return { ...place, step, slide, number: show.numberOf(slide) }
   }, [show, place, slide])
   const triggering = useMemo(() => triggers(slide), [slide])
-  const isClickable = (el: SlideElement) =>
-    show.state.screen === 'none' && (triggering.has(el.id) || !!el.action || el.kind === 'zoom')
+  const clickOn = ({ id, kind, action }: SlideElement) => {
+    if (show.state.screen !== 'none') return null
+    if (triggering.has(id) || kind === 'zoom') return 'acts'
+    return action ? (action.kind === 'none' ? 'nothing' : 'acts') : null
+  }
   return (
     <Player
       cue={cue}
@@ -33,7 +36,7 @@ function PlayedSlide({ show, width, slide, isCopy }: StageProps & { slide: Slide
       still={isCopy || reduced()}
       silent={isCopy}
       noAnimation={show.plan.noAnimation}
-      isClickable={isClickable}
+      clickOn={clickOn}
       onElementClick={show.clickElement}
     />
   )

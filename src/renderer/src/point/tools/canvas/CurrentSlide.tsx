@@ -93,8 +93,8 @@ function InPlaceEditor({ controller, slideId, passed, el }: InPlaceEditorProps) 
         el={el}
         label={elName(el, deck.slide(slideId)?.els ?? [el])}
         selectAll={controller.state.selectAll}
-        onChange={(text, caret, isStep) => {
-          const write = () => deck.updateEl(slideId, el.id, { text }, TYPING, caret)
+        onChange={(text, caret, isStep, h) => {
+          const write = () => deck.updateEl(slideId, el.id, { text, ...(h && { h }) }, TYPING, caret)
           if (isStep) deck.transact(write)
           else write()
         }}

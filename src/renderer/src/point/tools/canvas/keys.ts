@@ -2,7 +2,8 @@
 
 import { flushSync } from 'react-dom'
 import type { Controller, ElementOpener, KeyEntry, KeyPress } from '../../commands'
-import { textKind } from '../../model'
+import { type SlideElement, textKind } from '../../model'
+import { LEAST_SIZE } from '../../stage/gestures'
 
 export const TEXT_OPENER: ElementOpener = {
   opens: el => textKind(el) || el.kind === 'table',
@@ -21,6 +22,27 @@ const nudges = (modifier: string, step: number): KeyEntry[] =>
     run: ({ controller }) =>
       controller.updateSelected(({ x, y }) => ({ x: x + dx * step, y: y + dy * step })),
   }))
+
+const SIZE_STEP = 10
+
+/** Around its middle. What would look pulled out of shape keeps its proportions. */
+function grown(el: SlideElement, across: number, up: number): Partial<SlideElement> | undefined {
+  const { x, y, w, h } = el
+  const inProportion = !textKind(el) && el.kind !== 'table' && w > 0 && h > 0
+  const wider = inProportion && up ? (up * w) / h : across
+  const higher = inProportion && across ? (across * h) / w : up
+  const size = { w: Math.round(w + wider), h: Math.round(h + higher) }
+  if ((wider < 0 && size.w < LEAST_SIZE) || (higher < 0 && size.h < LEAST_SIZE)) return undefined
+  return { ...size, x: Math.round(x + (w - size.w) / 2), y: Math.round(y + (h - size.h) / 2) }
+}
+
+const sizes = Object.entries(ARROWS).map(
+  ([key, [dx, dy]]): KeyEntry => ({
+    chords: [`Ctrl+Shift+${key}`],
+    when: hasSelection,
+    run: ({ controller }) => controller.updateSelected(el => grown(el, dx * SIZE_STEP, -dy * SIZE_STEP)),
+  }),
+)
 
 function opening({ controller }: KeyPress) {
   const [el, ...others] = controller.selection
@@ -90,6 +112,7 @@ export const CANVAS_KEYS: readonly KeyEntry[] = [
   { chords: ['Delete', 'Backspace'], when: hasSelection, run: ({ cmd }) => cmd.remove() },
   ...nudges('', 1),
   ...nudges('Shift+', 10),
+  ...sizes,
   { chords: ['F2', 'Enter'], when: press => !!opening(press), run: press => opening(press)?.() },
   {
     chords: ['Escape'],

@@ -4,7 +4,16 @@ import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { highest } from '../../../../../common/longLists'
 import { drawingOf, renderDrawing } from '../../../drawing'
-import { type Clip, type ClipCell, cellsIn, readClip, sideIn, writeClip } from '../../../lib/clipboard'
+import {
+  type Apart,
+  apart,
+  type Clip,
+  type ClipCell,
+  cellsIn,
+  readClip,
+  sideIn,
+  writeClip,
+} from '../../../lib/clipboard'
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, onFill, onGround } from '../../designs'
@@ -53,6 +62,7 @@ declare module '../../commands/contract' {
 
 const TEXT_SIZES = [20, 18, 16, 14, 12]
 const TEXT_MARGINS = 12 // px, above and below together
+const GAP = 8 // px between a picture and the words that came with it
 const TEXT_ROOM = STAGE_H - 220
 const TABLE_SIZES = [18, 16, 14, 12, 10]
 const MOST_FITTING = 30 // rows
@@ -177,7 +187,8 @@ function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: Cl
     const size = renderDrawing(spec)
     const box = fitBox(deck.stageW, width ?? size.width, height ?? size.height)
     const shape = spec.kind === 'shape' && shapeOfDrawing(spec)
-    const els = [{ ...(shape || drawingEl(spec, theme, deck.stageW)), ...box, id: 'drawing' }]
+    const drawn = shape || drawingEl(spec, theme, deck.stageW)
+    const els = [{ ...drawn, ...(spec.kind !== 'equation' && box), id: 'drawing' }]
     const [clean] = cleanDeck({ slides: [{ els }] })?.slides[0]?.els ?? []
     return clean && { ...clean, id: undefined }
   } catch (error) {
@@ -187,22 +198,34 @@ function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: Cl
 }
 
 /** Lists stay lists, as in a box that is open. */
-const wordsIn = (text: string, { html }: Clip): RichText =>
-  /<li\b/i.test(html)
-    ? changeAll(undefined, ({ view }) => view.pasteHTML(html))
-    : textOf(text.replace(/\n$/, '').split('\n'))
+const wordsFrom = (html: string): RichText => changeAll(undefined, ({ view }) => view.pasteHTML(html))
 
-function pasteText(controller: Controller, words: RichText, slideId: string): void {
+const wordsIn = (text: string, { html }: Clip): RichText =>
+  /<li\b/i.test(html) ? wordsFrom(html) : textOf(text.replace(/\n$/, '').split('\n'))
+
+function pasteText(controller: Controller, words: RichText, slideId: string, y = 200): void {
   const { deck, dir, stage } = controller
-  const box = { x: 240, y: 200, w: 800, h: 0 }
+  const box = { x: 240, y, w: 800, h: 0 }
   const boxes = TEXT_SIZES.map(
     size => ({ id: '', kind: 'text', ...fitToStage(box, stage.w), size, text: words }) as const,
   )
   const heights = wordsHeights(boxes, deck.drawnTheme, dir).map(height => height + TEXT_MARGINS)
   const fitting = heights.findIndex(height => height <= TEXT_ROOM)
   const { id: _id, ...el } = boxes.at(fitting)!
-  controller.insert({ ...el, h: Math.min(TEXT_ROOM, heights.at(fitting)!) }, slideId)
+  const h = Math.min(TEXT_ROOM, heights.at(fitting)!)
+  controller.insert({ ...el, h, y: Math.min(y, STAGE_H - h) }, slideId)
   if (fitting < 0) tellLong(controller)
+}
+
+/** Tables and pictures have places of their own; the words that were copied with them stand below. */
+async function pasteApart(controller: Controller, { objects, words }: Apart): Promise<void> {
+  const slideId = controller.slide!.id
+  const before = new Set(controller.deck.slide(slideId)?.els.map(({ id }) => id))
+  for (const object of objects) await pasteClip(controller, object)
+  if (!words) return
+  const added = controller.deck.slide(slideId)?.els.filter(({ id }) => !before.has(id)) ?? []
+  const foot = added.length ? highest(added.map(({ y, h }) => y + h)) + GAP : undefined
+  pasteText(controller, wordsFrom(words.html), slideId, foot)
 }
 
 /** Slides that were cut here go on under their own names: who works on them finds them again. False when they stand by now. */
@@ -244,6 +267,9 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
     else await controller.cmd.placePicture(picture.src)
   }
   if (pictures.length) return
+  // What is pasted into a box are the words.
+  const parts = box ? null : apart(clip)
+  if (parts) return pasteApart(controller, parts)
   const text = clip.text.replaceAll('\r', '')
   if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')
   if (box) {

@@ -2,7 +2,7 @@
 
 import { trWith } from '../../../i18n'
 import type { Controller } from '../../commands'
-import { type FindHit, findHits, replaceEverywhere, replaceFirst } from '../../find'
+import { type FindHit, findHits, replaceEverywhere, replaceFirst, searchedIn } from '../../find'
 
 interface FindState {
   replace: boolean
@@ -20,7 +20,8 @@ class Finder {
   constructor(readonly controller: Controller) {}
 
   get hits(): FindHit[] {
-    return findHits(this.controller.slides, this.state?.query ?? '')
+    const { deck, slides } = this.controller
+    return findHits(searchedIn(deck, slides), this.state?.query ?? '')
   }
 
   /** A place past the end of a list that has become shorter goes round to the first hit. */

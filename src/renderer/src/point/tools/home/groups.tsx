@@ -32,6 +32,7 @@ export function ClipboardGroup({ cmd }: PointProps) {
           showLabel
           icon={<Icon name="painter" />}
           label="نسخ التنسيق"
+          isTool
           active={cmd.painterOn}
           disabled={!cmd.hasSelection && !cmd.painterOn}
           onClick={cmd.painter}

@@ -5,28 +5,28 @@ import { sameValue } from '../../../../../common/bothChanges'
 import { tr } from '../../../i18n'
 import { linkAddress } from '../../../lib/linkAddress'
 import { type Choice, Modal, RadioGroup } from '../../../ui'
-import { changeAsked, type DialogEntry } from '../../commands'
-import type { ElementAction, SlideElement } from '../../model'
+import { type Asked, changeAsked, type DialogEntry } from '../../commands'
+import type { ElementAction } from '../../model'
 import { AddressField, chosenSlide, SlideField } from './fields'
 
-type Kind = ElementAction['kind'] | 'none'
-
-const ACTIONS: Choice<Kind>[] = [
+const ACTIONS: Choice<ElementAction['kind']>[] = [
   { value: 'none', label: 'بلا' },
   { value: 'next', label: 'الشريحة التالية' },
   { value: 'prev', label: 'الشريحة السابقة' },
   { value: 'first', label: 'الشريحة الأولى' },
   { value: 'last', label: 'الشريحة الأخيرة' },
+  { value: 'back', label: 'آخر شريحة معروضة' },
   { value: 'end', label: 'إنهاء العرض' },
   { value: 'slide', label: 'شريحة...' },
   { value: 'url', label: 'عنوان ويب...' },
 ]
 
-export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> = {
+export const ACTION_DIALOG: DialogEntry<Asked> = {
   family: 'insert',
-  Dialog: function ActionDialog({ controller, data: { slideId, el }, onClose }) {
+  Dialog: function ActionDialog({ controller, data: asked, onClose }) {
+    const { el } = asked
     const { slides } = controller
-    const [kind, setKind] = useState<Kind>(el.action?.kind ?? 'next')
+    const [kind, setKind] = useState<ElementAction['kind']>(el.action?.kind ?? 'next')
     const [wanted, setWanted] = useState(el.action?.slide)
     const [url, setUrl] = useState(el.action?.url ?? '')
     const slide = chosenSlide(slides, wanted)
@@ -38,7 +38,7 @@ export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> =
       }
       onClose()
       const action = kind === 'none' ? undefined : { kind, ...target }
-      if (!sameValue(action, el.action)) changeAsked(controller, slideId, el.id, { action })
+      if (!sameValue(action, el.action)) changeAsked(controller, asked, () => ({ action }))
     }
 
     return (

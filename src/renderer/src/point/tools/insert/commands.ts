@@ -86,9 +86,8 @@ export const insertCommands = (controller: Controller): InsertCommands => ({
   slideNumber: () => askHeaderFooter(controller, { number: true }),
   link: () => askForLink(controller),
   action() {
-    const { slide, selection } = controller
-    if (slide && selection.length)
-      controller.openDialog(ACTION_DIALOG, { slideId: slide.id, el: selection[0] })
+    const { slide, slides, selection } = controller
+    if (slide && selection.length) controller.openDialog(ACTION_DIALOG, { slide, slides, el: selection[0] })
   },
   zoomInsert: mode => controller.openDialog(ZOOM_DIALOG, mode),
   reuseSlides: () => reuseSlides(controller),

@@ -49,7 +49,7 @@ function linkWords(editor: Editor, href: string | null, text?: string): boolean 
 }
 
 export function askForLink(controller: Controller): void {
-  const { typing, slide, selection, host } = controller
+  const { typing, slide, slides, selection, host } = controller
   if (typing) {
     const href: string = typing.getAttributes('link').href ?? ''
     controller.openDialog(LINK_DIALOG, {
@@ -61,12 +61,13 @@ export function askForLink(controller: Controller): void {
       },
     })
   } else if (slide && selection.length) {
-    const [{ id, action }] = selection
-    const href = hrefOf(action)
+    const [el] = selection
+    const href = hrefOf(el.action)
     controller.openDialog(LINK_DIALOG, {
       href,
       apply: address =>
-        address !== href && changeAsked(controller, slide.id, id, { action: actionOf(address) }),
+        address !== href &&
+        changeAsked(controller, { slide, slides, el }, () => ({ action: actionOf(address) })),
     })
   }
 }

@@ -10,8 +10,13 @@ import {
   NEW_DRAWINGS,
   ScreenshotDialog,
 } from '../../../insertDialogs'
-import { IS_GONE } from '../../../ui'
-import type { Controller, DialogEntry, ElementOpener } from '../../commands'
+import {
+  type Asked,
+  type Controller,
+  changeAsked,
+  type DialogEntry,
+  type ElementOpener,
+} from '../../commands'
 import { drawingEl, drawingThemeOf, redrawn, withNewColors } from '../../insert'
 import { fromHost } from './files'
 import { placeImage } from './pictures'
@@ -21,28 +26,28 @@ const FIRST_DRAWINGS = { chart, smartart, equation, icon }
 
 export type DrawingKind = keyof typeof FIRST_DRAWINGS | 'model'
 
-/** What the dialog has made of `seen`: a new picture, or changes to the one with that id. */
-function placeDrawing(controller: Controller, seen: DrawingSpec, made: DrawingSpec, id?: string): void {
-  const { deck, slide, theme } = controller
-  const el = slide?.els.find(el => el.id === id)
-  const spec = drawingWithChanges(seen, (el && drawingOf(el)) ?? seen, made)
-  if (slide && el) deck.updateEl(slide.id, el.id, redrawn(el, spec, theme))
-  else if (id) controller.host.toast(IS_GONE)
-  else controller.insert(drawingEl(spec, theme, deck.stageW))
+/** What the dialog has made of `seen`: a new picture, or changes to the one that it was asked about. */
+function placeDrawing(controller: Controller, seen: DrawingSpec, made: DrawingSpec, asked?: Asked): void {
+  const { deck, theme } = controller
+  if (asked)
+    changeAsked(controller, asked, now =>
+      redrawn(now, drawingWithChanges(seen, drawingOf(now) ?? seen, made), theme),
+    )
+  else controller.insert(drawingEl(made, theme, deck.stageW))
   controller.focus()
 }
 
-const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; id?: string }> = {
+const DRAWING_DIALOG: DialogEntry<{ spec: DrawingSpec; asked?: Asked }> = {
   family: 'insert',
-  Dialog({ controller, data: { spec, id }, onClose }) {
+  Dialog({ controller, data: { spec, asked }, onClose }) {
     const done = (edited: DrawingSpec) => {
       onClose()
-      placeDrawing(controller, spec, edited, id)
+      placeDrawing(controller, spec, edited, asked)
     }
     return (
       <DrawingDialog
         spec={spec}
-        isChange={!!id}
+        isChange={!!asked}
         onDone={done}
         onClose={onClose}
         notify={controller.host.toast}
@@ -74,10 +79,10 @@ export const SCREENSHOT_DIALOG: DialogEntry = {
   },
 }
 
-function editDrawing(controller: Controller, spec: DrawingSpec, id?: string): void {
+function editDrawing(controller: Controller, spec: DrawingSpec, asked?: Asked): void {
   // The dialog's preview takes the window's theme, and stands on white.
   setDrawingTheme({ ...drawingThemeOf(controller.theme), dark: false, ground: undefined })
-  controller.openDialog(DRAWING_DIALOG, { spec, id })
+  controller.openDialog(DRAWING_DIALOG, { spec, asked })
 }
 
 export async function newDrawing(controller: Controller, kind: DrawingKind): Promise<void> {
@@ -94,6 +99,7 @@ export const DRAWING_OPENER: ElementOpener = {
   },
   open(controller, el) {
     const spec = drawingOf(el)!
-    editDrawing(controller, spec, spec.kind === 'icon' ? undefined : el.id)
+    const { slide, slides } = controller
+    editDrawing(controller, spec, slide && spec.kind !== 'icon' ? { slide, slides, el } : undefined)
   },
 }

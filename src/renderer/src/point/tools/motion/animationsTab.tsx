@@ -146,6 +146,7 @@ function AdvancedGroup({ cmd }: PointProps) {
           showLabel
           icon={<Icon name="painter" size={16} />}
           label="نسخ الحركة"
+          isTool
           active={animPainterOn}
           disabled={!curAnim && !animPainterOn}
           onClick={cmd.animPainter}

@@ -33,6 +33,7 @@ function setLanguage(controller: Controller): void {
 async function altText(controller: Controller): Promise<void> {
   const {
     slide,
+    slides,
     selection: [el],
     host,
   } = controller
@@ -41,7 +42,7 @@ async function altText(controller: Controller): Promise<void> {
   const field = { name: 'alt', label: 'صف هذا العنصر لمن لا يراه', value }
   const answer = await host.dialogs.form('نص بديل', [field], 'حفظ')
   if (answer && answer.alt !== value)
-    changeAsked(controller, slide.id, el.id, { alt: answer.alt.trim() || undefined })
+    changeAsked(controller, { slide, slides, el }, () => ({ alt: answer.alt.trim() || undefined }))
 }
 
 export const reviewCommands = (controller: Controller): ReviewCommands => ({

@@ -89,20 +89,27 @@ export function MasterList({ controller }: PointProps) {
   )
 }
 
-/** That of the slide under the pointer; in a gap, between the slides on both sides of it. */
-function dropPlace(event: DragEvent<HTMLElement>, dragged: string, ids: readonly string[]): number {
+/** That of the slide under the pointer; in a gap, between the slides on both sides of it, above or below a section's name. */
+function dropPlace(
+  event: DragEvent<HTMLElement>,
+  dragged: string,
+  ids: readonly string[],
+): [to: number, isAboveName?: boolean] {
   const { target, currentTarget: list, clientX, clientY } = event
   const items = [...list.querySelectorAll('.slide-item')]
   const placeOf = ({ id }: Element) => ids.indexOf(id.slice(ITEM.length))
   const under = items.find(item => item.contains(target as Node))
-  if (under) return placeOf(under)
+  if (under) return [placeOf(under)]
   const isRtl = getComputedStyle(list).direction === 'rtl'
   const before = items.findLast(item => {
     const { top, bottom, left, right } = item.getBoundingClientRect()
     return bottom < clientY || (top <= clientY && (isRtl ? left > clientX : right < clientX))
   })
   const next = before ? placeOf(before) + 1 : 0
-  return ids.indexOf(dragged) < next ? next - 1 : next
+  const name = before?.nextElementSibling
+  const { top, bottom } = name?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
+  const isAboveName = !!name?.matches('.section-header') && clientY < (top + bottom) / 2
+  return [ids.indexOf(dragged) < next ? next - 1 : next, isAboveName]
 }
 
 interface ListProps {
@@ -146,7 +153,7 @@ function List({ controller, className, width, children }: ListProps) {
         const id = event.dataTransfer.getData(DRAGGED_SLIDE)
         if (!id) return
         event.preventDefault()
-        moveSlide(controller.deck, id, dropPlace(event, id, controller.deck.ids()))
+        moveSlide(controller.deck, id, ...dropPlace(event, id, controller.deck.ids()))
       }}
     >
       {children}

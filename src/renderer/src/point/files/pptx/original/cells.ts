@@ -288,6 +288,7 @@ export function turnedTableEdit(
       return lines.map(line => withAttributes(line, 'pPr', { algn }))
     }),
   )
-  const direction = withAttributes(table, 'tblPr', { rtl: rtl ? '1' : undefined })
+  // Said in either case: without it, a table of LibreOffice runs as its words do.
+  const direction = withAttributes(table, 'tblPr', { rtl: rtl ? '1' : '0' })
   return { start, end, xml: edited(xml, [direction, ...sides]) }
 }

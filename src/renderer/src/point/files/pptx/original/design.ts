@@ -6,6 +6,7 @@ import {
   holdsDesign,
   inkOn,
   movedEl,
+  movedOnMaster,
   movedWays,
   moveSince,
   type NewElement,
@@ -99,15 +100,18 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
     ...now,
     archive: withTexts(now.archive, withSize(now.archive, MAIN, change)),
     anchors: { ...now.anchors, size: sizeAfter(change) },
-    read: mapped(withMaster(now.read, resize), slide => ({
-      ...withEls(withWays(slide, move), el => settled(resize(el))),
-      frames: Object.fromEntries(
-        Object.entries(slide.frames).map(([id, box]) => {
-          const field = slide.slide.els.find(el => el.id === id)?.field
-          const { x, y, w, h } = resize({ kind: 'text', ...box, field })
-          return [id, { x, y, w, h }]
-        }),
-      ),
-    })),
+    read: mapped(
+      withMaster(now.read, el => movedOnMaster(el, move)),
+      slide => ({
+        ...withEls(withWays(slide, move), el => settled(resize(el))),
+        frames: Object.fromEntries(
+          Object.entries(slide.frames).map(([id, box]) => {
+            const field = slide.slide.els.find(el => el.id === id)?.field
+            const { x, y, w, h } = resize({ kind: 'text', ...box, field })
+            return [id, { x, y, w, h }]
+          }),
+        ),
+      }),
+    ),
   }
 }

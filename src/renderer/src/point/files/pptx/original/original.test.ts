@@ -364,6 +364,23 @@ test('a table that is typed over in the other language and turned round keeps it
   expect(sides(now)).toEqual(sides(was))
 })
 
+test('an Arabic table of LibreOffice, which names no direction, runs as the user has turned it', async () => {
+  const arabic = (xml: string) =>
+    xml.replace(/(<a:r><a:rPr kern="9"\/><a:t>)(One|Two)/g, '<a:pPr algn="r" rtl="1"/>$1دواء')
+  const file = withParts({
+    'ppt/second.xml': arabic(SECOND),
+    'docProps/app.xml': '<Properties><Application>LibreOffice/7.4</Application></Properties>',
+  })
+  const { bytes } = await changed(file, deck => {
+    const [, { id, els }] = deck.all()
+    const el = els.find(({ table }) => table)!
+    expect(el.dir).toBe('rtl')
+    deck.updateEl(id, el.id, { dir: 'ltr', table: turnedTable(el.table!) })
+  })
+  const { deck } = await unpackPptx(bytes, async src => src)
+  expect(deck.slides[1].els.find(({ table }) => table)!.dir).toBe('ltr')
+})
+
 test('a table that loses its first column and gets another at the end keeps what only the file knows of the one between', async () => {
   const grid = `<a:tblGrid>${`<a:gridCol w="${150 * 9525}"/>`.repeat(2)}</a:tblGrid>`
   const own = (xml: string) => xml.replace(/marT="7"(?=\/><\/a:tc><\/a:tr>)/g, 'marT="8"')
@@ -906,6 +923,32 @@ describe('another design goes into the parts that say it', () => {
     expect(moved.isOriginal).toBe(true)
     expect(onSlides(moved)).toEqual([])
   })
+})
+
+test('the stripe of a theme that LibreOffice left on the slides is on the master again, at the edge in 4:3 too', async () => {
+  const strip = (id: number, name: string, frame: string) =>
+    shape(frame + preset('rect') + solid('3F7D3A')).replace('id="2"', `id="${id}" name="${name}"`)
+  const onSlide =
+    strip(2, 'Band', xfrm(0, 0, 1280, 10)) + strip(3, 'Slidmere Master 1', xfrm(0, 711, 1280, 9)) + LOWEST
+  const came = openArchive(FILE)
+  const contentOf = (name: string) => (name === 'ppt/slide.xml' ? slideXml(onSlide) : came.bytes(name)!)
+  const file = writeArchive(came.names.map(name => ({ name, content: contentOf(name) })))
+  const { data, isOriginal, archive } = await changed(file, deck => resizeSlides(deck, '4:3', 'fit'))
+  expect([isOriginal, data.slides[0].els.length]).toEqual([true, 1])
+  const edges = [
+    [0, 0, 960, 8],
+    [0, 713, 960, 7],
+  ]
+  expect(data.master?.map(({ x, y, w, h }) => [x, y, w, h])).toEqual(edges)
+  const places = /<a:off x="(\d+)" y="(\d+)"\/><a:ext cx="(\d+)" cy="(\d+)"/g
+  const inFile = [...archive.text('ppt/slide.xml')!.matchAll(places)].slice(0, 2)
+  expect(inFile.map(([, ...emu]) => emu.map(length => Math.round(Number(length) / 9525)))).toEqual(edges)
+  const again = await changed(file, deck => {
+    resizeSlides(deck, '4:3', 'fit')
+    resizeSlides(deck, '16:9', 'max')
+  })
+  expect(again.isOriginal).toBe(true)
+  expect(again.archive.text('ppt/slide.xml')).toBe(slideXml(onSlide))
 })
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')

@@ -159,10 +159,15 @@ function emptied(shape: XmlElement, template: Template, level = 0): XmlElement {
     const length = attr(child(sample, 'pPr'), name)
     return length ? [[name, length]] : []
   })
-  const side = hasStyles
-    ? undefined
-    : (attr(child(sampleLine(shape, level), 'pPr'), 'algn') ?? attr(child(sample, 'pPr'), 'algn'))
-  const attributes = { lvl: String(level), ...(side && { algn: side }), ...Object.fromEntries(indents) }
+  // The right is the usual side of a line that runs from there.
+  const sided = [sampleLine(shape, level), sample]
+    .map(line => child(line, 'pPr'))
+    .find(line => attr(line, 'algn'))
+  const sides = ['algn', 'rtl'].flatMap(name => {
+    const said = hasStyles ? undefined : attr(sided, name)
+    return said ? [[name, said]] : []
+  })
+  const attributes = { lvl: String(level), ...Object.fromEntries([...sides, ...indents]) }
   const properties = { name: 'a:pPr', local: 'pPr', attributes, children: look }
   const empty = { name: 'a:p', local: 'p', attributes: {}, children: [properties, ...(end ? [end] : [])] }
   const bare = { ...body, children: [...children(body).filter(({ local }) => local !== 'p'), empty] }

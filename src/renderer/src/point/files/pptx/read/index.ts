@@ -19,7 +19,7 @@ import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
 import { artworkOn, colorNames, Designs, ownThemeOf, themeFonts } from './design'
-import { liftMaster, withoutBand, withoutMaster } from './master'
+import { liftMaster, slideWithoutMaster, withoutBand, withoutMaster } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
 import { readShows } from './show'
@@ -156,7 +156,8 @@ export async function readChosenSlides(
   for (const [place, name] of names.entries()) {
     if (!name || !parts.has(name)) continue
     const part = source.part(name)
-    if (part.root?.local === 'sld') slides.set(name, withoutMaster(readSlide(part, place, scope, designs)))
+    if (part.root?.local === 'sld')
+      slides.set(name, slideWithoutMaster(readSlide(part, place, scope, designs)))
   }
   await cutPictures([...slides.values()], scope, async src => src)
   const cleaned = cleanDeck({ theme: 'plain', slides: [...slides.values()] })?.slides ?? []

@@ -1,7 +1,7 @@
 // Where a click on an object or on words leads. Only the web, e-mail and the deck's own slides come in.
 
 import { type ElementAction, SLIDE_LINK } from '../../../model'
-import { attr, lookUp, type Node, prefixed } from './nodes'
+import { attr, child, children, lookUp, type Node, prefixed } from './nodes'
 import type { SlideScope } from './scope'
 
 const JUMPS: Record<string, ElementAction['kind']> = {
@@ -9,8 +9,12 @@ const JUMPS: Record<string, ElementAction['kind']> = {
   previousslide: 'prev',
   firstslide: 'first',
   lastslide: 'last',
+  lastslideviewed: 'back',
   endshow: 'end',
 }
+
+/** Of films and sounds, which have their own controls. */
+const PLAYS = 'ppaction://media'
 
 export function actionOf(link: Node, { part, idByPart }: SlideScope): ElementAction | undefined {
   if (!link) return undefined
@@ -20,7 +24,9 @@ export function actionOf(link: Node, { part, idByPart }: SlideScope): ElementAct
   const target = part.related.get(prefixed(link, 'id') ?? '')?.target ?? ''
   const slide = idByPart.get(target)
   if (slide) return { kind: 'slide', slide }
-  return !action && /^(https?:|mailto:)/i.test(target) ? { kind: 'url', url: target } : undefined
+  if (!action) return /^(https?:|mailto:)/i.test(target) ? { kind: 'url', url: target } : undefined
+  // A file, a program, a sound: a click on it is meant for that, and never turns the slide.
+  return action === PLAYS ? undefined : { kind: 'none' }
 }
 
 /** Words can only name an address or one certain slide. */
@@ -37,3 +43,7 @@ export function hrefOf(link: Node, scope: SlideScope): string | undefined {
   const slide = action.slide ?? slideIds[places[action.kind]]
   return slide && SLIDE_LINK + slide
 }
+
+/** Whether linked words have the colour that they name, and not the theme's for links. */
+export const keepsColor = (link: Node): boolean =>
+  children(child(link, 'extLst')).some(each => attr(child(each, 'hlinkClr'), 'val') === 'tx')

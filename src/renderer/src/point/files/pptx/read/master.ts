@@ -20,6 +20,20 @@ export const withoutBand = (slide: SlideData): SlideData => ({
   els: slide.els.filter(({ name }) => name !== BAND_NAME),
 })
 
+const BAND_HEIGHT = 10
+
+const isBand = ({ name, x, y, h }: SlideElement) =>
+  name === BAND_NAME && x === 0 && y === 0 && h <= BAND_HEIGHT
+
+/** LibreOffice keeps the theme's stripe beside the master's shapes. No theme draws it then, so it is one of them. */
+const masterOn = ({ els }: Pick<SlideData, 'els'>): SlideElement[] =>
+  els.some(isOfMaster) ? els.filter(el => isOfMaster(el) || isBand(el)) : []
+
+export function slideWithoutMaster(slide: SlideData): SlideData {
+  const shown = masterOn(slide)
+  return { ...slide, els: slide.els.filter(el => !shown.includes(el)) }
+}
+
 /** As the deck has them: its master stands in none. */
 export const withoutMaster = <Layer extends Pick<SlideData, 'els'>>(layer: Layer): Layer => ({
   ...layer,
@@ -39,13 +53,13 @@ export function liftMaster(
   if (!holder) return { slides, design }
   const isOnSlides = slides.some(slide => slide === holder)
   return {
-    master: holder.els.filter(isOfMaster).map(masterElement),
+    master: (isOnSlides ? masterOn(holder) : holder.els.filter(isOfMaster)).map(masterElement),
     design: design && {
       masters: design.masters.map(withoutMaster),
       layouts: design.layouts.map(withoutMaster),
     },
     slides: slides.map(slide => ({
-      ...withoutMaster(slide),
+      ...slideWithoutMaster(slide),
       hideMaster: slide.hideMaster || (isOnSlides && !slide.els.some(isOfMaster)) || undefined,
     })),
   }

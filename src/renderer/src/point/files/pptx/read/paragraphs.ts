@@ -19,7 +19,7 @@ import { colorIn, effectsOf, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
 import { rounded } from './frames'
 import { type Ground, readable } from './ground'
-import { hrefOf } from './links'
+import { hrefOf, keepsColor } from './links'
 import { attr, child, children, contentOf, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
 import type { SlideScope } from './scope'
 
@@ -191,11 +191,13 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
   const line = [own, ...defaults]
   const isOn = (name: string, off: string) => (nearest(line, node => attr(node, name)) ?? off) !== off
   const paint = (node: Node) => fillIn(node, look)?.color
-  const href = hrefOf(child(own, 'hlinkClick'), scope)
-  const ownColor = paint(own)
+  const link = child(own, 'hlinkClick')
+  const href = hrefOf(link, scope)
+  const linkColor = href && !keepsColor(link) ? schemeColor('hlink', look) : undefined
+  const ownColor = linkColor ? undefined : paint(own)
   const color = opaque(
-    ownColor ??
-      (href && schemeColor('hlink', look)) ??
+    linkColor ??
+      ownColor ??
       nearest(defaults.slice(0, -1), paint) ??
       colorIn(heritage.fontRef, look) ??
       paint(defaults.at(-1)) ??

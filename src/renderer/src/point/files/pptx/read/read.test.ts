@@ -66,6 +66,7 @@ test.each<[string, PptxSketch, object]>([
   ['Arabic words for which LibreOffice names no side stand at the left', { objects: shape(FRAME, WORDS.replace('<a:p>', '<a:p><a:pPr rtl="1"/>')), parts: { 'docProps/app.xml': '<Properties><Application>LibreOffice/25.2</Application></Properties>' } }, { align: 'left', dir: 'rtl' }],
   ['Arabic words for which others name none, at the right', { objects: shape(FRAME, WORDS.replace('<a:p>', '<a:p><a:pPr rtl="1"/>')) }, { align: 'right', dir: 'rtl' }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
+  ['words of a shape begin at the left where nothing names a side', { objects: shape(`${FRAME + preset('ellipse')}${solid('FF0000')}`, WORDS) }, { kind: 'shape', align: 'left' }],
   ['words of a rectangle stand at its top where the file says nothing', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'text', fill: '#4472c4', valign: 'top' }],
   ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],
   ['a rectangle with only an outline is kept', { objects: shape(`${RECT}<a:ln w="38100">${solid('FF0000')}</a:ln>`) }, { fill: 'none', line: '#ff0000', lineW: 4 }],
@@ -201,20 +202,40 @@ test('levels become lists in lists, each with its own size', async () => {
 })
 
 test.each([
-  ['https://example.org/a', '', true],
-  ['mailto:a@example.org', '', true],
-  ['javascript:alert(1)', '', false],
-  ['file:///etc/passwd', '', false],
-  ['https://example.org/a.exe', 'ppaction://program', false],
-])('a link to %s', async (url, action, comesIn) => {
+  ['https://example.org/a', '', 'url'],
+  ['mailto:a@example.org', '', 'url'],
+  ['javascript:alert(1)', '', undefined],
+  ['file:///etc/passwd', '', undefined],
+  ['https://example.org/a.exe', 'ppaction://program', 'none'], // a click on it has no effect
+])('a link to %s', async (url, action, kind) => {
   const link = `<a:hlinkClick r:id="link" action="${action}"/>`
   const objects = shape(RECT, body(run('هنا', `<a:rPr>${link}</a:rPr>`)), '', link)
   const [el] = (await slideOf({ objects, related: { link: ['hyperlink', url, 'External'] } })).els
-  const kept = comesIn ? url : undefined
+  const kept = kind === 'url' ? url : undefined
+  expect(el.action?.kind).toBe(kind)
   expect([el.action?.url, firstMarks(el.text).find(({ type }) => type === 'link')?.attrs?.href]).toEqual([
     kept,
     kept,
   ])
+})
+
+test.each([
+  ['the theme’s colour', '', '#4472c4'],
+  [
+    'their own where they say so',
+    '<a:extLst><a:ext><ahyp:hlinkClr xmlns:ahyp="ahyp" val="tx"/></a:ext></a:extLst>',
+    '#ff0000',
+  ],
+])('linked words have %s', async (_name, inside, color) => {
+  const look = `<a:rPr>${solid('FF0000')}<a:hlinkClick r:id="link">${inside}</a:hlinkClick></a:rPr>`
+  const [el] = (
+    await slideOf({
+      colorMap: 'hlink="accent1"',
+      objects: shape(RECT, body(run('a', look))),
+      related: { link: ['hyperlink', 'https://example.org', 'External'] },
+    })
+  ).els
+  expect(el.color).toBe(color)
 })
 
 const NUMBERED = '<a:pPr><a:buAutoNum type="arabicPeriod"/></a:pPr>'

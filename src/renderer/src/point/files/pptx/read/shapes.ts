@@ -143,9 +143,10 @@ function paintOf(
 
 function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope): Partial<SlideElement> {
   const [object, ...inherited] = shapes
-  // Only where there is no layout a cover's words stand in the middle by themselves.
-  const align = role.ph && inherited.some(Boolean) ? 'left' : role.align
   const body = child(object, 'txBody')
+  // By themselves only those of a cover without a layout stand in the middle, and those yet to be written on a shape.
+  const isAlone = role.ph ? !inherited.some(Boolean) : !child(body, 'p')
+  const align = isAlone ? role.align : 'left'
   const shrunk = child(body, 'bodyPr', 'normAutofit')
   const heritage = {
     lists: shapes.map(shape => child(shape, 'txBody', 'lstStyle')),

@@ -180,7 +180,8 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
   const room = cellRoom(all(table, 'tc'), scope)
   // Without one, the order of the columns would turn round with the language of the interface.
-  const dir = flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr'
+  const isTurned = flag(properties, 'rtl') ?? (scope.isLibreOffice && isRightToLeft(table))
+  const dir = isTurned ? 'rtl' : 'ltr'
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,

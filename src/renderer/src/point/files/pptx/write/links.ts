@@ -10,11 +10,12 @@ const OWN_COLOR =
   'xmlns:ahyp="http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor" val="tx"/></a:ext></a:extLst>'
 
 /** They lead on from whichever slide they stand on, wherever that is moved. */
-const JUMPS: Record<Exclude<ElementAction['kind'], 'slide' | 'url'>, string> = {
+const JUMPS: Record<Exclude<ElementAction['kind'], 'slide' | 'url' | 'none'>, string> = {
   next: 'nextslide',
   prev: 'previousslide',
   first: 'firstslide',
   last: 'lastslide',
+  back: 'lastslideviewed',
   end: 'endshow',
 }
 
@@ -42,5 +43,6 @@ export function linkOf(slide: SlideContext, { kind, target = '', action }: Slide
   if (!action) return ''
   if (action.kind === 'url') return action.url?.trim() ? toAddress(slide, action.url) : ''
   if (action.kind === 'slide') return toSlide(slide, slideNumbers.get(action.slide ?? ''))
+  if (action.kind === 'none') return '<a:hlinkClick r:id="" action="ppaction://noaction"/>'
   return `<a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=${JUMPS[action.kind]}"/>`
 }

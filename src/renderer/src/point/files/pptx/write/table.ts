@@ -80,7 +80,7 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
   const table = [
     tag(
       'a:tblPr',
-      { rtl: runsRightToLeft(slide, el), firstRow: header, bandRow: banded },
+      { rtl: Number(runsRightToLeft(slide, el)), firstRow: header, bandRow: banded },
       effectsXml(el, theme),
     ),
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu(el.w * share) })).join('')),
