@@ -123,7 +123,7 @@ export function createApi({
   ): Promise<unknown> {
     if (!path.length) {
       if (request.method !== 'GET') throw notFound()
-      return { docs: q.listDocs.all(user.id).map(docJson) }
+      return { docs: q.listDocs.all(user.id).map(docJson), openings: q.openings.all() }
     }
     const docId = path[0].toLowerCase()
     if (!UUID_RE.test(docId)) throw new HttpError(400, 'bad_id')

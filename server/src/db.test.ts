@@ -94,8 +94,7 @@ test('what waits and what is typed since the last save count as well, and automa
 
 test('a version from a time when the clock was wrong does not hold up the next ones', () => {
   const db = withVersions([])
-  const store = storeCalls(db)
-  const save = (byte: number) => store.saveState('d', new Uint8Array(500).fill(byte), 60_000, [])
+  const save = (byte: number) => storeCalls(db).saveState('d', new Uint8Array(500).fill(byte), 60_000, [])
   save(1)
   db.raw.exec(`UPDATE versions SET created_at = ${Date.now() + 1e12}`)
   for (const byte of [2, 3]) save(byte)
@@ -117,6 +116,7 @@ test('a database with unreadable pages is rebuilt from all that can be read, and
     ['versioned', 'y'],
   ])
     db.q.saveState.run(mark(letter), 1, id)
+  db.q.countSave.run('before')
   db.close()
   // The pages of a long value are chained: a wrong number at the start of one ends the reading.
   const bytes = readFileSync(path)
@@ -130,6 +130,7 @@ test('a database with unreadable pages is rebuilt from all that can be read, and
   const stateOf = (id: string) => q.docState.get(id)?.state?.toString().slice(0, 1)
   expect(['sound', 'lost', 'versioned'].map(stateOf)).toEqual(['s', undefined, 'v'])
   expect(q.listDocs.all('u')).toHaveLength(3)
+  expect(q.openings.all()).toEqual([]) // so devices bring what it lacks
   close()
   expect(readdirSync(folder).filter(name => name.startsWith('pages-damaged'))).not.toHaveLength(0)
   rmSync(folder, { recursive: true })

@@ -3,6 +3,7 @@
 import { chmodSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import type { Opening } from '../../src/common/sync'
 import { rebuildIfDue } from './rebuilding'
 
 const MAX_VERSIONS_PER_DOC = 100
@@ -49,6 +50,10 @@ CREATE TABLE IF NOT EXISTS tails (
   changes BLOB NOT NULL
 );
 CREATE INDEX IF NOT EXISTS tails_doc ON tails (doc_id);
+
+-- How often the database was saved to, each time that it was opened. One that was emptied, rebuilt or put back to an older
+-- state lacks some of that: then devices bring again what they have.
+CREATE TABLE IF NOT EXISTS openings (id TEXT PRIMARY KEY, saves INTEGER NOT NULL);
 
 -- Documents that held the server for too long, and are not opened any more.
 CREATE TABLE IF NOT EXISTS refused (
@@ -175,6 +180,11 @@ function prepare(raw: Database.Database) {
     ),
 
     setState: query<[Uint8Array | null, string]>(`UPDATE documents SET state = ? WHERE id = ?`),
+
+    countSave: query<[string]>(
+      `INSERT INTO openings VALUES (?, 1) ON CONFLICT DO UPDATE SET saves = saves + 1`,
+    ),
+    openings: query<[], Opening>(`SELECT id, saves FROM openings ORDER BY rowid DESC LIMIT 100`),
 
     refuse: query<[string, number]>(`INSERT OR REPLACE INTO refused (doc_id, refused_at) VALUES (?, ?)`),
     refused: query<[string]>(`SELECT 1 FROM refused WHERE doc_id = ?`),

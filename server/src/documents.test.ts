@@ -191,6 +191,73 @@ test('a version is kept of what a step takes away, not of lines that are written
   await documents.flushAll()
 })
 
+test('what a document held when it was left is kept as a version once it is changed again', async () => {
+  const { db, documents } = start('left.db', { saveDelayMs: 60_000 })
+  const versions = () =>
+    db.q.listVersions.all('d').map(({ id, created_at }) => ({
+      text: textIn(db.q.version.get('d', id)?.state),
+      age: Math.round((Date.now() - created_at) / 60_000),
+    }))
+  const openAfter = async (minutes: number, work: () => unknown) => {
+    db.raw.prepare('UPDATE documents SET updated_at = updated_at - ?').run(minutes * 60_000)
+    db.raw.prepare('UPDATE versions SET created_at = created_at - ?').run(minutes * 60_000)
+    await documents.openDoc('d')
+    await work()
+    documents.closeDoc('d')
+    await documents.flushAll()
+  }
+  const title = 'a title. '.repeat(60)
+  await openAfter(0, async () => {
+    type(documents, title)
+    await documents.flush('d')
+    type(documents, 'names')
+  })
+  await openAfter(5, () => undefined)
+  expect(versions()).toEqual([{ text: title, age: 5 }])
+
+  // A whole sitting, with a broken line in it.
+  await openAfter(20, async () => {
+    type(documents, ' and a slip')
+    await documents.flush('d')
+    type(documents, ' and more')
+  })
+  await openAfter(1, () => type(documents, ' and the rest'))
+  const left = { text: `${title}names`, age: 26 }
+  expect(versions()).toEqual([left, { text: title, age: 26 }])
+
+  await openAfter(3, () => {
+    type(documents, '!')
+    const device = new Y.Doc()
+    for (const bytes of documents.answerSync('d', new Uint8Array([0])).slice(0, -1))
+      Y.applyUpdate(device, bytes.subarray(HEADER))
+    device.on('update', update => void documents.update('d', update))
+    device.getText('t').delete(0, device.getText('t').length)
+  })
+  const whole = `${left.text} and a slip and more and the rest`
+  expect(versions().slice(0, 3)).toEqual([
+    { text: `${whole}!`, age: 0 },
+    { text: whole, age: 3 },
+    { ...left, age: 29 },
+  ])
+})
+
+test('after a power cut, the version of what was left has all that had been typed', async () => {
+  const one = start('cut.db')
+  await one.documents.openDoc('d')
+  type(one.documents, 'one ', new Uint8Array(2_000_000))
+  await vi.waitFor(() => expect(textIn(one.db.q.docState.get('d')?.state)).toBe('one '))
+  type(one.documents, 'two ')
+  await vi.waitFor(() => expect(one.db.q.tails.all('d')).toHaveLength(1))
+
+  const { db, documents } = start('cut.db')
+  await documents.openDoc('d')
+  type(documents, 'and a slip')
+  documents.closeDoc('d')
+  await documents.flushAll()
+  const versions = db.q.listVersions.all('d').map(({ id }) => textIn(db.q.version.get('d', id)?.state))
+  expect(versions).toEqual(['one two ', 'one '])
+})
+
 test('what others type until a document goes back to a version stands in a version of its own', async () => {
   const { db, documents } = start('back.db', { saveDelayMs: 60_000 })
   documents.openDoc('d')

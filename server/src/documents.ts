@@ -24,6 +24,7 @@ interface OpenDoc {
   parts: number // as they were last counted
   wanted: boolean // a device has it open
   dirty: boolean // its state in the database lacks something
+  leftAt: number | undefined // when the stored state was left; missing once this sitting has written
   failing: false | Failure // why the last save failed
   timer: NodeJS.Timeout | undefined
   /** The end of the last save: true when it worked. The next one waits for it. */
@@ -38,6 +39,8 @@ interface OpenDoc {
 
 const SAVE_DELAY_MS = 500
 const VERSION_INTERVAL_MS = 600_000
+/** Whoever comes back sooner, as after a broken line, goes on with the same sitting. */
+const BREAK_MS = 120_000
 const RETRY_MS = 2000
 const AFTER_ENCODING_MS = 20
 const LARGE_BYTES = 1024 * 1024
@@ -144,7 +147,8 @@ export function createDocuments({
       const bytes = await state.encode().finally(() => {
         doc.isEncoding = false
       })
-      await writer.saveState(doc.id, bytes, versionIntervalMs, waiting)
+      await writer.saveState(doc.id, bytes, versionIntervalMs, waiting, doc.leftAt)
+      doc.leftAt = undefined
       onStored()
       doc.failing = false
       const end = Date.now()
@@ -263,12 +267,14 @@ export function createDocuments({
       }
     }
     const hasTails = q.tails.get(docId) !== undefined
+    const updatedAt = q.doc.get(docId)?.updated_at ?? 0
     const loaded: OpenDoc = {
       id: docId,
       replica,
       parts: 0,
       wanted: true,
       dirty: hasTails,
+      leftAt: !hasTails && Date.now() - updatedAt >= BREAK_MS ? updatedAt : undefined,
       failing: false,
       timer: undefined,
       saved: Promise.resolve(true),
@@ -277,8 +283,12 @@ export function createDocuments({
       changesTimer: undefined,
       isEncoding: false,
     }
-    if (loaded.dirty) schedule(loaded)
     open.set(docId, loaded)
+    if (hasTails) {
+      // After a crash, no stored state is how the document was left.
+      keepBefore(loaded, during(loaded, () => replica.snapshot()).state)
+      schedule(loaded)
+    }
     return true
   }
 

@@ -49,7 +49,7 @@ function copyReadable(from: string, to: string, schema: string): void {
     const names = (db: Database.Database, sql: string) => db.prepare<[], string>(sql).pluck().all()
     const tables = names(
       made,
-      `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'`,
+      `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'openings'`,
     )
     const known = new Set(names(old, `SELECT name FROM sqlite_schema WHERE type = 'table'`))
     for (const table of tables) {

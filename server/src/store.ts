@@ -1,6 +1,7 @@
 // Store thread: the only one that writes the database. It can be busy with a large document: nobody waits for it who
 // relays what others type, or opens a document.
 
+import { randomUUID } from 'node:crypto'
 import type { MessagePort } from 'node:worker_threads'
 import type { AccountUser } from '../../src/common/session'
 import { createAuth, type Fields } from './auth'
@@ -48,7 +49,10 @@ export type Store = Calls<StoreSide>
 export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY) {
   const { q, raw } = db
   const auth = createAuth(db)
+  const opening = randomUUID()
   const rooms = new Map<string, { used: number; counted: number }>()
+  /** By document: when its last version was added, which may be dated earlier. */
+  const versionAdded = new Map<string, number>()
 
   /**
    * Whether the account can take so much more. Where it is full, what it deleted makes way, then its oldest automatic
@@ -80,29 +84,47 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
     return !owner || accountHasRoom(owner, bytes)
   }
 
-  function addVersion(docId: string, state: Uint8Array, label: string | null): boolean {
+  function addVersion(docId: string, state: Uint8Array, label: string | null, at = Date.now()): boolean {
     if (!hasRoom(docId, state.length)) return false
-    q.insertVersion.run(docId, state, label, Date.now())
+    q.insertVersion.run(docId, state, label, at)
+    versionAdded.set(docId, Date.now())
     q.pruneVersions.run(docId, docId)
     return true
+  }
+
+  /** Adds a version of a state that the document is about to lose. */
+  function keepState(docId: string, state: Uint8Array, at?: number): void {
+    const newest = q.lastVersion.get(docId)
+    if (newest && q.version.get(docId, newest.id)?.state.equals(state)) return
+    if (!addVersion(docId, state, null, at)) console.error('[store] no room for a version of', docId)
   }
 
   return {
     /**
      * A newest version of at least this age gets a new one after it. The first waits for as long while the document is
-     * blank. `waiting`: updates that the state has no place for yet.
+     * blank. `waiting`: updates that the state has no place for yet. `leftAt`: when the stored state was left, which is
+     * then kept as a version of that time.
      */
-    saveState(docId: string, state: Uint8Array, versionIntervalMs: number, waiting: Uint8Array[]): void {
+    saveState(
+      docId: string,
+      state: Uint8Array,
+      versionIntervalMs: number,
+      waiting: Uint8Array[],
+      leftAt?: number,
+    ): void {
+      const left = leftAt === undefined ? null : q.docState.get(docId)?.state
+      if (left && left.length >= BLANK_BYTES) keepState(docId, left, leftAt)
       const before = q.docBytes.get(docId)?.bytes ?? 0
       if (!hasRoom(docId, sizeOf([state, ...waiting]) - before)) throw full()
       raw.transaction(() => {
         q.saveState.run(state, Date.now(), docId)
         q.deleteTails.run(docId)
         for (const update of waiting) q.insertTail.run(docId, update)
+        q.countSave.run(opening)
       })()
       const newest = q.lastVersion.get(docId)
       const isFilled = !newest && state.length >= BLANK_BYTES
-      const since = (newest ?? q.doc.get(docId))?.created_at ?? 0
+      const since = versionAdded.get(docId) ?? (newest ?? q.doc.get(docId))?.created_at ?? 0
       // Either way: the clock may have been wrong.
       if (isFilled || Math.abs(Date.now() - since) >= versionIntervalMs) addVersion(docId, state, null)
     },
@@ -110,6 +132,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       if (!hasRoom(docId, sizeOf(changes))) throw full()
       raw.transaction(() => {
         for (const change of changes) q.insertTail.run(docId, change)
+        q.countSave.run(opening)
       })()
     },
     /** Content that cannot be read is kept apart, and the document goes on from what is still sound of it. */
@@ -121,12 +144,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
         for (const change of changes) q.insertTail.run(docId, change)
       })()
     },
-    /** Adds a version of a state that the document is about to lose. */
-    keepState(docId: string, state: Uint8Array): void {
-      const newest = q.lastVersion.get(docId)
-      if (newest && q.version.get(docId, newest.id)?.state.equals(state)) return
-      if (!addVersion(docId, state, null)) console.error('[store] no room for a version of', docId)
-    },
+    keepState,
     /** False when the document has no state yet, or its account no room. The same state is not stored twice. */
     recordVersion(docId: string, label: string | null): boolean {
       const state = q.docState.get(docId)?.state
@@ -154,6 +172,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       if (!accountHasRoom(user.id, ROW_BYTES)) throw new HttpError(507, 'full')
       const now = Date.now()
       q.insertDoc.run(docId, user.id, cleanTitle(title), now, now)
+      q.countSave.run(opening)
       return { doc: q.doc.get(docId)!, created: true }
     },
     renameDoc(docId: string, title: unknown): OwnedDocRow {

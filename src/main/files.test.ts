@@ -46,6 +46,29 @@ test('a file is replaced whole, keeps its rights and its links, and leaves nothi
   await expect(writeWhole(join(folder, 'none', 'a.txt'), 'x')).rejects.toThrow('ENOENT')
 })
 
+test('a file counts as written once the disk has its bytes and its place', async () => {
+  const handle = await open(folder)
+  const methods = Object.getPrototypeOf(handle)
+  await handle.close()
+  const flushed: string[] = []
+  const sync = vi.spyOn(methods, 'sync').mockImplementation(async function (this: typeof handle) {
+    flushed.push((await this.stat()).isDirectory() ? readFileSync(join(folder, 'a.docx'), 'utf8') : 'bytes')
+  })
+  await writeWhole(join(folder, 'a.docx'), 'new')
+  sync.mockRestore()
+  expect(flushed).toEqual(['bytes', 'new'])
+})
+
+test('what a crash left beside a file goes with a later write, but nothing that others may be writing', async () => {
+  const path = join(folder, 'a.xlsx')
+  const old = new Date(Date.now() - 7_200_000)
+  const [left, others, young] = ['.a.xlsx.0a1b2c3d.part', '.b.xlsx.0a1b2c3d.part', '.a.xlsx.11111111.part']
+  for (const name of ['a.xlsx', left, others, young]) writeFileSync(join(folder, name), 'old')
+  for (const name of [left, others]) utimesSync(join(folder, name), old, old)
+  await writeWhole(path, 'new')
+  await expect.poll(() => readdirSync(folder).sort()).toEqual([young, others, 'a.xlsx'])
+})
+
 test('a link to a file that is away stays a link, and nothing counts as saved', async () => {
   const link = join(folder, 'plan.docx')
   symlinkSync(join(folder, 'share', 'plan.docx'), link)

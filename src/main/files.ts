@@ -48,6 +48,16 @@ async function flush(file: FileHandle): Promise<void> {
   })
 }
 
+/** A power cut, or a stick that is pulled out, would else leave the old file in its place. */
+async function flushFolder(path: string): Promise<void> {
+  const folder = await open(path, constants.O_RDONLY).catch(() => null) // some systems open none
+  try {
+    if (folder) await flush(folder)
+  } finally {
+    await folder?.close()
+  }
+}
+
 /** A link stays a link. One that leads nowhere now may do so again: a file in its place would be another one. */
 async function targetOf(path: string): Promise<string> {
   try {
@@ -115,12 +125,11 @@ export async function writeWhole(path: string, text: Uint8Array | string): Promi
 async function replace(target: string, data: Uint8Array): Promise<void> {
   const before = await stat(target).catch(() => null)
   if (before) await mustBeWritable(target, before.mode)
-  const id = randomUUID().slice(0, 8)
-  const name = basename(target)
-  const beside = join(dirname(target), `.${name.slice(0, 60)}.${id}.part`)
+  const beside = join(dirname(target), `${partStart(target)}${randomUUID().slice(0, 8)}.part`)
   try {
     await writeNew(beside, data, before, before ? 0o600 : 0o666)
     await rename(beside, target)
+    await flushFolder(dirname(target))
   } catch (error) {
     await rm(beside, { force: true })
     // The file itself may still be one that can be written.
@@ -128,6 +137,24 @@ async function replace(target: string, data: Uint8Array): Promise<void> {
     await writeOver(await open(target, 'r+'), data, target)
   }
   await forgetWrite(target) // also an earlier one that was cut off
+  if (before) void removeLeft(target).catch(() => undefined) // they are only in the way
+}
+
+const partStart = (path: string) => `.${basename(path).slice(0, 60)}.`
+/** Others may be writing to the file as well, from another computer. */
+const NO_WRITE_MS = 3_600_000
+
+/** What earlier writes to the file, cut off by a crash, have left beside it. */
+async function removeLeft(path: string): Promise<void> {
+  const folder = dirname(path)
+  const start = partStart(path)
+  const isPart = (name: string) =>
+    name.startsWith(start) && /^[\da-f]{8}\.part$/.test(name.slice(start.length))
+  const now = (await stat(path)).mtimeMs // by the clock of whoever keeps the files
+  for (const name of (await readdir(folder)).filter(isPart)) {
+    const left = join(folder, name)
+    if (now - (await stat(left)).mtimeMs > NO_WRITE_MS) await rm(left, { force: true })
+  }
 }
 
 const writtenOver = () => join(dataFolder(), 'written-over')

@@ -9,6 +9,12 @@ export interface DocEntry {
   updatedAt: number
 }
 
+/** A time in which the server had its database open, and how often it saved to it. */
+export interface Opening {
+  id: string
+  saves: number
+}
+
 export interface VersionEntry {
   id: number
   label: string | null // null for an automatic version
@@ -46,3 +52,8 @@ const entry = recordWith<Omit<DocEntry, 'updatedAt'> & { updatedAt?: number }>(
 /** Drops entries without an id; fills in the rest. */
 export const cleanDocs = (value: unknown): DocEntry[] =>
   (listOf(entry)(value) ?? []).map(doc => ({ ...doc, updatedAt: doc.updatedAt ?? doc.createdAt }))
+
+/** Nothing where the server does not tell them. */
+export const cleanOpenings = listOf(
+  recordWith<Opening>({ id: word, saves: number }, { id: NEEDED, saves: 0 }),
+)

@@ -19,3 +19,8 @@ test('British and American spellings are both right', async () => {
   expect(await spelling.check([...words, 'colur'])).toEqual(['colur'])
   expect(await spelling.suggest('colur')).toContain('color')
 })
+
+test('amounts in euros, shekels and crowns are spelt right in Arabic', async () => {
+  const spelling = new Spelling(join(process.cwd(), 'resources/dict'), '/nowhere/words.json')
+  expect(await spelling.check(['يورو', 'باليورو', 'الشيكل', 'كرونات', 'روبل', 'يورة'])).toEqual(['يورة'])
+})

@@ -11,9 +11,19 @@ const LISTS = { ar: 'ar', en: 'en_US', british: 'en_GB' }
 const MAX_SUGGESTIONS = 8
 /** The program's own templates name them. */
 const PROGRAMS = ['Quorvel', 'Gridmont', 'Slidmere', 'Pagora']
-/** Nouns whose plural the Arabic word list lacks, each with one that has the same endings. */
+/** Nouns that the Arabic word list lacks, as those of some currencies, or whose plural, each with one that has the same endings. */
 // Arabic data: words that are checked
-const LIKE = { قياس: 'قرار' }
+const LIKE = {
+  قياس: 'قرار',
+  يورو: 'درهم',
+  شيكل: 'درهم',
+  شيقل: 'درهم',
+  يوان: 'درهم',
+  بيزو: 'درهم',
+  روبل: 'دولار',
+  كرونة: 'ليرة',
+  هللة: 'ليرة',
+}
 /** Hunspell knows numbers by their European digits only. */
 const LETTER = /\p{L}/u
 

@@ -1,16 +1,22 @@
 // Account database: small records that the windows of one account share on this computer.
 // A change is on the disk at once, while local storage may reach it seconds later.
 
-import { connection, finished, settled } from './database'
+import { connection, finished, settled, writing } from './database'
 
 const RECORDS = 'records'
 const UNSENT = 'unsent'
+// In place of the window that has edits.
+const LOST = 'lost'
+const HELD_BACK = 'held back'
 
 export const draftsKey = (docId: string) => `drafts:${docId}`
 /** What is being typed into a cell. */
 export const entryKey = (docId: string) => `entry:${docId}`
 /** All that is typed beside a document, and no part of it yet. */
 const typedKeys = (docId: string) => [draftsKey(docId), entryKey(docId)]
+
+/** The notes of every window. */
+const ofDoc = (docId: string) => IDBKeyRange.bound([docId], [docId, []]) // an array sorts after every text
 
 function createStores(db: IDBDatabase): void {
   db.createObjectStore(RECORDS)
@@ -27,10 +33,14 @@ export class AccountDb {
     this.#db = typeof indexedDB === 'undefined' ? null : connection(`quorvel:${userId}`, createStores)
   }
 
-  async #run<T>(store: string, mode: IDBTransactionMode, work: (store: IDBObjectStore) => T): Promise<T> {
+  async #run<T>(
+    store: string,
+    mode: 'readonly' | 'readwrite',
+    work: (store: IDBObjectStore) => T,
+  ): Promise<T> {
     const db = await this.#db?.()
     if (!db) throw new Error('no local databases here')
-    const transaction = db.transaction(store, mode)
+    const transaction = mode === 'readwrite' ? writing(db, store) : db.transaction(store)
     const [result] = await Promise.all([work(transaction.objectStore(store)), finished(transaction)])
     return result as T
   }
@@ -53,12 +63,13 @@ export class AccountDb {
     return result
   }
 
-  /** Another document takes over what was typed beside one. */
-  async copyTyped(from: string, to: string): Promise<void> {
+  /** Another document, which no server has, takes over what was typed beside one. */
+  async passOn(from: string, to: string): Promise<void> {
     for (const [i, key] of typedKeys(from).entries()) {
       const typed = await this.change(key, saved => saved)
       if (typed !== undefined) await this.change(typedKeys(to)[i], () => typed)
     }
+    await this.markUnsent(to)
   }
 
   async forgetTyped(docId: string): Promise<void> {
@@ -70,20 +81,61 @@ export class AccountDb {
     if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.put(true, [docId, this.#window]))
   }
 
+  /** Notes that the server may have lost the document: what this computer has of it is to meet it once more. */
+  async markLost(docId: string): Promise<void> {
+    if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.put(true, [docId, LOST]))
+  }
+
+  /** Notes that the document has edits which only a screen may send: its automatic saving is off. */
+  async holdBack(docId: string): Promise<void> {
+    if (!this.#db) return
+    await this.#run(UNSENT, 'readwrite', store => {
+      const before = store.count(ofDoc(docId))
+      before.onsuccess = () => {
+        store.delete(ofDoc(docId))
+        store.put({ areAll: !before.result }, [docId, HELD_BACK])
+      }
+    })
+  }
+
+  /** Those edits were taken back. What had not been sent before them stays noted. */
+  async dropHeldBack(docId: string): Promise<void> {
+    if (!this.#db) return
+    await this.#run(UNSENT, 'readwrite', store => {
+      const noted = store.get([docId, HELD_BACK])
+      noted.onsuccess = () => {
+        if (noted.result?.areAll) store.delete([docId, HELD_BACK])
+      }
+    })
+  }
+
+  /** The server has confirmed all that this window shows. */
   async clearUnsent(docId: string): Promise<void> {
-    if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.delete([docId, this.#window]))
+    if (!this.#db) return
+    await this.#run(UNSENT, 'readwrite', store => {
+      for (const by of [this.#window, HELD_BACK]) store.delete([docId, by])
+    })
   }
 
   /** Forgets the notes of every window, also of those that are gone. */
   async forgetUnsent(docId: string): Promise<void> {
-    const ofDoc = () => IDBKeyRange.bound([docId], [docId, []]) // an array sorts after every text
-    if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.delete(ofDoc()))
+    if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.delete(ofDoc(docId)))
   }
 
+  /** Those to be sent: with edits that no server has confirmed, and those that it may have lost. */
   async unsentDocs(): Promise<string[]> {
+    return [...new Set((await this.#unsent()).flatMap(([docId, by]) => (by === HELD_BACK ? [] : docId)))]
+  }
+
+  /** Those with edits that no server has confirmed, to be sent or not. */
+  async editedDocs(): Promise<string[]> {
+    return [...new Set((await this.#unsent()).flatMap(([docId, by]) => (by === LOST ? [] : docId)))]
+  }
+
+  async #unsent(): Promise<[docId: string, by: string][]> {
     if (!this.#db) return []
     const keys = await this.#run(UNSENT, 'readonly', store => settled(store.getAllKeys()))
-    return [...new Set((await keys).map(key => String((key as IDBValidKey[])[0])))]
+    return (await keys) as [string, string][]
   }
 }
 

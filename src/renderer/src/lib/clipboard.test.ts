@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { cellsIn, dropHidden, parseHtml } from './clipboard'
+import { apart, cellsIn, dropHidden, parseHtml } from './clipboard'
 
 const TABLE = '<table><tr><td>a</td><td>b</td></tr></table>'
 
@@ -20,6 +20,23 @@ test.each([
   ['a line with a tab from a document', 'a\tb', '<p>a\tb</p>', null],
 ])('cells copied: %s', (_name, text, html, expected) => {
   expect(cellsIn({ text, html })?.map(row => row.map(cell => cell.text)) ?? null).toEqual(expected)
+})
+
+const PICTURE = '<img src="data:image/png;base64,AAAA">'
+
+test.each([
+  ['a picture with its caption', `<p>${PICTURE}</p><p>Figure 1</p>`, ['<img', 'Figure 1']],
+  ['two pictures in a line', `<p>${PICTURE}${PICTURE}</p><p>a</p>`, ['<img', '<img', 'a']],
+  ['a table with its caption', `<p>Table 1</p>${TABLE}`, ['<table', 'Table 1']],
+  ['two tables', TABLE + TABLE, ['<table', '<table', undefined]],
+  ['words in a frame', '<table><tr><td>a</td></tr></table><p>b</p>', null],
+  ['a picture that is only named', '<p><img src="https://example.org/a.png">b</p>', null],
+  ['a picture alone', PICTURE, null],
+])('what was copied with words comes apart: %s', (_name, html, expected) => {
+  expect(apart({ text: '', html })).toBeNull() // of a web page
+  const parts = apart({ text: '', html: `<div data-pm-slice="0 0 []">${html}</div>` })
+  const found = parts && [...parts.objects.map(object => object.html.match(/^<\w+/)?.[0]), parts.words?.text]
+  expect(found).toEqual(expected)
 })
 
 test.each([

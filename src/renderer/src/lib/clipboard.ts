@@ -97,6 +97,9 @@ export const clipOf = (data: DataTransfer): Clip => ({
   picture: [...data.files].find(({ type }) => type.startsWith('image/')),
 })
 
+/** The clipboard holds the picture itself, not only its address. */
+export const isEmbedded = ({ src }: HTMLImageElement): boolean => /^data:image\//i.test(src)
+
 /** Nothing of it loads or runs. */
 export const parseHtml = (html: string): Document => new DOMParser().parseFromString(html, 'text/html')
 
@@ -260,6 +263,40 @@ export function cellsIn({ text, html }: Clip): ClipCell[][] | null {
   if (table) dropHidden(table)
   const rows = table ? readTable(table) : html ? null : tabbed(text)
   return rows && (rows.length > 1 || rows[0]?.length > 1) ? rows : null
+}
+
+/** With the paragraph that held nothing else: it would be an empty line. */
+function takeOut(element: Element): void {
+  const holder = element.parentElement
+  element.remove()
+  if (!holder?.matches('p, span, figure, div') || holder.textContent.trim()) return
+  if (!holder.querySelector('img, table')) takeOut(holder)
+}
+
+export interface Apart {
+  objects: readonly Clip[]
+  words?: Clip
+}
+
+/**
+ * Where words of this program were copied with tables or pictures: each of these as if it had been copied alone, and the words
+ * without them. In web pages both may only serve the layout.
+ */
+export function apart({ html }: Clip): Apart | null {
+  const { body } = parseHtml(html)
+  if (!body.querySelector(OF_THIS_PROGRAM)) return null
+  const objects: Clip[] = []
+  for (const element of body.querySelectorAll('table, img')) {
+    if (!body.contains(element)) continue // it went with its table
+    const alone = { text: '', html: element.outerHTML }
+    const isObject = element instanceof HTMLImageElement ? isEmbedded(element) : cellsIn(alone)
+    if (!isObject) continue
+    objects.push(alone)
+    takeOut(element)
+  }
+  const text = body.textContent.trim()
+  if (text && objects.length) return { objects, words: { text, html: body.innerHTML } }
+  return objects.length > 1 ? { objects } : null
 }
 
 /** The table where nothing stands beside it. */

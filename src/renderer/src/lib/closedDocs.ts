@@ -27,7 +27,11 @@ export async function sendClosedDocs(
     await alone(`quorvel:closed:${userId}`, async () => {
       for (const docId of await db.unsentDocs()) {
         if (await isShown(client, userId, docId)) continue
-        if (await sendLocalCopy(client, userId, docId, onMerging)) await db.forgetUnsent(docId)
+        try {
+          if (await sendLocalCopy(client, userId, docId, onMerging)) await db.forgetUnsent(docId)
+        } catch (error) {
+          console.error('[closed documents]', docId, error) // an unreadable copy: the others go on
+        }
       }
     })
   } catch (error) {
@@ -49,7 +53,9 @@ async function sendLocalCopy(
   let merged: Uint8Array[] | null = []
   const onUpdate = (update: Uint8Array) => void merged?.push(update)
   try {
+    await local._db // where it cannot be opened, it is never "synced"
     await local.whenSynced
+    if (!ydoc.store.clients.size) return true // this computer never had it
     await notes.read()
     const takesWords = await onMerging?.(ydoc)
     if (await isShown(client, userId, docId)) return false

@@ -8,6 +8,13 @@ export const settled = <Result>(request: IDBRequest<Result>): Promise<Result> =>
     request.onerror = () => reject(request.error)
   })
 
+/**
+ * For changes: the transaction ends when the disk has them. The browser would else keep them in memory for up to half a minute, and
+ * a power cut would take them.
+ */
+export const writing = (db: IDBDatabase, stores: string | string[]): IDBTransaction =>
+  db.transaction(stores, 'readwrite', { durability: 'strict' })
+
 /** Answers that were under way when the browser closed the connection come within this time. */
 const LAST_ANSWERS_MS = 500
 

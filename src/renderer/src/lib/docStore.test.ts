@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { createApp, type ServerHandle } from '../../../../server/src/app'
+import { accountDb } from './accountDb'
 import { DocStore } from './docStore'
 import { ApiError, authenticate, normalizeServer, request, type Session } from './serverClient'
 
@@ -25,6 +26,13 @@ const account = (): Promise<Session> =>
     email: `${crypto.randomUUID()}@example.org`,
     password: '12345678',
   })
+
+const ME = crypto.randomUUID()
+let other = ''
+const withQueued = (saved: unknown, id: string) => ({
+  ...Object(saved),
+  queue: [{ key: 'a', kind: 'upsert', id, title: 'Kept' }],
+})
 
 const refused = vi.fn()
 const titles = (store: DocStore) => store.list().map(doc => doc.title)
@@ -49,6 +57,20 @@ test('a document made offline stays on top, and reaches the server with its last
   await store.refresh()
   expect(await onServer(session)).toMatchObject([{ id: doc.id, title: 'Budget' }])
   expect(titles(store)).toEqual(['Budget'])
+})
+
+test('a document that one window deletes offline goes, also when another one that shows it leaves it after that', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  const { id } = store.create('Shown')
+  await store.refresh()
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')))
+  await store.remove(id)
+  await store.forget(id)
+  vi.unstubAllGlobals()
+  await store.refresh()
+  expect(await onServer(session)).toEqual([])
+  expect(titles(store)).toEqual([])
 })
 
 test('only the document server itself can refuse a change for good', async () => {
@@ -86,6 +108,57 @@ test('a document that the server lacks is sent again; one that was deleted goes'
   expect(titles(store)).toEqual(['Kept'])
   await elsewhere.refresh()
   expect(titles(elsewhere)).toEqual(['Kept'])
+})
+
+test.each<[string, (id: string, session: Session) => unknown]>([
+  ['a name that still waited', id => accountDb(ME).change('list', saved => withQueued(saved, id))],
+  ['another device', (id, { token }) => request(other, 'PUT', `/api/docs/${id}`, token, { title: 'Kept' })],
+])(
+  'a database that was emptied gets the content again, also when %s has made the document there',
+  async (_who, make) => {
+    const signIn = async (server: ServerHandle, serverUrl: string): Promise<Session> => ({
+      ...(await server.localSession(ME)),
+      serverUrl,
+    })
+    const store = new DocStore(await signIn(app, url), refused)
+    const { id } = store.create('Kept')
+    await store.refresh()
+    const emptied = await createApp(join(folder, `${crypto.randomUUID()}.db`), { workersDir: null })
+    other = `http://127.0.0.1:${await emptied.listen(0, '127.0.0.1')}`
+    const session = await signIn(emptied, other)
+    await make(id, session)
+    const markLost = vi.spyOn(accountDb(ME), 'markLost')
+    for (const times of [1, 0]) {
+      const later = new DocStore(session, refused)
+      later.onResent = vi.fn()
+      markLost.mockClear()
+      await later.refresh()
+      expect(later.onResent).toHaveBeenCalledTimes(times)
+      expect(markLost.mock.calls.filter(([lost]) => lost === id)).toHaveLength(times)
+    }
+    await emptied.close()
+  },
+)
+
+test('a server that was put back to an older state gets what was written since, once', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  const { id } = store.create('Letter')
+  await store.refresh()
+  const docs = await onServer(session)
+  const markLost = vi.spyOn(accountDb(session.user.id), 'markLost')
+  const sent: number[] = []
+  for (const openings of [{ a: 5 }, { b: 2, a: 5 }, { b: 1, a: 5 }, { b: 1, a: 5 }, { c: 9, a: 5 }, {}, {}]) {
+    const saved = Object.entries(openings).map(([id, saves]) => ({ id, saves }))
+    answerWith(() => Response.json({ docs, openings: saved }))
+    markLost.mockClear()
+    store.onResent = vi.fn()
+    await store.refresh()
+    expect(store.onResent).toHaveBeenCalledTimes(markLost.mock.calls.length)
+    sent.push(markLost.mock.calls.filter(([lost]) => lost === id).length)
+  }
+  // The first answer is another server's.
+  expect(sent).toEqual([1, 0, 1, 0, 1, 1, 0])
 })
 
 test('a document that the server had to make anew of its content alone keeps its name', async () => {
@@ -151,6 +224,24 @@ test('a file leads back to the document that lives in it, not to one that was sa
   expect(store.fileOf(id)).toBeNull()
   expect(store.linkedDoc('/a/Talk.pptx', 1, 'point')).toBeNull()
   expect(store.linkedDoc('/a/Newer.pptx', 3, 'point')).toBe(other.id)
+})
+
+test('what a full disk has refused of the list is noted once there is room', async () => {
+  const session = await account()
+  const store = new DocStore(session, refused)
+  const { id } = store.create('Letter')
+  await store.refresh() // which would note all else as well
+  await store.settled()
+  const change = vi.spyOn(accountDb(session.user.id), 'change').mockRejectedValue(new Error('full'))
+  await store.linkFile('/a/Letter.docx', { id, modified: 1, written: true })
+  change.mockRestore()
+  const noted = async () => {
+    const later = new DocStore(session, refused) // after a power cut
+    await later.settled()
+    return later.fileOf(id)?.path
+  }
+  expect(await noted()).toBeUndefined()
+  await expect.poll(noted, { timeout: 4000, interval: 500 }).toBe('/a/Letter.docx')
 })
 
 test('a file leads to the account that was signed in to last, where its last changes are', async () => {

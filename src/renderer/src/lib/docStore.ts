@@ -1,6 +1,6 @@
 // Document store: the account's list of documents, with the changes that the server has not taken yet.
 
-import { cleanDocs, type DocEntry } from '../../../common/sync'
+import { cleanDocs, cleanOpenings, type DocEntry, type Opening } from '../../../common/sync'
 import { tr } from '../i18n'
 import { type AccountDb, accountDb, alone } from './accountDb'
 import { type DocKind, fileKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
@@ -15,7 +15,7 @@ import {
   withLink,
   withoutLink,
 } from './fileLinks'
-import { copyLocalCopy, deleteLocalCopy } from './localCopy'
+import { closedEverywhere, copyLocalCopy, deleteLocalCopy, isHeld } from './localCopy'
 import { ApiError, request, type Session } from './serverClient'
 
 export type { DocEntry } from '../../../common/sync'
@@ -28,12 +28,16 @@ interface Account {
   docs: readonly DocEntry[]
   queue: readonly DocQueueOp[]
   links: FileLinks
+  /** What the server's database had last when it had all that was sent from here. Earlier servers don't tell. */
+  opening?: Opening
 }
 type Change = (account: Account) => Account
 
 /** The codes with which the server refuses a change for good. Anything else may be a proxy's answer. */
 const REFUSALS = new Set(['bad_id', 'bad_json', 'deleted', 'not_found', 'too_large'])
 const CALL_TIMEOUT_MS = 30_000
+/** A full disk takes the list as soon as there is room, as it does the documents. */
+const RETRY_MS = 2000
 
 function cleanQueue(value: unknown): DocQueueOp[] {
   if (!Array.isArray(value)) return []
@@ -75,12 +79,13 @@ const take =
   (key: string): Change =>
   account => ({ ...account, queue: account.queue.filter(op => op.key !== key) })
 
+/** A deletion that waits is sent all the same: else the server's list would bring the document back. */
 const drop =
   (id: string): Change =>
   account => ({
     ...account,
     docs: account.docs.filter(doc => doc.id !== id),
-    queue: account.queue.filter(op => op.id !== id),
+    queue: account.queue.filter(op => op.id !== id || op.kind === 'delete'),
   })
 
 const applyAll = (account: Account, changes: readonly Change[]) =>
@@ -123,13 +128,17 @@ export class DocStore {
   #account: Account
   #unsaved: Change[] = [] // made here, not yet in the account database
   #isRefused = false // the last try to bring them there failed
+  #retry: ReturnType<typeof setTimeout> | undefined
   #saving: Promise<void>
   #refreshing: Promise<void> | null = null
   #again = false
   /** Documents that the server lacked and that were sent again: once, or a strange answer would repeat for ever. */
   readonly #resent = new Set<string>()
-  /** Documents with words from here that no server had when it was found to lack them. */
-  #written: ReadonlySet<string> = new Set()
+  /**
+   * Those that another device deleted and that stay for now, with their changes: until the screen that shows them has ended, or the
+   * program starts again, where the disk cannot keep what was written in them.
+   */
+  readonly #staying = new Set<string>()
 
   /** Of the account that was signed in to last, where this is the computer's own one and may open them. */
   readonly #last: DocStore | null
@@ -222,6 +231,42 @@ export class DocStore {
     await noted
   }
 
+  /** Whether another device has deleted a document that is still here. A screen that shows it asks its user. */
+  isDeleted = (id: string): boolean => this.#staying.has(id)
+
+  /**
+   * Another device deleted the document: a new one takes over all that this computer has of it, with its name and its file. Nothing
+   * of the old one goes before the disk has that. Answers the new one's id.
+   */
+  async keep(docId: string, title: string): Promise<string> {
+    const id = newFileId(fileKind(docId))
+    await copyLocalCopy(this.session.user.id, docId, id)
+    await this.#db.passOn(docId, id)
+    const now = Date.now()
+    const doc = { createdAt: now, updatedAt: now, ...this.get(docId), id, title }
+    const queued = put(id, title, crypto.randomUUID())
+    const { path, ...link } = this.fileOf(docId) ?? {}
+    await this.#commit(account => {
+      const left = drop(docId)(account)
+      const links = path ? withLink(left.links, path, { ...(link as FileLink), id }) : left.links
+      return queued({ ...left, links, docs: [doc, ...left.docs] })
+    })
+    if (await this.isNoted()) this.#deleteLocalCopy(docId) // else the list on the disk still leads there
+    void this.refresh()
+    return id
+  }
+
+  /** What was written while its automatic saving was off is taken back. */
+  async dropHeldBack(id: string): Promise<void> {
+    await this.#db.dropHeldBack(id).catch(error => console.error('[account database]', error))
+  }
+
+  /** Another device deleted the document, and nobody here wants it. */
+  async forget(id: string): Promise<void> {
+    await this.#commit(drop(id))
+    this.#deleteLocalCopy(id)
+  }
+
   /** Sends the waiting changes, then takes over the server's list. Never fails; tells when it has ended. */
   refresh(): Promise<void> {
     if (!this.session.token) return this.#saving // nobody is signed in: the list waits here
@@ -241,6 +286,9 @@ export class DocStore {
   async catchUp(): Promise<void> {
     await Promise.all([this.#commit(account => account), this.#last?.catchUp()])
   }
+
+  /** Ends when all that was told it so far is noted, or could not be. */
+  settled = (): Promise<void> => this.#saving
 
   /** Whether this computer has noted all changes of this window, which are tried once more. False on a full disk. */
   async isNoted(): Promise<boolean> {
@@ -352,6 +400,7 @@ export class DocStore {
               docs: cleanDocs(record.docs),
               queue: cleanQueue(record.queue),
               links: cleanLinks(record.links ?? readStorage(this.#linksKey)),
+              opening: cleanOpenings([record.opening])?.[0],
             }
           : this.#stored()
         return applyAll(account, changes)
@@ -360,8 +409,12 @@ export class DocStore {
       this.#isRefused = false
       shared = applyAll(shared, this.#unsaved)
     } catch (error) {
-      console.error('[account database]', error) // the changes stay for the next try
+      if (!this.#isRefused) console.error('[account database]', error) // the changes stay for the next try
       this.#isRefused = true
+      this.#retry ??= setTimeout(() => {
+        this.#retry = undefined
+        this.#saving = this.#saving.then(() => this.#save())
+      }, RETRY_MS)
       shared = this.#account
     }
     const next = { ...shared, docs: latestFirst(shared.docs) }
@@ -385,25 +438,25 @@ export class DocStore {
   }
 
   async #refreshAll(): Promise<void> {
-    try {
-      do {
-        this.#again = false
+    do {
+      this.#again = false
+      try {
         // One window at a time: two that send the same queue could bring an older title last.
-        await alone(`quorvel:refresh:${this.session.user.id}`, () => this.#exchange())
-      } while (this.#again || this.#account.queue.length)
-    } catch (error) {
-      if (!(error instanceof ApiError)) console.error('[documents]', error)
-      else if (error.status === 401) this.#onUnauthorized()
-    }
+        do await alone(`quorvel:refresh:${this.session.user.id}`, () => this.#exchange())
+        while (this.#next())
+      } catch (error) {
+        if (!(error instanceof ApiError)) console.error('[documents]', error)
+        else if (error.status === 401) this.#onUnauthorized()
+      }
+    } while (this.#again) // also after a failure: whoever asked meanwhile may know that the line is back
   }
 
   async #exchange(): Promise<void> {
     await this.catchUp() // what other windows queued
-    for (let op = this.#account.queue[0]; op; op = this.#account.queue[0]) {
+    for (let op = this.#next(); op; op = this.#next()) {
       const gone = await this.#send(op)
-      if (gone && this.#written.has(op.id)) await this.#keepWritten(op.id)
-      await this.#commit(gone ? drop(op.id) : take(op.key))
-      if (gone) this.#deleteLocalCopy(op.id)
+      if (gone && op.kind === 'upsert') await this.#letGo(op.id, op.title)
+      else await this.#commit(take(op.key))
     }
     const answer = await this.#call('GET', '/api/docs')
     const body = await answer.json().catch(() => null)
@@ -411,7 +464,7 @@ export class DocStore {
     const server = cleanDocs(body.docs)
     await this.#keepNames(server)
     await this.#commit(adopt(server))
-    await this.#sendMissing(new Set(server.map(doc => doc.id)))
+    await this.#sendMissing(new Set(server.map(doc => doc.id)), cleanOpenings(body.openings))
   }
 
   /** A server that had lost a document makes it anew of the content that a device sends, which bears no name. */
@@ -424,21 +477,34 @@ export class DocStore {
     }
   }
 
-  /** Another device deleted the document, and did not know what was written here without a connection: a new one has it. */
-  async #keepWritten(docId: string): Promise<void> {
-    const entry = this.get(docId)
-    if (!entry) return
-    const id = newFileId(fileKind(docId))
-    if (!(await copyLocalCopy(this.session.user.id, docId, id))) return // the open screen asks
-    await this.#db.copyTyped(docId, id)
-    await this.#db.markUnsent(id)
-    const queued = put(id, entry.title, crypto.randomUUID())
-    const { path, ...link } = this.fileOf(docId) ?? {}
-    await this.#commit(account => {
-      const links = path ? withLink(account.links, path, { ...(link as FileLink), id }) : account.links
-      return queued({ ...account, links, docs: [{ ...entry, id }, ...account.docs] })
-    })
-    this.onResent?.()
+  #next = (): DocQueueOp | undefined => this.#account.queue.find(op => !this.#staying.has(op.id))
+
+  /**
+   * Another device deleted the document. Where that did not know all that was written here, a new one goes on with it: what the
+   * windows have noted tells, whichever of them wrote it, and whichever hears of this first.
+   */
+  async #letGo(id: string, title: string): Promise<void> {
+    if (await isHeld(this.session.user.id, id)) this.#awaitScreen(id)
+    else if ((await this.#db.editedDocs()).includes(id)) {
+      try {
+        await this.keep(id, title)
+        this.onResent?.()
+      } catch (error) {
+        console.error('[local copy]', error)
+        this.#staying.add(id) // the list of all others is not to wait for it
+      }
+    } else await this.forget(id)
+  }
+
+  #awaitScreen(id: string): void {
+    this.#staying.add(id)
+    this.#show(this.#account) // with its automatic saving off, the screen hears of it from nobody else
+    closedEverywhere(this.session.user.id, id)
+      .catch(error => console.error('[local copy]', error))
+      .then(() => {
+        this.#staying.delete(id)
+        return this.refresh()
+      })
   }
 
   /** True when the answer is that the document was deleted. */
@@ -450,27 +516,32 @@ export class DocStore {
     } catch (error) {
       const refused = error instanceof ApiError && error.status < 500 && REFUSALS.has(error.code)
       if (!refused) throw error
-      return op.kind === 'upsert' && error.status === 410
+      return error.status === 410
     }
     return false
   }
 
   /**
-   * A server that lacks a document may have been put back to an older state: it gets the document again.
+   * A server that lacks a document may have been put back to an older state: it gets the document again. Where its database
+   * lacks saves that it had, all local copies meet it once more, whatever devices have brought it since.
    * Only its own word that the document was deleted deletes it here.
    */
-  async #sendMissing(known: ReadonlySet<string>): Promise<void> {
+  async #sendMissing(known: ReadonlySet<string>, openings: readonly Opening[] | undefined): Promise<void> {
     const queued = new Set(this.#account.queue.map(op => op.id))
     for (const id of known) this.#resent.delete(id)
     const missing = this.#account.docs.filter(
       ({ id }) => !known.has(id) && !queued.has(id) && !this.#resent.has(id),
     )
-    if (missing.length) this.#written = new Set(await this.#db.unsentDocs())
+    const last = this.#account.opening
+    const hasAll =
+      !last || !openings || openings.some(({ id, saves }) => id === last.id && saves >= last.saves)
+    const unsent = hasAll ? missing : this.#account.docs
+    for (const { id } of unsent) await this.#db.markLost(id)
     for (const { id, title } of missing) {
       this.#resent.add(id)
-      await this.#db.markUnsent(id)
       await this.#commit(put(id, title, crypto.randomUUID()))
     }
-    if (missing.length) this.onResent?.()
+    if (openings) await this.#commit(account => ({ ...account, opening: openings[0] }))
+    if (unsent.length) this.onResent?.()
   }
 }

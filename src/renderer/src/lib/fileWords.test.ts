@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { DAY_MS, friendlyDate, isWrongPlace, midnightOf, saveFault, shortFolder } from './fileWords'
+import {
+  DAY_MS,
+  friendlyDate,
+  isWrongPlace,
+  midnightOf,
+  saveFault,
+  shortFolder,
+  wholePath,
+} from './fileWords'
 
 test.each([
   ['C:\\Users\\user1\\Documents\\Reports', 'Documents » Reports'],
@@ -10,6 +18,10 @@ test.each([
   ['/', '/'],
 ])('shortFolder %s', (path, expected) => {
   expect(shortFolder(path)).toBe(expected)
+})
+
+test('a path runs from the left, whatever its folders are called', () => {
+  expect(wholePath('/home/سارة/plan.pdf')).toMatch(/^\u2066\/\u2068home\u2069\/\u2068سارة\u2069\/.*\u2069$/)
 })
 
 test('who saved over a file that is half written now reads where its former content is', () => {

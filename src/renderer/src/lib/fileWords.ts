@@ -49,6 +49,9 @@ export function shortFolder(folder: string): string {
   return partsOf(own || folder).join(' » ') || folder
 }
 
+/** For a tooltip: it runs from the left, and each folder in its own direction. */
+export const wholePath = (path: string): string => `\u2066${path.replace(/[^\\/]+/g, isolate)}\u2069`
+
 export const lastPart = (path: string): string => partsOf(path).at(-1) ?? path
 
 export const DAMAGED = 'تعذّر قراءة الملف "{0}". قد يكون تالفًا أو ليس بالصيغة التي يدل عليها اسمه.'

@@ -3,7 +3,7 @@
 
 import type { IndexeddbPersistence } from 'y-indexeddb'
 import type * as Y from 'yjs'
-import { finished, settled } from './database'
+import { finished, settled, writing } from './database'
 import { CUSTOM } from './localCopy'
 import { type Unconfirmed, unconfirmedOf } from './unconfirmed'
 
@@ -79,7 +79,7 @@ export class KeptNotes {
 
   async #write(over: readonly string[], added: { key: string; notes: unknown[] } | null): Promise<void> {
     const db = this.#local.db ?? (await this.#local._db)
-    const transaction = db.transaction(CUSTOM, 'readwrite')
+    const transaction = writing(db, CUSTOM)
     const store = transaction.objectStore(CUSTOM)
     for (const key of over) store.delete(key)
     if (added) store.put(added.notes, added.key)

@@ -15,10 +15,12 @@ interface RowStep {
   /** It is the last one, or was that a glance ago when he came into it. */
   isLast: boolean
   isWritten: boolean
+  /** He has added rows by a command: he sees what is there. */
+  isAdded?: boolean
 }
 
 /** To be called for each step of his own, and for none of others. */
-export function inLastRow(was: InLastRow, { isSame, isLast, isWritten }: RowStep): InLastRow {
+export function inLastRow(was: InLastRow, { isSame, isLast, isWritten, isAdded }: RowStep): InLastRow {
   if (isLast) return isWritten ? 'writes' : (isSame && was) || 'stands'
-  return isSame && !(isWritten && was === 'stands') ? was : null
+  return isSame && !isAdded && !(isWritten && was === 'stands') ? was : null
 }

@@ -1,9 +1,8 @@
 // Local copies: the database that each document has on this computer, while it is open and when it goes.
 
 import { createStores, openDB } from 'lib0/indexeddb'
-import { IndexeddbPersistence } from 'y-indexeddb'
-import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs'
-import { finished, settled } from './database'
+import type { Doc } from 'yjs'
+import { finished, settled, writing } from './database'
 import { localDbName } from './serverClient'
 
 // The stores of y-indexeddb, which reads the copy.
@@ -60,7 +59,7 @@ const FILED = 'filed'
 export async function noteFiled(userId: string, docId: string, filed: FiledState | null): Promise<void> {
   const db = await openCopy(localDbName(userId, docId))
   try {
-    const transaction = db.transaction(CUSTOM, 'readwrite')
+    const transaction = writing(db, CUSTOM)
     const store = transaction.objectStore(CUSTOM)
     if (filed) store.put(filed, FILED)
     else store.delete(FILED)
@@ -86,19 +85,31 @@ export async function copyFiled(from: CopyOf, to: CopyOf): Promise<void> {
 }
 type CopyOf = readonly [userId: string, docId: string]
 
-/** Gives another document all that this one holds. False, and nothing done, while a window has it open. */
-export async function copyLocalCopy(userId: string, docId: string, to: string): Promise<boolean> {
-  if (await holders(userId, docId)) return false
-  const ydoc = new Doc()
-  const from = new IndexeddbPersistence(localDbName(userId, docId), ydoc)
-  await from.whenSynced
-  const copy = new Doc()
-  const kept = new IndexeddbPersistence(localDbName(userId, to), copy)
-  await kept.whenSynced
-  applyUpdate(copy, encodeStateAsUpdate(ydoc))
-  await Promise.all([from.destroy(), kept.destroy()])
-  await copyFiled([userId, docId], [userId, to])
-  return true
+/** Gives another document all that this one holds. Ends when the disk has it. */
+export async function copyLocalCopy(userId: string, docId: string, to: string): Promise<void> {
+  const from = await openCopy(localDbName(userId, docId))
+  const kept = await openCopy(localDbName(userId, to))
+  try {
+    const reading = from.transaction([UPDATES, CUSTOM])
+    const custom = reading.objectStore(CUSTOM)
+    const [updates, keys, values] = await Promise.all([
+      settled(reading.objectStore(UPDATES).getAll()),
+      settled(custom.getAllKeys()),
+      settled(custom.getAll()),
+    ])
+    const transaction = writing(kept, [UPDATES, CUSTOM])
+    for (const update of updates) transaction.objectStore(UPDATES).add(update)
+    keys.forEach((key, i) => void transaction.objectStore(CUSTOM).put(values[i], key))
+    await finished(transaction)
+  } finally {
+    from.close()
+    kept.close()
+  }
+}
+
+/** Ends once no window has the document open any more. */
+export async function closedEverywhere(userId: string, docId: string): Promise<void> {
+  await globalThis.navigator?.locks?.request(localDbName(userId, docId), () => undefined)
 }
 
 /** Deletes the copy once no window has the document open any more. */

@@ -117,6 +117,21 @@ test('a workbook whose last change has arrived is not read again after it was cl
   expect(sendClosed).not.toHaveBeenCalled()
 })
 
+test('what the server counts is asked for right after the first words, and rarely while more follow', async () => {
+  const { client, events } = connect()
+  const { ydoc, states } = openDoc(client)
+  await becomes(states, 'saved')
+  const type = async (words: string) => {
+    events.onDocsChanged.mockClear()
+    states.length = 0
+    ydoc.getText('t').insert(0, words)
+    await becomes(states, 'saved')
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    return events.onDocsChanged.mock.calls.length
+  }
+  expect([await type('first'), await type('second')]).toEqual([1, 0])
+})
+
 test('a large document goes in pieces; one that cannot go fails alone', async () => {
   const { client } = connect()
   const onFailed = vi.fn()

@@ -2,7 +2,7 @@
 
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
-import { movingDocument, readFrame, type ServerMessage } from '../../../common/sync'
+import { readFrame, type ServerMessage } from '../../../common/sync'
 import { type AccountDb, accountDb, noteInDb } from './accountDb'
 import { sendClosedDocs } from './closedDocs'
 import { holdLocalCopy } from './localCopy'
@@ -27,6 +27,10 @@ export interface SyncEvents {
 
 /** A closed document waits so long for the server to confirm its last changes, in milliseconds. */
 const CONFIRMED_MS = 2000
+/** What the server has confirmed is in its database after this time. Then the list tells a number that counts it. */
+const COUNTED_MS = 1500
+/** While somebody goes on writing, the list is read so often. */
+const LIST_MS = 20_000
 
 /** It is also the origin of every change that comes from the server. */
 export class SyncClient {
@@ -39,6 +43,8 @@ export class SyncClient {
   readonly #paused = new Map<string, Y.Doc>()
   /** Those that were closed right after a change, until the server has confirmed it. */
   readonly #unconfirmed = new Map<string, DocumentSync>()
+  #listTimer: ReturnType<typeof setTimeout> | undefined
+  #countedAt = Number.NEGATIVE_INFINITY
   #stopped = false
   #online: boolean | undefined // not known before the first attempt to connect has ended
 
@@ -62,6 +68,7 @@ export class SyncClient {
 
   destroy(): void {
     this.#stopped = true
+    clearTimeout(this.#listTimer)
     this.#connection.close()
     for (const sync of [...this.#attached.values()]) this.#detach(sync)
   }
@@ -77,7 +84,8 @@ export class SyncClient {
     const before = this.#attached.get(docId)
     if (before) this.#detach(before)
     this.#paused.delete(docId)
-    holdLocalCopy(this.#userId, docId, ydoc)
+    this.#unconfirmed.delete(docId)
+    if (awareness) holdLocalCopy(this.#userId, docId, ydoc) // for a screen: nobody else would ask what becomes of it
     const opened = { docId, ydoc, awareness, title, handlers }
     const sync = new DocumentSync(opened, this.#connection, this.#db, this)
     this.#attached.set(docId, sync)
@@ -93,14 +101,14 @@ export class SyncClient {
     sync.end()
     if (awareness && !this.#stopped) {
       this.#watchPaused(docId, ydoc)
-      if (sync.isUnsent && movingDocument(ydoc)) this.#watchLast(sync)
+      if (sync.isUnsent) this.#watchLast(sync)
     }
     handlers.onDetached?.()
   }
 
   /**
-   * The last changes may have come too late for their turn: then the server does not confirm them, and they are sent out of the
-   * local copy. Reading that holds the page up when the workbook is large.
+   * The server confirms the last changes when the document is closed already. Where it does not, as when they came too late for their
+   * turn, they are sent out of the local copy. Reading that holds the page up when the workbook is large.
    */
   #watchLast(sync: DocumentSync): void {
     const { docId, ydoc } = sync.opened
@@ -142,7 +150,9 @@ export class SyncClient {
     }
     const onUpdate = () => {
       ydoc.off('update', onUpdate)
-      if (this.#paused.get(docId) === ydoc) noteInDb(this.#db.forgetUnsent(docId))
+      if (this.#paused.get(docId) !== ydoc) return
+      this.#unconfirmed.delete(docId)
+      noteInDb(this.#db.holdBack(docId))
     }
     ydoc.on('update', onUpdate)
     ydoc.on('destroy', stop)
@@ -156,9 +166,25 @@ export class SyncClient {
       this.sendClosed()
     } else if (message.t === 'docs-changed') this.#events.onDocsChanged()
     else {
-      if (this.#unconfirmed.get(message.doc)?.isConfirmedBy(message)) this.#unconfirmed.delete(message.doc)
-      this.#attached.get(message.doc)?.onMessage(message)
+      if (this.#unconfirmed.get(message.doc)?.isConfirmedBy(message)) {
+        this.#unconfirmed.delete(message.doc)
+        noteInDb(this.#db.clearUnsent(message.doc))
+      }
+      const sync = this.#attached.get(message.doc)
+      const wasUnsent = sync?.isUnsent
+      sync?.onMessage(message)
+      if (wasUnsent && !sync?.isUnsent) this.#readListSoon()
     }
+  }
+
+  /** The first words after a pause are counted at once: the program may be closed right after them. */
+  #readListSoon(): void {
+    const wait = Math.max(COUNTED_MS, this.#countedAt + LIST_MS - performance.now())
+    this.#listTimer ??= setTimeout(() => {
+      this.#listTimer = undefined
+      this.#countedAt = performance.now()
+      this.#events.onDocsChanged()
+    }, wait)
   }
 
   #setOnline(online: boolean): void {

@@ -39,7 +39,8 @@ export class Saving {
   #edits = 0 // local steps so far
   #askedAt = 0 // the value of `#edits` at the last request
   #failure: Failure | null = null
-  #unsent = false // noted in the account's database
+  /** Noted in the account's database. Undefined before anything is known of what earlier screens have noted. */
+  #unsent: boolean | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -61,7 +62,7 @@ export class Saving {
   }
 
   get isUnsent(): boolean {
-    return this.#unsent
+    return !!this.#unsent
   }
 
   noteEdit(): void {
@@ -101,7 +102,7 @@ export class Saving {
 
   confirmed(): void {
     this.#failure = null
-    if (this.#unsent) {
+    if (this.#unsent !== false) {
       this.#unsent = false
       noteInDb(this.#db.clearUnsent(this.#docId))
     }

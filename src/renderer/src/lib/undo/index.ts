@@ -52,7 +52,7 @@ type Recording = Pick<
   'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
 >
 
-interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned' | 'isBroughtBack'> {
+interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned' | 'isBroughtBack' | 'isElsewhere'> {
   /** The last copies of a letter, standing or not. */
   endsOf(id: Y.ID): Y.ID[]
   /** `heirOf` for many letters, as long as nothing is written. */
@@ -63,6 +63,7 @@ const NONE: Lineage = {
   sourceOf: () => undefined,
   isReturned: () => false,
   isBroughtBack: () => false,
+  isElsewhere: () => false,
   endsOf: () => [],
   heirs: () => () => undefined,
 }
@@ -89,12 +90,16 @@ export interface UndoRules extends Recording {
   isIdle?(step: Step): boolean
   /** One of the steps whose turn comes later, with which it is taken back at once: until then it stays as it is. */
   goesWith?(step: Step, later: readonly Step[]): Step | undefined
+  /** Several steps are taken back one by one: a later one may have deleted the cell whose words an earlier one has changed. */
+  isInTurn?: boolean
   /** Told when others have left nothing of a step. Without it, the one before is taken back in its place. */
   onSkipped?(): void
   /** Tells what others have taken out of sight: a step that has changed nothing else stays as it is. */
-  away?(): (item: Y.Item) => boolean
+  away?(step?: Step): (item: Y.Item) => boolean
   /** What stays deleted of all that the step has deleted. */
   gone?(step: Step): Step['deletions']
+  /** What of that waits until others let it come back. */
+  unwanted?(step: Step): Step['deletions']
   /**
    * How what a step has deleted depends on what others have deleted or brought back. `isRest`: all else of it is back. `goes` tells
    * copies that give way to what comes back.
@@ -250,6 +255,11 @@ export class UndoManager extends Y.UndoManager {
     this.#sources.clear()
   }
 
+  /** So many of the oldest steps take up too much room, and are gone. */
+  noteForgotten(count: number): void {
+    this.#marks.forgotten(count)
+  }
+
   /** The present state. What is changed from now on is another step. */
   mark(): Mark {
     this.lastChange = 0
@@ -271,7 +281,8 @@ export class UndoManager extends Y.UndoManager {
   goBackTo(mark: Mark): boolean {
     const steps = this.undoStack.splice(mark.depth).filter(step => !this.#passed.has(step))
     const [first, ...later] = steps
-    if (first && steps.some(step => this.#rules.isTold?.(step))) return this.#undoEach(steps)
+    const { isInTurn, isTold } = this.#rules
+    if (first && (isInTurn || steps.some(step => isTold?.(step)))) return this.#undoEach(steps)
     if (first) {
       joinInto(first, later)
       this.undoStack.push(first)
@@ -283,7 +294,7 @@ export class UndoManager extends Y.UndoManager {
     return isDone
   }
 
-  /** What follows from what the app tells of one step does not take back the others. */
+  /** What follows from what the app tells of one step does not take back the others, either. */
   #undoEach(steps: readonly Step[]): boolean {
     let isDone = false
     this.#first = this.undoStack.length
@@ -578,11 +589,13 @@ export class UndoManager extends Y.UndoManager {
     const isTracked = this.trackedOrigins.has(null)
     this.trackedOrigins.add(null)
     let step: Step | undefined
+    let unwanted: Step['deletions'] | undefined
     try {
       const taken = Y.transact(this.doc, change => this.#takeLast(way, change), this)
       const { changedParentTypes } = taken.change
       step = taken.step
       isTold = taken.isTold
+      unwanted = taken.unwanted
       const stackItem = this.currStackItem
       if (taken.isSkipped) this.#rules.onSkipped?.()
       if (stackItem)
@@ -610,10 +623,13 @@ export class UndoManager extends Y.UndoManager {
       const next = made[depth]
       if (next) this.#pressed.add(next)
       if (next && step && next !== step) turn(next, step)
-      const waiting = dependent && !isTold ? allOf(dependent) : undefined
-      if (next && last && step === last && waiting?.clients.size) {
-        this.#waiting.set(next, waiting)
-        this.#standIns.set(next, last.insertions)
+      const waiting = [
+        ...(unwanted ? [unwanted] : []),
+        ...(dependent && !isTold && step === last ? [allOf(dependent)] : []),
+      ].filter(({ clients }) => clients.size)
+      if (next && step && waiting.length) {
+        this.#waiting.set(next, Y.mergeDeleteSets(waiting))
+        this.#standIns.set(next, step.insertions)
       }
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
@@ -640,6 +656,7 @@ export class UndoManager extends Y.UndoManager {
       sourceOf: id => lineage().sourceOf(id),
       isReturned: id => lineage().isReturned(id),
       isBroughtBack: id => lineage().isBroughtBack(id),
+      isElsewhere: id => lineage().isElsewhere(id),
       isSince,
       neighboursOf: () => null,
       gaveWayOf: id =>
@@ -666,12 +683,13 @@ export class UndoManager extends Y.UndoManager {
     }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
-    const isAway = this.#rules.away?.()
+    const isAway = this.#rules.away?.(this.#stepsOf(way).at(-1))
     const isOpen = (item: Y.Item) => isInScope(item) && !isAway?.(item)
     const taken: Step[] = []
     this.taken = taken
     let isSkipped = false
     let isTold = false
+    let unwanted: Step['deletions'] | undefined
     const steps = this.#stepsOf(way)
     const next = () => (way === 'undo' && steps.length <= this.#first ? undefined : steps.pop())
     for (step = next(); step; step = next()) {
@@ -709,7 +727,9 @@ export class UndoManager extends Y.UndoManager {
         return !stays(item)
       }
       const { waiting, back } = this.#rules.dependent?.(step.deletions) ?? {}
-      const kept = [this.#rules.gone?.(step), waiting, back].filter(each => !!each)
+      const gone = this.#rules.gone?.(step)
+      unwanted = gone?.clients.size ? this.#rules.unwanted?.(step) : undefined
+      const kept = [gone, waiting, back].filter(each => !!each)
       const rest = kept.length ? without(step, change, Y.mergeDeleteSets(kept)) : step
       past.neighboursOf = neighboursIn(step)
       const taking = new TakingBack(change, rest, past, isOpen)
@@ -726,7 +746,7 @@ export class UndoManager extends Y.UndoManager {
     forgetPlaces(change)
     const deleteSet = { value: Y.mergeDeleteSets([change.deleteSet]) }
     if (this.currStackItem) this.#rules.tellGone?.(Object.create(change, { deleteSet }))
-    return { change, step, isSkipped, isTold }
+    return { change, step, isSkipped, isTold, unwanted }
   }
 
   /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */

@@ -23,6 +23,14 @@ export class Marks {
     for (const mark of this.#all) mark.depth -= Math.min(count, Math.max(0, mark.depth - from))
   }
 
+  /** The oldest steps were thrown away. */
+  forgotten(count: number): void {
+    for (const mark of this.#all) {
+      if (mark.depth < count) mark.isLost = true
+      mark.depth = Math.max(0, mark.depth - count)
+    }
+  }
+
   /** To be called before it is done. */
   clearing({ undoStack, redoStack }: Stacks, isUndo: boolean, isRedo: boolean): void {
     for (const mark of this.#all)

@@ -32,6 +32,8 @@ export interface Past {
   isReturned(id: Y.ID): boolean
   /** Whether an undo has written a letter. */
   isBroughtBack(id: Y.ID): boolean
+  /** Whether a line was put elsewhere as it was. */
+  isElsewhere(id: Y.ID): boolean
   /** Whether an item is younger than the step. */
   isSince(id: Y.ID): boolean
   /** The copy that others had made of what he had deleted, where it went for that. */
@@ -50,6 +52,7 @@ export const AS_IT_WAS = {
   sourceOf: () => undefined,
   isReturned: () => false,
   isBroughtBack: () => false,
+  isElsewhere: () => false,
   gaveWayOf: () => undefined,
   neighboursOf: () => null,
 } satisfies Partial<Past>
@@ -77,6 +80,7 @@ export class TakingBack {
   readonly #amongLater = new Map<Holder, Places | null>()
   /** Of a line: where the letters that the step has deleted stand by now. */
   readonly #heirsIn = new Map<Holder, Set<string>>()
+  #isMove: boolean | undefined
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -418,7 +422,7 @@ export class TakingBack {
     if (!(item.content instanceof Y.ContentType)) return null
     const places = this.#placesAmongLater(holder)
     const heir = places && this.#firstHeirIn(item)
-    if (!heir || !this.#leaves(heir)) return null
+    if (!heir || !this.#leaves(heir) || this.#hasMoved()) return null
     let made: Y.Item | null = Y.getItem(this.#store, heir) as Y.Item
     while (made && holderOf(made) !== holder) made = holderOf(made)._item
     const from = made && places.get(made)
@@ -428,6 +432,15 @@ export class TakingBack {
     if (this.#leaves(made.id)) return [made.left, made]
     // Its words were joined to a line that stays. Of several lines, each comes back behind the one before.
     return to.returning - from.returning === 1 ? [made, made.right] : null
+  }
+
+  /** Whether the step has put lines elsewhere as they were: all that went with them, such as a table, comes back to its own place. */
+  #hasMoved(): boolean {
+    this.#isMove ??= [...this.#returning].some(({ id, content }) => {
+      const heir = content instanceof Y.ContentType && this.past.heirOf(id)
+      return !!heir && this.#leaves(heir) && this.#versionsOf(heir).some(each => this.past.isElsewhere(each))
+    })
+    return this.#isMove
   }
 
   /**

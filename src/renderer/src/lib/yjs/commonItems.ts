@@ -38,3 +38,8 @@ export function writeCommon(ydoc: Y.Doc, place: string, write: () => void): bool
   }
   return true
 }
+
+/** The same for what may have been there before and is gone: it is made anew, and still alike on every device. */
+export function writeCommonAnew(ydoc: Y.Doc, place: string, write: () => void): void {
+  for (let times = 1; !writeCommon(ydoc, times > 1 ? `${place} ${times}` : place, write); ) times++
+}

@@ -10,7 +10,7 @@ import './longStrings'
 import './rewrittenKeys'
 import './shortTexts'
 
-export { hashOf, isCommon, writeCommon } from './commonItems'
+export { hashOf, isCommon, writeCommon, writeCommonAnew } from './commonItems'
 export { PlaceIndex } from './gridEntries'
 export { overruled, type Parted, parted } from './overruled'
 export { PreparedMap, placedIn, writtenSince } from './preparedMap'
