@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react'
 import { bridge } from '../../../bridge'
 import { tr } from '../i18n'
 import { FILE_WORDS } from '../lib/apps'
-import { exactDate, lastPart, shortFolder } from '../lib/fileWords'
+import { exactDate, lastPart, shortFolder, wholePath } from '../lib/fileWords'
 import { useRecentFiles } from '../lib/recentFiles'
 import { Icon, type IconName, tabKeys } from '../ui'
 import {
@@ -144,7 +144,7 @@ function Places({ place, setPlace, folders, accountLabel, email, onBrowse }: Pla
               icon="folder"
               label={lastPart(path)}
               note={shortFolder(path)}
-              title={path}
+              title={wholePath(path)}
               own
               onClick={() => onBrowse(path)}
             />
@@ -238,7 +238,12 @@ function Folders({
     <ul>
       {folders.map(({ path, modified }) => (
         <li key={path} className="file-row">
-          <button type="button" className="file-row-open" title={path} onClick={() => onBrowse(path)}>
+          <button
+            type="button"
+            className="file-row-open"
+            title={wholePath(path)}
+            onClick={() => onBrowse(path)}
+          >
             <Icon name="folder" size={24} />
             <span className="file-row-words">
               <b dir="auto">{lastPart(path)}</b>

@@ -149,7 +149,7 @@ class Copier {
       const known = store.links()[path]
       const isNews = !known || (known.id === copy && known.modified < link.modified)
       if (!copy || !isNews) continue
-      if (link.lost) await copyFiled([from.user.id, link.id], [to.user.id, copy]).catch(report)
+      await copyFiled([from.user.id, link.id], [to.user.id, copy]).catch(report)
       await store.linkFile(path, { ...link, id: copy, behind: furtherBehind(known?.behind, link.behind) })
     }
     for (const [id, copy] of this.ids)

@@ -8,11 +8,12 @@ interface CommandBtnProps {
   context: EditorContext
   large?: boolean
   showLabel?: boolean
+  isTool?: boolean
   /** Keys that the browser answers itself, such as "Ctrl+V". */
   shortcut?: string
 }
 
-export function CommandBtn({ command, context, large, showLabel, shortcut }: CommandBtnProps) {
+export function CommandBtn({ command, context, large, showLabel, isTool, shortcut }: CommandBtnProps) {
   const { label, en, icon, keys } = command
   const { allowed, active } = useFollow(
     context.editor,
@@ -26,6 +27,7 @@ export function CommandBtn({ command, context, large, showLabel, shortcut }: Com
       en={en}
       large={large}
       showLabel={showLabel}
+      isTool={isTool}
       shortcut={shortcut ?? keys?.[0]}
       active={active}
       disabled={!allowed}

@@ -1,9 +1,8 @@
 // How a command changes the text: as one step of the history, telling whether it happened.
 
 import type { Editor } from '@tiptap/core'
-import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, NodeSelection, Selection, type Transaction } from '@tiptap/pm/state'
-import { NOT_SPLIT, type NodeJson, objectMarks } from '../schema'
+import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state'
+import { type InsertedContent, inTextLook, NOT_SPLIT } from '../schema'
 import { asOneStep } from '../undo/steps'
 
 /** False when nothing changed: protection has refused it, or the document was closed while a dialog waited. */
@@ -14,10 +13,8 @@ export function edit(editor: Editor, change: () => unknown): boolean {
   return editor.state.doc !== before
 }
 
-type Content = NodeJson | NodeJson[] | Fragment
-
 /** In place of what is selected. */
-export const insert = (editor: Editor, content: Content): boolean =>
+export const insert = (editor: Editor, content: InsertedContent): boolean =>
   edit(editor, () => {
     const { doc, selection } = editor.state
     const after = doc.content.size - selection.to
@@ -38,19 +35,6 @@ function beginRest(tr: Transaction, { $from, $to }: Selection, after: number): t
   for (const name of NOT_SPLIT)
     if ($rest.parent.attrs[name] != null) tr.setNodeAttribute($rest.before(), name, null)
   return true
-}
-
-/** An object that goes into a line looks as letters typed there would. */
-export function inTextLook(
-  { schema, selection, storedMarks }: EditorState,
-  content: Content,
-): Content | PmNode {
-  if (Array.isArray(content) || content instanceof Fragment) return content
-  const node = schema.nodeFromJSON(content)
-  if (node.isText || !node.isInline) return content
-  const { $from, $to, empty } = selection
-  const look = storedMarks ?? (empty ? null : $from.marksAcross($to)) ?? objectMarks($from)
-  return node.mark(node.marks.reduce((marks, mark) => mark.addToSet(marks), look))
 }
 
 /** The place in a line that is nearest to an end of the selection. */

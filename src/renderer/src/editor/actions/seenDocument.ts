@@ -3,13 +3,24 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { seenSpot } from '../pageLayout'
+import { pageAt } from '../positions/pages'
 import { rivalBlocks } from '../review'
 import type { DocumentJson, NodeJson, SeenNode } from '../schema'
 import { fittedWidths, shownWidths, uprightHeight } from '../table'
 
 type Look = (editor: Editor, node: PmNode, pos: number) => SeenNode
 
+/** A view without pages only knows where they began earlier: a short list may stand over one of these places by now. */
+const cut: Look = (editor, node, pos) => {
+  const starts = pageAt(editor, pos + node.nodeSize - 1) - pageAt(editor, pos)
+  return { isCut: starts > (editor.storage.pagination?.paused ? 1 : 0) }
+}
+
 const LOOKS: Record<string, Look> = {
+  bulletList: cut,
+  orderedList: cut,
+  taskList: cut,
+  blockquote: cut,
   table: (editor, node, pos) => ({
     fitted: fittedWidths(editor, node, pos),
     narrowed: shownWidths(editor.view, pos) ?? undefined,

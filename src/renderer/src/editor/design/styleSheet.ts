@@ -10,12 +10,15 @@ const HEADING_LINE = 1.15 // at most
 export const headingLine = ({ spacing }: Pick<Design, 'spacing'>, look: HeadingLook): number =>
   look.lineSpacing ?? Math.min(spacing.line, HEADING_LINE)
 
-/** Items of lists have a side of their own. The last line of a justified one, often its only line, stays there. */
+/**
+ * Items of lists have a side of their own, and numbers that of their cell. The last line of a justified one, often its only line,
+ * stays there.
+ */
 const alignedItems = (align: string) =>
   ['right', 'left'].flatMap(side =>
-    ['', 'div > '].map(
-      inside =>
-        `.container-${side === 'right' ? 'rtl' : 'ltr'} > li > ${inside}p:not([style*="text-align"], [data-nstyle])` +
+    ['> li > p', '> li > div > p', ':is(td, th, .cell-clip) > p[data-amount][dir="auto"]'].map(
+      line =>
+        `.container-${side === 'right' ? 'rtl' : 'ltr'} ${line}:not([style*="text-align"], [data-nstyle])` +
         ` { text-align: ${align}${align === 'justify' ? `; text-align-last: ${side}` : ''} }`,
     ),
   )
@@ -75,8 +78,11 @@ export function linesCss(design: Design, lines: FontLines, scope = '.doc-content
 }
 
 /** Their letters stand on lines of another kind: those of `document.css`. */
-const AMONG_ARABIC =
-  '[data-arabic], [data-no-letters]:is([dir="rtl"], .follows-rtl), [data-holds-arabic] :is(td, th, .cell-clip) > *'
+const AMONG_ARABIC = [
+  '[data-arabic]',
+  '[data-no-letters]:is([dir="rtl"], .follows-rtl):not(:is(.container-rtl, .container-ltr) *)',
+  '[data-holds-arabic] :is(td, th, .cell-clip) > *',
+].join()
 
 /** Arabic lines, exact ones and those of notes have a `--line-height` of their own, from rules that go before these. */
 function fontLinesCss(body: string, isOlder: boolean, scope: string): string[] {
@@ -87,7 +93,7 @@ function fontLinesCss(body: string, isOlder: boolean, scope: string): string[] {
     `${scope} { --note-line: ${latinLineBase(body)} }`,
     `${scope} :is(p, h1, h2, h3, h4, h5, h6) { --line-height: ${height('var(--run-line, var(--line-base))')};` +
       ' line-height: var(--line-height) !important }',
-    `${scope} .toc, ${scope} [data-list-style="multilevel"] li::before { line-height: ${height('var(--line-base)')} }`,
+    `${scope} .toc { line-height: ${height('var(--line-base)')} }`,
     // A paragraph's own letters, though none are there, would hold its lines apart.
     `${own('font')} { font-family: var(--run-font) !important }`,
     `${own('size')} { font-size: var(--run-size) !important }`,

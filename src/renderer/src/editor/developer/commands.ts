@@ -5,6 +5,7 @@ import { NodeSelection } from '@tiptap/pm/state'
 import { english, tr } from '../../i18n'
 import { highlighted } from '../../lib/selectedParagraphs'
 import { ownSide } from '../paragraph'
+import { inTextLook } from '../schema'
 import { CONTROL_PLACEHOLDER, type ControlBlockKind, type ControlKind } from './model/controls'
 import { touchControl, touchedControl } from './touched'
 
@@ -22,7 +23,7 @@ export function insertControl(editor: Editor, kind: ControlKind): boolean {
     ...(isList && { options: JSON.stringify(items) }),
   }
   editor.view.focus()
-  const isIn = editor.commands.insertContent({ type: 'contentControl', attrs })
+  const isIn = editor.commands.insertContent(inTextLook(editor.state, { type: 'contentControl', attrs }))
   const { nodeBefore, pos } = editor.state.selection.$from
   if (!isIn || nodeBefore?.type.name !== 'contentControl') return isIn
   touchControl(editor, pos - 1)

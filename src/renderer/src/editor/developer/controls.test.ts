@@ -24,6 +24,19 @@ test('a locked control stays, whatever is deleted around it', () => {
   expect(editor.state.doc.nodeAt(1)?.isText).toBe(true)
 })
 
+test('a new field looks and may be filled in as words typed there', () => {
+  const marks = [{ type: 'editException' }, { type: 'bold' }]
+  const editor = openEditor([paragraph({ type: 'text', text: 'Phone: ', marks })])
+  editor.commands.setTextSelection(8)
+  insertControl(editor, 'text')
+  expect(
+    editor.state.doc
+      .nodeAt(8)
+      ?.marks.map(({ type }) => type.name)
+      .sort(),
+  ).toEqual(['bold', 'editException'])
+})
+
 test('a locked control goes when another device deleted it', () => {
   const { a, b, exchange } = openPair()
   a.commands.insertContentAt(0, paragraph(locked, 'x'))

@@ -7,6 +7,7 @@ import { cleanLineNumbers } from '../pageLayout/model'
 import { type CarriedPages, cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import { isProtected } from '../review/protection'
 import type { NodeJson } from '../schema/json'
+import { fileBand } from './fileBands'
 import type { SaveInput } from './records'
 import { sectionsOf } from './sections'
 
@@ -69,8 +70,8 @@ const hasBands: IsLost = ({ layout }) =>
     layout.footerRight,
   ].some(Boolean) || layout.pageNumbers
 
-/** An opened file may have other headers and footers on first and even pages and in each section. */
-const hasOtherBands: IsLost = (input, kinds) => {
+/** An opened file may have other headers and footers on even pages, in each section and on the first pages of later ones. */
+const hasOtherBands: IsLost = input => {
   const pages = cleanCarriedPages(input.carried)
   if (!pages) return false
   const { sections, hasEven, shown } = pages
@@ -79,15 +80,18 @@ const hasOtherBands: IsLost = (input, kinds) => {
     return blocks.some(({ content }) => content?.length) ? JSON.stringify(blocks) : ''
   }
   const all = Object.values(sections)
-  return (['header', 'footer'] as const)
-    .filter(kind => isUntouched(pages, input.layout, kind))
-    .some(kind => {
-      const usual = new Set(all.map(section => contentOf(section[kind].default)))
-      const isEvenOther = hasEven && all.some(({ [kind]: { even } }) => !usual.has(contentOf(even)))
-      const isFirstOther = all.some(section => section.hasFirst && contentOf(section[kind].first))
-      return usual.size > 1 || isEvenOther || isFirstOther || (!hasBands(input, kinds) && !usual.has(''))
-    })
+  return BANDS.filter(kind => isUntouched(pages, input.layout, kind)).some(kind => {
+    const usual = new Set(all.map(section => contentOf(section[kind].default)))
+    const isEvenOther = hasEven && all.some(({ [kind]: { even } }) => !usual.has(contentOf(even)))
+    const isFirstOther = all.slice(1).some(section => section.hasFirst && contentOf(section[kind].first))
+    return usual.size > 1 || isEvenOther || isFirstOther
+  })
 }
+
+const BANDS = ['header', 'footer'] as const
+
+const blocksOfBands = (input: SaveInput): NodeJson[] =>
+  BANDS.flatMap(kind => (['default', 'first'] as const).flatMap(pages => fileBand(input, kind, pages) ?? []))
 
 const DRAWINGS = ['shape', 'wordart', 'smartart', 'chart', 'group']
 
@@ -120,8 +124,8 @@ export const NOT_IN_OFFICE = {
   ...OWN_ALONE,
   'تأثيرات التعبئة': ({ layout }) => Boolean(cleanDesign(layout).pageFill),
   'الرأس والتذييل': hasOtherBands,
-  'صور الرأس والتذييل': ({ carried }) =>
-    JSON.stringify(cleanCarriedPages(carried)?.shown ?? '').includes('"type":"image"'),
+  'صور الرأس والتذييل': input =>
+    blocksOfBands(input).some(block => some(block, ({ type, attrs }) => type === 'image' && !attrs?.src)),
   توهج: has('glow'),
   'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
   'الرسومات (تُحفظ صورًا)': ({ doc }) => some(doc, node => isDrawing(node) || isEquation(node)),
@@ -139,7 +143,10 @@ export const NOT_WITHOUT_PAGES = {
   'علامة مائية': ({ layout }) => Boolean(cleanDesign(layout).watermark),
   'حدود الصفحة': ({ layout }) => Boolean(cleanDesign(layout).pageBorder),
   'أرقام الأسطر': ({ layout }) => cleanLineNumbers(layout.lineNumbers).mode !== 'none',
-  'الرأس والتذييل': (input, kinds) => hasBands(input, kinds) || hasOtherBands(input, kinds),
+  'الرأس والتذييل': (input, kinds) =>
+    hasBands(input, kinds) ||
+    hasOtherBands(input, kinds) ||
+    blocksOfBands(input).some(({ content }) => content),
 } satisfies LossTable
 
 /** Signs in place of a line are no border there, and borders of some pages would be on all. */

@@ -75,6 +75,21 @@ test.each([
       ['c', ''],
     ],
   ],
+  [
+    'No.\tUnits\n1\t5 \n\t5\t',
+    [
+      ['No.', 'Units'],
+      ['1', '5'],
+      ['', '5'],
+    ],
+  ],
+  [
+    '\ta\tb\n\t\tc',
+    [
+      ['a', 'b'],
+      ['', 'c'],
+    ],
+  ],
   ['x,y،z', [['x', 'y', 'z']]],
   ['a, b\tc', [['a, b', 'c']]],
   ['word', [['word']]],
@@ -105,6 +120,10 @@ test('what is refused is told by its reason, then by its kind', async () => {
   const lockedOds = writeArchive([{ name: 'META-INF/manifest.xml', content: manifest }])
   expect([isLocked(lockedOds), isLocked(odt)]).toEqual([true, false])
   expect(openErrorMessage('a.odp', new Error('unsupported'), odt.subarray(1))).toContain('قد يكون تالفًا')
+  const odp = writeArchive([
+    { name: 'mimetype', content: 'application/vnd.oasis.opendocument.presentation', stored: true },
+  ])
+  expect(openErrorMessage('a.odp', new Error('unsupported'), odp)).toContain('بصيغة ODP')
   const later = writeArchive([{ name: 'manifest.json', content: '{"format":"quorvel-dodo","version":2}' }])
   const error = await parse('a.dodo', later).catch(reason => reason)
   expect(openErrorMessage('a.dodo', error, later)).toContain('بإصدار أحدث')
@@ -124,6 +143,8 @@ describe('workbooks', () => {
     ['-0.001', style('number', 2), '0.00'],
     ['1234567.891', style('number', 2, true), '1,234,567.89'],
     ['0.3333333333333333', undefined, '0.33333333333'],
+    ['6190100079199', undefined, '6190100079199'],
+    ['123456789012.55', style('general'), '123456789013'],
     ['2023-01-01', style('date'), '2023-01-01'],
   ])('%s shows as %s', (value, look, text) => {
     expect(formatNumber(value, look)).toBe(text)

@@ -5,8 +5,8 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
-import { DAMAGED, LOCKED } from '../../lib/fileWords'
 import { openFileOnce } from '../../lib/openedFile'
+import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
 import { NEW_LAYOUT } from '../pageLayout/model'
@@ -132,15 +132,13 @@ export function openErrorMessage(name: string, error: unknown, data?: Uint8Array
   const extension = extensionOf(name)
   const format = data && writtenFormat(data)
   if (format) return trWith(WRITTEN_ONLY, isolate(nameOfPath(name)), format)
-  const message =
+  const refusal =
     (error as { reason?: string } | null)?.reason === 'newer'
       ? NEWER
-      : data && isLocked(data)
-        ? LOCKED
-        : Object.hasOwn(REFUSED, extension)
-          ? REFUSED[extension]
-          : DAMAGED
-  return trWith(message, isolate(nameOfPath(name)))
+      : Object.hasOwn(REFUSED, extension) && !(data && isLocked(data))
+        ? REFUSED[extension]
+        : null
+  return refusal ? trWith(refusal, isolate(nameOfPath(name))) : openFault(nameOfPath(name), data)
 }
 
 const DIFFERING = 'هذه العناصر لا تظهر هنا، أو تظهر بشكل مختلف، وتعود إلى ملف Word كما هي: {0}.'

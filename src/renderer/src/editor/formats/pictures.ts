@@ -157,8 +157,12 @@ export const heightsInBox = ({ text, ...heights }: PageHeights): PageHeights => 
   text: text - Math.min(5 * heights.line, (text + heights.line) / 3),
 })
 
-export const roomInBox = ({ width }: Record<string, any>, around: number): number =>
-  Math.max(1, Math.min(Number(width) || 240, around) - BOX_SIDES)
+/** That of a text box in its place, which holds it smaller where it is narrow; px. */
+export const seenBoxWidth = ({ width }: Record<string, any>, around: number): number =>
+  Math.min(Number(width) || 240, around)
+
+export const roomInBox = (box: Record<string, any>, around: number): number =>
+  Math.max(1, seenBoxWidth(box, around) - BOX_SIDES)
 
 function decoded(src: string): DecodedPicture | undefined {
   const data = readDataUrl(src)

@@ -173,12 +173,32 @@ export function rowHeight({ content = [], seen }: NodeJson): { height: number; i
   return { height: Math.max(height, seen?.height ?? 0), isLeast: heightRule === 'atLeast' || !height }
 }
 
-/** A paragraph alone in its cell has no space around it, but what it is given itself. */
-export function withoutSpace(content: readonly NodeJson[]): readonly NodeJson[] {
+type SpaceName = 'spaceBefore' | 'spaceAfter'
+
+/** What stands alone in its cell, a paragraph or a list, has no space around it but what this line of it is given itself. */
+export function lineAlone(content: readonly NodeJson[]): { line: NodeJson; spaces: SpaceName[] } | null {
   const [only] = content
-  if (content.length !== 1 || only.type !== 'paragraph') return content
-  const { spaceBefore, spaceAfter } = only.attrs ?? {}
-  return [{ ...only, attrs: { ...only.attrs, spaceBefore: spaceBefore ?? 0, spaceAfter: spaceAfter ?? 0 } }]
+  if (content.length !== 1) return null
+  if (only.type === 'paragraph') return { line: only, spaces: ['spaceBefore', 'spaceAfter'] }
+  let line: NodeJson | undefined = only
+  while (line && /(List|Item)$/.test(line.type)) line = line.content?.at(-1)
+  return line !== only && line?.type === 'paragraph' ? { line, spaces: ['spaceAfter'] } : null
+}
+
+/** Says so for files, whose styles give space to all lines. */
+export function withoutSpace(
+  content: readonly NodeJson[],
+  isWanted: (name: SpaceName) => boolean = () => true,
+): readonly NodeJson[] {
+  const { line, spaces } = lineAlone(content) ?? {}
+  const missing = spaces?.filter(name => line!.attrs?.[name] == null && isWanted(name))
+  if (!missing?.length) return content
+  const attrs = { ...line!.attrs, ...Object.fromEntries(missing.map(name => [name, 0])) }
+  const settled = (node: NodeJson): NodeJson =>
+    node === line
+      ? { ...node, attrs }
+      : { ...node, content: node.content!.with(-1, settled(node.content!.at(-1)!)) }
+  return content.map(settled)
 }
 
 const standsBetween = ({ type, attrs }: NodeJson) =>

@@ -54,6 +54,25 @@ test('headings and clauses have their numbers as text in files that do not count
   ])
 })
 
+test('a list has no space below it where it is alone in its cell, as on the page', async () => {
+  const list = (...lines: string[]) => node('orderedList', {}, ...lines.map(line => item(p(line))))
+  const content = [node('table', {}, row(node('tableCell', {}, list('One', 'Two')))), list('Three'), p('end')]
+  const file = docxBytes(input(...content))
+  const lineOf = (text: string, words: string, start: string) =>
+    text.slice(text.lastIndexOf(start, text.indexOf(words)), text.indexOf(words))
+  const xml = openArchive(file).text('word/document.xml')!
+  const text = odt(...content)
+  const isClose = (words: string) => [
+    lineOf(xml, `>${words}<`, '<w:p>').includes('w:after="0"'),
+    lineOf(rtf(...content), ` ${words}}`, '\\pard').includes('\\sa0'),
+    new RegExp(
+      `name="${/"(P\d+)"/.exec(lineOf(text, `>${words}<`, '<text:p'))![1]}"[^>]*><[^>]*bottom="0`,
+    ).test(text),
+  ]
+  expect(['Two', 'Three'].map(isClose)).toEqual([Array(3).fill(true), Array(3).fill(false)])
+  expect(JSON.stringify((await readDocx(file)).content)).not.toContain('spaceAfter')
+})
+
 test('text files: a paragraph a line, lists with marks, tables with tabs', () => {
   const data = writeTxt(
     input(
@@ -270,6 +289,17 @@ test('tables in cells, and one that begins a document with a number of its own',
   const xml = openArchive(odtBytes({ ...input(outer), layout })).text('content.xml')!
   expect(xml).toMatch(/style:family="table" style:master-page-name="Standard">[^>]* style:page-number="5"/)
   expect(xml).toContain('style:width="139.50pt"') // the room that the cell leaves
+})
+
+test('a page begins after a table, and rows that stay with the next ones stay on one page', () => {
+  const held = (words: string) => node('tableCell', {}, { ...p(words), attrs: { keepNext: true } })
+  const rows = [row(held('a'), held('b')), row(cell('c'), cell('d'))]
+  expect(rtf(node('table', {}, ...rows), node('pageBreak', {}), p('next'))).toMatch(
+    /\\row\n.*\n.*\\pagebb.*\\par\n.* \{.*next/,
+  )
+  expect(rtf(p('x'), node('pageBreak', {}), p('next'))).toMatch(/\\page\n/)
+  const isWhole = (...rows: NodeJson[]) => odt(node('table', {}, ...rows)).includes('between-rows="false"')
+  expect([isWhole(...rows), isWhole(...rows, rows[1]), isWhole(rows[1])]).toEqual([true, false, false])
 })
 
 test('capitals that letters are only shown in', () => {
@@ -515,4 +545,15 @@ test('pictures stand in files where they are seen, and come back to their own si
   const text = openArchive(odtBytes(own)).text('content.xml')!
   expect([...text.matchAll(/svg:x="([\d.]+)pt"/g)].slice(0, 2).map(([, x]) => Number(x))).toEqual([300, 300])
   expect(text).toMatch(/vertical-rel="paragraph".*svg:y="150.00pt"/s)
+})
+
+test('a text box in a narrow cell does not lie over the cells beside it', () => {
+  const box = node('textBox', { width: 600 }, p('boxed'))
+  const [narrow, wide] = [
+    row(node('tableCell', {}, box), cell('a'), cell('b')),
+    row(node('tableCell', {}, box)),
+  ]
+    .map(cells => odt(node('table', {}, cells)))
+    .map(xml => Number(/<draw:frame[^>]*svg:width="([\d.]+)pt"/.exec(xml)![1]))
+  expect(narrow).toBeLessThan(wide / 2)
 })

@@ -7,7 +7,7 @@ import { controlsAsText } from '../developer/model/controls'
 import { withSheetLead } from '../mailings/model/labels'
 import { acceptedDoc } from '../review/resolve'
 import type { DocumentJson } from '../schema/json'
-import { withDirections } from '../schema/sides'
+import { withDirections, withEmptySides } from '../schema/sides'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { LOST_IN_WORD } from './docx/losses'
 import { withShownFirstLines } from './firstLines'
@@ -28,6 +28,7 @@ import { withResultFields } from './tableResults'
 import { LOST_IN_TEXT, writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
 import { LOST_IN_WEB_PAGES } from './webPage/losses'
+import { withWholeLines } from './wholeBlocks'
 import { fieldsAsText, RICH_KEEPS, withoutHidden } from './withoutFields'
 import { writeDodo, writeOdt, writeRtf, writeWord } from './writers'
 
@@ -48,6 +49,7 @@ const plainly = (kept: readonly string[]): readonly Step[] => [
   doc => withoutRivals(doc),
   acceptedDoc,
   withoutHidden,
+  (doc, input) => withStyleAlignment(doc, stylesIn(input)),
   // What a field shows is text from here on, and no line runs by it.
   (doc, { home }) => withDirections(doc, home),
   doc => lineNumbersAsText(withBegunNumbers(doc)),
@@ -55,7 +57,6 @@ const plainly = (kept: readonly string[]): readonly Step[] => [
   controlsAsText,
   doc => bakePictures(doc),
   withCellLooks,
-  (doc, input) => withStyleAlignment(doc, stylesIn(input)),
   (doc, input) => flattenNamedStyles(doc, stylesIn(input)),
 ]
 
@@ -71,9 +72,11 @@ const OF_OFFICE: readonly Step[] = [
   ...SEEN,
   withNarrowTables,
   ...plainly(RICH_KEEPS),
+  (doc, { home }) => withEmptySides(doc, home),
   ...STANDING,
   doc => withShownMarks(doc),
   (doc, { layout }) => withClosedTops(doc, layout),
+  (doc, { layout }) => withWholeLines(doc, layout),
   doc => withResultFields(doc, range => range !== null),
 ]
 

@@ -114,12 +114,14 @@ export function textWidth(layout: DocLayout): number {
   return pageDimensions(layout).w - marginLeft - marginRight - (gutterPos === 'top' ? 0 : gutter)
 }
 
+const NEAR_MARGIN = 5 // px: a hand puts a picture at the margin no more exactly
+
 /** The margin at which a placed picture stands, where every page has it at the same side. */
 export function marginOf(at: number, picture: number, layout: DocLayout): 'left' | 'right' | undefined {
   const { marginLeft, gutter, mirrorMargins } = layout
   if (gutter || mirrorMargins) return undefined
-  if (Math.abs(at - marginLeft) < 1) return 'left'
-  return Math.abs(at + picture - marginLeft - textWidth(layout)) < 1 ? 'right' : undefined
+  if (Math.abs(at - marginLeft) < NEAR_MARGIN) return 'left'
+  return Math.abs(at + picture - marginLeft - textWidth(layout)) < NEAR_MARGIN ? 'right' : undefined
 }
 
 /** px */

@@ -1,6 +1,6 @@
 // Lists, quotations and paragraphs with footnotes that fit a page stand on one, unless a document has full pages. Other word
-// processors know no such rule, so files say it of each line. With facing margins all paragraphs do: files say that in the
-// style of all text. In columns they go on in the next one, which no file can say: there it is nearest to leave them free.
+// processors know no such rule, so files say it of each line. With facing margins all paragraphs do: Word files say that in
+// the style of all text. In columns they go on in the next one, which no file can say: there it is nearest to leave them free.
 import type { DocLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 import { sectionsOf } from './sections'
@@ -17,7 +17,9 @@ const linesOf = (node: NodeJson): NodeJson[] =>
 function wholeLines({ content = [] }: NodeJson): Map<NodeJson, boolean> {
   const lines = new Map<NodeJson, boolean>()
   for (const block of content) {
-    const isWhole = WHOLE.includes(block.type) || (block.type === 'paragraph' && hasFootnotes(block))
+    const isWhole =
+      (WHOLE.includes(block.type) && !block.seen?.isCut) ||
+      (block.type === 'paragraph' && hasFootnotes(block))
     const own = isWhole ? linesOf(block) : []
     for (const line of own) lines.set(line, line !== own.at(-1))
   }
@@ -44,6 +46,20 @@ export function withWholeBlocks<Doc extends NodeJson>(doc: Doc, layout: DocLayou
     return node.content ? { ...node, content: node.content.map(told) } : node
   }
   return lines.size || free.size ? told(doc) : doc
+}
+
+const LINES = ['paragraph', 'heading', 'codeBlock']
+
+/** For a file whose style of all text says nothing of that. */
+export function withWholeLines<Doc extends NodeJson>(doc: Doc, layout: DocLayout): Doc {
+  if (layout.fullPages) return doc
+  const told = <Node extends NodeJson>(node: Node): Node => {
+    if (LINES.includes(node.type))
+      return { ...node, attrs: { ...node.attrs, keepLines: node.attrs?.keepLines ?? true } }
+    return node.content ? { ...node, content: node.content.map(told) } : node
+  }
+  const whole = withWholeBlocks(doc, layout)
+  return layout.mirrorMargins ? told(whole) : whole
 }
 
 /** Of a document that is being read from such a file: its blocks may change. */

@@ -56,6 +56,27 @@ test('Word and RTF files name pages in the digits that they number them with, ot
   ])
 })
 
+test('what stays whole on its page does so in OpenDocument and RTF too: lists, and with facing margins all text', async () => {
+  const item = (words: string) => node('listItem', {}, p(words))
+  const end = node('sectionBreak', { kind: 'continuous' })
+  const content = [p('One'), node('bulletList', {}, item('Two'), item('Three')), end, p('In columns')]
+  const columns = { ...DEFAULT_LAYOUT.columns, count: 2 }
+  const wholeLines = async (more: object) => {
+    const layout = { ...DEFAULT_LAYOUT, columns, ...more }
+    const input = { doc: { type: 'doc' as const, content }, layout, title: '', toc: [] }
+    const bytesOf = async (name: string) => (await renderFile(name, input)) as Uint8Array
+    const odt = openArchive(await bytesOf('a.odt')).text('content.xml')!
+    const styles = odt.split('<style:style ').filter(style => style.includes('fo:keep-together'))
+    const names = styles.map(style => style.match(/style:name="(\w+)"/)![1])
+    const lines = [...odt.matchAll(/<text:p text:style-name="(\w+)">/g)]
+    const rtf = new TextDecoder().decode(await bytesOf('a.rtf'))
+    return [lines.filter(([, name]) => names.includes(name)).length, rtf.match(/\\keep\b/g)?.length ?? 0]
+  }
+  expect(await wholeLines({})).toEqual([2, 2])
+  expect(await wholeLines({ mirrorMargins: true })).toEqual([3, 3])
+  expect(await wholeLines({ mirrorMargins: true, fullPages: true })).toEqual([0, 0])
+})
+
 const drawing = (kind: string) => node('image', { drawing: JSON.stringify({ kind }) })
 const noteWith = (inner: NodeJson) =>
   node('noteRef', { content: JSON.stringify({ type: 'doc', content: [p(inner)] }) })

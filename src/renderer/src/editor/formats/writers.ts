@@ -4,10 +4,12 @@ import { WarmWorker } from '../../lib/warmWorker'
 import { bakePictures } from '../../pictures'
 import { withSheetLead } from '../mailings/model/labels'
 import { DEFAULT_LAYOUT, sanitizeLayout } from '../pageLayout/model'
+import { cleanCarriedPages } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
 import { withWordEquations } from './docx/equations'
+import { addressesIn } from './fileBands'
 import { contentsInLatin, referencesInLatin } from './latinPages'
-import { EXT_BY_MIME, embedPictures } from './pictures'
+import { EXT_BY_MIME, embedPictures, mapImages } from './pictures'
 import type { SaveInput, Written } from './records'
 import { type Kind, write } from './writing'
 
@@ -26,8 +28,22 @@ export const writeDodo = (input: SaveInput) => bytesOf(written('dodo', input))
 export const writeWord = (kind: 'docx' | 'dotx', input: SaveInput) => writtenForWord(kind, input)
 export const exportDocx = (input: SaveInput) => bytesOf(writeWord('docx', input))
 /** These two take a document in its plain form. */
-export const writeOdt = (input: SaveInput) => bytesOf(written('odt', input))
-export const writeRtf = (input: SaveInput) => bytesOf(written('rtf', input))
+export const writeOdt = async (input: SaveInput) => bytesOf(written('odt', await withSeenBands(input)))
+export const writeRtf = async (input: SaveInput) => bytesOf(written('rtf', await withSeenBands(input)))
+
+/** Cropped pictures of an opened file's headers are drawn anew as they are seen, which only a page can do. */
+async function withSeenBands(input: SaveInput): Promise<SaveInput> {
+  const { carried } = input
+  const pages = cleanCarriedPages(carried)
+  if (!carried || !pages) return input
+  const addressOf = addressesIn(carried)
+  const bands = Object.entries(pages.shown).map(async ([part, content]) => {
+    const seen = await bakePictures(mapImages({ type: 'doc', content }, addressOf))
+    return [part, seen.content]
+  })
+  const shown = Object.fromEntries(await Promise.all(bands))
+  return { ...input, carried: { ...carried, anchors: { ...pages, shown } } }
+}
 
 /** For a document that is written many times: its pictures as Word files take them, so that no copy works on them. */
 export const withWordPictures = async (doc: SaveInput['doc']) =>

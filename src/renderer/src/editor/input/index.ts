@@ -5,6 +5,8 @@ import { BlockEdges } from './blockEdges'
 import { BoxKeys } from './boxKeys'
 import { BreakKeys } from './breakKeys'
 import { CaretInView } from './caretInView'
+import { CaretOnScreen } from './caretOnScreen'
+import { Clicks } from './clicks'
 import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
@@ -12,7 +14,6 @@ import { FocusAtOnce } from './focus'
 import { LatinKeys } from './latinKeys'
 import { LeaderKeys } from './leaderKeys'
 import { PassLeftOut } from './leftOut'
-import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
@@ -35,7 +36,7 @@ export const inputExtensions: Extensions = [
   TextInput,
   QuietRoot,
   LatinKeys,
-  LineClicks,
+  Clicks,
   BreakKeys,
   BesideSelected,
   BlockEdges,
@@ -45,6 +46,7 @@ export const inputExtensions: Extensions = [
   PageKeys,
   WordKeys,
   CaretInView,
+  CaretOnScreen,
   Deletion,
   EmptiedCells,
   PassLeftOut,

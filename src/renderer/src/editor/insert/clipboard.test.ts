@@ -53,6 +53,36 @@ test('content that any page could have written is cleaned', () => {
   expect(pasted.content?.[2].attrs?.drawing).toBeNull()
 })
 
+test('light words of a dark cell take the colour of the text where they are pasted, unless that is dark, too', () => {
+  const white = { type: 'textStyle', attrs: { color: '#ffffff' } }
+  const cell = (backgroundColor: string, word: string) => ({
+    type: 'tableCell',
+    attrs: { backgroundColor },
+    content: [paragraph({ type: 'text', text: word, marks: [white] })],
+  })
+  const row = {
+    type: 'tableRow',
+    content: [cell('#1f3864', 'dark'), cell('#ffc0cb', 'pink'), cell('#262626', 'black')],
+  }
+  const shaded = { ...paragraph('band'), attrs: { shading: '#1f3864' } }
+  const editor = openEditor([{ type: 'table', content: [row] }, paragraph('paper'), shaded] as NodeJson[])
+  const select = (word: string, length: number) => {
+    const from = placeOf(editor, word)
+    editor.commands.setTextSelection({ from, to: from + length })
+  }
+  const data = new DataTransfer()
+  const send = (type: string) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData: data, cancelable: true }))
+  select('dark', 4)
+  send('copy')
+  const colors = ['pink', 'black', 'paper', 'band'].map(word => {
+    select(word, word.length)
+    send('paste')
+    return editor.state.selection.$from.nodeBefore?.marks[0]?.attrs.color
+  })
+  expect(colors).toEqual([undefined, '#ffffff', undefined, '#ffffff'])
+})
+
 test('content of a later version is taken from the HTML beside it', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   expect(paste([{ type: 'hologram' }]).content).toEqual([{ type: 'text', text: 'from HTML' }])

@@ -7,6 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { joinLists as joinMetLists } from '../../lib/listItems'
 import { lineWithEnd } from '../../lib/selectedParagraphs'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
+import type { ClipboardStorage } from '../input/alongClipboard'
 import { leaveBookmarks } from '../input/besideSelected'
 import { isCutting, withoutSelection } from '../input/clipboard'
 import { shareOwn } from '../input/parted'
@@ -348,23 +349,6 @@ function drop(
   view.focus()
   view.dispatch(tr.setMeta('uiEvent', 'drop'))
   return true
-}
-
-/** For what has to travel along with the content. */
-export interface ClipboardStorage {
-  write: (slice: Slice) => string
-  read: (json: string) => { json: string; onPasted?: () => void }
-  /** What a cut of whole rows or columns takes along, and what it leaves; null where others are selected. */
-  cutLines: () => Slice | null
-  withoutLines: () => Transaction | null
-  /** Lines with the numbers that they have at a place. */
-  numberedAt: (slice: Slice, $at: ResolvedPos) => Slice
-}
-
-declare module '@tiptap/core' {
-  interface Storage {
-    documentClipboard: ClipboardStorage
-  }
 }
 
 export const DocumentClipboard = Extension.create<object, ClipboardStorage>({

@@ -13,7 +13,7 @@ export { CLIPBOARD_TYPE, sliceFromText } from './clipboard'
 export { setDocMeta } from './docFields'
 export * from './model/fields'
 export { LAYOUT_OPTIONS_EVENT } from './pictureFrame'
-export { setImageAttrs, turnedRoom } from './pictures'
+export { drawnIn, setImageAttrs, turnedRoom } from './pictures'
 
 export const insertExtensions: Extensions = [
   DocumentClipboard,

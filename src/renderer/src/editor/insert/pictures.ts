@@ -1,6 +1,7 @@
 // Pictures: changing the selected one, and how it is turned and mirrored.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
+import { type DrawingSpec, drawingOf, renderDrawing } from '../../drawing'
 
 type Attrs = Record<string, any>
 
@@ -19,9 +20,18 @@ export function setImageAttrsAt(editor: Editor, pos: number, attrs: Attrs): bool
   const size = attrs.rotate ? sizeOf(editor, pos, node.attrs) : {}
   // A new spot is one on the page.
   const spot = 'posY' in attrs ? { fromParagraph: false } : {}
-  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...size, ...spot, ...attrs }, node.marks)
+  const next: Attrs = { ...node.attrs, ...size, ...spot, ...attrs }
+  const drawing = 'width' in attrs && !next.original && !next.crop ? drawingOf(next) : undefined
+  if (drawing?.kind === 'chart') next.src = drawnIn(next, drawing)
+  tr.setNodeMarkup(pos, undefined, next, node.marks)
   editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)))
   return true
+}
+
+/** The drawing as a picture with these attributes shows it: a chart fills its frame. */
+export function drawnIn({ width, height, crop }: Attrs, drawing: DrawingSpec): string {
+  const frame = width && height && !crop ? { w: Number(width), h: Number(height) } : undefined
+  return renderDrawing(drawing, undefined, frame).src
 }
 
 /** The text leaves room for a turned picture by its size, which one that was never resized does not have. */

@@ -10,16 +10,20 @@ import { cut, press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
 import { headingsOf, moveSection } from '../view'
 
+const tableOf = (line: NodeJson): NodeJson => ({
+  type: 'table',
+  content: [{ type: 'tableRow', content: [{ type: 'tableCell', content: [line] }] }],
+})
+
 /** Chapters of a heading and its lines. */
-function open(chapters: readonly string[], names: string) {
+function open(chapters: readonly string[], names: string, hasTables = false) {
   const blocks = chapters.flatMap(chapter =>
-    chapter.split(' ').map(
-      (text, i): NodeJson => ({
-        type: i ? 'paragraph' : 'heading',
-        ...(!i && { attrs: { level: 1 } }),
-        content: [{ type: 'text', text }],
-      }),
-    ),
+    chapter.split(' ').map((text, i): NodeJson => {
+      const content = [{ type: 'text', text }]
+      if (!i) return { type: 'heading', attrs: { level: 1 }, content }
+      const line = { type: 'paragraph', content }
+      return hasTables ? tableOf(line) : line
+    }),
   )
   const doc = { type: 'doc', content: blocks }
   const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default'))
@@ -72,6 +76,52 @@ test.each([0, 1])(
   },
 )
 
+test.each([0, 1])(
+  'a line that is written above another one stays there when its chapter is moved, number %i being without connection',
+  away => {
+    const { clients, line, text, close } = open(['One a b c', 'Two d mm f', 'Three g h i'], 'AB')
+    const [mover, writer] = clients
+    line.disconnect(clients[away])
+    select(writer.editor, behind(writer, 'mm') - 2)
+    for (const letter of 'NEW') type(writer.editor, letter)
+    press(writer.editor, 'Enter')
+    move(mover, 'Two', 'One')
+    line.reconnect(clients[away])
+    expect(text()).toBe('Two d NEW mm f One a b c Three g h i')
+    writer.editor.commands.undo()
+    expect(text()).toBe('Two d mm f One a b c Three g h i')
+    writer.editor.commands.redo()
+    expect(text()).toBe('Two d NEW mm f One a b c Three g h i')
+    mover.editor.commands.undo()
+    expect(text()).toBe('One a b c Two d NEW mm f Three g h i')
+    close()
+  },
+)
+
+test.each(['Two', 'd', 'f'])(
+  'lines that others begin behind "%s" in a moved chapter go along when its mover takes that back',
+  place => {
+    const { clients, text, close } = open(['One a b', 'Two d f', 'Three g'], 'AB')
+    const [mover, writer] = clients
+    move(mover, 'Two', 'One')
+    text()
+    write(writer, place, 'NEW', 'MORE')
+    const chapter = 'Two d f'.replace(place, `${place} NEW MORE`)
+    expect(text()).toBe(`${chapter} One a b Three g`)
+    for (let i = 0; i < 2; i++) {
+      mover.editor.commands.undo()
+      expect(text()).toBe(`One a b ${chapter} Three g`)
+      mover.editor.commands.redo()
+      expect(text()).toBe(`${chapter} One a b Three g`)
+    }
+    mover.editor.commands.undo()
+    text()
+    writer.editor.commands.undo()
+    expect(text()).toBe(`One a b ${chapter.replace(' MORE', '')} Three g`)
+    close()
+  },
+)
+
 test('a moved chapter stays whole when somebody without connection remakes lines around it, and has never touched its own', () => {
   const { clients, line, text, close } = open(['One a', 'Two b', 'Three c', 'Four d'], 'ABC')
   const [mover, author, absent] = clients
@@ -91,3 +141,82 @@ test('a moved chapter stays whole when somebody without connection remakes lines
   expect(text()).toBe('One a Three C g h Two b e f Four d')
   close()
 })
+
+/** Cuts it and pastes it before another one, as two steps. */
+function carry(client: Client, title: string, to: string): void {
+  const placeOf = (title: string) => headingsOf(client.editor.state.doc).find(({ text }) => text === title)!
+  const { pos, end } = placeOf(title)
+  endStep(client.undoManager)
+  const paste = cut(client.editor, pos + 1, end + 1)
+  endStep(client.undoManager)
+  paste(placeOf(to).pos + 1)
+  endStep(client.undoManager)
+}
+
+test.each([
+  ['in the navigation pane', move, move],
+  ['by cut and paste', carry, carry],
+  ['in the navigation pane and by cut and paste', move, carry],
+  ['by cut and paste and in the navigation pane', carry, move],
+])(
+  'a chapter that two move at once, %s, stands once, and each takes back and redoes his own move and words alone',
+  (_how, ofFirst, ofSecond) => {
+    const old = 'One a Two b Three c Four d Five e Six f'
+    for (const away of [-1, 0, 1]) {
+      const { clients, line, text, close } = open(
+        ['One a', 'Two b', 'Three c', 'Four d', 'Five e', 'Six f'],
+        'AB',
+      )
+      const [first, second] = clients
+      const stepsOf = (client: Client) => client.undoManager.undoStack.length
+      const take = (client: Client, way: 'undo' | 'redo', steps: number, expected: string) => {
+        for (let i = 0; i < steps; i++) {
+          client.editor.commands[way]()
+          expect(text()).toContain('Three c')
+        }
+        expect(text()).toBe(expected)
+      }
+      if (away >= 0) line.disconnect(clients[away])
+      select(first.editor, behind(first, 'c'))
+      for (const letter of 'NEW') type(first.editor, letter)
+      ofFirst(first, 'Three', 'One')
+      ofSecond(second, 'Three', 'Six')
+      if (away >= 0) line.reconnect(clients[away])
+      const moved = 'One a Two b Four d Five e Three cNEW Six f'
+      expect(text()).toBe(moved)
+      const [moves, others] = [stepsOf(first) - 1, stepsOf(second)]
+      take(first, 'undo', moves, moved)
+      take(first, 'undo', 1, moved.replace('NEW', ''))
+      take(second, 'undo', others, old)
+      take(second, 'redo', others, moved.replace('NEW', ''))
+      take(first, 'redo', 1, moved)
+      take(first, 'redo', moves, moved)
+      close()
+    }
+  },
+)
+
+test.each(['lines', 'tables'])(
+  'chapters of %s are in their old order when two who have moved neighbours take that back',
+  of => {
+    for (const [first, last] of [
+      [0, 1],
+      [1, 0],
+    ]) {
+      const { clients, text, close } = open(
+        ['One a', 'Two b', 'Three c', 'Four d', 'Five e'],
+        'AB',
+        of === 'tables',
+      )
+      // Past a single one, that other one moves.
+      move(clients[0], 'Two', 'Four')
+      move(clients[1], 'Two', 'Five')
+      expect(text()).toBe('One a Three c Four d Two b Five e')
+      clients[first].editor.commands.undo()
+      expect(text()).toMatch(/One a.*Three c.*Five e/)
+      clients[last].editor.commands.undo()
+      expect(text()).toBe('One a Two b Three c Four d Five e')
+      close()
+    }
+  },
+)

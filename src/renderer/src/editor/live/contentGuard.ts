@@ -1,7 +1,7 @@
 // What the shared document holds must fit the schema. What merging emptied is filled; anything else stays untouched.
 import { Fragment, type NodeType, type Node as PmNode, type Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { isCommon, writeCommon } from '../../lib/yjs'
+import { isCommon, writeCommonAnew } from '../../lib/yjs'
 import type { Span } from '../undo/copies'
 import { nodeOf } from '../undo/othersWords'
 
@@ -35,8 +35,7 @@ export function fill(
   name = '',
 ): void {
   const place = [_item?.id, ...beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
-  const gap = `gap ${place.join(' ')}${name}`
-  for (let times = 1; !writeCommon(doc!, times > 1 ? `${gap} ${times}` : gap, write); ) times++
+  writeCommonAnew(doc!, `gap ${place.join(' ')}${name}`, write)
 }
 
 /** What was filled in where something is again that an undo has brought back. */

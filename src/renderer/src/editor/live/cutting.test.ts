@@ -210,6 +210,59 @@ test.each(['at once', 'while one of them has no connection'])(
   },
 )
 
+/** "TRIM" is struck out, and "CUT" stands in its place. */
+const CHANGED: NodeJson = {
+  type: 'paragraph',
+  content: [
+    ...['deletion', 'insertion'].map((type, i) => ({
+      type: 'text',
+      text: ['TRIM', 'CUT'][i],
+      marks: [{ type, attrs: { author: 'A', date: '2027-01-01T10:00' } }],
+    })),
+    { type: 'text', text: ' IT' },
+  ],
+}
+
+test('a line with struck-out words stands once where two have moved it, and as it was when both take that back', () => {
+  const clients = openAll([p('ONE'), p('TWO'), CHANGED, p('THREE'), p('FOUR'), p()])
+  const { settle, text, close } = watch(clients)
+  for (const [i, place] of ['FOUR', 'ONE'].entries()) {
+    const paste = cut(clients[i].editor, behind(clients[i], 'TWO') + 2, behind(clients[i], ' IT'))
+    endStep(clients[i].undoManager)
+    select(clients[i].editor, behind(clients[i], place))
+    press(clients[i].editor, 'Enter')
+    paste(clients[i].editor.state.selection.from)
+    endStep(clients[i].undoManager)
+  }
+  settle()
+  expect(text()).toBe('ONE|CUT IT|TWO|THREE|FOUR')
+  for (const { editor, undoManager } of clients.toReversed())
+    while (undoManager.undoStack.length) {
+      editor.commands.undo()
+      settle()
+    }
+  expect(text()).toBe('ONE|TWO|TRIMCUT IT|THREE|FOUR')
+  close()
+})
+
+test('whoever writes in a line with struck-out words that another cuts goes on where that is pasted', () => {
+  const clients = openAll([p('ONE'), p('TWO'), CHANGED, p('THREE'), p()])
+  const { settle, text, close, writer } = watch(clients)
+  const [typist, other] = clients
+  select(typist.editor, behind(typist, ' IT'))
+  writer.type(' now')
+  settle()
+  const paste = cut(other.editor, behind(other, 'TWO') + 2, behind(other, ' now'))
+  settle()
+  writer.type(' please')
+  select(other.editor, behind(other, 'ONE'))
+  press(other.editor, 'Enter')
+  paste(other.editor.state.selection.from)
+  settle()
+  expect(text()).toBe('ONE|CUT IT now please|TWO|THREE')
+  close()
+})
+
 /** Both cut the same two lines; the second one pastes them, if not said otherwise. */
 function openCut(names = 'AB') {
   const clients = openAll([p('FIRST LINE'), p('ONE TWO'), p('THREE FOUR'), p('OTHER PLACE'), p()], names)

@@ -297,6 +297,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     83000182,
     // An undo takes back a point with a word that another undo has found standing elsewhere.
     55000141,
+    // A point that another has taken out of its list was parted before its last letter.
+    612000102,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)
@@ -343,6 +345,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     33000061,
     // Three bring the same line to where it belongs by now, and it has two texts for a moment.
     72000128,
+    // A redo brings a point back into a list that two have moved at once.
+    715000058,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

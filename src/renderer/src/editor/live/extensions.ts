@@ -18,7 +18,7 @@ import { stylesExtensions } from '../styles'
 import { tableExtensions } from '../table'
 import { textExtensions } from '../text'
 import { viewExtensions } from '../view'
-import { PastedMarkup } from '../webMarkup'
+import { LeftCells, PastedMarkup } from '../webMarkup'
 import { KeptMarks } from './atomMarks'
 import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
@@ -41,6 +41,7 @@ const FEATURES: Extensions = [
   ...developerExtensions,
   ...tableExtensions,
   PastedMarkup,
+  LeftCells,
   ...paragraphExtensions,
   ...stylesExtensions,
   ...referencesExtensions,

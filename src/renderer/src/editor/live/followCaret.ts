@@ -72,6 +72,18 @@ interface Held {
 
 const edgeOf = (scroller: HTMLElement) => scroller.getBoundingClientRect().top
 
+const scrolledTo = ({ scrollLeft, scrollTop }: HTMLElement): Point => ({ left: scrollLeft, top: scrollTop })
+
+/** Whether nobody has scrolled on from there. Where pages have gone, the browser has moved the view back to the new end. */
+function isStillAt(scroller: HTMLElement, { left, top }: Point): boolean {
+  const stays = (now: number, before: number, end: number) =>
+    Math.abs(Math.abs(now) - Math.min(Math.abs(before), end)) < 1 // below 0 where pages follow each other leftwards
+  const { scrollLeft, scrollTop, scrollWidth, scrollHeight, clientWidth, clientHeight } = scroller
+  return (
+    stays(scrollTop, top, scrollHeight - clientHeight) && stays(scrollLeft, left, scrollWidth - clientWidth)
+  )
+}
+
 /**
  * Where the pointer is, once it has moved since the last key: its user may be about to click there. The browser also tells of one
  * that rests while the text moves under it.
@@ -111,7 +123,7 @@ function lineInView(view: EditorView, scroller: HTMLElement, aim: Point | null):
 /** Gives the function to call after every pass over the pages. */
 export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
   /** Where the view stood when the caret or the block was last shown. Whoever scrolls on from there is left alone. */
-  let shownAt: number | null = null
+  let shownAt: Point | null = null
   /** In place of the caret. */
   let block: HTMLElement | null = null
   let held: Held | null = null
@@ -119,7 +131,7 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
     if (held) scroller.scrollBy(0, editor.view.coordsAtPos(held.pos).top - edgeOf(scroller) - held.top)
     else if (!block) showCaret(editor.view, scroller)
     else if (block.isConnected) showTop(block, scroller)
-    shownAt = scroller.scrollTop
+    shownAt = scrolledTo(scroller)
   }
   blockFollowers.set(editor, shown => {
     const scroller = !editor.isDestroyed && scrollerOf(editor.view)
@@ -133,14 +145,15 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
   const hold = (aim: Point | null) => {
     const scroller = scrollerOf(editor.view)
     held = scroller && lineInView(editor.view, scroller, aim)
-    if (scroller && held) shownAt = scroller.scrollTop
+    if (scroller && held) shownAt = scrolledTo(scroller)
   }
   const settings = ydoc.getMap(SETTINGS_MAP)
   const holdCaret = () => hold(null)
   settings.observe(holdCaret)
   // Pages may still be on their way after what others wrote last: then the line's place is the one from before that.
   const holdOn = () => {
-    if (held?.aim !== aim() || scrollerOf(editor.view)?.scrollTop !== shownAt) hold(aim())
+    const scroller = scrollerOf(editor.view)
+    if (held?.aim !== aim() || !shownAt || !scroller || !isStillAt(scroller, shownAt)) hold(aim())
   }
   ydoc.on(BEFORE_DELIVERY, holdOn)
   editor.on('destroy', () => {
@@ -161,15 +174,12 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
     if (scroller) {
       block = null
       if (!editor.view.hasFocus()) showCaret(editor.view, scroller)
-      shownAt = scroller.scrollTop
+      shownAt = scrolledTo(scroller)
     } else if (transaction.selectionSet) shownAt = null
   })
   return () => {
     if (shownAt === null || editor.isDestroyed) return
     const scroller = scrollerOf(editor.view)
-    if (!scroller) return
-    // Where pages have gone, the browser has moved the view up to the new end.
-    const end = scroller.scrollHeight - scroller.clientHeight
-    if (Math.abs(scroller.scrollTop - Math.min(shownAt, end)) < 1) show(scroller)
+    if (scroller && isStillAt(scroller, shownAt)) show(scroller)
   }
 }

@@ -946,6 +946,31 @@ test('an empty point that was begun below a table goes with its undo after other
   close()
 })
 
+test('a point that was parted before its last letter goes whole with its undo, where another has taken it out of the list', () => {
+  const { clients, settle, expectLines, close } = together(undefined, false, [p('top'), list(item('one'))])
+  const [one, two] = clients
+  const write = (word: string) => {
+    press(one.editor, 'Enter')
+    for (const letter of word) type(one.editor, letter)
+    endStep(one.undoManager)
+    settle()
+  }
+  select(one.editor, behind(one, 'one'))
+  write('word')
+  select(one.editor, behind(one, 'wor'))
+  write('new')
+  select(two.editor, behind(two, 'wor') - 'wor'.length)
+  press(two.editor, 'Backspace')
+  settle()
+  expectLines('top -one wor -newd', 'taken out')
+  for (const lines of ['top -one word', 'top -one']) {
+    one.editor.commands.undo()
+    settle()
+    expectLines(lines, 'taken back')
+  }
+  close()
+})
+
 test('a document is sent on where an undo in a list fails', () => {
   const { clients, settle, close } = together(undefined, false)
   const [one, two] = clients

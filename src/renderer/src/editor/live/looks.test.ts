@@ -11,7 +11,7 @@ import { resolveAll, resolveInto } from '../review'
 import { writeThread } from '../review/threads'
 import { documentSchema } from '../schema'
 import { behind, type Client, openClient } from '../testing/clients'
-import { press, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
 import { watchTornWords } from './lines/tornWords'
 
@@ -141,6 +141,26 @@ test('without connection, what one has made of a line and its words last is what
     close()
   }
 })
+
+test.each([0, 1])(
+  'words that two have moved look as they did, also where no. %i had no connection',
+  absent => {
+    const { clients, line, run, expectLooks, close } = openBoth()
+    run(clients[0], LOOKS.bold)
+    clients[0].editor.commands.insertContentAt(
+      clients[0].editor.state.doc.content.size,
+      '<p>TWO</p><p>THREE</p>',
+    )
+    expectLooks('WORD: bold')
+    line.disconnect(clients[absent])
+    for (const [i, place] of ['THREE', 'TWO'].entries())
+      cut(clients[i].editor, 1, behind(clients[i], 'more'))(behind(clients[i], place))
+    line.settle()
+    line.reconnect(clients[absent])
+    expectLooks('WORD: bold')
+    close()
+  },
+)
 
 test('of two who set the size and the colour of the same words, at once or one after the other, each takes back his own', () => {
   for (const isAtOnce of [true, false])
@@ -413,6 +433,35 @@ test.each(['td', 'th'])(
       expect(editor.state.doc.toJSON()).toEqual(doc.toJSON())
     }
     client.close()
+  },
+)
+
+test.each(['bold', 'deletion'])(
+  'undo of earlier steps leaves words as they were after that of their %s, others having typed in them',
+  look => {
+    const { clients, line, undo, expectLooks, close } = openBoth()
+    const [one, other] = clients
+    select(one.editor, 1)
+    type(one.editor, 'So ')
+    select(one.editor, behind(one, 'one '), behind(one, 'WORD'))
+    endStep(one.undoManager)
+    for (const { editor, name } of clients)
+      Object.assign(editor.storage.trackChanges, { enabled: look === 'deletion', author: name })
+    if (look === 'bold') one.editor.commands.toggleBold()
+    else press(one.editor, 'Delete')
+    line.settle()
+    select(other.editor, behind(other, 'WO'))
+    type(other.editor, 'new')
+    line.settle()
+    one.editor.commands.undo()
+    line.settle()
+    const looks = looksIn(one)
+    expect(looks.map(run => run.split(':')[0])).toEqual(['new'])
+    undo(one, ...looks)
+    expect(one.editor.getText()).toBe('one WOnewRD more')
+    one.editor.commands.redo()
+    expectLooks(...looks)
+    close()
   },
 )
 

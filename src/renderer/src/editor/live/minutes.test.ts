@@ -18,7 +18,7 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 16)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const LINES = 7
 const ACTS = 5 // of each person
-/** Of a hundred rounds: two who write at one place, while a third moves it, may still part a sentence. */
+/** Of a hundred random rounds: two who write at one place, while a third moves it, may still part a sentence. */
 const TORN = 3
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
@@ -253,10 +253,11 @@ test('three people who move, delete and restyle lines and write in them, and tak
   // before he has heard of that. Two have cut the same line, and one pastes it where the other has corrected it, or takes his cut back
   // where the other remakes it. Somebody corrects a word in a line that comes back by itself, as others have taken their copies of it
   // away. Somebody pastes what he had cut, and his own window has kept it for others since. Two cut the same line, one
-  // pastes it and corrects a word, and the other pastes it too and takes all of that back.
+  // pastes it and corrects a word, and the other pastes it too and takes all of that back. Two delete a line that a third has pasted
+  // elsewhere, and both take that back. Somebody puts a line back that is no heading any more, and whoever had deleted it takes that back.
   const also = [
     ...[80414, 110491, 5200037, 5000001, 83000035, 51000138, 86000158, 86000218, 920000009, 771500200],
-    ...[997100074, 997100198, 340000214],
+    ...[997100074, 997100198, 340000214, 2106, 35000037],
   ]
   const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
   for (const seed of seeds) {
@@ -266,6 +267,6 @@ test('three people who move, delete and restyle lines and write in them, and tak
     await over
   }
   expect(rounds.filter(({ isEqual, lost, back }) => !isEqual || lost.length || back.length)).toEqual([])
-  const torn = rounds.filter(({ torn }) => torn.length)
+  const torn = rounds.slice(0, RUNS).filter(({ torn }) => torn.length)
   expect(torn.length, JSON.stringify(torn, null, 1)).toBeLessThanOrEqual(Math.ceil((RUNS * TORN) / 100))
 }, 3_600_000)

@@ -250,23 +250,38 @@ test('a word that one makes plain while moving its line stays so where another m
   for (const { close } of clients) close()
 })
 
-test('words that somebody writes without connection at the end of a line stay where another moves that, and he has struck out one there', () => {
-  const { clients, people } = openFor('ZYX', 'XYZ')
-  const [writer, other, mover] = clients
-  people.disconnect(writer)
-  select(writer.editor, wordsIn(writer).find(({ word }) => word === 'a4')!.to)
-  type(writer.editor, '!')
-  moveTwo(mover)
-  const { from, to } = wordsIn(writer).find(({ word }) => word === 'a1')!
-  select(writer.editor, from, to)
-  press(writer.editor, 'Backspace')
-  people.reconnect(writer)
-  people.settle()
-  resolveRevisions(other.editor, collectRevisions(other.editor.state.doc), true)
-  people.settle()
-  expect(clients.map(textOf)).toEqual(Array(3).fill('Two| a2 a3 a4!|b1 b2|One|Three'))
-  for (const { close } of clients) close()
-})
+test.each([
+  ['a4', false, ' a2 a3 a4!'],
+  ['a1', false, '! a2 a3 a4'],
+  ['a1', true, '! a2 a3 a4'],
+  ['a3', true, ' a2 a3! a4'],
+])(
+  'words that somebody writes without connection behind %s stay where another moves the line, and he has struck out one there, before that: %s',
+  (word, isStruckBefore, text) => {
+    const { clients, people } = openFor('ZYX', 'XYZ')
+    const [writer, other, mover] = clients
+    people.disconnect(writer)
+    const acts = [
+      () => {
+        select(writer.editor, wordsIn(writer).find(each => each.word === word)!.to)
+        type(writer.editor, '!')
+      },
+      () => {
+        const { from, to } = wordsIn(writer).find(({ word }) => word === 'a1')!
+        select(writer.editor, from, to)
+        press(writer.editor, 'Backspace')
+      },
+    ]
+    moveTwo(mover)
+    for (const act of isStruckBefore ? acts.toReversed() : acts) act()
+    people.reconnect(writer)
+    people.settle()
+    resolveRevisions(other.editor, collectRevisions(other.editor.state.doc), true)
+    people.settle()
+    expect(clients.map(textOf)).toEqual(Array(3).fill(`Two|${text}|b1 b2|One|Three`))
+    for (const { close } of clients) close()
+  },
+)
 
 type Acts = (one: (word: string) => Client, other: (word: string) => Client, settle: () => void) => void
 const highlight = ({ editor }: Client, color: string) => editor.commands.setMark('highlight', { color })

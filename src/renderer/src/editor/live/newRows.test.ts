@@ -108,3 +108,16 @@ test.each([
   for (const person of people) expect(rowsOf(person)).toEqual(rows)
   for (const { close } of people) close()
 })
+
+test('Tab goes on in the row that the user himself has added below the last one', () => {
+  const doc = { type: 'doc', content: [{ type: 'table', content: START.map(row) }, { type: 'paragraph' }] }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default'))
+  const person = openClient('a', state)
+  select(person.editor, behind(person, 'today'))
+  type(person.editor, '!')
+  person.editor.commands.addRowAfter()
+  Tab(person)
+  type(person.editor, 'Huda')
+  expect(rowsOf(person)).toEqual([START[0], `${START[1]}!`, 'Huda,,'])
+  person.close()
+})

@@ -1,7 +1,7 @@
 // The rich-text editor over an open document. A second one on the same document shares its undo history.
 
 import { Editor, type Extensions } from '@tiptap/core'
-import { NodeSelection, Selection } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
@@ -131,12 +131,6 @@ export function openEditor(request: EditorRequest): Editor {
         if (!files.length) return false
         const at = view.posAtCoords({ left: clientX, top: clientY })
         return insertPictures(files, at?.pos ?? view.state.selection.from)
-      },
-      // On a picture or field, the second press has selected the word or blank beside it.
-      handleDoubleClickOn({ state, dispatch }, _pos, node, at) {
-        if (!node.isAtom || !NodeSelection.isSelectable(node)) return false
-        dispatch(state.tr.setSelection(NodeSelection.create(state.doc, at)))
-        return true
       },
       handleClick(view, _pos, event) {
         const address = (event.target as Element).closest?.('a')?.getAttribute('href')

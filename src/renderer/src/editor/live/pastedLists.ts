@@ -2,6 +2,7 @@
 // Others bring their list along, with its levels, under a name that is free.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Attrs } from '@tiptap/pm/model'
+import { sendAlong } from '../input/alongClipboard'
 import { writeLayout } from '../pageLayout/model'
 import { layoutOf, sourceKeeper } from '../references/context'
 import type { NodeJson } from '../schema/json'
@@ -87,30 +88,19 @@ export const PastedLists = Extension.create({
   priority: 80, // after the looks of lines, which travel with the content too
   onBeforeCreate() {
     const { editor } = this
-    const clipboard = editor.storage.documentClipboard
-    if (!clipboard) return
-    const { write, read } = clipboard
-    clipboard.write = slice => {
-      const json = write(slice)
-      const lists = new Set<string>()
-      slice.content.descendants(({ attrs }) => void (attrs.numbered && lists.add(listOfLine(attrs))))
-      const levels = levelsOf(editor).filter(level => lists.has(listOfLine(level)))
-      return levels.length ? JSON.stringify({ ...JSON.parse(json), levels }) : json
-    }
-    clipboard.read = text => {
-      const given = read(text)
-      if (!given.json.includes('"levels":')) return given
-      try {
-        const { levels, content, ...slice } = JSON.parse(given.json)
+    sendAlong(editor, {
+      fields: slice => {
+        const lists = new Set<string>()
+        slice.content.descendants(({ attrs }) => void (attrs.numbered && lists.add(listOfLine(attrs))))
+        const levels = levelsOf(editor).filter(level => lists.has(listOfLine(level)))
+        return levels.length ? { levels } : null
+      },
+      adapt: json => {
+        if (!json.includes('"levels":')) return { json }
+        const { levels, content, ...slice } = JSON.parse(json)
         const lists = listsHere(editor, content, levels)
-        const onPasted = () => {
-          given.onPasted?.()
-          lists.bring()
-        }
-        return { json: JSON.stringify({ ...slice, content: lists.content }), onPasted }
-      } catch {
-        return given // not from here: whoever reads the content says so
-      }
-    }
+        return { json: JSON.stringify({ ...slice, content: lists.content }), onPasted: lists.bring }
+      },
+    })
   },
 })

@@ -10,12 +10,14 @@ import { goBack } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { followRange } from '../positions'
+import { cleanSources, setReferenceContext, writeSource } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows, deleteTable, textToTable } from '../table'
-import { sortTable } from '../table/commands/data'
+import { followFormulas, sortTable, tableFormula } from '../table/commands/data'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
+import { changeCase } from '../text'
 import { endStep } from '../undo/history'
 import { moveOutline } from '../view'
 
@@ -325,6 +327,59 @@ test.each([60, 110])(
   },
 )
 
+test('a deleted line is offered as its writer reads it, and comes back with its citation, number, note and line break', () => {
+  const words = (text: string): NodeJson => ({ type: 'text', text })
+  const objects: NodeJson[] = [
+    { type: 'citation', attrs: { tag: 'Smi19' } },
+    { type: 'seqField', attrs: { label: 'Figure' } },
+    { type: 'noteRef', attrs: { id: 'note', kind: 'footnote', content: '' } },
+    { type: 'hardBreak' },
+  ]
+  const [citation, number, note, lineBreak] = objects
+  const content = [
+    words('Said '),
+    citation,
+    words(' of '),
+    number,
+    words(' here'),
+    note,
+    lineBreak,
+    words('MAZRA.'),
+  ]
+  const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), { type: 'paragraph', content }, p('LAST LINE')])
+  const line = new Line([typist, other], () => 2)
+  const { editor, ydoc } = typist
+  writeSource(
+    ydoc,
+    cleanSources([{ tag: 'Smi19', authors: [{ last: 'Smith', first: 'A' }], year: '2019' }])[0],
+  )
+  setReferenceContext(editor, { ydoc, layout: () => ({}) })
+  const orphans = orphansOf(ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  editor.view.hasFocus = () => true
+  select(editor, behind(typist, 'MAZRA.'))
+  type(editor, ' Long ago')
+  const { doc } = other.editor.state
+  const start = doc.firstChild!.nodeSize
+  other.editor.commands.deleteRange({ from: start, to: start + doc.child(1).nodeSize })
+  line.settle()
+  const [{ text, caret, putBack }] = orphans.get()
+  expect(text).toBe('Said (Smith, 2019) of 1 here\nMAZRA. Long ago')
+  expect(caret).toBe(text!.length)
+  putBack!(`It s${text!.slice(1)}!`, caret! + 4)
+  line.settle()
+  for (const client of [typist, other]) {
+    const back = client.editor.state.doc.child(1)
+    expect(back.textContent).toBe('It said  of  hereMAZRA. Long ago!')
+    const kinds = back.children.flatMap(({ isText, type }) => (isText ? [] : [type.name]))
+    expect(kinds).toEqual(objects.map(({ type }) => type))
+  }
+  const { $head } = editor.state.selection
+  expect($head.parent.textBetween(0, $head.parentOffset)).toMatch(/ago!$/)
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
 test('whoever deletes a selected line takes what its writer types on, and he is offered all of it', () => {
   const [typist, other] = openAll('AB', 1, START)
   const orphans = orphansOf(typist.ydoc)
@@ -371,6 +426,107 @@ test('whoever types over a line takes none of what its writer types on apart', (
     stop()
     for (const { close } of [typist, other]) close()
   }
+})
+
+test.each<[string, (other: Client) => () => void]>([
+  ['types', other => () => type(other.editor, 'NEWS')],
+  [
+    'pastes',
+    ({ editor }) => {
+      const { from, to } = editor.state.selection
+      const copied = editor.state.doc.slice(from, to)
+      return () => editor.view.dispatch(editor.state.tr.replaceSelection(copied).setMeta('uiEvent', 'paste'))
+    },
+  ],
+])(
+  'who has just written in a line is told when somebody %s over it, though he had it already',
+  (_how, act) => {
+    const [typist, other] = openAll('AB', 1, START)
+    const line = new Line([typist, other], () => 2)
+    const writer = new Writer(typist)
+    const $end = other.editor.state.doc.resolve(behind(other, 'MAZRA.'))
+    select(other.editor, $end.start(), $end.pos)
+    const write = act(other)
+    select(typist.editor, behind(typist, 'MAZRA.'))
+    writer.type(' It was long ago')
+    line.settle()
+    select(other.editor, $end.start(), behind(other, 'ago'))
+    write()
+    line.settle()
+    expect(writer.inCard).toBe('STORY OF MAZRA. It was long ago')
+    writer.stop()
+    for (const { close } of [typist, other]) close()
+  },
+)
+
+test.each<[string, string, (other: Client) => void]>([
+  [
+    'sets it in capitals',
+    'HELLO',
+    ({ editor }) => {
+      select(editor, editor.state.selection.$from.start(), editor.state.selection.$from.end())
+      changeCase(editor, 'upper')
+    },
+  ],
+  [
+    'corrects a number that it sums up',
+    '120',
+    other => {
+      select(other.editor, behind(other, '55') - 2, behind(other, '55'))
+      type(other.editor, '80')
+      followFormulas(other.editor)
+    },
+  ],
+])('who has just written in a line goes on there when somebody else %s', (_how, text, act) => {
+  const rows = ['40', '55', undefined].map(text => ({
+    type: 'tableRow',
+    content: [{ type: 'tableCell', content: [p(text)] }],
+  }))
+  const [typist, other] = openAll('AB', 1, [{ type: 'table', content: rows }, p('LAST')])
+  const line = new Line([typist, other], () => 2)
+  const writer = new Writer(typist)
+  for (const { editor } of [typist, other]) select(editor, behind(typist, '55') + 4)
+  if (text === '120') tableFormula(typist.editor, '=SUM(ABOVE)', '')
+  else writer.type('hello')
+  line.settle()
+  act(other)
+  line.settle()
+  expect(writer.inCard).toBeNull()
+  expect(textOf(typist)).toContain(text)
+  writer.stop()
+  for (const { close } of [typist, other]) close()
+})
+
+test.each<[string, (client: Client) => void]>([
+  [
+    'a citation',
+    ({ editor }) => editor.commands.insertContent({ type: 'citation', attrs: { tag: 'Smi19' } }),
+  ],
+  ['a sum', ({ editor }) => tableFormula(editor, '=SUM(ABOVE)', '')],
+])('whoever has just put %s alone into a line is told when somebody else deletes it', (what, insert) => {
+  const rows = ['40', undefined].map(text => ({
+    type: 'tableRow',
+    content: [{ type: 'tableCell', content: [p(text)] }],
+  }))
+  const [typist, other] = openAll('AB', 1, [{ type: 'table', content: rows }, p('LAST')])
+  const line = new Line([typist, other], () => 2)
+  const writer = new Writer(typist)
+  const place = behind(typist, '40') + 4
+  select(typist.editor, place)
+  insert(typist)
+  line.settle()
+  const { state, view } = other.editor
+  const $line = state.doc.resolve(place)
+  const { tr } = state
+  if (what === 'a sum') tr.setNodeAttribute($line.before(-1), 'formula', null)
+  view.dispatch(tr.delete($line.start(), $line.end()))
+  line.settle()
+  expect(writer.inCard).not.toBeNull()
+  writer.putBack()
+  line.settle()
+  expect(other.editor.state.doc.resolve(place).parent.childCount).toBe(1)
+  writer.stop()
+  for (const { close } of [typist, other]) close()
 })
 
 test('whoever begins a line above the one in which somebody else is writing has it to himself', () => {

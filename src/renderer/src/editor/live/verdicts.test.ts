@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
 import { placesOf } from '../positions/objectPositions'
-import { acceptInNotes, collectRevisions, resolveRevisions, resolveAll as resolveText } from '../review'
+import { collectRevisions, decideInNotes, resolveRevisions, resolveAll as resolveText } from '../review'
 import { documentSchema, type NodeJson, noteRevisions, withNoteRevisions } from '../schema'
 import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -346,7 +346,7 @@ test('what was accepted in notes with all other changes is open again with them,
   const [{ editor }, other] = clients
   asOneStep(editor, () => {
     resolveAll(clients[0], true)
-    acceptInNotes(editor)
+    decideInNotes(editor, true)
   })
   connection.settle()
   select(other.editor, behind(other, 'The'))

@@ -11,6 +11,7 @@ import { deleteColumns, deleteRows } from '../table'
 import { behind, type Client, openClient } from '../testing/clients'
 import { cut, press, select, type } from '../testing/edits'
 import { endStep, historyOf } from '../undo/history'
+import { moveOutline } from '../view'
 
 const p = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
 
@@ -239,5 +240,95 @@ test.each([
     shown()
     pastes[1]()
     expect(shown()).toEqual([`|LAST|${left}|`])
+  },
+)
+
+test.each<[string, (client: Client) => void, string]>([
+  ['makes it a heading', client => makeHeading(client, 'TWO'), 'FIRST|TWO|LAST'],
+  [
+    'parts it',
+    ({ editor }) => {
+      select(editor, behind({ editor } as Client, 'TW'))
+      press(editor, 'Enter')
+    },
+    'FIRST|TW|O|LAST',
+  ],
+])(
+  'a line that two delete while a third %s stands again once both have taken that back, neither having heard of the other',
+  (_name, act, text) => {
+    const { clients, shown } = open(p('FIRST'), p('TWO'), p('LAST'))
+    const [first, second, third] = clients
+    for (const client of [first, second]) deleteWord(client, 'TWO')
+    act(third)
+    expect(shown()).toEqual(['FIRST|LAST'])
+    for (const { editor } of [first, second]) editor.commands.undo()
+    expect(shown()).toEqual([text])
+    first.editor.commands.redo()
+    expect(shown()).toEqual(['FIRST|LAST'])
+    first.editor.commands.undo()
+    expect(shown()).toEqual([text])
+  },
+)
+
+test('a point that its writer takes back and begins again stands in its list, though two have moved that at once meanwhile', () => {
+  const list = {
+    type: 'bulletList',
+    content: ['ONE', 'TWO'].map(each => ({ type: 'listItem', content: [p(each)] })),
+  }
+  const { clients, shown } = open(p('FIRST'), list, p('LAST'))
+  const [writer, ...movers] = clients
+  select(writer.editor, behind(writer, 'ONE'))
+  press(writer.editor, 'Enter')
+  type(writer.editor, 'NEW')
+  expect(shown()).toEqual(['FIRST|ONE|NEW|TWO|LAST'])
+  writer.editor.commands.undo()
+  shown()
+  for (const { editor } of movers) {
+    select(editor, behind({ editor } as Client, 'ONE'))
+    moveOutline(editor, true)
+  }
+  expect(shown()).toEqual(['|ONE|TWO|FIRST|LAST'])
+  writer.editor.commands.redo()
+  expect(shown()).toEqual(['|ONE|NEW|TWO|FIRST|LAST'])
+})
+
+const MOVES: [string, holder: NodeJson, word: string, place: string, isMovedBack: boolean][] = [
+  [
+    'into a list',
+    { type: 'bulletList', content: [{ type: 'listItem', content: [p('ONE')] }] },
+    'TWO',
+    'ONE',
+    true,
+  ],
+  ['into a cell', inCell(p('ONE')), 'TWO', 'ONE', true],
+  ['out of a cell', inCell(p('ONE'), p('MORE')), 'ONE', 'LAST', false],
+]
+
+function inCell(...content: NodeJson[]): NodeJson {
+  return { type: 'table', content: [{ type: 'tableRow', content: [{ type: 'tableCell', content }] }] }
+}
+
+test.each(MOVES)(
+  'a line that somebody has moved %s stays where it is when that is gone and he would put it back there',
+  (_name, holder, word, place, isMovedBack) => {
+    const { clients, shown } = open(p('FIRST'), holder, p('TWO'), p('LAST'), p('END'))
+    const [mover, other] = clients
+    const { editor } = mover
+    const start = behind(mover, word) - word.length
+    const next = word === 'TWO' ? 'LAST' : 'MORE'
+    cut(editor, start, behind(mover, next) - next.length)(behind(mover, place) - place.length)
+    endStep(mover.undoManager)
+    shown()
+    if (isMovedBack) editor.commands.undo()
+    shown()
+    // Between the two lines around it.
+    const [first, second] = [behind(other, 'FIRST') + 1, behind(other, 'TWO') - 'TWO'.length - 1]
+    other.editor.commands.deleteRange({ from: first, to: second })
+    const [left] = shown()
+    expect(left).toContain(word)
+    editor.commands[isMovedBack ? 'redo' : 'undo']()
+    expect(shown()).toEqual([left])
+    other.editor.commands.undo()
+    expect(shown()).toEqual([expect.stringMatching(new RegExp(`^(?!.*${word}.*${word}).*${word}`))])
   },
 )

@@ -1,6 +1,7 @@
 // Everything that takes part in the pages of a document, in the order in which it is drawn.
 import type { PageContributor } from './contributor'
 import { letterheadSections } from './draw/letterhead'
+import { changeBars } from './parts/changeBars'
 import { hyphenation } from './parts/hyphenation'
 import { pageLayers } from './parts/layers'
 import { leaningMarks } from './parts/leaningMarks'
@@ -16,4 +17,5 @@ export const pageContributors: readonly PageContributor[] = [
   placedPictures,
   leaningMarks,
   lineNumbers,
+  changeBars,
 ]

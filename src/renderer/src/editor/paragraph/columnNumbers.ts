@@ -1,10 +1,12 @@
 // Numbers in the cells of a table: each cell has a list of its own, which may count on from the one above it.
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
-import { CellSelection, TableMap } from '@tiptap/pm/tables'
+import { CellSelection } from '@tiptap/pm/tables'
 import { selectedParagraphs } from '../../lib/selectedParagraphs'
+import { cellBeside } from '../positions/cellBeside'
 
-const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
+/** What a list counts from. */
+export const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
 const nextOf = (list: PmNode) => firstOf(list) + list.childCount
 const isNumbered = (node?: PmNode | null): node is PmNode => node?.type.name === 'orderedList'
 const isCell = ({ type }: PmNode) => /cell/.test(String(type.spec.tableRole))
@@ -15,13 +17,8 @@ const isAlike = (list: PmNode, other: PmNode) => LOOKS.every(name => list.attrs[
 
 /** The numbered list with which the cell above ends, or the one below begins. */
 function listBeside(doc: PmNode, cell: number, way: 1 | -1): { cell: number; list: PmNode } | null {
-  const $cell = doc.resolve(cell)
-  const start = $cell.start(-1)
-  const map = TableMap.get($cell.node(-1))
-  const { top, bottom, left } = map.findCell(cell - start)
-  const row = way > 0 ? bottom : top - 1
-  if (row < 0 || row >= map.height) return null
-  const other = start + map.map[row * map.width + left]
+  const other = cellBeside(doc, cell, way)
+  if (other === null) return null
   const { firstChild, lastChild } = doc.nodeAt(other)!
   const list = way > 0 ? firstChild : lastChild
   return isNumbered(list) ? { cell: other, list } : null

@@ -7,6 +7,7 @@ import { TextDirection } from './direction'
 import { ParagraphFormat, TabKeys } from './format'
 import { ItemLevels } from './itemLevels'
 import { ParagraphView } from './paragraphView'
+import { TypedNumbers } from './typedNumbers'
 
 export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from '../schema/sides'
 export { collectHeadings, listedAt } from './contents'
@@ -23,6 +24,7 @@ export const paragraphExtensions: Extensions = [
   ItemLevels,
   TextDirection,
   ParagraphView,
+  TypedNumbers,
   LiveTableOfContents,
   ListNumbers,
 ]

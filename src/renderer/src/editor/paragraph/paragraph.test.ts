@@ -8,7 +8,7 @@ import * as Y from 'yjs'
 import { designOf, linesCss } from '../design'
 import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
-import { contentsSide } from '../schema/sides'
+import { contentsSide, withEmptySides } from '../schema/sides'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
@@ -579,6 +579,76 @@ test('digits run like their table, else like the paragraph before them, on scree
 
   editor.view.dispatch(editor.state.tr.insertText('ع', 4))
   expect(classes()[3]).toBe('follows-rtl')
+})
+
+test.each<[text: string, dir: string, looks?: NodeJson['attrs']]>([
+  ['-300', 'ltr'],
+  ['−1,250.50', 'ltr'],
+  ['+5%', 'ltr'],
+  ['(-25)', 'ltr'],
+  ['-$ 40', 'ltr'],
+  ['-5 €', 'ltr'],
+  ['-٣٠٠٫٥', 'rtl'],
+  ['-٥٪', 'rtl'],
+  ['300', 'rtl'],
+  ['300-', 'rtl'],
+  ['3 - 5', 'rtl'],
+  ['3-5', 'rtl'],
+  ['05/01/2027', 'rtl'],
+  ['2027-01-05', 'rtl'],
+  ['077 279 3146', 'rtl'],
+  ['+962 79 555 1234', 'rtl'],
+  ['-', 'rtl'],
+  ['\t-300', 'rtl'],
+  ['-301', 'rtl', { indent: 40 }],
+  ['-302', 'rtl', { indentRight: 40 }],
+  ['-303', 'rtl', { textIndent: 40 }],
+  ['-304', 'rtl', { namedStyle: 'own' }],
+])(
+  '%s alone in a cell of an Arabic table is read from its %s side, on screen and in files',
+  (text, dir, looks) => {
+    const cell = (line: NodeJson): NodeJson => ({ type: 'tableCell', content: [line] })
+    const row = {
+      type: 'tableRow',
+      content: [cell(p('الرصيد')), cell(p(text, looks)), cell(p(text, { ...looks, textAlign: 'center' }))],
+    }
+    const content = [{ type: 'table', content: [row] }]
+    const lines = [...open(...content).view.dom.querySelectorAll('td p')]
+    expect(lines.map(line => line.hasAttribute('data-amount'))).toEqual([false, dir === 'ltr', dir === 'ltr'])
+    const [, alone, centred] = withDirections({ type: 'doc', content }).content[0].content![0].content!
+    expect(alone.content![0].attrs).toEqual(dir === 'ltr' ? { dir, textAlign: 'right' } : { ...looks, dir })
+    expect(centred.content![0].attrs).toEqual({ ...looks, dir, textAlign: 'center' })
+  },
+)
+
+test('a number typed into an Arabic table of a received file reads from the left, and all others stay', () => {
+  const lines = [...['-1', '', '-2'].map(text => p(text, { dir: 'rtl' })), p('', { dir: 'rtl', indent: 40 })]
+  const cells = lines.map(line => ({ type: 'tableCell', content: [line] }))
+  const table = (dir: string) => ({
+    type: 'table',
+    attrs: { dir },
+    content: [{ type: 'tableRow', content: cells }],
+  })
+  const editor = open(table('rtl'), table('ltr'))
+  const sides = () => attrsOf(editor).map(({ dir }) => dir)
+  const empty: number[] = []
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isTextblock && !node.childCount) empty.unshift(pos + 1)
+  })
+  for (const place of empty.slice(-4)) {
+    select(editor, place)
+    for (const letter of '-30') type(editor, letter)
+  }
+  expect(sides().slice(0, 8).join()).toBe('rtl,auto,rtl,rtl,rtl,rtl,rtl,rtl')
+})
+
+test('in files, empty lines run like the text before them, in tables like these', () => {
+  const cell = { type: 'tableCell', content: [p()] }
+  const table = { type: 'table', attrs: { dir: 'rtl' }, content: [{ type: 'tableRow', content: [cell] }] }
+  const content = [p(), p('نص'), p(), p('one'), p(), table, p('', { dir: 'rtl' })]
+  const written = withEmptySides(withDirections({ type: 'doc', content })).content
+  expect(written.map(({ attrs }) => attrs?.dir).join()).toBe('rtl,,rtl,,ltr,rtl,rtl')
+  expect(written[5].content![0].content![0].content![0].attrs?.dir).toBe('rtl')
 })
 
 test.each([

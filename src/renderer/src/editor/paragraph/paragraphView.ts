@@ -8,7 +8,7 @@ import { arabicLineBase, latinLineBase, latinOnly } from '../../fonts/lineHeight
 import { emptyLookOf, typedLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
 import { isDeleted } from '../schema/revisions'
-import { ownSide, type Side } from '../schema/sides'
+import { isTurnedNumber, ownSide, type Side } from '../schema/sides'
 
 export const ARABIC = /\p{Script=Arabic}/u
 
@@ -103,6 +103,7 @@ const drawn = new WeakMap<Attrs, DOMOutputSpec>()
 export function showsLetters(dom: HTMLElement): (node: PmNode) => void {
   keepLineFactor(dom)
   let wasBare = false
+  let wasNumber = false
   let turned: Side | null = null
   let shownBase = 0
   let shownLook: RunLook = {}
@@ -111,6 +112,9 @@ export function showsLetters(dom: HTMLElement): (node: PmNode) => void {
     const isBare = !ownSide(null, letters)
     if (isBare !== wasBare) dom.toggleAttribute('data-no-letters', isBare)
     wasBare = isBare
+    const isNumber = isBare && isTurnedNumber(letters, node.attrs)
+    if (isNumber !== wasNumber) dom.toggleAttribute('data-amount', isNumber)
+    wasNumber = isNumber
     const side = ownSide(null, tellingLetters(node, letters))
     const isOther = node.attrs.dir === 'auto' && side !== ownSide(null, letters)
     if (turned !== (isOther ? side : null)) {

@@ -83,18 +83,18 @@ export function noteLabels(editor: Editor): ReadonlyMap<string, string> {
 }
 
 /** 0 in a style that does not number its sources. */
-export function citationNumber(editor: Editor, tag: string): number {
-  return isNumeric(citationStyleOf(editor)) ? sourceNumber(editor.state.doc, tag) : 0
+export function citationNumber(editor: Editor, tag: string, doc = editor.state.doc): number {
+  return isNumeric(citationStyleOf(editor)) ? sourceNumber(doc, tag) : 0
 }
 
-export function citationText(editor: Editor, attrs: Record<string, any>): string {
+export function citationText(editor: Editor, attrs: Record<string, any>, doc?: PmNode): string {
   const style = citationStyleOf(editor)
   const sources = sourcesOf(editor)
   const texts = worksOf(attrs).map(work =>
     citeText(
       style,
       sources.find(({ tag }) => tag === work.tag),
-      citationNumber(editor, work.tag),
+      citationNumber(editor, work.tag, doc),
       work,
     ),
   )

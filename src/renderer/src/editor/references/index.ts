@@ -37,6 +37,7 @@ export {
 export * from './model/wordSources'
 export { insertNote } from './nodes'
 export { NOTE_EVENT, noteRow, openNoteEvent } from './noteRow'
+export { objectWords } from './objectWords'
 export { withSources } from './pasted'
 export * from './sourceStore'
 

@@ -7,7 +7,7 @@ import { TrackChanges } from './track'
 export * from './protection'
 export {
   acceptedDoc,
-  acceptInNotes,
+  decideInNotes,
   keepMarks,
   resolveAll,
   resolvedDoc,

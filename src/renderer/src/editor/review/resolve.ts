@@ -11,17 +11,16 @@ import { placesOf } from '../positions/objectPositions'
 import {
   belongsToNext,
   type DocumentJson,
+  decidedNote,
   FORMAT_MARKS,
   type FormerLook,
   formatOf,
   isDeleted,
   KEPT_IN,
-  noteRevisions,
   readBlockRevision,
   readFormerLook,
   schemaExtensions,
   withFormerLook,
-  withNoteRevisions,
 } from '../schema'
 import { MOVED_ALONG } from '../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../schema/trackSkip'
@@ -569,13 +568,12 @@ export function resolveAll(
   resolveIn(editor, accept, scope, tr => resolveByParts(tr, accept, scope))
 }
 
-/** Notes show no changes: those that their file tracks in them are accepted with all others. */
-export function acceptInNotes({ state, view }: Editor): void {
+/** Notes show no changes: those that their file tracks in them are accepted or rejected with all others. */
+export function decideInNotes({ state, view }: Editor, accept: boolean): void {
   const { tr } = state
   for (const { node, pos } of placesOf(state.doc, 'noteRef')) {
-    const { content } = node.attrs
-    if (noteRevisions(content) === 'open')
-      tr.setNodeAttribute(pos, 'content', withNoteRevisions(content, 'accepted'))
+    const decided = decidedNote(node.attrs.content, accept)
+    if (decided) tr.setNodeAttribute(pos, 'content', decided)
   }
   if (tr.docChanged) view.dispatch(tr.setMeta(TRACK_SKIP, true))
 }

@@ -4,7 +4,8 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
-import { belongsToNext, readBlockRevision, readFormerLook, SECTION_LABELS } from '../schema'
+import { placesOf } from '../positions/objectPositions'
+import { belongsToNext, noteRevisions, readBlockRevision, readFormerLook, SECTION_LABELS } from '../schema'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { selectedRanges } from './words'
 
@@ -94,8 +95,8 @@ export const collectRevisions = cached((doc: PmNode): readonly Revision[] => {
       const key = `${piece.kind} ${piece.author}`
       const last = piece.block ? undefined : open.get(key)
       if (last && piece.from <= last.to + 1 && piece.before === last.before) {
+        last.text += blankBetween(doc, last.to, piece.from) + piece.text
         last.to = Math.max(last.to, piece.to)
-        last.text += piece.text
         continue
       }
       revisions.push(piece)
@@ -104,6 +105,13 @@ export const collectRevisions = cached((doc: PmNode): readonly Revision[] => {
   })
   return revisions.sort((a, b) => a.from - b.from)
 })
+
+/** The one between two new words may have stood there before. */
+function blankBetween(doc: PmNode, from: number, to: number): string {
+  const node = from < to ? doc.nodeAt(from) : null
+  const isRevised = node?.marks.some(({ type: { name } }) => name === 'insertion' || name === 'deletion')
+  return node?.isText && !isRevised && doc.textBetween(from, to) === ' ' ? ' ' : ''
+}
 
 function inlinePieces(node: PmNode, from: number): Revision[] {
   return node.marks.flatMap(({ type, attrs: { author, date, before } }) => {
@@ -115,6 +123,10 @@ function inlinePieces(node: PmNode, from: number): Revision[] {
 }
 
 export const hasRevisions = (doc: PmNode): boolean => collectRevisions(doc).length > 0
+
+/** Those that the document's file tracks in its notes, which show none. */
+export const hasOpenNotes = (doc: PmNode): boolean =>
+  placesOf(doc, 'noteRef').some(({ node }) => noteRevisions(node.attrs.content) === 'open')
 
 /** Under the caret, or overlapping the selection. A changed look is that of its whole paragraph, around what else was changed there. */
 export function revisionsAtSelection({ state }: Editor): Revision[] {

@@ -15,7 +15,7 @@ import { countWords } from '../text/model/wordCount'
 import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 import { asOneStep } from '../undo/steps'
 import { checkAccessibility } from './accessibility'
-import { acceptInNotes, resolveRevisions } from './resolve'
+import { decideInNotes, resolveRevisions } from './resolve'
 import { collectRevisions, revisionsAtSelection } from './revisions'
 import { countDocument } from './statistics'
 import { placedThreads, readThreads, removeThreads, startThread, writeThread } from './threads'
@@ -116,15 +116,21 @@ test('selected cells are counted, commented and accepted together, and no others
   expect(collectRevisions(editor.state.doc).map(({ text }) => text)).toEqual(['one', 'three'])
 })
 
-test('changes that a file tracks in its notes are accepted there, and only there', () => {
-  const note = (revisions?: 'open') => ({
-    type: 'noteRef',
-    attrs: { content: withNoteRevisions('{"type":"doc"}', revisions) },
-  })
-  const editor = openEditor([paragraph('a', note('open')), paragraph('b', note())])
-  acceptInNotes(editor)
-  const contents = placesOf(editor.state.doc, 'noteRef').map(({ node }) => node.attrs.content)
-  expect(contents).toEqual(['{"type":"doc","revisions":"accepted"}', '{"type":"doc"}'])
+test('changes that a file tracks in its notes are decided there, and only there', () => {
+  const [now, former] = ['by post', 'by hand'].map(words => [paragraph(words)])
+  const text = JSON.stringify({ type: 'doc', content: now })
+  const note = (content: string) => ({ type: 'noteRef', attrs: { content } })
+  const open = withNoteRevisions(text, 'open', former)
+  const written = withNoteRevisions(text, 'open') // here, after the file was opened
+  const decided = (accept: boolean) => {
+    const editor = openEditor([paragraph('a', note(open)), paragraph('b', note(text), note(written))])
+    decideInNotes(editor, accept)
+    return placesOf(editor.state.doc, 'noteRef').map(({ node }) => JSON.parse(node.attrs.content))
+  }
+  const accepted = { type: 'doc', content: now, revisions: 'accepted' }
+  expect(decided(true)).toEqual([accepted, JSON.parse(text), accepted])
+  const rejected = { type: 'doc', content: former, revisions: 'rejected' }
+  expect(decided(false)).toEqual([rejected, JSON.parse(text), JSON.parse(written)])
 })
 
 test('a bookmark inside a word and a note before a full stop make no more words', () => {

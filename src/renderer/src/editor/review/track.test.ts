@@ -186,6 +186,11 @@ test('pieces of one author that touch make one revision', () => {
       [kind, author, words, block].filter(Boolean).join(' '),
     )
   expect(kinds(p(text('ab', ins()), 'c', text('de', ins())))).toEqual(['ins A abde'])
+  expect(kinds(p(text('on', ins()), ' ', text('foot', ins())))).toEqual(['ins A on foot'])
+  expect(kinds(p(text('on', ins()), text(' ', del()), text('foot', ins())))).toEqual([
+    'ins A onfoot',
+    'del A  ',
+  ])
   expect(kinds(p(text('ab', ins()), 'c', text('de', ins('B'))))).toEqual(['ins A ab', 'ins B de'])
   expect(kinds(marked(p('a'), 'ins'), p(text('b', ins()), 'c'))).toEqual(['ins A \nb'])
   const deletedRow = marked(row('x'), 'del')

@@ -2,12 +2,11 @@
 import { mergeAttributes, Node } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { attributes, fixedText } from './html'
-
-const inlineAtom = { group: 'inline', inline: true, atom: true }
+import { partOfText } from './partOfText'
 
 export const DocField = Node.create({
   name: 'docField',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () =>
     attributes({ kind: fixedText('data-doc-field', 'date'), format: fixedText('data-format', 'ar-long') }),
   parseHTML: () => [{ tag: 'span[data-doc-field]' }],
@@ -37,7 +36,7 @@ export function partingPlace({ doc, pos, parent, parentOffset }: ResolvedPos): n
 
 export const Bookmark = Node.create({
   name: 'bookmark',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () => attributes({ name: fixedText('data-bookmark') }),
   parseHTML: () => [{ tag: 'span[data-bookmark]' }],
   renderHTML: ({ node, HTMLAttributes }) => [
@@ -48,7 +47,7 @@ export const Bookmark = Node.create({
 
 export const CrossRef = Node.create({
   name: 'crossRef',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () => attributes({ target: fixedText('data-ref'), show: fixedText('data-show', 'text') }),
   parseHTML: () => [{ tag: 'span[data-ref]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'cross-ref' })],

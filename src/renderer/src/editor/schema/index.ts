@@ -85,23 +85,6 @@ const PlainText = Extension.create({
   extendNodeSchema: extension => leafText(extension.name),
 })
 
-/** What only holds lines is no object: a click at the number of an item would take its whole list, and a letter replace it. */
-const HOLDERS = [
-  'paragraph',
-  'heading',
-  'bulletList',
-  'orderedList',
-  'listItem',
-  'taskList',
-  'taskItem',
-  'blockquote',
-]
-
-const Holders = Extension.create({
-  name: 'holders',
-  extendNodeSchema: ({ name }) => (HOLDERS.includes(name) ? { selectable: false } : {}),
-})
-
 /** What marks a place in a line and shows nothing of itself: where only that is selected of a line, the line is not. */
 const PLACES = ['bookmark', 'indexEntry', 'authorityEntry']
 
@@ -178,7 +161,6 @@ export function schemaExtensions(): Extensions {
     LeaderTab,
     TableOfContents,
     PlainText,
-    Holders,
     Places,
   ].map(withoutHiddenKeys)
 }

@@ -24,6 +24,8 @@ export interface SeenNode {
   height?: number
   /** Where a picture is seen, if not where it says. */
   spot?: SeenSpot
+  /** Of a list or quotation that goes on on the next page. */
+  isCut?: boolean
   /** Of a block that others have moved elsewhere at the same time: of its copies this one goes when all changes are accepted. */
   isRival?: boolean
 }

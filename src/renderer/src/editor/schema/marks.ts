@@ -1,8 +1,10 @@
 // Marks on text: looks, comments, languages and exceptions from protection.
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
-import type { Mark as PmMark, ResolvedPos } from '@tiptap/pm/model'
+import { Fragment, type Mark as PmMark, type ResolvedPos } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
 import { attributes, text } from './html'
+import type { NodeJson } from './json'
 
 const UNDERLINES = ['double', 'dotted', 'dashed', 'wavy']
 
@@ -168,4 +170,21 @@ export function objectMarks($pos: ResolvedPos): readonly PmMark[] {
   return $pos
     .marks()
     .filter(mark => mark.type.name !== 'link' || sides.every(node => node && mark.isInSet(node.marks)))
+}
+
+export type InsertedContent = NodeJson | NodeJson[] | Fragment
+
+/** Objects that go into a line look as letters typed there would, and anyone may change them where that goes for such letters. */
+export function inTextLook(state: EditorState, content: InsertedContent): InsertedContent {
+  if (content instanceof Fragment) return content
+  if (Array.isArray(content)) return content.map(node => dressed(state, node))
+  return dressed(state, content)
+}
+
+function dressed({ schema, selection, storedMarks }: EditorState, json: NodeJson): NodeJson {
+  const node = schema.nodeFromJSON(json)
+  if (node.isText || !node.isInline) return json
+  const { $from, $to, empty } = selection
+  const look = storedMarks ?? (empty ? null : $from.marksAcross($to)) ?? objectMarks($from)
+  return node.mark(node.marks.reduce((marks, mark) => mark.addToSet(marks), look)).toJSON()
 }

@@ -2,14 +2,12 @@
 import { mergeAttributes, Node } from '@tiptap/core'
 import { trWith } from '../../i18n'
 import { attributes, fixedText, flag, text } from './html'
+import { partOfText } from './partOfText'
 import { plainText } from './plainText'
-
-const inlineAtom = { group: 'inline', inline: true, atom: true }
 
 export const NoteRef = Node.create({
   name: 'noteRef',
-  ...inlineAtom,
-  selectable: false, // the next letter would take its place
+  ...partOfText,
   addAttributes: () =>
     attributes({
       id: fixedText('data-note-ref'),
@@ -23,7 +21,9 @@ export const NoteRef = Node.create({
 
 export const Citation = Node.create({
   name: 'citation',
-  ...inlineAtom,
+  group: 'inline',
+  inline: true,
+  atom: true,
   addAttributes: () =>
     attributes({
       tag: fixedText('data-citation'),
@@ -39,7 +39,7 @@ export const Citation = Node.create({
 
 export const SeqField = Node.create({
   name: 'seqField',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () =>
     attributes({ label: fixedText('data-seq'), format: fixedText('data-format', 'decimal') }),
   parseHTML: () => [{ tag: 'span[data-seq]' }],
@@ -48,7 +48,7 @@ export const SeqField = Node.create({
 
 export const IndexEntry = Node.create({
   name: 'indexEntry',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () =>
     attributes({
       main: text('data-main', ''),
@@ -70,7 +70,7 @@ export const IndexEntry = Node.create({
 
 export const AuthorityEntry = Node.create({
   name: 'authorityEntry',
-  ...inlineAtom,
+  ...partOfText,
   addAttributes: () => ({
     ...attributes({ long: text('data-long', ''), short: text('data-short', '') }),
     category: {
@@ -92,8 +92,7 @@ export const AuthorityEntry = Node.create({
 
 export const LeaderTab = Node.create({
   name: 'leaderTab',
-  ...inlineAtom,
-  selectable: false,
+  ...partOfText,
   addAttributes: () => attributes({ leader: fixedText('data-leader', 'dot') }),
   parseHTML: () => [{ tag: 'span[data-leader]' }],
   renderHTML: ({ node, HTMLAttributes }) => [

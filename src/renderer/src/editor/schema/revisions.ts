@@ -2,6 +2,7 @@
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { attributes, fixedText } from './html'
+import type { MarkJson } from './json'
 
 export const REVISION_MARKS = ['insertion', 'deletion', 'formatChange'] as const
 /** The marks of character look that a change of formatting records. */
@@ -16,6 +17,16 @@ export const FORMAT_MARKS: readonly string[] = [
   'superscript',
   'code',
 ]
+
+/** The look that text had before its tracked change. */
+export function formerMarks(before: string): MarkJson[] {
+  try {
+    const marks = JSON.parse(before)
+    return Array.isArray(marks) ? marks.filter(mark => FORMAT_MARKS.includes(mark?.type)) : []
+  } catch {
+    return [] // damaged: the plain look
+  }
+}
 /** Blocks that hold nothing: every one of them is revised whole. */
 const LEAF_BLOCKS = ['horizontalRule', 'pageBreak', 'sectionBreak', 'columnBreak', 'tableOfContents']
 /** Blocks with a revision of their own. All others come and go with what stands in them. */

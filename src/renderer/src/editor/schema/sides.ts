@@ -54,6 +54,23 @@ export function ownSide(dir: unknown, text: string): Side | null {
   return stated(dir) ?? (letter ? (RTL.test(letter) || letter === '\u200f' ? 'rtl' : 'ltr') : null)
 }
 
+/**
+ * With signs and currencies before it, or one behind it. In phone numbers and ranges, blanks and signs stand between digits.
+ * Arabic digits have their signs where sentences have them.
+ */
+const AMOUNT = /^(?:[(+−\p{Sc}-]\s?)*[.,]?\d+(?:[.,'’\u00a0\u202f]\d+)*(?:\s?[%‰\p{Sc}])?\)?$/u
+
+/**
+ * Whether a line is nothing but a number, such as -300, that would turn round to 300- from right to left. One with indents,
+ * tabs or a user's style stays as it is: from the left, these would move it to another place than the numbers around it.
+ */
+export function isTurnedNumber(text: string, attrs: NodeJson['attrs'] = {}): boolean {
+  const { indent, indentRight, textIndent, namedStyle } = attrs
+  if (indent || indentRight || textIndent || namedStyle || text.includes('\t')) return false
+  const number = text.trim()
+  return /[+−\s-]/.test(number) && AMOUNT.test(number)
+}
+
 /** Of all lines of a table of contents, as most of its headings run: else the numbers of some would stand at the other side. */
 export function contentsSide(headings: readonly { text: string; side?: Side | null }[]): Side {
   const sides = headings.map(({ text, side }) => side ?? ownSide(null, text))
@@ -78,14 +95,26 @@ export function textOf(node: NodeJson): string {
   return node.text ?? node.content?.map(textOf).join('') ?? ''
 }
 
+/** Its text but for what a tracked change has struck out or put in. */
+const textWithout = (change: 'deletion' | 'insertion', { text, content, marks }: NodeJson): string =>
+  marks?.some(({ type }) => type === change)
+    ? ''
+    : (text ?? content?.map(child => textWithout(change, child)).join('') ?? '')
+
 /** What a node says without its struck-out words. */
-export const standingText = ({ text, content, marks }: NodeJson): string =>
-  marks?.some(({ type }) => type === 'deletion') ? '' : (text ?? content?.map(standingText).join('') ?? '')
+export const standingText = (node: NodeJson): string => textWithout('deletion', node)
 
 /** What tells how a node runs: struck-out words only where no others do, as in a translation typed over the text. */
 export function tellingText(node: NodeJson): string {
   const standing = standingText(node)
   return ownSide(null, standing) ? standing : textOf(node)
+}
+
+/** Whether it runs from right to left for a tracked translation alone. */
+export function isTranslated(node: NodeJson): boolean {
+  const refused = textWithout('insertion', node)
+  const isLatin = ownSide(null, refused) === 'ltr' && !hasRtlLetters(refused)
+  return isLatin && ownSide(null, standingText(node)) === 'rtl'
 }
 
 /** A quotation has no `dir`: it runs as its first line does that has one or letters. */
@@ -99,6 +128,14 @@ export function writtenSide(node: NodeJson): Side | null {
   if (isParagraph(node.type)) return ownSide(node.attrs?.dir, tellingText(node))
   return isContainer(node.type) ? sideOfContainer(node) : null
 }
+
+export const isCell = (type: string): boolean => /^table(Cell|Header)$/.test(type)
+
+/** It stands where the other lines of its Arabic cell do. */
+const numberInCell = ({ attrs }: NodeJson) => ({
+  dir: 'ltr',
+  textAlign: /^(left|center)$/.test(attrs?.textAlign) ? attrs?.textAlign : 'right',
+})
 
 /**
  * A copy in which `dir` is written where the screen works it out: on containers, on paragraphs that run otherwise than
@@ -118,12 +155,35 @@ export function withDirections<Doc extends NodeJson>(
     return isOther ? { ...node, attrs: { ...node.attrs, dir: side } } : { ...node }
   }
   const directed = copy(doc)
-  const settle = (node: NodeJson, side: Side) => {
-    if (isStated(node, side)) node.attrs = { ...node.attrs, dir: side }
+  const settle = (node: NodeJson, side: Side, parent: string) => {
+    if (!isStated(node, side)) return side
+    const isInCell = node.type === 'paragraph' && isCell(parent)
+    const isNumber = isInCell && side === 'rtl' && isTurnedNumber(textOf(node), node.attrs)
+    node.attrs = { ...node.attrs, ...(isNumber ? numberInCell(node) : { dir: side }) }
     return side
   }
   visitSides(directed, settle, home)
   return directed as Doc
+}
+
+/**
+ * A copy in which empty paragraphs have a `dir` as well, for programs that do not turn them round when somebody writes
+ * there: they run like their list or table, else like the text before them, else like what follows. It goes by what
+ * `withDirections` has written.
+ */
+export function withEmptySides<Doc extends NodeJson>(doc: Doc, home: Side = 'rtl'): Doc {
+  let before = firstSide(doc) ?? home
+  const copy = (node: NodeJson, around: Side | null): NodeJson => {
+    const { type, attrs, content = [] } = node
+    if (isParagraph(type)) {
+      const own = writtenSide(node)
+      if (own && !around) before = own
+      return own || content.length ? node : { ...node, attrs: { ...attrs, dir: around ?? before } }
+    }
+    const side = isContainer(type) ? (stated(attrs?.dir) ?? around) : around
+    return node.content ? { ...node, content: content.map(child => copy(child, side)) } : node
+  }
+  return copy(doc, null) as Doc
 }
 
 const dateIn = (content: readonly NodeJson[]): Side | null =>
@@ -150,7 +210,7 @@ function firstSide(doc: NodeJson): Side | null {
  */
 export function visitSides(
   doc: NodeJson,
-  settle: (node: NodeJson, side: Side) => Side,
+  settle: (node: NodeJson, side: Side, parent: string) => Side,
   home: Side = 'rtl',
 ): void {
   let before = home === 'rtl' ? home : (firstSide(doc) ?? home)
@@ -158,13 +218,13 @@ export function visitSides(
     const { type, attrs, content = [] } = node
     if (isParagraph(type)) {
       if (!content.length) return
-      const side = writtenSide(node) ?? settle(node, around ?? dateIn(content) ?? before)
+      const side = writtenSide(node) ?? settle(node, around ?? dateIn(content) ?? before, parent)
       if (!around) before = side
       return
     }
     const otherwise = home === 'rtl' ? home : (around ?? before)
     const own = () => sublistSide(type, attrs?.dir, parent, around) ?? sideOfContainer(node)
-    const side = isContainer(type) ? settle(node, own() ?? otherwise) : around
+    const side = isContainer(type) ? settle(node, own() ?? otherwise, parent) : around
     for (const child of content) visit(child, side, type)
   }
   visit(doc, null)

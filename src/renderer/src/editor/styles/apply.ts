@@ -134,16 +134,21 @@ export function leaveSelectionToStyle(editor: Editor, id: string, look: StyleLoo
 
 /**
  * After these looks of a style were changed: most of its text may have got one of its own when all was selected, and
- * would not follow. What sets a few paragraphs or words apart stays.
+ * would not follow. What sets a few paragraphs or words apart stays. `shown` are those that the looks were taken from.
  */
-export function reachParagraphs(editor: Editor, id: string, fields: readonly (keyof StyleLook)[]): void {
+export function reachParagraphs(
+  editor: Editor,
+  id: string,
+  fields: readonly (keyof StyleLook)[],
+  shown: readonly PmNode[] = [],
+): void {
   const { tr } = editor.state
   const blocks: PlacedParagraph[] = []
   tr.doc.descendants((node, pos) => {
     if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos })
     return !node.isTextblock
   })
-  const nodes = blocks.map(({ node }) => node)
+  const nodes = blocks.map(({ node }) => node).filter(node => !shown.includes(node))
   const common = picked(commonLook(nodes, sidedLook), field => fields.includes(field))
   for (const block of blocks) leaveToStyle(tr, block, common, sidedLook)
   if (tr.docChanged) editor.view.dispatch(tr)

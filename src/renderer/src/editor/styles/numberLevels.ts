@@ -5,6 +5,7 @@ import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isItem } from '../../lib/listItems'
 import type { PlacedParagraph } from '../../lib/selectedParagraphs'
+import { cellBeside } from '../positions/cellBeside'
 import { layoutOf } from '../references/context'
 import { formerNumberText, readFormerNumber } from '../schema/formerNumber'
 import { countsOn, listOfLine, NUMBER_ATTRIBUTES, NUMBER_LEVELS, numberParts } from '../schema/lineNumbers'
@@ -94,8 +95,15 @@ function clauseBeside(lines: readonly PlacedParagraph[], doc: PmNode): Beside | 
   if ($first.parent !== $last.parent) return null
   const { children } = $first.parent
   const [from, to] = [$first.index(), $last.index()]
-  const clause = children.slice(Math.max(0, from - 1), to + 1).find(isClause)
-  const below = children[to + 1]
+  const isCell = /cell/.test(String($first.parent.type.spec.tableRole))
+  /** A cell that ends there is followed by the next in its column. */
+  const lineBeside = (way: 1 | -1): PmNode | null | undefined => {
+    const other = isCell ? cellBeside(doc, $first.before(), way) : null
+    return other === null ? undefined : doc.nodeAt(other)![way > 0 ? 'firstChild' : 'lastChild']
+  }
+  const above = children[from - 1] ?? lineBeside(-1)
+  const clause = [above, ...children.slice(from, to + 1)].find(line => line && isClause(line))
+  const below = children[to + 1] ?? lineBeside(1)
   return clause
     ? { clause, isBelow: false }
     : below && isClause(below)

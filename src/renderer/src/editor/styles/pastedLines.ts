@@ -2,6 +2,7 @@
 // did: its headings begin pages and are numbered like the others here.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Mark } from '@tiptap/pm/model'
+import { sendAlong } from '../input/alongClipboard'
 import type { MarkJson, NodeJson } from '../schema/json'
 import { isParagraph } from '../schema/sides'
 import { captionLook, changedLines, kindOfLevel, looksOf } from './fileLooks'
@@ -28,14 +29,10 @@ function fitted(editor: Editor, line: NodeJson, there: readonly FileLook[]): Nod
 /** The clipboard's content as it would look here; `looks` are the styles of the document that it is from. */
 function fittedContent(editor: Editor, json: string): string {
   if (!json || !(looksOf(editor).length || json.includes('"looks":'))) return json
-  try {
-    const { looks, content, ...slice } = JSON.parse(json)
-    const there = cleanFileLooks(looks) ?? []
-    if (JSON.stringify(there) === JSON.stringify(looksOf(editor))) return json
-    return JSON.stringify({ ...slice, content: content.map((line: NodeJson) => fitted(editor, line, there)) })
-  } catch {
-    return json // not from here: whoever reads the content says so
-  }
+  const { looks, content, ...slice } = JSON.parse(json)
+  const there = cleanFileLooks(looks) ?? []
+  if (JSON.stringify(there) === JSON.stringify(looksOf(editor))) return json
+  return JSON.stringify({ ...slice, content: content.map((line: NodeJson) => fitted(editor, line, there)) })
 }
 
 export const PastedLines = Extension.create({
@@ -43,17 +40,12 @@ export const PastedLines = Extension.create({
   priority: 90, // after the references, which travel with the content too
   onBeforeCreate() {
     const { editor } = this
-    const clipboard = editor.storage.documentClipboard
-    if (!clipboard) return
-    const { write, read } = clipboard
-    clipboard.write = slice => {
-      const looks = looksOf(editor)
-      const json = write(slice)
-      return looks.length ? JSON.stringify({ ...JSON.parse(json), looks }) : json
-    }
-    clipboard.read = json => {
-      const given = read(json)
-      return { ...given, json: fittedContent(editor, given.json) }
-    }
+    sendAlong(editor, {
+      fields: () => {
+        const looks = looksOf(editor)
+        return looks.length ? { looks } : null
+      },
+      adapt: json => ({ json: fittedContent(editor, json) }),
+    })
   },
 })

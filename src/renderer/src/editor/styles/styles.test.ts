@@ -392,6 +392,29 @@ test.each([
   expect(shown.join(', ')).toBe(expected)
 })
 
+test('a cell that gets a number counts with the clauses in its column', () => {
+  const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
+  const heading = { ...paragraph('One', { level: 1, numbered: levels[0] }), type: 'heading' }
+  const clause = (text: string) => paragraph(text, { numbered: levels[1] })
+  const rows = [heading, paragraph('new'), clause('a'), paragraph('end')]
+  const row = (line: ReturnType<typeof paragraph>) => ({
+    type: 'tableRow',
+    content: [line, paragraph('x')].map(line => ({ type: 'tableCell', content: [line] })),
+  })
+  const content = [{ type: 'table', content: rows.map(row) }]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  for (const line of ['new', 'end']) {
+    editor.commands.setTextSelection(placeOf(editor, line))
+    editor.commands.toggleOrderedList()
+  }
+  const numbers = new LineNumbers()
+  const shown: string[] = []
+  editor.state.doc.descendants(({ attrs, textContent }) => {
+    if (attrs.numbered) shown.push(`${numbers.next(attrs)} ${textContent}`)
+  })
+  expect(shown).toEqual(['1. One', '1.1 new', '1.2 a', '1.3 end'])
+})
+
 test('the text under a heading begins with a clause where the Word file says so', () => {
   const clause = { numbered: '1|decimal,decimal|%1.%2', indent: 48, textIndent: -48 }
   const heading = { numbered: '0|decimal|%1.', level: 1 }

@@ -32,6 +32,7 @@ const grow =
 
 interface Row {
   node: PmNode
+  table: PmNode
   pos: number
   isLast: boolean
   /** Whether the place is in its last cell. */
@@ -43,6 +44,7 @@ function rowAround($pos: ResolvedPos): Row | null {
     if ($pos.node(depth).type.spec.tableRole === 'row')
       return {
         node: $pos.node(depth),
+        table: $pos.node(depth - 1),
         pos: $pos.before(depth),
         isLast: $pos.indexAfter(depth - 1) === $pos.node(depth - 1).childCount,
         isAtEnd: $pos.indexAfter(depth) === $pos.node(depth).childCount,
@@ -96,7 +98,8 @@ function inRow(
   const isSame = !!old && mappingOf(tr).map(old.pos) === row.pos
   const isWritten = isSame && old.node !== row.node
   const isLast = row.isLast || (!isSame && wasLast(row, recent))
-  return inLastRow(was, { isSame, isLast, isWritten })
+  const isAdded = isSame && row.table.childCount > old.table.childCount
+  return inLastRow(was, { isSame, isLast, isWritten, isAdded })
 }
 
 export const TableGrowth = Extension.create({

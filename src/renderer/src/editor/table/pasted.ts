@@ -11,6 +11,7 @@ import {
   type TableRect,
 } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { sendAlong } from '../input/alongClipboard'
 import { CLIPBOARD_TYPE } from '../insert/clipboard'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { ownWidths } from '../pageLayout/model/fitted'
@@ -27,11 +28,13 @@ import { GAIN, gainsRoom, NARROW } from './model/narrowCells'
 import { pastedOver } from './pastedOver'
 import { fills, type Pasted, pastedOn, removeSurplus, withRoom } from './pastedRoom'
 
-/** The width of the line that holds the caret, in page px. */
+/** The width of the line that holds the caret, or of the first selected block, in page px. */
 function roomAt(view: EditorView): number {
-  const { node } = view.domAtPos(view.state.selection.from)
+  const { from } = view.state.selection
+  const { node } = view.domAtPos(from)
   const element = node instanceof HTMLElement ? node : node.parentElement
-  return element?.closest<HTMLElement>('p, h1, h2, h3, h4, h5, h6, td, th')?.offsetWidth ?? 0
+  const line = element?.closest('p, h1, h2, h3, h4, h5, h6, td, th') ?? view.nodeDOM(from)
+  return line instanceof HTMLElement ? line.offsetWidth : 0
 }
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
@@ -171,6 +174,13 @@ function pasteWithLineBelow(view: EditorView, _event: ClipboardEvent, slice: Sli
   return true
 }
 
+/** Copied rows and cells are a table of their own outside others. */
+function asTable(slice: Slice): Slice {
+  const { type } = slice.content.firstChild ?? {}
+  if (type?.spec.tableRole !== 'row') return slice
+  return new Slice(Fragment.from(type.schema.nodes.table.create(null, slice.content)), 0, 0)
+}
+
 export const PastedTables = Extension.create({
   name: 'pastedTables',
   addProseMirrorPlugins() {
@@ -181,14 +191,14 @@ export const PastedTables = Extension.create({
         props: {
           handlePaste: (...pasted) => pasteCells(editor, ...pasted) || pasteWithLineBelow(...pasted),
           transformPasted(slice, view) {
-            const nodes = slice.content.content
             if (isInTable(view.state) && pastedCells(slice)) return slice
-            if (!nodes.some(({ type }) => type.name === 'table')) return slice
+            const { openStart, openEnd, content: nodes } = asTable(slice)
+            if (!nodes.content.some(({ type }) => type.name === 'table')) return slice
             const room = roomAt(view)
-            const content = nodes.map(node =>
+            const content = nodes.content.map(node =>
               node.type.name === 'table' ? fitted(node, room, () => leastWidthsOfNew(view, node)) : node,
             )
-            return new Slice(Fragment.fromArray(content), slice.openStart, slice.openEnd)
+            return new Slice(Fragment.fromArray(content), openStart, openEnd)
           },
         },
       }),
@@ -201,15 +211,15 @@ export const CopiedLines = Extension.create({
   priority: 90, // after the references, which travel with the content too
   onBeforeCreate() {
     const { editor } = this
-    const clipboard = editor.storage.documentClipboard
-    if (!clipboard) return
-    const { write } = clipboard
-    clipboard.cutLines = () => cutLines(editor.state)
-    clipboard.withoutLines = () => withoutWholeLines(editor)
-    clipboard.write = slice => {
-      const json = write(slice)
-      const { lines: whole, ...place } = selectedLines(editor.state) ?? {}
-      return whole ? JSON.stringify({ ...JSON.parse(json), whole, ...place }) : json
-    }
+    Object.assign(editor.storage.documentClipboard ?? {}, {
+      cutLines: () => cutLines(editor.state),
+      withoutLines: () => withoutWholeLines(editor),
+    })
+    sendAlong(editor, {
+      fields: () => {
+        const { lines: whole, ...place } = selectedLines(editor.state) ?? {}
+        return whole ? { whole, ...place } : null
+      },
+    })
   },
 })

@@ -138,6 +138,13 @@ test('cells pasted into labels get no frames, and the labels keep their height',
     expect(cell!.attrs).toMatchObject({ borderless: true, cellHeight: 150, heightRule: 'exact' })
 })
 
+test('copied rows become a table in the empty line into which they are pasted', () => {
+  const editor = openEditor('<p>Results</p><p></p>', tableExtensions)
+  editor.commands.setTextSelection(10)
+  editor.view.pasteHTML('<table data-pm-slice="1 1 -2 []"><tr><td>Votes</td><td>9</td></tr></table>')
+  expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(['paragraph', 'table', 'paragraph'])
+})
+
 test('the line below a pasted table looks as the one that it was pasted into, and not as its last cell', () => {
   for (const isItalic of [false, true]) {
     const editor = openEditor('<p>Results</p><p></p>', [...tableExtensions, ...textExtensions])

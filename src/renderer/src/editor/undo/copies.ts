@@ -86,7 +86,7 @@ function spansOf(entry: unknown): Span[] {
 const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank >= RANKS.returned || cutAt !== AT_ONCE
 
 /** Whether a device has only put letters right, as where others had deleted or remade their line. */
-const isMend = ({ rank, cutAt }: Span): boolean =>
+export const isMend = ({ rank, cutAt }: Span): boolean =>
   rank === RANKS.followed || (rank === RANKS.kept && cutAt === undefined)
 
 const byFrom = (spans: readonly Span[]) => new Index(spans, ({ from }) => from)
@@ -551,9 +551,9 @@ export class Lineage {
     return this.#log.sources.at(id).some(({ span }) => span.rank === RANKS.restored)
   }
 
-  /** Whether somebody else has brought a letter back, by his undo or since he was writing in its line. */
+  /** Whether somebody else has brought a letter back, by his undo or since he was writing in its line, or has carried it elsewhere. */
   isReturned(id: Y.ID): boolean {
-    const isBack = (span: Span) => span.rank === RANKS.restored || isReturn(span)
+    const isBack = (span: Span) => span.rank === RANKS.restored || span.cutAt !== undefined || isReturn(span)
     return id.client !== this.#own && this.#log.sources.at(id).some(({ span }) => isBack(span))
   }
 
@@ -585,9 +585,24 @@ export class Lineage {
     }
   }
 
+  /** Whether a letter was carried out of its place, and not only to another level of its list. */
+  isElsewhere(id: Y.ID): boolean {
+    return this.#log.sources
+      .at(id)
+      .some(({ span: { rank, cutAt } }) => rank === RANKS.carried && cutAt !== undefined)
+  }
+
   /** Whether a letter was carried to where it stands. */
   isCarried(id: Y.ID): boolean {
     return this.#log.sources.at(id).some(({ span }) => span.cutAt !== undefined)
+  }
+
+  /** Whether somebody else has carried a letter elsewhere as well, and had not heard of where it stands. */
+  isCarriedByTwo(id: Y.ID): boolean {
+    const isOthers = (copy: Y.ID) => copy.client !== id.client && this.isCarried(copy)
+    const line = this.familyOf(id).map(keyOf)
+    for (let source = this.sourceOf(id); source; source = this.sourceOf(source)) line.push(keyOf(source))
+    return this.familyOf(this.rootOf(id)).some(copy => isOthers(copy) && !line.includes(keyOf(copy)))
   }
 
   /** Of a letter that was carried to where it stands: the one that was taken away for it. */
@@ -636,6 +651,23 @@ export class Lineage {
   /** The same, but for what was gone before its user brought it back: that goes with the step. */
   isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
     return !this.isOwnReturn(id) && this.isOnlyLeft(id, isOwn)
+  }
+
+  /**
+   * Whether a letter that a step has written is the only one left, and what the step had taken away for it has not come back: others have
+   * deleted what that stood in. Ask while the step is taken back.
+   */
+  isLeftAlone(id: Y.ID, { insertions, deletions }: Pick<Step, 'insertions' | 'deletions'>): boolean {
+    if (!deletions.clients.size || !this.hasKin(id, 1)) return false
+    const root = this.rootOf(id)
+    const taken = this.familyOf(root).filter(
+      copy => Y.isDeleted(deletions, copy) && !Y.isDeleted(insertions, copy),
+    )
+    return (
+      taken.length > 0 &&
+      !taken.some(copy => this.#broughtBack(copy)) &&
+      this.#copiesOf(root).every(copy => Y.compareIDs(copy, id))
+    )
   }
 
   /** Whether a redo deletes again what this user had deleted, and had written nowhere else. */

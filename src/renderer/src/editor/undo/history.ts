@@ -12,7 +12,7 @@ import { goneWithMove, waitingForMove } from './halves'
 import { areListChangesKept, noteOtherChange } from './levels'
 import { looksLiveOn } from './looks'
 import { cutBefore } from './movedWords'
-import { deletedSince } from './othersDeletions'
+import { deletedSince, stillUnwanted, unwantedSince } from './othersDeletions'
 import { canHold, heldIn, isAllHeld, nodeOf } from './othersWords'
 import { joinSharedRecords } from './sharedRecords'
 
@@ -56,6 +56,8 @@ export function openUndo(
   ydoc: Y.Doc,
   maps: readonly string[] = ['settings', 'sources', 'comments'],
 ): DocumentUndo {
+  /** What has not come back with an undo since others want it gone. */
+  let unwanted = Y.createDeleteSet()
   const manager = new SharedManager(
     [ydoc.getXmlFragment('default'), ...maps.map(name => ydoc.getMap(name))],
     {
@@ -82,15 +84,25 @@ export function openUndo(
       },
       goesWith: (step, earlier) => {
         const cut = cutBefore(step, earlier, ydoc)
-        if (cut) undo.onSkipped?.(true)
-        return cut
+        if (cut) undo.onSkipped?.(cut.isFilled)
+        return cut?.step
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: step => Y.mergeDeleteSets([deletedSince(step, ydoc), goneWithMove(step, ydoc, lineageOf(ydoc))]),
+      unwanted: step => {
+        const found = unwantedSince(step, ydoc)
+        unwanted = Y.mergeDeleteSets([unwanted, found])
+        return found
+      },
       dependent: (deletions, isRest, goes) => {
         const { waiting, back } = dependentCells(ydoc, deletions, isRest, goes)
+        const isUnwanted = (id: Y.ID) => Y.isDeleted(unwanted, id)
         return {
-          waiting: Y.mergeDeleteSets([waiting, waitingForMove(ydoc, deletions, lineageOf(ydoc))]),
+          waiting: Y.mergeDeleteSets([
+            waiting,
+            waitingForMove(ydoc, deletions, lineageOf(ydoc)),
+            ...(isRest ? [stillUnwanted(deletions, isUnwanted, ydoc)] : []),
+          ]),
           back,
         }
       },

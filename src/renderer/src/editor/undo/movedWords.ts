@@ -1,5 +1,6 @@
 // What somebody has cut and pasted, and others have written in since. These words belong to those that they stand among, so they go
-// where these go: the paste is taken back at once with its cut, as if it had been dragged there. Until then it stays as it is.
+// where these go: the paste is taken back at once with its cut, as if it had been dragged there. Until then it stays as it is. So it is with
+// what others have moved elsewhere at the same time: it stands once, and would go from them as well.
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { holderOf, keyOf, type Lineage, lineageOf, logOf } from './copies'
@@ -42,11 +43,17 @@ function lineOf(item: Y.Item): Y.Item | null {
   return line
 }
 
+interface Cutter {
+  step: Step
+  /** Others have written in what was pasted, and not only moved it as well. */
+  isFilled: boolean
+}
+
 /**
  * `earlier` has the steps whose turn comes after that of the one which is to be taken back, or done again. None where nobody else has
- * written in what that has put into its place.
+ * written in what that has put into its place, or moved it as well.
  */
-export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): Step | undefined {
+export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): Cutter | undefined {
   if (!earlier.length || (!logOf(ydoc).length && !struckLog(ydoc).length)) return undefined
   const struck = new Map(
     struckIn(ydoc, () => true).flatMap(([old, copy]) => (copy ? [[keyOf(copy), old]] : [])),
@@ -92,7 +99,7 @@ export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): St
   const seen = new Set<Y.Item>()
   for (const [item, id] of present) {
     const waiting = nodeOf(item)?.isTextblock ? waitingCutter(item) : undefined
-    if (waiting) return waiting
+    if (waiting) return { step: waiting, isFilled: true }
     if (!(item.content instanceof Y.ContentString)) continue
     const text = holderOf(item)
     const line = lineOf(item)
@@ -104,6 +111,7 @@ export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): St
     seen.add(text)
     const isParted =
       id.client !== ydoc.clientID && lineage.hasMoved(id) && !isPasted(line.id) && !lineage.sourceOf(line.id)
-    if (isParted || isWrittenIn(text, line)) return cutter
+    const isFilled = isParted || isWrittenIn(text, line)
+    if (isFilled || lineage.isCarriedByTwo(id)) return { step: cutter, isFilled }
   }
 }

@@ -1,10 +1,11 @@
 // Whoever splits, sorts or restyles lines writes copies of them (`copies.ts`), and undo brings the old ones back: without what
 // others have deleted of the copies since. They can still take that back: their undo finds where the line stands now.
 import * as Y from 'yjs'
-import { rangesOf, type Step } from '../../lib/undo'
-import { holderOf, lineageOf, logOf } from './copies'
+import { type Changes, rangesOf, type Step } from '../../lib/undo'
+import { holderOf, type Lineage, lineageOf, logOf } from './copies'
 import { Decisions } from './decisions'
-import { nodeOf, presentItems, typeOf } from './othersWords'
+import { isCell, nodeOf, presentItems, typeOf } from './othersWords'
+import { Stretches } from './stretches'
 import { Wishes } from './wishes'
 
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
@@ -18,17 +19,62 @@ interface Returning {
 
 /** Of what a step has deleted, what others want gone since, or what has gone by a decision on a tracked change. */
 export function deletedSince(step: Step, ydoc: Y.Doc): Step['deletions'] {
-  const { insertions, deletions } = step
   if (!logOf(ydoc).length) return Y.createDeleteSet()
   const lineage = lineageOf(ydoc)
   const wishes = new Wishes(ydoc, lineage)
   const decisions = new Decisions(ydoc, lineage)
-  const isGone = (id: Y.ID) => {
+  return goneOf(step, ydoc, lineage, id => {
     // What others have kept of it, and the step has taken over, goes with that.
     const heir = lineage.heirOf(id)
-    if (heir && Y.isDeleted(insertions, heir)) return false
-    return lineage.isCopied(id, 1) && (wishes.isTheirs(id) || decisions.goes(id))
+    if (heir && Y.isDeleted(step.insertions, heir)) return false
+    return wishes.isTheirs(id) || decisions.goes(id)
+  })
+}
+
+/**
+ * Of that, what comes back with the undo of the step as soon as these others want it back, too. Cells wait by themselves
+ * (`deletedCells.ts`), with all that was in them.
+ */
+export function unwantedSince(step: Step, ydoc: Y.Doc): Step['deletions'] {
+  if (!logOf(ydoc).length) return Y.createDeleteSet()
+  const lineage = lineageOf(ydoc)
+  const wishes = new Wishes(ydoc, lineage)
+  const isInCell = (item: Y.Item): boolean => {
+    const holder = holderOf(item)
+    return !!holder && Y.isDeleted(step.deletions, holder.id) && (isCell(holder) || isInCell(holder))
   }
+  return goneOf(
+    step,
+    ydoc,
+    lineage,
+    id => wishes.isTheirs(id) && !lineage.heirOf(id) && !isInCell(Y.getItem(ydoc.store, id) as Y.Item),
+  )
+}
+
+/** What has to wait on of the letters that `wasUnwanted` is true of, as they are unwanted still, or stand elsewhere. */
+export function stillUnwanted(
+  deletions: Step['deletions'],
+  wasUnwanted: (id: Y.ID) => boolean,
+  ydoc: Y.Doc,
+): Step['deletions'] {
+  const lineage = lineageOf(ydoc)
+  const wishes = new Wishes(ydoc, lineage)
+  const decisions = new Decisions(ydoc, lineage)
+  const heirOf = lineage.heirs()
+  const areTakenBack = new Stretches(id => ({ ...wishes.aroundOf(id), answer: wishes.areTakenBack(id) }))
+  const isUnwanted = (id: Y.ID) => !areTakenBack.of(id).answer || !!heirOf(id) || decisions.goes(id)
+  const step = { insertions: Y.createDeleteSet(), deletions }
+  return goneOf(step, ydoc, lineage, id => wasUnwanted(id) && isUnwanted(id))
+}
+
+function goneOf(
+  step: Changes,
+  ydoc: Y.Doc,
+  lineage: Lineage,
+  isAsked: (id: Y.ID) => boolean,
+): Step['deletions'] {
+  const { insertions, deletions } = step
+  const isGone = (id: Y.ID) => lineage.isCopied(id, 1) && isAsked(id)
   const returns = (id: Y.ID) => Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)
   const blocks = new Map<Y.Item, Returning>()
   for (const [item, id, length] of deletedItems(ydoc, deletions)) {
@@ -64,7 +110,7 @@ export function deletedSince(step: Step, ydoc: Y.Doc): Step['deletions'] {
 }
 
 /** The kinds of what the step has put around lines. */
-function newHolders({ insertions }: Step, { store }: Y.Doc) {
+function newHolders({ insertions }: Changes, { store }: Y.Doc) {
   const added = new Set([...presentItems(store, insertions)].map(([item]) => item))
   return [...added].flatMap(item => {
     const node = item.parentSub === null ? nodeOf(item) : undefined

@@ -164,8 +164,9 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     for (let holder = item; holder && !held.has(holder); holder = holderOf(holder))
       if (isOwn(holder)) held.add(holder)
   }
+  const isLast = (letter: Y.ID) => lineage.isLast(letter, wasHere) || lineage.isLeftAlone(letter, step)
   for (const [item, { client, clock }, length] of hasRestored ? texts : [])
-    for (let i = 0; i < length; i++) if (lineage.isLast(Y.createID(client, clock + i), wasHere)) hold(item)
+    for (let i = 0; i < length; i++) if (isLast(Y.createID(client, clock + i))) hold(item)
   for (const item of added) {
     const note = typeOf(item)!._map.get('content') // the text of a footnote is an attribute of its number
     if (note && !note.deleted && !own.has(note.lastId) && isOthers(note.lastId)) hold(item)

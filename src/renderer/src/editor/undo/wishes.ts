@@ -150,6 +150,12 @@ export class Wishes {
     return this.#open.of(letter).answer.map(({ what }) => what)
   }
 
+  /** Whether somebody has wanted a letter gone, and nobody does any more. Whoever did may be forgotten by now. */
+  areTakenBack(letter: Y.ID): boolean {
+    const copies = this.#copiesOf(letter)
+    return saidOf(this.#said.wishes, copies).length > 0 && !this.#against(copies).length
+  }
+
   /** How far the same is said of the letters around one, and the same has become of them. */
   aroundOf(letter: Y.ID): Around {
     const { wishes, returns, atOne } = this.#said

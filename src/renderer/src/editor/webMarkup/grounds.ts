@@ -1,9 +1,20 @@
-// The ground of a pasted paragraph, which its words lose where they come into another one.
-import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import type { Selection } from '@tiptap/pm/state'
+// The ground of pasted words, which they lose where they come into another paragraph or cell.
+import { Extension } from '@tiptap/core'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { sendAlong } from '../input/alongClipboard'
 import { lightness, MIDDLE } from './values'
 
 const isDark = ({ attrs }: PmNode) => !!attrs.shading && lightness(attrs.shading) < MIDDLE
+
+/** That of a paragraph or a cell. */
+const groundOf = ({ attrs }: PmNode): string | null => attrs.shading || attrs.backgroundColor
+
+/** Whether the innermost ground around a place is a dark one. */
+function isOnDark($at: ResolvedPos, depth = $at.depth): boolean {
+  const ground = groundOf($at.node(depth))
+  return ground ? lightness(ground) < MIDDLE : depth > 0 && isOnDark($at, depth - 1)
+}
 
 function inOwnColor(text: PmNode): PmNode {
   const style = text.marks.find(({ type }) => type.name === 'textStyle')
@@ -34,3 +45,35 @@ function joined(content: Fragment, depth: number): Fragment {
     ? content.replaceChild(0, first.copy(Fragment.fromArray(first.children.map(inOwnColor))))
     : content
 }
+
+/** Paragraphs and cells with a ground of their own keep it. */
+function inOwnColors(node: PmNode): PmNode {
+  if (node.isText) return inOwnColor(node)
+  return groundOf(node) ? node : node.copy(Fragment.fromArray(node.children.map(inOwnColors)))
+}
+
+/** The clipboard's content for a place. Words that were copied within a dark cell left it behind, and their light colour with it. */
+function withoutLeftCell(json: string, $at: ResolvedPos): string {
+  if (!json.includes('"isFromDarkCell":')) return json
+  const { isFromDarkCell, ...slice } = JSON.parse(json)
+  if (!isFromDarkCell || isOnDark($at)) return json
+  const { content } = Slice.fromJSON($at.doc.type.schema, slice)
+  return JSON.stringify({ ...slice, content: content.content.map(inOwnColors) })
+}
+
+export const LeftCells = Extension.create({
+  name: 'leftCells',
+  priority: 90, // after the references, which travel with the content too
+  onBeforeCreate() {
+    const { editor } = this
+    sendAlong(editor, {
+      fields: () => {
+        const { selection } = editor.state
+        const { $from, to } = selection
+        const isFromDarkCell = selection instanceof TextSelection && isOnDark($from, $from.sharedDepth(to))
+        return isFromDarkCell ? { isFromDarkCell } : null
+      },
+      adapt: json => ({ json: withoutLeftCell(json, editor.state.selection.$from) }),
+    })
+  },
+})

@@ -11,6 +11,7 @@ import { applyStyleSheets } from './styleSheets'
 import { tableLooks, tableWidths, widenForLetters } from './tables'
 import { colorOf, fillOf, fontsOf, lightness, MIDDLE, writeStyle } from './values'
 
+export { LeftCells } from './grounds'
 export { writeStyle }
 
 const BLOCKS =

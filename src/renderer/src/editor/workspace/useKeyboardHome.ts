@@ -20,19 +20,10 @@ export function useKeyboardHome(editor: Editor | null): void {
       if (!letters.isDestroyed && letters.isEditable && isFree(letters)) letters.view.focus()
     }
     const after = () => setTimeout(home)
-    // When a dialog gives the focus back, the browser puts a caret of its own. The view takes that back only after a
-    // while, and a pass over the pages meanwhile would read it as the new selection.
-    const { view } = editor
-    const showSelection = (event: FocusEvent) => {
-      const isByPointer = (event as { sourceCapabilities?: unknown }).sourceCapabilities
-      if (!isByPointer) view.focus()
-    }
-    view.dom.addEventListener('focus', showSelection)
     const types = ['click', 'pointerup', 'keyup'] // a disabled button has no click
     for (const type of types) document.addEventListener(type, after)
     document.addEventListener('keydown', home, true) // a letter typed right after the press comes sooner
     return () => {
-      view.dom.removeEventListener('focus', showSelection)
       for (const type of types) document.removeEventListener(type, after)
       document.removeEventListener('keydown', home, true)
     }

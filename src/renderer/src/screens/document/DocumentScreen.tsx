@@ -5,11 +5,9 @@ import { type ComponentType, useEffect, useRef, useState, useSyncExternalStore }
 import * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { fileKind } from '../../lib/apps'
-import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { DraftsContext } from '../../lib/drafts'
-import { type FileLink, furtherBehind } from '../../lib/fileLinks'
-import { copyFiled } from '../../lib/localCopy'
+import { furtherBehind } from '../../lib/fileLinks'
 import { orphansOf } from '../../lib/orphans'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
@@ -47,16 +45,19 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       ended = true
       const { words, dialogs, onOpen, onClose } = latest.current
       if (why === 'deleted') {
-        const isKept =
-          opened.getState().phase === 'open' &&
-          (await dialogs.decide(words.deletedTitle, words.deleted, KEEPING)) === 'keep'
-        if (isKept) {
+        const isOpen = opened.getState().phase === 'open'
+        const answer = isOpen && (await dialogs.decide(words.deletedTitle, words.deleted, KEEPING))
+        if (answer === 'keep') {
           orphansOf(opened.ydoc).putAllBack()
-          const [id, seed] = keptCopy(store, docId, title, opened.ydoc)
+          const id = await store.keep(docId, title).catch(error => {
+            console.error('[local copy]', error) // a full disk: the new one has all from here, and the old one stays
+            return store.create(title, fileKind(docId)).id
+          })
           opened.passOn(id)
-          return onOpen(id, seed)
+          return onOpen(id, { state: Y.encodeStateAsUpdate(opened.ydoc) })
         }
-        void store.refresh()
+        if (answer) void store.forget(docId)
+        else void store.refresh()
       } else await dialogs.info(words.deniedTitle, why === 'denied' ? words.denied : words.unreadable)
       onClose()
     }
@@ -73,20 +74,23 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       onStored: () => {
         const { path, modified = 0, sign, leftOut } = file ?? {}
         const behind = opened.getState().edited
-        if (path) void store.linkFile(path, { id: docId, modified, sign, leftOut, behind, noted: true })
+        const link = { id: docId, modified, sign, leftOut, behind, noted: true }
+        if (path) void store.linkFile(path, link).then(noteBehind) // until then, a change found no file to note it of
       },
+      listed: store.settled,
     })
-    const stopNoting = opened.subscribe(() => {
+    const noteBehind = () => {
       const { edited } = opened.getState()
       const file = store.fileOf(docId)
       if (file && furtherBehind(file.behind, edited) !== file.behind)
         void store.noteBehind(docId, behind => furtherBehind(behind, opened.getState().edited)) // may be written by then
-    })
+    }
+    const stopNoting = opened.subscribe(noteBehind)
     // A document that the list has not learned of yet, such as one from a link, is not lost.
     let listed = !!store.get(docId)
     const unsubscribe = store.subscribe(() => {
       const entry = store.get(docId)
-      if (listed && !entry) void onEnd('deleted')
+      if ((listed && !entry) || store.isDeleted(docId)) void onEnd('deleted')
       listed = !!entry
       title = entry?.title ?? title
     })
@@ -107,16 +111,6 @@ const KEEPING = [
   { value: 'keep', label: 'الاحتفاظ به كمستند جديد' },
   { value: 'leave', label: 'إغلاق' },
 ] as const
-
-/** All that the document held here, as a new one that takes over its name and its file. */
-function keptCopy(store: DocStore, docId: string, title: string, ydoc: Y.Doc): [string, DocumentSeed] {
-  const { id } = store.create(title, fileKind(docId))
-  const { path, ...link } = store.fileOf(docId) ?? {}
-  if (path) void store.linkFile(path, { ...(link as FileLink), id })
-  const userId = store.session.user.id
-  copyFiled([userId, docId], [userId, id]).catch(error => console.error('[filed state]', error))
-  return [id, { state: Y.encodeStateAsUpdate(ydoc) }]
-}
 
 function Opened<Seed extends DocumentSeed>(
   props: DocumentScreenProps<Seed> & { document: OpenDocument<Seed> },

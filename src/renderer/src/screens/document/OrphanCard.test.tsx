@@ -58,6 +58,21 @@ test.each([
   },
 )
 
+test('whoever has typed nothing in the card takes back his last step, though the cell that he was in has gone', () => {
+  const { ydoc } = showCards()
+  const cell = document.body.appendChild(document.createElement('input'))
+  cell.focus()
+  act(() => void offerOrphan(ydoc, { message: 'row', text: 'Pears', caret: 5 }))
+  cell.remove()
+  const heard = vi.fn()
+  const listening = new AbortController()
+  onTestFinished(() => listening.abort())
+  window.addEventListener('keydown', ({ key, target }) => heard(key, target), { signal: listening.signal })
+  const press = { key: 'z', code: 'KeyZ', ctrlKey: true, bubbles: true, cancelable: true }
+  act(() => void document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', press)))
+  expect(heard.mock.calls).toEqual([['z', document.body]])
+})
+
 test('whoever searches the document instead of typing in the card is there again, and a row that he had only come to is not spoken of', () => {
   const ydoc = new Y.Doc()
   const grid = document.body.appendChild(document.createElement('input'))

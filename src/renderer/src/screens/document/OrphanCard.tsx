@@ -78,12 +78,15 @@ function useDocumentsKeys(isUntouched: boolean, onLeave: () => void): (event: Ke
     const isOne = (chords: readonly string[]) => chordsOf(nativeEvent).some(chord => chords.includes(chord))
     const isLeading = isOne(LEADING)
     const isMeant = isLeading || (isUntouched && isOne(HISTORY))
-    if (!isMeant || !(place instanceof HTMLElement) || !place.isConnected || place === document.body)
-      return false
+    // A cell that was deleted with its row can't take them any more, and the window does.
+    const isThere = place instanceof HTMLElement && place.isConnected && place !== document.body
+    if (!isMeant || !(isThere || isOne(HISTORY))) return false
     nativeEvent.preventDefault()
     nativeEvent.stopPropagation()
-    place.focus()
-    place.dispatchEvent(new globalThis.KeyboardEvent(nativeEvent.type, nativeEvent))
+    if (isThere) place.focus()
+    else (document.activeElement as HTMLElement).blur()
+    const target = isThere ? place : document.body
+    target.dispatchEvent(new globalThis.KeyboardEvent(nativeEvent.type, nativeEvent))
     if (isLeading) onLeave()
     return true
   }

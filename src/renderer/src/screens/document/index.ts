@@ -1,6 +1,7 @@
 // The frame that every editing screen of documents stands in: opening, saving, the title bar, versions and leaving.
 
 export { type BodyProps, DocumentScreen } from './DocumentScreen'
+export { HistoryChanges } from './historyChanges'
 export type { DocumentContent, OpenedDocument } from './openDocument'
 export { OwnChanges } from './ownChanges'
 export { placeOf, useFailureNotice } from './saveState'

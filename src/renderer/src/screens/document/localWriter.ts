@@ -3,7 +3,7 @@
 
 import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
-import { finished } from '../../lib/database'
+import { finished, writing } from '../../lib/database'
 import { KeptNotes } from '../../lib/keptNotes'
 import { CUSTOM, openCopy, UPDATES } from '../../lib/localCopy'
 import { localDbName } from '../../lib/serverClient'
@@ -58,6 +58,7 @@ export class LocalWriter {
   readonly #notes: KeptNotes
   readonly #ydoc: Y.Doc
   readonly #onFailing: (failing: boolean) => void
+  readonly #noted: () => Promise<unknown>
   #waiting: Uint8Array[] = []
   /** What waits is the whole document: it takes the place of all that this window knows of the copy. */
   #isAnew = false
@@ -71,9 +72,16 @@ export class LocalWriter {
   #closed = false
   #sinceCompacted = { updates: 0, bytes: 0 }
 
-  constructor(name: string, ydoc: Y.Doc, onFailing: (failing: boolean) => void) {
+  /** `noted`: what has to be known of the changes before they are in the copy is noted. */
+  constructor(
+    name: string,
+    ydoc: Y.Doc,
+    onFailing: (failing: boolean) => void,
+    noted: () => Promise<unknown> = async () => undefined,
+  ) {
     this.#ydoc = ydoc
     this.#onFailing = onFailing
+    this.#noted = noted
     this.#local = new IndexeddbPersistence(name, ydoc)
     this.#notes = new KeptNotes(this.#local, ydoc)
     ydoc.off('update', this.#local._storeUpdate)
@@ -121,7 +129,7 @@ export class LocalWriter {
     await Promise.all([this.#last, this.#notes.close()])
     this.#failing = false // mending would write it all again
     const db = this.#local.db ?? (await this.#local._db)
-    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    const transaction = writing(db, [UPDATES, CUSTOM])
     transaction.objectStore(UPDATES).clear()
     transaction.objectStore(CUSTOM).clear()
     await finished(transaction)
@@ -146,7 +154,7 @@ export class LocalWriter {
   }
 
   #flushAfter(ms: number): void {
-    if (!this.#closed) this.#timer ??= setTimeout(() => void this.flush(), ms)
+    if (!this.#closed) this.#timer ??= setTimeout(() => void this.#noted().then(() => this.flush()), ms)
   }
 
   /** Begun at once, not after the write before: the window may be closing. */
@@ -189,7 +197,7 @@ export class LocalWriter {
   async #add(updates: Uint8Array[], isAnew = false): Promise<void> {
     const records = recordsOf(updates)
     const db = this.#local.db ?? (await this.#local._db)
-    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    const transaction = writing(db, [UPDATES, CUSTOM])
     const store = transaction.objectStore(UPDATES)
     if (isAnew) {
       store.delete(IDBKeyRange.upperBound(this.#local._dbref, true))
@@ -226,7 +234,7 @@ export class LocalWriter {
 export async function makeLocalCopy(userId: string, docId: string, state: Uint8Array): Promise<void> {
   const db = await openCopy(localDbName(userId, docId))
   try {
-    const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
+    const transaction = writing(db, [UPDATES, CUSTOM])
     transaction.objectStore(UPDATES).add(state)
     transaction.objectStore(CUSTOM).put(1, WHOLE)
     await finished(transaction)

@@ -5,8 +5,12 @@ import { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { OpenDocument } from './openDocument'
 
+const copy = vi.hoisted(() => ({ noted: async (): Promise<unknown> => undefined }))
 vi.mock('./localWriter', () => ({
   LocalWriter: class {
+    constructor(...[, , , noted]: [string, unknown, unknown, () => Promise<unknown>]) {
+      copy.noted = noted
+    }
     read = async () => false
     markWhole = () => undefined
     flush = async () => true
@@ -27,11 +31,11 @@ afterEach(() => {
 
 const linesOf = (ydoc: Y.Doc) => ydoc.getArray<string>('lines')
 
-async function open(seed?: { fresh: true }) {
+async function open(seed?: { fresh: true }, listed?: () => Promise<unknown>) {
   let ydoc = new Y.Doc()
   let awareness = new Awareness(ydoc)
   const opened = new OpenDocument({
-    ...{ userId: 'u', docId: 'd', title: 'list', seed, onEnd: () => undefined },
+    ...{ userId: 'u', docId: 'd', title: 'list', seed, listed, onEnd: () => undefined },
     sync: {
       attach: (_id: string, doc: Y.Doc, others: Awareness, _title: string, { onSynced }: any) => {
         ydoc = doc
@@ -128,4 +132,35 @@ test('a file that one window has written is behind in none, until somebody chang
   come() // the file lacks it already
   expect(await edited()).toEqual([undefined, undefined])
   for (const window of windows) window.close()
+})
+
+test('that the file lacks a change is noted before the copy has the change', async () => {
+  const end = vi.fn()
+  const listed = vi.fn(() => new Promise<void>(resolve => end.mockImplementation(resolve)))
+  const { opened, lines } = await open({ fresh: true }, listed)
+  linesOf(opened.ydoc).push(['typed'])
+  expect([lines(), opened.getState().edited]).toEqual([['new', 'typed'], undefined])
+  const mayWrite = vi.fn()
+  void copy.noted().then(mayWrite)
+  expect([opened.getState().edited, listed.mock.calls.length]).toEqual(['here', 1])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(mayWrite).not.toHaveBeenCalled()
+  end()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(mayWrite).toHaveBeenCalled()
+  opened.close()
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['fails', () => Promise.reject(new Error('no list'))],
+  ['never ends', () => new Promise(() => undefined)],
+])('the copy has a change soon, also when noting it %s', async (_name, listed) => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { opened } = await open({ fresh: true }, listed)
+  linesOf(opened.ydoc).push(['typed'])
+  const mayWrite = vi.fn()
+  void copy.noted().then(mayWrite, () => undefined)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(mayWrite).toHaveBeenCalled()
+  opened.close()
 })

@@ -68,6 +68,8 @@ export interface OpenRequest<Seed extends DocumentSeed> {
   onEnd: (why: Ending) => void
   /** The copy on this computer holds what the document started with. */
   onStored?: () => void
+  /** What the list learned up to now of the document and its file is on this computer's disk. */
+  listed?: () => Promise<unknown>
 }
 
 const PLANTING = 'planting'
@@ -76,8 +78,9 @@ const PATIENCE_MS = 2500
 const SAVED_MS = 8000
 /** So long a document may be on its way from the device that has just made it: the account lists it before it has its content. */
 const MAKING_MS = 60_000
-/** Changes are looked for this long after the first of them: no key waits for it. */
-const LOOK_MS = 300
+/** Changes are looked for this long after the first of them: its letter is painted, and a window that is ended has noted it. */
+const LOOK_MS = 50
+const NOTED_MS = 1000
 
 export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly ydoc = new Y.Doc()
@@ -119,9 +122,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.heir = docId
     this.atStart = request.seed?.atStart === true
     if (request.seed?.isThere) this.#request = { ...request, seed: undefined }
-    this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, copyFails =>
-      this.#set({ copyFails }),
-    )
+    const onFailing = (copyFails: boolean) => this.#set({ copyFails })
+    this.#local = new LocalWriter(localDbName(userId, docId), this.ydoc, onFailing, () => this.#noted())
     this.#file = new FileNews(localDbName(userId, docId), () => this.#takeAsSaved())
     this.drafts = new Drafts(accountDb(userId), docId, () => this.stored())
     window.addEventListener('pagehide', this.#onWindowEnd)
@@ -136,6 +138,24 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     const edited = isOwnLeft ? 'here' : this.#heard ? 'others' : undefined
     this.#set({ edited })
     return edited
+  }
+
+  /**
+   * That the file lacks a change is noted before the copy has the change: after a power cut between the two, the program says too
+   * much rather than too little. The copy waits no longer than a moment for it, whatever becomes of the list.
+   */
+  async #noted(): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const isLate = new Promise(resolve => {
+      timer = setTimeout(resolve, NOTED_MS)
+    })
+    try {
+      if (this.#look) this.noteEdited()
+      await Promise.race([this.#request.listed?.(), isLate])
+    } catch (error) {
+      console.error('[open document]', error)
+    }
+    clearTimeout(timer)
   }
 
   /** Others have changed it since it was opened, or since its file was written from here. */
@@ -186,6 +206,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** True once this computer's copy, or else the server's disk, holds everything; false when neither can. */
   async stored(): Promise<boolean> {
     const { sync, docId } = this.#request
+    await this.#noted()
     return (await this.#local.flush()) || ((await this.saved()) && sync.flush(docId))
   }
 
@@ -279,6 +300,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   /** The last letters are handed over, and others no longer see a caret here. */
   #onWindowEnd = (): void => {
+    if (this.#look) this.noteEdited()
     void this.#local.flushAll()
     this.awareness.setLocalState(null)
     letGo(this.ydoc)
@@ -325,7 +347,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
 
   #consider(): void {
     if (this.#closed || this.#preparing || this.#state.phase === 'open' || this.#whole === undefined) return
-    if (this.#whole) this.#show()
+    if (this.#whole && !this.#request.seed?.state) this.#show()
     else if (this.#request.seed || (this.#synced && this.#hasArrived())) this.#prepare()
   }
 

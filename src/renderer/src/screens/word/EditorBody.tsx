@@ -30,7 +30,6 @@ import {
 import { COMMANDS, DIALOGS, PANES } from '../../editor/workspace/lists'
 import { Ribbon } from '../../editor/workspace/Ribbon'
 import { tr } from '../../i18n'
-import { printOnce, printWindow, whileMakingPages } from '../../lib/printing'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
 import {
   type BodyProps,
@@ -133,7 +132,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
   useKeyboardHome(activeEditor)
   useScrollTogether(workspace)
   useFocusView(view.focus)
-  usePrintSeed(seed, editor)
+  usePrintSeed(seed, editor, saving.printNow)
 
   const page = { actions, screen, shown: settings.shown }
   const context = activeEditor && { editor: activeEditor, actions }
@@ -314,14 +313,14 @@ function useFocusView(on: boolean): void {
   }, [on])
 }
 
-function usePrintSeed(seed: WordSeed | undefined, editor: Editor | null): void {
+function usePrintSeed(seed: WordSeed | undefined, editor: Editor | null, print: () => Promise<void>): void {
   const wanted = useRef(seed?.print)
   useEffect(() => {
     if (!wanted.current || !editor) return
     void whenLaidOut(editor).then(isOpen => {
       if (!isOpen || !wanted.current) return
       wanted.current = false
-      return printOnce(() => whileMakingPages(printWindow))
+      return print()
     })
-  }, [editor])
+  }, [editor, print])
 }

@@ -8,6 +8,7 @@ import { bridge } from '../../../../bridge'
 import { PRINT_LAYOUT, surfaceOf, type ViewState } from '../../editor/actions'
 import { SAVE_FORMATS } from '../../editor/actions/formats'
 import { saveInput } from '../../editor/actions/saveInput'
+import { readList } from '../../editor/mailings/model/recipients'
 import { followFormulas } from '../../editor/table'
 import { writeOpenNote } from '../../editor/tools/notes'
 import { bringUpToDate } from '../../editor/tools/references/tables'
@@ -23,6 +24,7 @@ import {
   type SaveEnd,
   type WrittenFile,
 } from '../../ui/documentFile'
+import { takesCutText } from './cutText'
 import { fileBase } from './fileNames'
 import { withPrintLinks } from './printLinks'
 import { shareByEmail as mailCopy } from './shareByEmail'
@@ -56,20 +58,34 @@ export function useSaving(options: SavingOptions): Saving {
   const latest = useRef(options)
   latest.current = options
 
-  const inPrintLayout = useCallback(async <T>(work: () => Promise<T>): Promise<T> => {
+  /** Returns the way back. */
+  const toPrintLayout = useCallback(async (): Promise<() => void> => {
     const { editor, view, setView } = latest.current
     if (surfaceOf(view) === 'pages') {
       editor()?.storage.pagination.measure() // with the last letters, which the pages follow a little later
-      return work()
+      return () => undefined
     }
     flushSync(() => setView({ ...view, ...PRINT_LAYOUT }))
     await new Promise(resolve => setTimeout(resolve, SETTLE_MS))
-    try {
-      return await work()
-    } finally {
-      setView(view)
-    }
+    return () => setView(view)
   }, [])
+
+  /** Null if the user would rather make room for words that paper would not show. */
+  const onPaper = useCallback(
+    async <T>(work: () => Promise<T>, prepare?: () => void): Promise<T | null> => {
+      const back = await whileMakingPages(() => {
+        prepare?.()
+        return toPrintLayout()
+      })
+      try {
+        const { editor, dialogs } = latest.current
+        return (await takesCutText(editor(), dialogs)) ? await whileMakingPages(work) : null
+      } finally {
+        back()
+      }
+    },
+    [toPrintLayout],
+  )
 
   /** What is still being typed, and what follows from the rest. */
   const finish = useCallback(() => {
@@ -92,9 +108,11 @@ export function useSaving(options: SavingOptions): Saving {
         return null
       }
       if (format.write === 'pdf') {
-        const writePdf = async () => bridge?.writeSavedPdf(path)
-        await whileMakingPages(() => inPrintLayout(() => withPrintLinks(latest.current.editor(), writePdf)))
-        return { bytes: null }
+        const writePdf = async () => {
+          await bridge?.writeSavedPdf(path)
+          return { bytes: null }
+        }
+        return onPaper(() => withPrintLinks(latest.current.editor(), writePdf))
       }
       const told: Partial<WrittenFile> = {}
       const input = saveInput(open, ydoc, title)
@@ -102,9 +120,9 @@ export function useSaving(options: SavingOptions): Saving {
       // What the page lacks of an opened Word file stays in the document, and goes back into its own file alone.
       const hasMore = input.carried?.original && !told.isOriginal && extensionOf(path) !== 'dodo'
       const lost = hasMore ? [...new Set([...(told.lost ?? []), ...file.leftOut()])] : told.lost
-      return { ...told, lost, bytes }
+      return { ...told, lost, bytes, isLess: !!readList(ydoc) }
     },
-    [file, inPrintLayout],
+    [file, onPaper],
   )
 
   const fault = useCallback(async (error: unknown, name: string) => {
@@ -136,13 +154,7 @@ export function useSaving(options: SavingOptions): Saving {
     }
   }, [file, write, fault, finish])
 
-  const printNow = useCallback(() => {
-    const print = () => {
-      finish()
-      return inPrintLayout(printWindow)
-    }
-    return printOnce(() => whileMakingPages(print))
-  }, [inPrintLayout, finish])
+  const printNow = useCallback(() => printOnce(() => onPaper(printWindow, finish)), [onPaper, finish])
 
   const shareByEmail = useCallback(async () => {
     const { editor, ydoc, title, dialogs } = latest.current

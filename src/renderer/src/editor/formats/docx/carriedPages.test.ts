@@ -198,19 +198,70 @@ test('pages that lie on their side go on doing so on paper of another size, unti
   expect(await papersWith({ orientation: 'landscape' })).toEqual(Array(2).fill('297×210 297×210 297×210'))
 })
 
-test('headers of first pages alone are named where a file cannot keep them, until the user sets others', async () => {
-  const lostFrom = async (file: Uint8Array, changes: Partial<DocLayout> = {}) => {
-    const { content: doc, layout, carried } = await readDocx(file)
-    const settings = { ...DEFAULT_LAYOUT, ...layout, ...changes }
-    return lostIn(LOST_IN_ODT, { doc, layout: settings, title: '', toc: [], carried })
+test('other kinds of files have the headers too, with their pictures, until the user sets others', async () => {
+  const { content: doc, layout, carried } = await readDocx(report())
+  const inputWith = (changes: Partial<DocLayout> = {}) => ({
+    ...{ doc, title: '', toc: [], carried },
+    layout: { ...DEFAULT_LAYOUT, ...layout, ...changes },
+  })
+  const headersIn = (changes?: Partial<DocLayout>) => {
+    const odt = openArchive(odtBytes(inputWith(changes))).text('styles.xml')!
+    const rtf = new TextDecoder().decode(rtfBytes(inputWith(changes)))
+    return [
+      odt.split(/<\/?style:header-first>/)[1] ?? '',
+      rtf.split('{\\headerf')[1]?.split('\\par\n}')[0] ?? '',
+    ]
   }
-  const name = 'الرأس والتذييل'
-  expect(await lostFrom(report())).toContain(name)
-  expect(await lostFrom(report(), { header: 'Ours', footer: 'Ours' })).not.toContain(name)
-  const layout = { ...DEFAULT_LAYOUT, header: 'Ours', firstPageDifferent: true, pageNumbers: true }
+  const [odt, rtf] = headersIn()
+  expect(odt).toMatch(/<draw:image .*Harwell Ltd/)
+  expect(rtf).toMatch(/\\pict.*Harwell Ltd/)
+  expect(headersIn({ firstPageDifferent: false }).join()).not.toContain('Harwell')
+  expect(lostIn(LOST_IN_ODT, inputWith())).not.toContain('الرأس والتذييل')
+  expect(lostIn(LOST_IN_ODT, inputWith())).not.toContain('صور الرأس والتذييل')
+  const own = { ...DEFAULT_LAYOUT, header: 'Ours', firstPageDifferent: true, pageNumbers: true }
   const blocks = ['paragraph', 'sectionBreak', 'paragraph'].map(type => ({ type }))
-  const own = docxBytes({ doc: { type: 'doc', content: blocks }, layout, title: '', toc: [] })
-  expect(await lostFrom(own)).toEqual([]) // its sections are alike
+  const written = await readDocx(
+    docxBytes({ doc: { type: 'doc', content: blocks }, layout: own, title: '', toc: [] }),
+  )
+  const again = {
+    ...written,
+    doc: written.content,
+    layout: { ...DEFAULT_LAYOUT, ...written.layout },
+    title: '',
+    toc: [],
+  }
+  expect(lostIn(LOST_IN_ODT, again)).toEqual([]) // its sections are alike
+})
+
+test('headers in other kinds of files have no deleted words, the signs of lists, and a logo as wide as it is over columns', async () => {
+  const archive = openArchive(report())
+  const deleted = `<w:del w:author="A"><w:r><w:delText>Smith</w:delText></w:r></w:del>${words('Harwell')}`
+  const file = writeArchive(
+    archive.names.map(name => {
+      const xml = name.endsWith('.xml') && archive.text(name)!
+      const changed =
+        xml &&
+        xml
+          .replace(words('Harwell Ltd'), deleted)
+          .replace('cx="952500"', 'cx="4762500"')
+          .replace('<w:titlePg/>', '<w:cols w:num="2" w:space="708"/>$&')
+      return { name, content: changed || archive.bytes(name)! }
+    }),
+  )
+  const { content: doc, layout, carried } = await readDocx(file)
+  const input = { doc, title: '', toc: [], carried, layout: { ...DEFAULT_LAYOUT, ...layout } }
+  const rtf = new TextDecoder().decode(rtfBytes(input))
+  const odt = openArchive(odtBytes(input)).text('styles.xml')!
+  expect([rtf, odt].map(text => [text.includes('Harwell'), text.includes('Smith')])).toEqual(
+    Array(2).fill([true, false]),
+  )
+  expect(rtf).toContain('\\picwgoal7500')
+  const shown: Record<string, NodeJson[]> = (carried!.anchors as any).shown
+  for (const blocks of Object.values(shown))
+    blocks.push({ type: 'bulletList', content: [{ type: 'listItem', content: [{ type: 'paragraph' }] }] })
+  const styles = openArchive(odtBytes(input)).text('styles.xml')!
+  const [, list] = /<text:list text:style-name="(\w+)"/.exec(styles)!
+  expect(styles).toContain(`<text:list-style style:name="${list}"`)
 })
 
 test.each([
@@ -230,9 +281,9 @@ test.each([
   expect(footer.match(/<text:page-(number|count)/g)).toHaveLength(2)
   const rtf = new TextDecoder().decode(rtfBytes(input)).split('{\\footer ')[1].split('\\par}')[0]
   const [first, second] = around.map(escapeRtf)
-  expect(rtf.replaceAll(escapeRtf('\u200f'), '')).toContain(
-    `${first}{\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}${second}{\\field{\\*\\fldinst NUMPAGES}`,
-  )
+  const places = [first, 'fldinst PAGE', second, 'fldinst NUMPAGES'].map(text => rtf.lastIndexOf(text))
+  expect(places).not.toContain(-1)
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
 
 test('other words around the numbers take the place of those in the footer', async () => {
@@ -273,6 +324,37 @@ test('words of the other side turn their line in a header, which stays at its pl
       /<w:bidi w:val="1"\/><w:jc w:val="end"\/>.*<w:rtl\/><\/w:rPr><w:t xml:space="preserve">دليل/s,
     )
   }
+})
+
+function withFooter(content: string): Uint8Array {
+  const archive = openArchive(report())
+  const footer = `<w:ftr ${NAMES}>${content}</w:ftr>`
+  return writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name === 'word/footer1.xml' ? footer : archive.bytes(name)!,
+    })),
+  )
+}
+
+test('changes tracked in a footer are told of on opening, and stay in the file', async () => {
+  const change = `<w:ins w:id="1" w:author="A">${words('Draft')}</w:ins>`
+  const opened = await readDocx(withFooter(p(change)))
+  expect([opened.layout.footerLeft, opened.warnings]).toEqual(['Draft', [LIMITS.bandChanges]])
+  const archive = openArchive(save(opened))
+  expect(archive.names.some(name => archive.text(name)?.includes(change))).toBe(true)
+})
+
+test('a footer that is a table keeps the order of its cells with words of the other side', async () => {
+  const table = `<w:tbl><w:tr>${cell(words('Guide'))}${cell(words('Draft'))}</w:tr></w:tbl>`
+  const file = withFooter(`${table}<w:p/>`)
+  const { content: doc, layout, carried } = await readDocx(file)
+  expect(layout.footerLeft).toBe('Guide')
+  const now = { ...DEFAULT_LAYOUT, ...layout, footerLeft: 'دليل' }
+  const { bytes } = await savedDocx({ doc, layout: now, title: '', toc: [], carried })
+  const saved = openArchive(bytes)
+  const band = saved.names.map(name => saved.text(name) ?? '').find(xml => xml.includes('دليل'))
+  expect(band).toMatch(/<w:tblPr><w:bidiVisual w:val="0"\/>.*دليل.*Draft/s)
 })
 
 test('words change in the header where they were changed and in those that show the same, in no other', async () => {

@@ -3,7 +3,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { DEFAULT_LAYOUT } from '../../pageLayout/model'
 import { resolvedDoc } from '../../review'
-import type { DocumentJson } from '../../schema'
+import type { DocumentJson, NodeJson } from '../../schema'
 import { openEditor } from '../../testing/clients'
 import { docWith, EDITS, EVERY_KIND } from '../../testing/everyKind'
 import { readDocx } from './read'
@@ -35,4 +35,28 @@ test.each(EVERY_KIND)('%s', async kind => {
     shown(await returned(resolvedDoc(tracked, true))),
   )
   expect(shown(resolvedDoc(read, false)), 'rejected').toEqual(shown(await returned(before)))
+})
+
+test('a line that a translation has turned runs as before once that is refused', async () => {
+  const by = { author: 'A', date: '2027-01-01T00:00:00Z' }
+  const text = (text: string, type?: string) => ({
+    type: 'text',
+    text,
+    ...(type && { marks: [{ type, attrs: by }] }),
+  })
+  const line = (...content: NodeJson[]): NodeJson => ({ type: 'paragraph', content })
+  const list = (...content: NodeJson[]): NodeJson => ({
+    type: 'bulletList',
+    content: [{ type: 'listItem', content }],
+  })
+  const translated = line(text('Units', 'deletion'), text('الوحدات', 'insertion'))
+  const mixed = line(text('PDF ', 'deletion'), text('الوحدات'))
+  const stated = { ...line(text('Units')), attrs: { dir: 'rtl' } }
+  const read = await returned({ type: 'doc', content: [translated, mixed, stated, list(translated)] })
+  const decided = (accept: boolean) => resolvedDoc(read, accept)
+  const dirs = ({ content }: DocumentJson) => content.map(({ attrs }) => attrs?.dir ?? 'auto')
+  expect(dirs(decided(false))).toEqual(['auto', 'rtl', 'rtl', 'auto'])
+  const accepted = await returned(decided(true))
+  expect(dirs(accepted)).toEqual(['rtl', 'rtl', 'rtl', 'auto'])
+  expect(accepted.content[3].content![0].content![0].attrs).toMatchObject({ dir: 'rtl' })
 })

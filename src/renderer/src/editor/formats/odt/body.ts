@@ -15,6 +15,7 @@ import {
   noteContent,
   type PageHeights,
   roomInBox,
+  seenBoxWidth,
 } from '../pictures'
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
@@ -22,7 +23,7 @@ import { roomBeside, type TextColumns } from '../sections'
 import { TABLE_RESULT } from '../tableResults'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { boxFrame, pictureFrame } from './frames'
-import { BETWEEN, hasNumbers, OdtLists, partedList } from './lists'
+import { BETWEEN, hasNumbers, partedList } from './lists'
 import type { PageSide } from './pages'
 import { both, fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 import { tableXml } from './tables'
@@ -75,8 +76,6 @@ const isLevel = (a: Attrs, b: Attrs) =>
   a.posY < b.posY + (Number(b.height) || 0) && b.posY < a.posY + (Number(a.height) || 0)
 
 export class OdtBody {
-  readonly styles = new OdtStyles()
-  readonly lists = new OdtLists()
   readonly pictures: OdtPicture[] = []
   /** The room for the text, in px. */
   width = 0
@@ -112,6 +111,7 @@ export class OdtBody {
     private heights: PageHeights,
     /** The number of the first page, where it is not 1. */
     private firstPage = 0,
+    readonly styles = new OdtStyles(),
   ) {
     this.threads = threadsIn(doc, threads)
     this.edges = threadEdges(doc, this.threads)
@@ -177,7 +177,7 @@ export class OdtBody {
     this.start = ''
     this.width = roomInBox(attrs, width)
     this.heights = heightsInBox(heights)
-    const frame = boxFrame(attrs, this.blocks(content), this.styles)
+    const frame = boxFrame({ ...attrs, width: seenBoxWidth(attrs, width) }, this.blocks(content), this.styles)
     this.start = start
     this.width = width
     this.heights = heights
@@ -288,7 +288,7 @@ export class OdtBody {
     const isPlain = !content.some(item => item.attrs?.numberLook)
     const style = goesOn
       ? ''
-      : ` text:style-name="${this.lists.name(type as 'bulletList', place.style, depth, isPlain, outerKind === 'orderedList')}"`
+      : ` text:style-name="${this.styles.lists.name(type as 'bulletList', place.style, depth, isPlain, outerKind === 'orderedList')}"`
     const xml = `<text:list${style}>${items.join('')}</text:list>`
     return outer || !xml.includes(BETWEEN) ? xml : partedList(xml, this.parting, `list${this.parting.length}`)
   }
@@ -332,10 +332,16 @@ export class OdtBody {
     if (type === 'bookmark') return `<text:bookmark text:name="${escapeXml(String(attrs.name ?? ''))}"/>`
     this.afterSpace = type === 'hardBreak'
     if (type === TABLE_RESULT) return this.result(node)
+    if (type === 'docField') return this.spanned(this.field(attrs), runStyle(node.marks))
     if (type === 'hardBreak') return '<text:line-break/>'
     if (type === 'leaderTab') return '<text:tab/>'
     if (type === 'noteRef') return this.spanned(this.note(attrs), {})
     return type === 'image' ? linked(node, this.picture(attrs)) : ''
+  }
+
+  /** In headers and footers; those of the text are words by now. */
+  protected field({ cached }: Attrs): string {
+    return escapeXml(String(cached ?? ''))
   }
 
   private result({ attrs = {}, marks }: NodeJson): string {

@@ -97,7 +97,7 @@ export function boxFrame({ width, float, fill, border }: Attrs, text: string, st
   ])
   const style = styles.name('graphic', look, '', ` style:parent-style-name="${BOX_STYLE}"`)
   return [
-    `<draw:frame text:anchor-type="${anchor}" draw:style-name="${style}" svg:width="${pt(Number(width) || 240)}" ${attributes}>`,
+    `<draw:frame text:anchor-type="${anchor}" draw:style-name="${style}" svg:width="${pt(width)}" ${attributes}>`,
     `<draw:text-box fo:min-height="12pt">${text || '<text:p/>'}</draw:text-box></draw:frame>`,
   ].join('')
 }

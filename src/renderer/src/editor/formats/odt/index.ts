@@ -76,7 +76,7 @@ function odtEntries(input: SaveInput): ArchiveEntry[] {
     : ''
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
-    `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}${numbers}</office:automatic-styles>`,
+    `<office:automatic-styles>${body.styles.toXml()}${numbers}</office:automatic-styles>`,
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
   const hasSides = sectionList.some(({ kind }) => STARTS[String(kind)])

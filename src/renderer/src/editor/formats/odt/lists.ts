@@ -23,6 +23,8 @@ export const hasNumbers = (style: unknown, level: number) =>
 export class OdtLists {
   private readonly names = new Map<string, string>()
 
+  constructor(private readonly prefix: string) {}
+
   /** `outer` lists lie around the one that has the style; its own levels begin there. */
   name(
     kind: 'bulletList' | 'orderedList' | 'taskList',
@@ -35,7 +37,7 @@ export class OdtLists {
     const key = isPlain ? xml.replaceAll(' text:level=', ` text:style-name="${MARK_STYLE}"$&`) : xml
     let name = this.names.get(key)
     if (!name) {
-      name = `Numbers${this.names.size + 1}`
+      name = `${this.prefix}Numbers${this.names.size + 1}`
       this.names.set(key, name)
     }
     return name

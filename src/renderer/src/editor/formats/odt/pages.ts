@@ -1,6 +1,6 @@
 // The pages of an OpenDocument text: paper, margins, header and footer, and what lies behind the text.
 import { escapeXml } from '../../../office'
-import { cleanDesign, type PageBorder, type TextWatermark } from '../../design'
+import { cleanDesign, designOf, headingLooks, type PageBorder, type TextWatermark } from '../../design'
 import { watermarkBox } from '../../pageLayout/draw/decor'
 import {
   type BandKind,
@@ -8,12 +8,16 @@ import {
   type DocLayout,
   PAGE_OF_PAGES,
   pageDimensions,
+  todayInBands,
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
+import type { NodeJson } from '../../schema/json'
 import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
 import { hexColor } from '../cssTerms'
-import { loadImage } from '../pictures'
+import { fileBand } from '../fileBands'
+import { loadImage, pageHeights } from '../pictures'
 import { textWidth } from '../sections'
+import { OdtBody } from './body'
 import { fontFamily, fontSize, joined, OdtStyles, pt, tabStopXml } from './styles'
 
 /** Of the sheets with even and with odd numbers. */
@@ -51,23 +55,29 @@ interface PageFacts extends BandSource {
 export function pagesXml(facts: PageFacts): { automatic: string; master: string } {
   const { layout } = facts
   const styles = new OdtStyles('M')
-  const [header, footer] = (['header', 'footer'] as const).map(kind => bandXml(facts, kind, styles))
   const mark = watermarkXml(facts, styles)
-  const withMark = mark && (header || `<text:p>\u200b</text:p>`).replace(/(<text:p[^>]*>)/, `$1${mark}`)
-  const hasBand = { header: Boolean(header || mark), footer: Boolean(footer) }
-  const bands = [
-    withMark || header ? `<style:header>${withMark || header}</style:header>` : '',
-    footer ? `<style:footer>${footer}</style:footer>` : '',
-  ]
-  const first = [
-    hasBand.header
-      ? `<style:header-first>${mark ? `<text:p>${mark}</text:p>` : '<text:p/>'}</style:header-first>`
-      : '',
-    hasBand.footer ? '<style:footer-first><text:p/></style:footer-first>' : '',
-  ]
+  const made = (['header', 'footer'] as const).map(kind => {
+    const usual = bandXml(facts, kind, styles)
+    const own = layout.firstPageDifferent ? fileBand(facts, kind, 'first') : null
+    const first = own ? fileBandXml(facts, own, styles) : ''
+    const hasMark = kind === 'header' && mark !== ''
+    if (!usual && !first && !hasMark) return { kind, usual: '', first: '' }
+    const withMark = (xml: string) =>
+      hasMark
+        ? (xml || '<text:p>\u200b</text:p>').replace(/<text:p(?: [^>]*[^/])?>/, `$&${mark}`)
+        : xml || '<text:p/>'
+    const [all, alone] = [usual, first].map(withMark)
+    return {
+      kind,
+      usual: `<style:${kind}>${all}</style:${kind}>`,
+      first: `<style:${kind}-first>${alone}</style:${kind}-first>`,
+    }
+  })
+  const hasBand = { header: made[0].usual !== '', footer: made[1].usual !== '' }
+  const bands = made.map(({ usual }) => usual)
   const masterPage = (name: string, own: string, inner: readonly string[]) =>
     `<style:master-page style:name="${name}" ${own} draw:style-name="Ground">${inner.join('')}</style:master-page>`
-  const all = layout.firstPageDifferent ? [bands[0], first[0], bands[1], first[1]] : bands
+  const all = layout.firstPageDifferent ? made.flatMap(({ usual, first }) => [usual, first]) : bands
   const mastersOf = (name: string) => [
     masterPage(name, 'style:page-layout-name="Page"', all),
     // The first page under each name counts as a first one, so those after these two have a name of their own.
@@ -170,12 +180,42 @@ function borderLine(
   return `fo:border-${side}="${sides[side] ? line : 'none'}"`
 }
 
+/** That of an opened file, with its pictures and tables. */
+class FileBand extends OdtBody {
+  constructor(
+    private readonly facts: PageFacts,
+    private readonly write: FieldWriters,
+    styles: OdtStyles,
+  ) {
+    const { layout, rtl } = facts
+    super(headingLooks(designOf(layout)), { type: 'doc' }, [], pageHeights({ layout }), 0, styles)
+    this.width = textWidth(layout)
+    this.rtlPage = rtl ? pageDimensions(layout).w : 0
+  }
+
+  override address(picture: Parameters<PageFacts['addPicture']>[0]): string {
+    return this.facts.addPicture(picture)
+  }
+
+  protected override field(attrs: Record<string, any>): string {
+    const { kind, dir } = attrs
+    if (kind === 'page' || kind === 'pages') return this.write.number(kind)
+    if (kind === 'title') return this.write.title()
+    return kind === 'date' ? this.write.date(todayInBands(), dir === 'rtl') : super.field(attrs)
+  }
+}
+
+const fileBandXml = (facts: PageFacts, blocks: readonly NodeJson[], styles: OdtStyles): string =>
+  new FileBand(facts, fieldWriters(facts), styles).section(blocks, '')
+
 /** '' without text. */
 function bandXml(facts: PageFacts, kind: BandKind, styles: OdtStyles): string {
+  const own = fileBand(facts, kind)
+  if (own) return fileBandXml(facts, own, styles)
   const band = bandLine(facts, kind)
   if (!band) return ''
   const { rtl } = band
-  const { layout, title } = facts
+  const { layout } = facts
   const width = textWidth(layout)
   const side = kind === 'header' ? 'bottom' : 'top'
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
@@ -188,17 +228,19 @@ function bandXml(facts: PageFacts, kind: BandKind, styles: OdtStyles): string {
     `<style:tab-stops>${tabStopXml(width / 2, 'center')}${tabStopXml(width, 'right')}</style:tab-stops>`,
   )
   const look = styles.name('text', `fo:color="#${QUIET}" ${fontSize(10)}`)
-  const write = {
-    text: escapeXml,
-    title: () => `<text:title>${escapeXml(title)}</text:title>`,
-    date: (today: string, rtl: boolean) =>
-      `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(today)}</text:date>`,
-    page: () => pageNumber(layout),
-    number: (kind: PageNumber) => (kind === 'page' ? numberField(layout) : PAGE_COUNT),
-  }
+  const write = { ...fieldWriters(facts), text: escapeXml, page: () => pageNumber(layout) }
   const line = band.slots.map(slot => writeSlot(slot, write)).join('<text:tab/>')
   return `<text:p text:style-name="${paragraph}"><text:span text:style-name="${look}">${line}</text:span></text:p>`
 }
+
+type FieldWriters = ReturnType<typeof fieldWriters>
+
+const fieldWriters = ({ layout, title }: PageFacts) => ({
+  title: () => `<text:title>${escapeXml(title)}</text:title>`,
+  date: (today: string, rtl: boolean) =>
+    `<text:date style:data-style-name="BandDate${rtl ? 'Rtl' : ''}">${escapeXml(today)}</text:date>`,
+  number: (kind: PageNumber) => (kind === 'page' ? numberField(layout) : PAGE_COUNT),
+})
 
 const PAGE_COUNT = '<text:page-count>1</text:page-count>'
 

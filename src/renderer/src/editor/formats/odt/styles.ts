@@ -1,6 +1,7 @@
 // Automatic styles of an OpenDocument text: one for each distinct look, made as the looks are met.
 import { arabicFace } from '../../../fonts/families'
 import { escapeXml } from '../../../office'
+import { OdtLists } from './lists'
 
 export type OdtFamily =
   'paragraph' | 'text' | 'table' | 'table-column' | 'table-row' | 'table-cell' | 'graphic' | 'section'
@@ -17,10 +18,13 @@ const LETTERS: Record<OdtFamily, string> = {
 }
 
 export class OdtStyles {
+  readonly lists: OdtLists
   private readonly names = new Map<string, string>()
 
   /** Styles of both parts of a file share their names: each part has a prefix of its own. */
-  constructor(private readonly prefix = '') {}
+  constructor(private readonly prefix = '') {
+    this.lists = new OdtLists(prefix)
+  }
 
   /** The name of the style with these properties, given as attribute text; `inner` are finished elements, `own` the style's attributes. */
   name(family: OdtFamily, properties: string, inner = '', own = ''): string {
@@ -35,7 +39,8 @@ export class OdtStyles {
   }
 
   toXml(): string {
-    return [...this.names].map(([style, name]) => `<style:style style:name="${name}" ${style}`).join('')
+    const own = [...this.names].map(([style, name]) => `<style:style style:name="${name}" ${style}`)
+    return own.join('') + this.lists.toXml()
   }
 }
 

@@ -48,6 +48,8 @@ export function tableXml(
     `style:width="${pt(total)}" table:align="${side}" style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
     place,
     'fo:margin-top="4.5pt" fo:margin-bottom="4.5pt" table:border-model="collapsing"',
+    // Rows can't stay together by twos or threes here, only all of them.
+    content.length > 1 && content.slice(0, -1).every(staysWithNext) && 'style:may-break-between-rows="false"',
     page.properties,
   ])
   return [
@@ -64,6 +66,12 @@ export function tableXml(
 }
 
 const sum = (lengths: readonly number[]) => lengths.reduce((all, one) => all + one, 0)
+
+const staysWithNext = (row: NodeJson) =>
+  row.content!.every(({ content = [] }) => {
+    const { type, attrs } = content.at(-1) ?? {}
+    return attrs?.keepNext ?? type === 'heading'
+  })
 
 function rowLook(row: NodeJson): string {
   const { height, isLeast } = rowHeight(row)

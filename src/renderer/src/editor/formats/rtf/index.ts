@@ -1,5 +1,7 @@
 // Rich Text Format files: plain ASCII, with every other letter as an escape.
 import { designOf } from '../../design'
+import { type ColumnSettings, ONE_COLUMN } from '../../pageLayout/model/columns'
+import type { NodeJson } from '../../schema/json'
 import { withDirections } from '../../schema/sides'
 import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
@@ -19,14 +21,19 @@ export function rtfBytes(input: SaveInput): Uint8Array {
   const borders = pageBordersRtf(layout, writer.tables)
   const parts = sectionsOf(ready.content, layout)
   const counts = ownCounts(parts, input.documentPages)
-  const sections = parts.map((section, i) => {
-    writer.columns = textColumns(section.columns, layout)
+  const writeIn = (columns: ColumnSettings, blocks: readonly NodeJson[]) => {
+    writer.columns = textColumns(columns, layout)
     writer.width = writer.columns.width
+    return writer.blocks(blocks, 0)
+  }
+  const sections = parts.map((section, i) => {
     const rtl = mostlyRtl(section.nodes)
     const settings = sectionRtf(section, layout, { rtl, hasSeveral: counts.length > 0 })
     const hasBands = i === 0 || (counts[i]?.isOpening && countKey(counts[i]) !== countKey(counts[i - 1]))
-    const bands = hasBands ? bandsRtf({ layout, title, carried }, writer.tables, counts[i]) : ''
-    return `${settings}${borders}\n${bands}${writer.blocks(section.nodes, 0)}`
+    const bands = hasBands
+      ? bandsRtf({ layout, title, carried }, writer.tables, blocks => writeIn(ONE_COLUMN, blocks), counts[i])
+      : ''
+    return `${settings}${borders}\n${bands}${writeIn(section.columns, section.nodes)}`
   })
   const text = [
     '{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0',

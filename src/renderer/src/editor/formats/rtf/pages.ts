@@ -12,12 +12,14 @@ import {
   pageDimensions,
 } from '../../pageLayout/model'
 import { cleanNotes } from '../../references/model/notes'
+import type { NodeJson } from '../../schema/json'
 import { type BandSource, bandLine, type PageNumber, writeSlot } from '../bandLines'
 import { hexColor } from '../cssTerms'
+import { fileBand } from '../fileBands'
 import { loadImage } from '../pictures'
 import { type OwnCount, type Section, textWidth } from '../sections'
 import { background, pictureMark, textMark } from './shapes'
-import { escapeRtf, field, type RtfTables, tabStop, twips } from './text'
+import { escapeRtf, field, PAGE_FIELDS, type RtfTables, tabStop, twips } from './text'
 
 const QUIET = '5E6B78'
 const NO_DISTANCE = 708 // twips
@@ -121,24 +123,40 @@ export function pageBordersRtf(layout: DocLayout, tables: RtfTables): string {
   ].join('')
 }
 
-/** The three slots with tabs between them in the order in which the line runs. */
-export function bandsRtf(source: BandSource, tables: RtfTables, count?: OwnCount): string {
+/** `write` gives the blocks of an opened file's own ones. */
+export function bandsRtf(
+  source: BandSource,
+  tables: RtfTables,
+  write: (blocks: readonly NodeJson[]) => string,
+  count?: OwnCount,
+): string {
   const { layout } = source
   const mark = markRtf(layout)
   return (['header', 'footer'] as const)
     .map(kind => {
-      const all = bandRtf(source, kind, tables)
       const own = kind === 'header' ? mark : ''
-      const line = count
-        ? all.replaceAll(PAGE_COUNT, field('SECTIONPAGES', String(count.pages), count.isLocked))
-        : all
-      if (!line && !own) return ''
-      const first = layout.firstPageDifferent ? `{\\${kind}f\\pard\\plain ${own}\\par}\n` : ''
-      return `{\\${kind} ${line ? line.replace(' ', ` ${own}`) : `\\pard\\plain ${own}`}\\par}\n${first}`
+      const [usual, first] = (['default', 'first'] as const).map(pages => {
+        const blocks = fileBand(source, kind, pages)
+        const line = !blocks && pages === 'default' ? bandRtf(source, kind, tables) : ''
+        const all = blocks ? write(blocks) : line && `${line}\\par\n`
+        return count
+          ? all.replaceAll(PAGE_COUNT, field('SECTIONPAGES', String(count.pages), count.isLocked))
+          : all
+      })
+      const hasFirst = layout.firstPageDifferent
+      if (!usual && !own && !(hasFirst && first)) return ''
+      return `{\\${kind} ${withMark(usual, own)}}\n${hasFirst ? `{\\${kind}f${withMark(first, own)}}\n` : ''}`
     })
     .join('')
 }
 
+/** In its first line; a table has no room for it. */
+const withMark = (text: string, mark: string): string =>
+  /^\\pard/.test(text)
+    ? text.replace(' ', () => ` ${mark}`)
+    : `${mark || !text ? `\\pard\\plain ${mark}\\par\n` : ''}${text}`
+
+/** The three slots with tabs between them in the order in which the line runs. */
 function bandRtf(source: BandSource, kind: BandKind, tables: RtfTables): string {
   const band = bandLine(source, kind)
   if (!band) return ''
@@ -164,8 +182,7 @@ function bandRtf(source: BandSource, kind: BandKind, tables: RtfTables): string 
   ].join('')
 }
 
-const PAGE = field('PAGE', '1')
-const PAGE_COUNT = field('NUMPAGES', '1')
+const { page: PAGE, pages: PAGE_COUNT } = PAGE_FIELDS
 
 function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
   if (pageNumberFormat !== 'pageOfPages') return PAGE

@@ -18,6 +18,9 @@ export function escapeRtf(text: string): string {
 export const field = (code: string, result: string, isLocked = false) =>
   `{\\field${isLocked ? '\\fldlock' : ''}{\\*\\fldinst ${code}}{\\fldrslt ${result}}}`
 
+/** The number of the page, and how many there are. */
+export const PAGE_FIELDS = { page: field('PAGE', '1'), pages: field('NUMPAGES', '1') }
+
 export type NoteKind = 'footnote' | 'endnote'
 /** Only with the second is the number that begins a note a raised one in LibreOffice. */
 export const NOTE_STYLES: Record<NoteKind, { text: string; number: string }> = {

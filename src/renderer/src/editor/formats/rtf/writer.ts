@@ -32,7 +32,17 @@ import { codeOfResult, TABLE_RESULT } from '../tableResults'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
-import { escapeRtf, field, NOTE_STYLES, type NoteKind, RtfTables, tabStop, tabStops, twips } from './text'
+import {
+  escapeRtf,
+  field,
+  NOTE_STYLES,
+  type NoteKind,
+  PAGE_FIELDS,
+  RtfTables,
+  tabStop,
+  tabStops,
+  twips,
+} from './text'
 
 type Attrs = Record<string, any>
 
@@ -44,6 +54,9 @@ const PARAGRAPH_LINES: Record<string, readonly string[]> = {
   top: ['t'],
   bottom: ['b'],
 }
+const AFTER_TABLE = '\\pard\\plain\n'
+/** Of a page break directly after a table LibreOffice sees nothing. */
+const LINE_ON_NEXT_PAGE = '\\pard\\plain\\pagebb\\fs2\\par\n'
 const UNDERLINES: Record<string, string> = {
   double: '\\uldb',
   dotted: '\\uld',
@@ -90,7 +103,12 @@ export class RtfWriter {
   }
 
   blocks(nodes: readonly NodeJson[], level: number, list?: ListPlace, isQuote?: boolean): string {
-    return nodes.map((node, i) => this.block(node, level, list, isQuote, nodes[i + 1])).join('')
+    let text = ''
+    for (const [i, node] of nodes.entries()) {
+      const isOverlooked = node.type === 'pageBreak' && text.endsWith(AFTER_TABLE)
+      text += isOverlooked ? LINE_ON_NEXT_PAGE : this.block(node, level, list, isQuote, nodes[i + 1])
+    }
+    return text
   }
 
   private block(node: NodeJson, level: number, list?: ListPlace, isQuote?: boolean, next?: NodeJson): string {
@@ -302,7 +320,7 @@ export class RtfWriter {
     })
     this.depth--
     this.width = width
-    return `${text}\\pard\\plain\n`
+    return text + AFTER_TABLE
   }
 
   /** Paragraphs of a table in the cell already tell how deep they are. */
@@ -352,6 +370,13 @@ export class RtfWriter {
     if (type === 'text') return this.run(node.text ?? '', runStyle(node.marks), base)
     if (type === TABLE_RESULT) {
       return field(codeOfResult(attrs), this.run(attrs.cached, runStyle(node.marks), base))
+    }
+    if (type === 'docField') {
+      const style = runStyle(node.marks)
+      const number = PAGE_FIELDS[attrs.kind as keyof typeof PAGE_FIELDS]
+      return number
+        ? `{${this.directedLook(style, false)} ${number}}`
+        : this.run(String(attrs.cached ?? ''), style)
     }
     if (type === 'hardBreak') return '\\line '
     if (type === 'leaderTab') return '\\tab '

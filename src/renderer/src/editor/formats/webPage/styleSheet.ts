@@ -124,6 +124,7 @@ export function styleSheet(doc: NodeJson, layout: DocLayout): string[] {
     'table[data-fit="contents"] { width: auto; table-layout: auto }',
     'td, th { border: 1px solid #000; padding: 3px 7px; text-align: start; vertical-align: top }',
     'td p, th p { margin: 0 }',
+    'td ul, td ol, th ul, th ol { margin-bottom: 0 }',
     'img { max-width: 100%; height: auto }',
     'blockquote { margin: 0 0 8pt; padding-inline-start: 14px; border-inline-start: 3px solid #bfc5cc }',
     'div[data-page-break] { break-after: page }',

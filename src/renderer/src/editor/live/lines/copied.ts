@@ -141,12 +141,14 @@ export function logCopies(
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
   // Below a list, Backspace cuts a line and puts its words behind those of another. The last line stays there, without words.
+  // One letter alone may be a new one, unless nothing new is written with the edit.
+  const least = event === SETTLED_ROWS || event === ROWS_TAKEN_BACK ? 1 : 2
   const left = [...made.values()]
   const text = textOf(left)
   let end = 0
   for (const { letters: own } of linesOf(letters, 'before')) {
     const words = own.slice(1)
-    const at = words.length < 2 || !areLeft(words) ? -1 : text.indexOf(textOf(words), end)
+    const at = words.length < least || !areLeft(words) ? -1 : text.indexOf(textOf(words), end)
     if (at < 0 || left[at + words.length - 1].after - left[at].after >= words.length) continue
     end = at + words.length
     for (const [i, letter] of words.entries()) pair(letter, left[at + i])

@@ -1,10 +1,11 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim, disclaim, rangesOf, type Step, UndoManager, without } from '../../../lib/undo'
-import { holderOf, keyOf, Lineage, lineageOf, RANKS, type Span } from '../../undo/copies'
+import { holderOf, isMend, keyOf, Lineage, lineageOf, type Span } from '../../undo/copies'
 import { nodeOf, presentItems } from '../../undo/othersWords'
 import { Index, narrower } from '../../undo/stretches'
 import { rangesIn } from '../../undo/told'
+import type { Arrival } from './arrival'
 import { type Letter, LINE, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
@@ -114,7 +115,8 @@ export function followCopies(
   const writers = stepsWith(steps, 'insertions')
   const takers = stepsWith(steps, 'deletions')
   const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
-  for (const { from, length, to, rank } of arrived)
+  for (const span of arrived) {
+    const { from, length, to } = span
     for (let i = 0, run = 0; i < length; i += run) {
       const old = Y.createID(from.client, from.clock + i)
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
@@ -125,10 +127,10 @@ export function followCopies(
       )
       run = Math.min(length - i, rest)
       // What a step has taken away, and others have kept elsewhere: that comes back with the step, and this copy goes.
-      const isKept = rank === RANKS.followed || rank === RANKS.kept
-      for (const step of new Set([...(isKept ? takers.of(old) : []), ...former.flatMap(writers.of)]))
+      for (const step of new Set([...(isMend(span) ? takers.of(old) : []), ...former.flatMap(writers.of)]))
         own.get(step)!.push(...placeOf(step, ydoc, old, Y.createID(to.client, to.clock + i), run))
     }
+  }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }
 
@@ -137,6 +139,15 @@ export function followRemade(manager: Y.UndoManager, lineage: Lineage): void {
   if (!(manager instanceof UndoManager)) return
   for (const [old, made] of lineage.remadeLines(item => !!nodeOf(item)?.isTextblock))
     manager.noteRemade(old, made)
+}
+
+/** The lines that give way to a copy, each with that. */
+export function linesGivingWay({ givingWay, change }: Arrival): [Y.Item, Y.Item][] {
+  const { store } = change.doc
+  return givingWay.flatMap(({ id, heir }): [Y.Item, Y.Item][] => {
+    const old = Y.getItem(store, id) as Y.Item
+    return heir && nodeOf(old)?.isTextblock ? [[old, Y.getItem(store, heir) as Y.Item]] : []
+  })
 }
 
 /** A line with what belongs to it, such as its text and its looks. */

@@ -24,7 +24,8 @@
 // follows that (`settled.ts`), also where it had gone by then (`standAgain.ts`). So do words of others that an undo would take along.
 // A shared list is put right as a row of lines, each on a level (`rows.ts`, `standingRows.ts`): by what several people have done to it at
 // once (`bothLevels.ts`), and where one of them takes his part back (`listSteps.ts`).
-// Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
+// Whoever was writing in a deleted line is asked at once (`lib/latelyWritten.ts`), and who only stands there when he types (`lib/firstKey.ts`).
+// He has its words before him as he reads them, and its objects stay what they were (`readWords.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`). Where a deletion ends in a line and has joined the rest
 // of it to another one, whoever writes there goes on, and is told: half a line comes back beside its rest, and is a line with it again.

@@ -8,6 +8,7 @@ import { append } from '../../../../../common/longLists'
 import { type Delivery, deletedThere, unsentTest } from '../../../../../common/sync'
 import type { Deletions } from '../../../lib/deletions'
 import { holderOf } from '../../undo/copies'
+import { isHalf } from '../../undo/decisions'
 import type { IdRange, LookNote } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 
@@ -53,7 +54,7 @@ function sidesOf({ doc, beforeState, deleteSet }: Y.Transaction, delivery: Deliv
 
 /**
  * The looks of letters in a text that the others see otherwise than both sides had known them. What was written here meanwhile has them too
- * between two such letters, and not beside them.
+ * between two such letters, and not beside them. But nobody strikes out words that he had not seen.
  */
 function looksInText(text: Y.AbstractType<unknown>, { isUnsent, wasThere, isThere }: Sides): LookNote[] {
   const notes: LookNote[] = []
@@ -77,12 +78,13 @@ function looksInText(text: Y.AbstractType<unknown>, { isUnsent, wasThere, isTher
     }
     for (const key of new Set([...known.keys(), ...now.keys()])) {
       const [was, is] = [known, now].map(side => (side.has(key) ? formatOf(side.get(key)!)!.value : null))
-      if (sameValue(was, is)) continue
+      // A mark may only have gone with the letters around it, as when others have moved the line.
+      if (sameValue(was, is) || (!now.has(key) && !isThere(id))) continue
       const { client, clock } = (now.get(key) ?? known.get(key)!).id
       const last = open.get(key)
       const note = last ?? { letters: [], written: [client, clock, 1], mark: markOf(key), was, is }
-      if (last) append(note.letters, between)
-      else notes.push(note)
+      if (!last) notes.push(note)
+      else if (!isHalf(note.mark)) append(note.letters, between)
       open.set(key, note)
       note.letters.push(letters)
     }

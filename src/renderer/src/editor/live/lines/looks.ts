@@ -11,7 +11,7 @@ import { isRecord } from '../../../../../common/cleaning'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
 import type { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { claim, type Step } from '../../../lib/undo'
+import { claim, type Step, UndoManager } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage, lineageOf } from '../../undo/copies'
 import { Decisions, decisionsOf, isHalf, keepDecision } from '../../undo/decisions'
 import { goneWith, keepGone } from '../../undo/goneLooks'
@@ -237,14 +237,15 @@ export function returnLooks(
 export function keepInStep(change: Y.Transaction, manager: Y.UndoManager | undefined): void {
   const { doc, origin, meta } = change
   const isStep = origin === ySyncPluginKey && meta.get('addToHistory') !== false
-  const notes = isStep && latest.get(doc)
-  const step = manager?.undoStack.at(-1)
+  const isTurning = !!(manager?.undoing || manager?.redoing)
+  const step = isTurning && manager instanceof UndoManager ? manager.turned : manager?.undoStack.at(-1)
+  // What an undo has put right follows from the step that it takes back: the one before has not changed that.
+  const notes = isStep && !manager?.undoing && latest.get(doc)
   latest.delete(doc)
   if (notes && step) keepLooks(step, [...looksOf(step), ...notes])
   if (isStep && step) keepGone(step, goneWith(change))
   keepDecision(doc, isStep ? step : undefined)
   keepWanted(doc, isStep ? step : undefined)
-  const isTurning = !!(manager?.undoing || manager?.redoing)
   // The binding also ends a change in which it has nothing to write.
   if (change.changed.size) keepListChange(doc, isStep, step, isTurning)
 }

@@ -8,6 +8,7 @@ import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
+import { LatelyWritten } from '../../../lib/latelyWritten'
 import { isRestoring } from '../../../lib/restoring'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
@@ -28,9 +29,15 @@ import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
 import { FoundElsewhere, standWhereTheyStood } from './foundElsewhere'
 import { goneWithRow } from './goneWithRow'
-import { followCopies, followInHistory, followRemade, followReturned, keepBegun } from './history'
+import {
+  followCopies,
+  followInHistory,
+  followRemade,
+  followReturned,
+  keepBegun,
+  linesGivingWay,
+} from './history'
 import { doInMoved, undoInMoved } from './inMoved'
-import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
 import { returningWith, takeBackInLists } from './listSteps'
@@ -291,7 +298,14 @@ export class Mending {
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     const taken = this.manager instanceof UndoManager ? this.manager.taken : []
     // Somebody else may have brought it back at a press.
-    return this.found.note(change, taken, lineage)
+    const standing = this.found.note(change, taken, lineage)
+    // What he had written of that goes where it stands, once he takes that back as well.
+    const heirOf = lineage.heirs()
+    followInHistory(
+      this.manager,
+      standing.map(letter => [letter, heirOf(letter)!]),
+    )
+    return standing
   }
 
   private planFor(arrival: Arrival | null): Plan | null {
@@ -374,7 +388,11 @@ export class Mending {
         ...(plan.unasked ?? []).map(({ id }) => id),
       ])
     if (noted) followReturned(manager, ydoc, noted)
+    const givingWay = arrival ? linesGivingWay(arrival) : []
     const offer = arrival && plan && this.mend(arrival, plan)
+    // What steps have deleted beside them comes back beside what stays.
+    if (manager instanceof UndoManager)
+      for (const [old, heir] of givingWay) if (old.deleted) manager.noteRemade(old, heir)
     if (arrival) {
       this.drop([], arrival.leftBehind, plan?.isUndo)
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))

@@ -59,7 +59,8 @@ function linesOf(letters: readonly Letter[], successors: Successors): Line[] {
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
  * deletion within a line is work on the same sentence, unless it empties the line of more than its sender had written himself, as
  * `isSenders` tells, or reaches over its border and tears it. So is what others write in place of a line, unless it cuts off what this
- * user is just writing. A line is not empty as long as words stand in it that the sender had known elsewhere: `isLeft` tells these.
+ * user is just writing, or takes the words that he has lately written there (`isRecent`): whoever pastes or types over what he had marked
+ * need not have read these. A line is not empty as long as words stand in it that the sender had known elsewhere: `isLeft` tells these.
  */
 export function orphanedLines(
   letters: readonly Letter[],
@@ -68,6 +69,7 @@ export function orphanedLines(
   isOwn: (letter: Letter) => boolean,
   isSenders: (letter: Letter) => boolean,
   isLeft: (letter: Letter) => boolean,
+  isRecent: (letter: Letter) => boolean,
 ): OrphanedLine[] {
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
@@ -119,7 +121,7 @@ export function orphanedLines(
       const reachesOn = last === letters.length && isJoined(line, below) && taken.some(isGone)
       const isEmptied =
         taken.length === letters.length &&
-        !isRewritten &&
+        (!isRewritten || taken.some(each => isGone(each) && isRecent(each))) &&
         taken.some(each => isGone(each) && !isSenders(each)) &&
         !taken.some(isLeft)
       if (!isAll && !reachesOn && !isEmptied) continue

@@ -3,12 +3,14 @@
 import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
+import { isDeleted } from '../../schema'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { AT_ONCE, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
 import type { IdRange } from '../../undo/looks'
 import { tellBack } from '../../undo/wishes'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
+import { nodeFinder } from './runs'
 import type { Edit } from './typed'
 
 interface Cut {
@@ -78,12 +80,18 @@ export function noteCutAndPaste(
   fragment: Y.XmlFragment,
   schema: Schema,
   letters: readonly Letter[],
-  { event, mapping }: Edit,
+  { event, mapping, before }: Edit,
 ): void {
   const { doc: ydoc } = change
+  const nodeBefore = nodeFinder(before)
+  /** Struck-out words are cut as well, and not pasted. */
+  const isPasted = (letter: Letter) => {
+    const node = event === 'cut' && letter.before >= 0 ? nodeBefore(letter.before) : null
+    return !node?.isInline || !isDeleted(node)
+  }
   const takeOut = (): Cut => {
     const pieces = letters.length
-      ? piecesIn(letters, mapping, 'before')
+      ? piecesIn(letters.filter(isPasted), mapping, 'before')
       : linesIn(change, fragment, schema).olds.map(({ words, items }) => ({
           words,
           items: items.map(({ id, length }) => ({ id, length })), // those that are deleted are soon joined

@@ -14,7 +14,7 @@ import type { MovedBreak } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import { pastedWhatStands } from './pasted'
 import { planDelivery, planRestore } from './planDelivery'
-import { planUndo } from './planUndo'
+import { begunBehindGone, planUndo } from './planUndo'
 import type { Unseen } from './seen'
 
 /** Letters that go to one place. */
@@ -122,6 +122,7 @@ export function planFor(arrival: Arrival): Plan | null {
     near: [
       ...givingWay.flatMap(({ id, heir }) => (heir ? [id, heir] : [id])),
       ...late.map(({ beside }) => beside),
+      ...(left ? begunBehindGone(arrival) : []),
     ],
     heirs: isAsked => [...heirsIn(arrival, isAsked), ...[...(left ?? [])].map(({ id }) => id)],
     carets: [anchor, head],

@@ -5,6 +5,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { columnNames } from '../../../lib/columns'
+import { cellFormula } from '../../table/model/formula'
 import { keyOf, type Lineage } from '../../undo/copies'
 import { bothGoneTest, otherHalfTest } from '../../undo/halves'
 import type { Arrival } from './arrival'
@@ -12,7 +13,7 @@ import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
 import { type LeftBehind, linesLeftBehind } from './leftBehind'
-import { type Letter, LINE } from './letters'
+import { type Letter, LINE, OBJECT } from './letters'
 import {
   filledLines,
   findLineMoves,
@@ -355,6 +356,22 @@ function inOwnLines(
   )
 }
 
+/**
+ * Whether a line says what it said, in the way of those who changed it: with other capitals, or as the result of a formula that they have
+ * worked out anew.
+ */
+function saysTheSame({ start }: OrphanedLine, successors: Successors, { before, doc }: Arrival): boolean {
+  const line = successors.get(start) ?? start
+  if (line.after < 0 || line.givesWay) return false
+  const [was, is] = [before.doc.resolve(start.before), doc.resolve(line.after)].map(
+    ({ nodeAfter, parent }) => {
+      const text = nodeAfter!.textBetween(0, nodeAfter!.content.size, '', OBJECT)
+      return { text: text.toLowerCase(), isResult: text === cellFormula(parent.attrs.formula).result }
+    },
+  )
+  return !!is.text && (was.text === is.text || (was.isResult && is.isResult))
+}
+
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
   const { change, before, doc, late, lineage, isKeeper } = arrival
   markDelivered(letters, arrival, unseen)
@@ -377,13 +394,12 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
     [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && arrival.isRecent(clock))
   const isLeft = ({ id, char, after, givesWay }: Letter) =>
     char !== LINE && after >= 0 && !givesWay && !unseen.isNew(lineage.rootOf(id))
-  const torn = orphanedLines(letters, successors, keyboard, isLost, isSenders, isLeft)
+  const torn = orphanedLines(letters, successors, keyboard, isLost, isSenders, isLeft, isRecent)
   // Of a moved line, one half goes when somebody accepts or rejects that: the other one has its words.
   const hasOtherHalf = torn.length ? otherHalfTest(change.doc, lineage) : () => false
-  const lines = torn.filter(
-    ({ start, letters }) =>
-      !(letters.length ? letters : [start]).every(each => !each.follows && hasOtherHalf(each.id)),
-  )
+  const isInOtherHalf = ({ start, letters }: OrphanedLine) =>
+    (letters.length ? letters : [start]).every(each => !each.follows && hasOtherHalf(each.id))
+  const lines = torn.filter(line => !isInOtherHalf(line) && !saysTheSame(line, successors, arrival))
   findWholesOf(lines, letters, successors, arrival)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 

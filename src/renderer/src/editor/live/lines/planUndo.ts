@@ -7,9 +7,10 @@ import type { Arrival } from './arrival'
 import { CameTo } from './cameTo'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
-import { filledLines, leftItems, linesInCells } from './lineMoves'
+import { filledLines, type LineMove, leftItems, linesInCells } from './lineMoves'
 import { movedBreaks } from './movedBreaks'
 import type { Steps } from './plan'
+import type { Successors } from './rebase'
 
 /** Lines that the undo had to leave, and that it has brought back where they had been as well: there they stand. */
 function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter, Letter> {
@@ -50,6 +51,66 @@ function hasBegun({ change, lineage }: Arrival, line: Y.ID): boolean {
   return isBegun
 }
 
+/** Whole lines that were begun behind one that the undo takes away, or behind each other there. */
+export function begunBehindGone({ binding, change }: Arrival): Y.ID[] {
+  const begun: Y.ID[] = []
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    if (!(item instanceof Y.Item) || (item.parent as unknown) !== binding.type) return
+    let last = item
+    const isBehind = (next: Y.Item | null) =>
+      !!next && Y.compareIDs(next.origin, last.lastId) && !Y.isDeleted(change.deleteSet, next.id)
+    for (let next = item.right; isBehind(next); next = next!.right) {
+      if (!next!.deleted) begun.push(next!.id)
+      last = next!
+    }
+  })
+  return begun
+}
+
+/** Lines that others have begun behind one which the undo puts elsewhere: they go along. */
+function begunBehindMoved(
+  letters: readonly Letter[],
+  successors: Successors,
+  { binding, change: { doc }, lineage }: Arrival,
+): LineMove[] {
+  const wasMoved = (id: Y.ID | undefined): boolean =>
+    !!id && (lineage.isCarried(id) || wasMoved(lineage.sourceOf(id)))
+  /** What others have moved there knows its own place; what they have parted goes back by itself. */
+  const isBegun = (line: Letter) => {
+    const rest = letters.slice(letters.indexOf(line) + 1).filter(({ before }) => before >= 0)
+    const end = rest.findIndex(({ char }) => char === LINE)
+    const own = end < 0 ? rest : rest.slice(0, end)
+    return !wasMoved(line.id) && own.every(({ after, givesWay }) => after >= 0 && !givesWay)
+  }
+  const lines = letters.filter(({ char }) => char === LINE)
+  const standing = lines.filter(({ after, givesWay }) => after >= 0 && !givesWay)
+  const filled = filledLines(letters)
+  /** By the lines that go. */
+  const places = new Map<Letter, Letter>()
+  let above: Letter | undefined
+  for (const line of lines) {
+    if (line.before < 0) continue
+    const last = above
+    above = line
+    if (!last || line.after < 0 || line.givesWay) continue
+    const item = Y.getItem(doc.store, line.id) as Y.Item
+    const now = last.after < 0 ? successors.get(last) : undefined
+    const place = places.get(last) ?? (now?.givesWay ? undefined : now)
+    if (!place || (item.parent as unknown) !== binding.type || !Y.compareIDs(item.origin, last.id)) continue
+    if (!isBegun(line)) continue
+    if (standing[standing.indexOf(line) - 1] !== place) places.set(line, place)
+  }
+  return [...places]
+    .map(([start, { after }]) => ({
+      at: after + 1,
+      isBehind: true,
+      isItem: false,
+      letters: filled.get(start) ?? [],
+      start,
+    }))
+    .reverse()
+}
+
 /** `left` is what the undo has left of its step. */
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
@@ -85,7 +146,11 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     line => line.follows || isWithoutPlace(line),
     arrival,
   )
-  const lineMoves = [...inCells, ...leftItems(letters, successors, left, arrival)]
+  const lineMoves = [
+    ...inCells,
+    ...leftItems(letters, successors, left, arrival),
+    ...begunBehindMoved(letters, successors, arrival),
+  ]
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
   const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)

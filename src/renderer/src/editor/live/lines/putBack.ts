@@ -4,13 +4,14 @@ import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
-import { sameEnds } from '../../../../../common/matches'
 import { onFirstKey } from '../../../lib/firstKey'
 import { offerOrphan } from '../../../lib/orphans'
 import { lastVersion } from '../../../lib/restoring'
 import { nameOf } from '../../../lib/versionNames'
 import { findPosition, keepPosition } from '../../positions'
-import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
+import { objectWords } from '../../references'
+import { insertedLike, revisionDate, type Stamp } from '../../review/record'
+import { isDeleted } from '../../schema'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { noteWanted } from '../../undo/decisions'
@@ -18,6 +19,7 @@ import { historyOf } from '../../undo/history'
 import { holdsWords } from '../../undo/othersWords'
 import { asOneStep } from '../../undo/steps'
 import { cellInPlaceOf } from '../evenRows'
+import { changedLines } from './changedLines'
 import { partsAround } from './copied'
 import { placeOfDeleted } from './gaps'
 import { send } from './givingLooks'
@@ -27,46 +29,12 @@ import { partAt } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
 import { insertPoints, levelOf, type Point, pointAt, riseBeside, standAs } from './points'
+import { type ReadLetter, ReadWords } from './readWords'
 import { besideMoved, type Standing, type Standings, standingLines } from './standings'
 import { writeLettersWhereTheyStood, writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
 const wordsOf = (block: PmNode) => block.textBetween(0, block.content.size, '', OBJECT)
-
-/** The block with these words. What stays of the old ones keeps its looks; with a stamp, all others are tracked as new. */
-function withWords(block: PmNode, words: string, stamp: Stamp | null): PmNode {
-  const old = wordsOf(block)
-  if (old === words) return block
-  const { head, tail } = sameEnds(old, words)
-  const typed = words.slice(head, words.length - tail).replaceAll(OBJECT, '')
-  const { content, type } = block
-  const around = content.size ? block.resolve(head).marks() : []
-  const marks = stamp ? type.allowedMarks(marksOfInserted(around, type.schema, stamp)) : around
-  const kept = [content.cut(0, head), content.cut(old.length - tail)]
-  return block.copy(
-    typed ? kept[0].addToEnd(type.schema.text(typed, marks)).append(kept[1]) : kept[0].append(kept[1]),
-  )
-}
-
-/** Line by line. Line ends that were typed are letters of the block in which they were, as all are in code. */
-function blocksWith(blocks: readonly PmNode[], text: string, stamp: Stamp | null): PmNode[] {
-  const lines = text.split('\n')
-  const known = blocks.map(wordsOf)
-  const old = known.join('\n')
-  let typed = Math.max(0, lines.length - old.split('\n').length)
-  const { head } = sameEnds(old, text)
-  const found: PmNode[] = []
-  let end = -1
-  for (const [i, words] of known.entries()) {
-    if (!lines.length) break
-    end += 1 + words.length
-    const more = head <= end ? typed : 0
-    typed -= more
-    const own = lines.splice(0, words.split('\n').length + more)
-    found.push(withWords(blocks[i], own.join('\n'), stamp))
-  }
-  return found
-}
 
 /** The lines that such a block is in a text: those that were typed look like the one in which they were. */
 function linesIn(block: PmNode, old: PmNode, stamp: Stamp | null): PmNode[] {
@@ -102,40 +70,12 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   return { orphan, line, holder, point: pointAt($from), from: from - start, to: to - start }
 }
 
-/**
- * Which of its letters each one of the words is, after the user may have changed some of these. Of what he has put in, the caret
- * tells where it ends: a space in front of it looks like the one behind it.
- */
-function lettersOf(
-  { orphan: { letters } }: Lost,
-  words: string,
-  caret = words.length,
-): (Letter | undefined)[] {
-  let { head, tail } = sameEnds(letters.map(({ char }) => char).join(''), words)
-  const isPutIn = head + tail === letters.length
-  const isAlike = () => words[head - 1] === words[words.length - tail - 1]
-  while (isPutIn && head > 0 && words.length - tail > Math.max(caret, head) && isAlike()) {
-    head--
-    tail++
-  }
-  return Array.from({ length: words.length }, (_, i) =>
-    i < head ? letters[i] : i < words.length - tail ? undefined : letters.at(i - words.length),
-  )
-}
-
-/** The same of each line, as `blocks` has them by now. */
-function pairLetters(
-  lost: readonly Lost[],
-  blocks: readonly PmNode[],
-  caret?: number,
-): (Letter | undefined)[][] {
-  let start = 0
-  return blocks.map((block, i) => {
-    const words = wordsOf(block)
-    const own = caret === undefined ? undefined : Math.max(0, caret - start)
-    start += words.length + 1
-    return lost[i] ? lettersOf(lost[i], words, own) : []
-  })
+/** A line as its user has changed it. */
+interface Changed {
+  lost: Lost
+  block: PmNode
+  /** Which of its letters each one in the block is. */
+  letters: (Letter | undefined)[]
 }
 
 /** Brings back what was deleted around the lines, unless they stand by now, or that does elsewhere. */
@@ -265,15 +205,13 @@ function breakLines(editor: Editor, places: readonly number[], isStep: boolean):
 }
 
 /**
- * Puts the lines where each belongs by now, as `blocks` has them, and the caret where it is in them. Those without a
+ * Puts the lines where each belongs by now, and the caret where it is in them. Those without a
  * place of their own go to `room`. Into those that stand again goes what is missing there. Without a caret, that stays where it is.
  * Answers where lines that stand are yet to be broken.
  */
 function putLines(
   tr: Transaction,
-  lost: readonly Lost[],
-  blocks: readonly PmNode[],
-  paired: readonly (Letter | undefined)[][],
+  changed: readonly Changed[],
   caret: number | undefined,
   standings: Standings,
   room: Room,
@@ -289,10 +227,10 @@ function putLines(
   /** Where the caret belongs, or else its place in those that are missing. */
   let head: Place = { at: 0, steps: -1 }
   let start = 0
-  for (const [i, block] of blocks.entries()) {
-    const standing = find(lost[i].orphan)
+  for (const { lost, block, letters } of changed) {
+    const standing = find(lost.orphan)
     const words = wordsOf(block)
-    const lines = linesIn(block, lost[i].line, stamp)
+    const lines = linesIn(block, lost.line, stamp)
     const own = (caret ?? 0) - start
     const hasCaret = own >= 0 && own <= words.length
     start += words.length + 1
@@ -304,12 +242,12 @@ function putLines(
       continue
     }
     if (standing && !standing.side) {
-      const kept = new Set(paired[i].map(letter => letter && placeOf(letter)))
-      for (const letter of lost[i].orphan.instead ?? []) {
+      const kept = new Set(letters.map(letter => letter && placeOf(letter)))
+      for (const letter of lost.orphan.instead ?? []) {
         const end = placeOf(letter)
         if (end !== null && !kept.has(end)) tr.delete(tr.mapping.map(end - 1), tr.mapping.map(end))
       }
-      const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
+      const place = fillGaps(tr, standing, block, letters, own, standings, isMissing)
       if (hasCaret) head = place
       if (lines.length > 1) ends.unshift(...takeLineEnds(tr, tr.mapping.map(standing.at)))
       continue
@@ -320,7 +258,7 @@ function putLines(
     const place = 1 + own + (lines.length > 1 ? words.slice(0, Math.max(0, own)).split('\n').length - 1 : 0)
     const whole = Fragment.from(lines)
     if (!$start) {
-      missing.push({ lost: lost[i], lines, caret: hasCaret ? place : null })
+      missing.push({ lost, lines, caret: hasCaret ? place : null })
       continue
     }
     const behind = last ? now(last) : standing.side === 'below' ? $start.before() : $start.after()
@@ -432,7 +370,7 @@ export function keepLines(
    * Where lines stand again and nobody has asked for more, only what this user has of them goes into them. Unless he has asked for it,
    * it is no step of his, and belongs to those that had written it.
    */
-  const putBack = (text: string, caret?: number, isAsked = isOthers, isStep = false) => {
+  const putBack = (words: readonly ReadLetter[], caret?: number, isAsked = isOthers, isStep = false) => {
     if (view.isDestroyed) return
     const log = isOthers ? logKept : logReturned
     bringWholesBack(lines, standingNow(), ydoc, editor, isAsked && !isOthers, log)
@@ -444,10 +382,12 @@ export function keepLines(
     const stamp = enabled ? { author, date: revisionDate() } : null
     const isMissing = (letter: Letter | undefined) => isAsked || !letter || isOwn(letter)
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
-    const blocks = blocksWith(old, text, stamp)
-    const paired = pairLetters(lost, blocks, caret)
+    const changed = changedLines(old, words, stamp).map(({ line, block, was }): Changed => {
+      const { letters } = lost[line].orphan
+      return { lost: lost[line], block, letters: was.map(at => (at === undefined ? at : letters[at])) }
+    })
     const standings = standingNow()
-    const ends = putLines(tr, lost, blocks, paired, caret, standings, room, isMissing, stamp)
+    const ends = putLines(tr, changed, caret, standings, room, isMissing, stamp)
     const start = written()
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
@@ -457,9 +397,9 @@ export function keepLines(
     const copies = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
     const begun: [Y.ID, Y.ID][] = []
-    const returned = lost.flatMap((line, i): [Y.ID, Y.ID][] => {
-      const pairs = returnedOf(paired[i] ?? [], lineage, copies)
-      const { id } = line.orphan.start
+    const returned = changed.flatMap(({ lost, letters }): [Y.ID, Y.ID][] => {
+      const pairs = returnedOf(letters, lineage, copies)
+      const { id } = lost.orphan.start
       // Where only its words were deleted, the line itself may stand elsewhere, with other words.
       const made = pairs.length && !lineage.heirOf(id) ? newLineOf(ydoc, pairs[0][1], start) : null
       if (made) begun.push([id, made])
@@ -480,11 +420,17 @@ export function keepLines(
     if (!isOthers && caret !== undefined) view.focus()
   }
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
+  const read = new ReadWords(
+    text,
+    objectsIn(before.doc, lines).map(pos => objectWords(editor, before.doc, pos)),
+  )
   const at = caret === null ? undefined : offsetOf(lines, caret)
   let isAsked = true
-  const asked = (words: string, caret = isAsked ? words.length : undefined) => {
-    const isStaying = isBeside && words === text
-    asOneStep(editor, () => putBack(words, isStaying ? undefined : caret, isAsked, !isOthers))
+  const asked = (shown: string, caret = isAsked ? shown.length : undefined) => {
+    const { letters, caret: place } = read.read(shown, caret)
+    const isStaying = isBeside && shown === read.shown
+    const isLeft = isStaying || caret === undefined
+    asOneStep(editor, () => putBack(letters, isLeft ? undefined : place, isAsked, !isOthers))
     if (isStaying && isAsked) view.focus()
   }
   const message = restored
@@ -494,8 +440,13 @@ export function keepLines(
       : 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const { find, placeOf } = standingNow()
+    // A paste leaves out the struck ones.
+    const isStruck = ({ before: pos }: Letter) => {
+      const node = before.doc.nodeAt(pos)
+      return !!node?.isInline && isDeleted(node)
+    }
     // Others may have brought back a part of them alone.
-    const stands = (letter: Letter) => letter.follows || placeOf(letter) !== null
+    const stands = (letter: Letter) => letter.follows || placeOf(letter) !== null || isStruck(letter)
     return lines.every(line => {
       const standing = find(line)
       return !!standing && !standing.side && line.letters.every(stands)
@@ -508,7 +459,8 @@ export function keepLines(
       onBack()
       isAsked = true
     })
-  const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
+  const shownAt = at === undefined ? undefined : read.shownAt(at)
+  const orphan = { message, text: read.shown, caret: shownAt, putBack: asked, isQuiet: true, whenBack }
   /**
    * Whoever only stood there is asked when he types, and not before. Where the lines stand again, as after a paste, so does he, unless
    * he has gone on.
@@ -532,7 +484,7 @@ export function keepLines(
       if (isWaiting && !isBack()) return
       endReturn()
       endKeys()
-      if (isWaiting) putBack(text, at, false)
+      if (isWaiting) putBack(read.letters, at, false)
     })
   }
   return () => {
@@ -547,7 +499,7 @@ export function keepLines(
     else if (isRead && !isMoved) standAgain()
     else if (isBeside) {
       if (!isMoved) offerOrphan(ydoc, orphan)
-    } else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    } else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(read.letters, at)
   }
 }
 
@@ -584,6 +536,15 @@ function newLineOf(ydoc: Y.Doc, letter: Y.ID, since: number): Y.ID | null {
   const { parent } = Y.getItem(ydoc.store, letter) as Y.Item
   const line = parent instanceof Y.XmlText ? (parent.parent as Y.XmlElement)._item : null
   return line && line.id.client === ydoc.clientID && line.id.clock >= since ? line.id : null
+}
+
+function objectsIn(doc: PmNode, lines: readonly OrphanedLine[]): number[] {
+  const places: number[] = []
+  for (const { from, to } of lines)
+    doc.nodesBetween(from, to, ({ isText, isLeaf }, pos) => {
+      if (isLeaf && !isText) places.push(pos)
+    })
+  return places
 }
 
 /** Counted in letters and line ends. */

@@ -272,13 +272,37 @@ function isBeforeLine({ before, from, to, slice: { content, openStart, openEnd }
   return !!last?.isTextblock && !last.childCount && (last !== first || (isCut && !openStart))
 }
 
+/** Whether this device has written all that stands before a place in a text, and above what follows. */
+function isWrittenBefore({ text, at }: TextPlace): boolean {
+  const above: Y.Item[] = []
+  let rest = at
+  let next = text._start
+  for (; next && rest > 0; next = next.right)
+    if (!next.deleted && next.countable) {
+      above.push(next)
+      rest -= next.length
+    }
+  while (next && (next.deleted || !next.countable)) next = next.right
+  if (!next || rest < 0 || !above.length) return false
+  const stood = [next, ...above]
+  const stands = ({ client, clock }: Y.ID) =>
+    stood.some(({ id, length }) => id.client === client && clock >= id.clock && clock < id.clock + length)
+  const { clientID } = text.doc!
+  return above.every(({ id, rightOrigin }) => id.client === clientID && !!rightOrigin && stands(rightOrigin))
+}
+
 /**
  * Whether the second half of a line that an edit parts has what stood below that in its block, such as the points under one: that half
- * stays with all of this, and the first one is written anew.
+ * stays with all of this, and the first one is written anew. So it does where the first one was written above it, as a new line.
  */
-function goesOnBelow({ before, from, to, slice: { openStart, openEnd } }: Replacement): boolean {
+function goesOnBelow(
+  { before, from, to, slice: { openStart, openEnd } }: Replacement,
+  placeAt: (pos: number) => TextPlace | null,
+): boolean {
   const $to = before.resolve(to)
   if (openStart !== openEnd || !$to.parent.isTextblock || !$to.sameParent(before.resolve(from))) return false
+  const place = from === to ? placeAt(to) : null
+  if (place && place.at === $to.parentOffset && isWrittenBefore(place)) return true
   const depths = Array.from({ length: openEnd - 1 }, (_, i) => $to.depth - 1 - i)
   return depths.some(depth => $to.index(depth) < $to.node(depth).childCount - 1)
 }
@@ -297,7 +321,13 @@ function writeLetters(
   const { parent, parentOffset } = before.resolve(from)
   if (lettersOf(text) !== shownIn(parent, parentOffset - at, text)) return null
   const ending = lineEnding(slice)
-  if (ending && !ending.childCount && parentOffset < parent.content.size && goesOnBelow(replacement)) {
+  const placeAt = () => place
+  if (
+    ending &&
+    !ending.childCount &&
+    parentOffset < parent.content.size &&
+    goesOnBelow(replacement, placeAt)
+  ) {
     const length = to - from + at
     if (parentOffset !== at || !length || length > text.length) return null
     text.delete(0, length)
@@ -407,7 +437,8 @@ export function writeTyped(
     const { before, from, to } = replacement
     const line = before.resolve(to).parent
     const isBefore = isBeforeLine(replacement)
-    const isAbove = !isBefore && !!lineEnding(replacement.slice) && goesOnBelow(replacement)
+    const placeAt = (pos: number) => textAt(binding.type, before, pos, childrenOf, false)
+    const isAbove = !isBefore && !!lineEnding(replacement.slice) && goesOnBelow(replacement, placeAt)
     if (isAbove && before.resolve(to).parentOffset === line.content.size) {
       const above = now.resolve(mapping.map(from, -1)).parent
       for (const sign of [line, above, above.firstChild]) if (sign) parted.add(sign)

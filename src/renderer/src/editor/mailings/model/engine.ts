@@ -1,6 +1,6 @@
 // The merge engine: one document with fields and a list of recipients become filled copies.
 import type { DocumentJson, NodeJson } from '../../schema/json'
-import { isSublist, ownSide, type Side, writtenSide } from '../../schema/sides'
+import { holdsLetters, isSublist, ownSide, type Side, writtenSide } from '../../schema/sides'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { isMonthFirstIn, testRule, valueIn } from './conditions'
@@ -38,7 +38,8 @@ interface MergeState {
   sequence: number // copies kept so far
   values: Map<string, string>
   answered: Map<string, string>
-  skipped: boolean
+  /** For whom there is nothing: the skip rules of the whole document. */
+  isSkipped: (record: RecipientRecord) => boolean
   /** That of most lines, for a date that stands alone in its own. */
   side: Side | null
   /** In a preview: the text of every merge node. */
@@ -51,6 +52,12 @@ type Run<Result> = Generator<MergeQuestion | null, Result, string>
 
 const FLOW_RULES = ['next', 'nextif', 'skipif']
 
+/** To the next recipient for whom there is something. On a sheet of labels, the others of the sheet keep theirs. */
+function moveOn(state: MergeState): void {
+  do state.cursor++
+  while (state.cursor < state.end && state.isSkipped(state.records[state.cursor]))
+}
+
 /** What a rule does to the run; the text that it answers stands in its place. */
 const RULES: Record<
   string,
@@ -58,12 +65,9 @@ const RULES: Record<
 > = {
   mergerec: (_attrs, { cursor }, record) => record && String(cursor + 1),
   mergeseq: (_attrs, { sequence }, record) => record && String(sequence + 1),
-  next: (_attrs, state) => void state.cursor++,
+  next: (_attrs, state) => void moveOn(state),
   nextif: (attrs, state, record) => {
-    if (record && testRule(attrs, record, state.records)) state.cursor++
-  },
-  skipif: (attrs, state, record) => {
-    if (record && testRule(attrs, record, state.records)) state.skipped = true
+    if (record && testRule(attrs, record, state.records)) moveOn(state)
   },
   set: ({ name, value }, { values }) => void values.set(textOf(name), textOf(value)),
   ref: ({ name }, { values }) => values.get(textOf(name)),
@@ -94,6 +98,7 @@ function sideOfMost({ content }: DocumentJson): Side | null {
 
 function newState(doc: DocumentJson, records: readonly RecipientRecord[], options: MergeOptions): MergeState {
   const { from = 0, to = records.length, match, columns = Object.keys(records[0] ?? {}) } = options
+  const skips = mergeNodesIn(doc).flatMap(({ attrs }) => (attrs?.kind === 'skipif' ? [attrs] : []))
   return {
     records,
     match: effectiveMatch(columns, match),
@@ -102,7 +107,7 @@ function newState(doc: DocumentJson, records: readonly RecipientRecord[], option
     sequence: 0,
     values: new Map(),
     answered: new Map(),
-    skipped: false,
+    isSkipped: record => skips.some(rule => testRule(rule, record, records)),
     side: sideOfMost(doc),
   }
 }
@@ -165,21 +170,38 @@ function withOwnSide(node: NodeJson, filled: NodeJson): NodeJson {
   return side && writtenSide(filled) !== side ? { ...filled, attrs: { ...filled.attrs, dir: side } } : filled
 }
 
-/** The numbers of a phone, such as 077 279 3146 or +962 79 5551234. Of "2026 - 2027", each line has its own order. */
-const NUMBER_IN_PARTS = /^[+-]?\p{N}+(?: \p{N}+)*$/u
-const FROM_ABROAD = /^\+(?: ?\p{N}){7}/u
+/**
+ * An amount, or the numbers of a phone, such as 077 279 3146 or +962 79 5551234. Of "2026 - 2027", each line has its own
+ * order.
+ */
+const NUMBER = /^[+−-]?\p{N}+(?:[ .,٫٬]\p{N}+)*[%٪]?/u
 
-/** In a line of the other script, 30 Oct 2027 would read "Oct 2027 30": a mark keeps what begins with digits in one piece. */
-function inOnePiece(text: string, line: Side | null): string {
-  if (NUMBER_IN_PARTS.test(text)) {
-    const number = text.replaceAll(' ', '\u00a0') // such blanks do not part digits, whichever way the line runs
-    if (line === 'rtl' && /^[+-]/.test(text)) return `\u200e${number}`
-    // A line of its own runs like those around it, and a mark would turn it round.
-    return !line && FROM_ABROAD.test(text) ? `\u202a${number}\u202c` : number
+/** In a line of the other script, the plus sign of "F 65+" and the full stop of "Ltd." would stand before the word. */
+function withOwnEnd(text: string, line: Side | null): string {
+  const side = ownSide(null, text)
+  if (!side || !line || holdsLetters(text, line) || !/[^\p{L}\p{N}\s]$/u.test(text)) return text
+  return text + (side === 'ltr' ? '\u200e' : '\u200f')
+}
+
+/**
+ * In a line of the other script, 30 Oct 2027 would read "Oct 2027 30", and among Arabic words -5 would read "5-": marks keep
+ * what begins with a number in one piece. `usual` is the side of most lines.
+ */
+function inOnePiece(text: string, line: Side | null, usual: Side | null): string {
+  const [number] = NUMBER.exec(text) ?? []
+  if (!number) return withOwnEnd(text, line)
+  const rest = text.slice(number.length)
+  const side = ownSide(null, rest)
+  // No such blank parts digits, whichever way the line runs.
+  const whole = rest ? text : text.replaceAll(' ', '\u00a0')
+  if (/^\p{N}/u.test(number)) {
+    if (!side || !line || side === line) return whole
+    return (side === 'ltr' ? '\u200e' : '\u200f') + text
   }
-  const side = /^\p{N}/u.test(text) ? ownSide(null, text) : null
-  if (!side || !line || side === line) return text
-  return (side === 'ltr' ? '\u200e' : '\u200f') + text
+  if ((line ?? side ?? usual) === 'ltr') return whole
+  if (line) return `\u200e${whole}`
+  // A line of its own runs like those around it, and a mark would turn it round.
+  return `\u202a${whole.slice(0, number.length)}\u202c${rest}`
 }
 
 /** What holds no field is shared by all copies. */
@@ -188,7 +210,6 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
   const content: NodeJson[] = []
   let blank: NodeJson | undefined
   for (const each of before) {
-    if (state.skipped && !state.log) break
     const child = withoutComments(each)
     if (!isMergeNode(child.type)) {
       const fill = child.type === 'tableCell' ? fillCell : fillNode
@@ -200,7 +221,8 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
     }
     const side = writtenSide(node)
     const value = yield* fieldValue(child, state, side)
-    const text = child.type === 'mergeBlock' ? value : inOnePiece(value.replace(/\s*[\r\n]\s*/g, ' '), side)
+    const isBlock = child.type === 'mergeBlock'
+    const text = isBlock ? value : inOnePiece(value.replace(/\s*[\r\n]\s*/g, ' '), side, state.side)
     state.log?.push(text)
     content.push(...inlineLines(text.split('\n'), child.marks))
   }
@@ -216,11 +238,11 @@ function* mergeRun(
 ): Run<MergeCopy[]> {
   const state = newState(doc, records, options)
   const copies: MergeCopy[] = []
-  for (; state.cursor < state.end; state.cursor++) {
+  state.cursor--
+  for (moveOn(state); state.cursor < state.end; moveOn(state)) {
     const index = state.cursor
-    state.skipped = false
     const filled = yield* fillNode(doc, state)
-    if (!state.skipped) state.sequence = copies.push({ doc: filled, record: records[index], index })
+    state.sequence = copies.push({ doc: filled, record: records[index], index })
     yield null
   }
   return copies

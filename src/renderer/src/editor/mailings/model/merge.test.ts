@@ -5,7 +5,7 @@ import type { DocumentJson, NodeJson } from '../../schema/json'
 import { LineNumbers } from '../../schema/lineNumbers'
 import { testRule } from './conditions'
 import { copyContents, joinCopies } from './copies'
-import { copyStarts, mergeAsking, mergeNow } from './engine'
+import { copyStarts, mergeAsking, mergeNow, previewTexts } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
 import { carriedByLetters, sectionsOfLetters } from './letterheads'
 import { leftOutAgain, sortBy } from './listEdits'
@@ -260,6 +260,18 @@ test('a label sheet takes as many recipients as it has labels', () => {
   expect(copyStarts(labelTemplate(LABEL_PRESETS[0]).content, people(25))).toEqual([0, 10, 20])
 })
 
+test('on a label sheet a skipped recipient gives the label to the next one', () => {
+  const labels = [[], [rule('next')], [rule('next')]].map(first => [
+    ...first,
+    { type: 'mergeField', attrs: { name: 'First Name' } },
+    rule('skipif', { field: 'First Name', op: 'contains', value: '1' }),
+  ])
+  const doc = letter(...labels.flat())
+  const copies = mergeNow(doc, people(13))
+  expect(copies.map(copy => wordsIn(copy.doc))).toEqual(['n0|n2|n3', 'n4|n5|n6', 'n7|n8|n9'])
+  expect(previewTexts(doc, people(13), 0, {}).filter(Boolean)).toEqual(['n0', 'n2', 'n3'])
+})
+
 test('a line without its value goes, and a label without a recipient is empty', () => {
   const field = (name: string): NodeJson => ({ type: 'mergeField', attrs: { name } })
   const line = (...content: NodeJson[]): NodeJson => ({ type: 'paragraph', content })
@@ -325,12 +337,21 @@ test('clauses begin anew in each merged letter, and count on in a directory', ()
 // Arabic data: the words of a line before its field
 test.each([
   ['ينتهي في: ', '30 Oct 2027', '\u200e30 Oct 2027'],
+  ['الفئة: ', 'F 65+', 'F 65+\u200e'],
+  ['الفئة: ', 'F 20-34', 'F 20-34'],
+  ['الشركة: ', 'Rami Ltd. (سوسة)', 'Rami Ltd. (سوسة)'],
+  ['Club: ', 'نادي سوسة ج.', 'نادي سوسة ج.\u200f'],
   ['ينتهي في: ', '2,900.00', '2,900.00'],
   ['ينتهي في: ', 'Oct 30', 'Oct 30'],
   ['هاتفك: ', '077 279 3146', '077\u00a0279\u00a03146'],
   ['هاتفك: ', '+962 789833818', '\u200e+962\u00a0789833818'],
   ['', '+962 789833818', '\u202a+962\u00a0789833818\u202c'],
-  ['', '-5', '-5'],
+  ['الرصيد: ', '-1,970.19', '\u200e-1,970.19'],
+  ['الرصيد: ', '-1,970.19 EGP', '\u200e-1,970.19 EGP'],
+  ['الرصيد: ', '-5 جنيه', '\u200e-5 جنيه'],
+  ['', '-1,970.19', '\u202a-1,970.19\u202c'],
+  ['', '-5 جنيه', '\u202a-5\u202c جنيه'],
+  ['Balance: ', '-5', '-5'],
   ['في السنة ', '2026 - 2027', '2026 - 2027'],
   ['ends on ', '30 Oct 2027', '30 Oct 2027'],
   ['ends on ', '30 أكتوبر 2027', '\u200f30 أكتوبر 2027'],
@@ -341,6 +362,17 @@ test.each([
   ]
   const [{ doc }] = mergeNow({ type: 'doc', content: [{ type: 'paragraph', content }] }, [{ date: value }])
   expect(doc.content[0].content!.at(-1)!.text).toBe(shown)
+})
+
+test('an amount alone in a cell of an English letter needs no marks', () => {
+  const line = (...content: NodeJson[]) => ({ type: 'paragraph', content })
+  const field = { type: 'mergeField', attrs: { name: 'Balance' } }
+  const doc: DocumentJson = {
+    type: 'doc',
+    content: [line({ type: 'text', text: 'Your balance' }), line(field)],
+  }
+  const [copy] = mergeNow(doc, [{ Balance: '-1,970.19' }])
+  expect(copy.doc.content[1].content![0].text).toBe('-1,970.19')
 })
 
 // Arabic data: the words of a line before its field, and the name of the month

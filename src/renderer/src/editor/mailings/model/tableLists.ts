@@ -1,5 +1,6 @@
 // Recipient lists from tables: delimited text, or the rows of a sheet.
 import { parseDelimited, parted } from '../../../../../common/delimited'
+import { tr } from '../../../i18n'
 import { freeName, MAX_RECIPIENTS, newRow, type RecipientList } from './recipients'
 
 const DELIMITERS = [',', ';', '\t', '\u061b', '\u060c']
@@ -61,7 +62,8 @@ export function listFromTable(source: string, rows: readonly string[][]): Recipi
   const { end } = own
   const names = [...Array(left).fill(''), ...own.names, ...rows[end - 1].slice(right)]
   const columns: string[] = []
-  for (let at = 0; at < width; at++) columns.push(freeName(names[at]?.trim() || `عمود ${at + 1}`, columns))
+  for (let at = 0; at < width; at++)
+    columns.push(freeName(names[at]?.trim() || `${tr('عمود')} ${at + 1}`, columns))
   const recipients = rows
     .slice(end, end + MAX_RECIPIENTS)
     .map(row => newRow(columns.map((_, at) => row[at]?.trim() ?? '')))

@@ -73,7 +73,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
       const ids = notes.map((height, n) => ({ id: `${i}.${n}`, height }))
       const places = ids.map((note, n) => ({ ...note, at: ((n + 0.5) * h) / ids.length }))
       /** A line has one letter. */
-      const forEach = (visit: (node: unknown, offset: number) => void) => {
+      const descendants = (visit: (node: unknown, offset: number) => void) => {
         for (const { id, at } of places)
           visit({ type: { name: 'noteRef' }, attrs: { id } }, Math.floor((at * (lines ?? 1)) / h))
       }
@@ -87,7 +87,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
             attrs,
             nodeSize: 100,
             content: { size: isEmpty ? 0 : 98 },
-            forEach,
+            descendants,
           } as unknown as PmNode),
         height: h,
         hang,

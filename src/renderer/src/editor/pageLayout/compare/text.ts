@@ -119,7 +119,7 @@ function blockOf(words: Words, i: number, width: number): FlowItem {
     content: { size: BLOCK_SIZE - 2 },
     isTextblock: true,
     children: [],
-    forEach: (each: (node: object, offset: number) => void) => {
+    descendants: (each: (node: object, offset: number) => void) => {
       for (const { id, at } of notes) each({ type: { name: 'noteRef' }, attrs: { id } }, at)
     },
   } as unknown as PmNode

@@ -12,7 +12,7 @@ export interface DrawnTurn {
 }
 
 export class DrawnTurns {
-  private shown: { element: HTMLElement; key: string }[] = []
+  private shown: { element: HTMLElement; key: string; left: number }[] = []
 
   constructor(private readonly view: EditorView) {}
 
@@ -24,26 +24,32 @@ export class DrawnTurns {
     const isPlaced =
       next.length === this.shown.length &&
       next.every(({ key }, i) => this.shown[i].key === key && this.shown[i].element.isConnected)
-    if (isPlaced) return
+    if (!isPlaced) this.replace(next)
+    // Also where all ends are placed: the node may have drawn more lines since.
+    for (const [i, { element, left }] of this.shown.entries())
+      moveLines(element, this.shown[i + 1]?.element, left)
+  }
+
+  private replace(turns: readonly (DrawnTurn & { key: string })[]): void {
     for (const { element } of this.shown) {
-      moveFrom(element, 0)
+      moveLines(element, undefined, 0)
       element.remove()
     }
-    const lines = next.map(({ pos, line }) => {
+    const lines = turns.map(({ pos, line }) => {
       const dom = this.view.nodeDOM(pos)
       return dom instanceof HTMLElement ? (dom.children[line] ?? null) : null
     })
-    this.shown = next.map(({ key, draw, left = 0 }, i) => {
+    this.shown = turns.map(({ key, draw, left = 0 }, i) => {
       const element = draw()
       lines[i]?.before(element)
-      moveFrom(element, left)
-      return { element, key }
+      return { element, key, left }
     })
   }
 }
 
-/** All lines after a page's end stand so far to the side, up to those that the next one moves. */
-function moveFrom(end: Element, left: number): void {
-  for (let line = end.nextElementSibling; line instanceof HTMLElement; line = line.nextElementSibling)
-    line.style.translate = left ? `${left}px` : ''
+/** All lines between two ends of pages stand so far to the side. */
+function moveLines(end: Element, next: Element | undefined, left: number): void {
+  const translate = left ? `${left}px` : ''
+  for (let line = end.nextElementSibling; line && line !== next; line = line.nextElementSibling)
+    if (line instanceof HTMLElement && line.style.translate !== translate) line.style.translate = translate
 }

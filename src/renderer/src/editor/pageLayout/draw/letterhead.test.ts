@@ -84,3 +84,21 @@ test.each([
     ])
   },
 )
+
+test('the words of a header stand on a letterhead picture behind them, which is cropped as in its file', () => {
+  const crop = JSON.stringify({ t: 0, r: 50, b: 0, l: 0 })
+  const picture = (wrapType: string) => ({
+    type: 'image',
+    attrs: { src: 'logo.svg', posX: 0, wrapType, crop },
+  })
+  showHeader([{ type: 'paragraph', content: [picture('behind'), picture('front')] }])
+  const band = letterheadBand(documentSchema(), DEFAULT_LAYOUT, pageBox(DEFAULT_LAYOUT), 'header', 1, {
+    number: 1,
+    count: 1,
+  })!.draw('')
+  const styles = [...band.querySelectorAll('img')].map(({ style }) => style)
+  expect(styles.map(({ zIndex }) => zIndex)).toEqual(['-1', ''])
+  expect(styles.map(style => style.getPropertyValue('object-view-box'))).toEqual(
+    Array(2).fill('inset(0% 50% 0% 0%)'),
+  )
+})

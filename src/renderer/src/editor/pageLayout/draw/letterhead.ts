@@ -3,6 +3,7 @@
 import { DOMSerializer, Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
+import { showLook } from '../../../pictures'
 import { ownSide, showsLetters } from '../../paragraph'
 import type { PageNumber } from '../../positions'
 import { placesOf } from '../../positions/objectPositions'
@@ -151,14 +152,27 @@ function drawn(
       const side = ownSide(box.firstElementChild?.getAttribute('dir'), box.textContent)
       if (side) box.classList.add(`box-${side}`)
     }
+    for (const picture of root.querySelectorAll<HTMLElement>('img[data-crop]'))
+      showLook(picture, { crop: picture.dataset.crop })
     for (const picture of root.querySelectorAll<HTMLElement>('img[data-pos-x]')) {
       picture.style.position = 'absolute'
       picture.style.left = `${Number(picture.dataset.posX) - left}px`
+      if (picture.dataset.wrapType !== 'behind') continue
+      picture.style.zIndex = '-1'
+      root.style.isolation = 'isolate'
     }
   } catch (error) {
     console.warn('[letterhead]', part, error)
   }
   return root
+}
+
+/** What makes its line as high as it is itself. */
+function withoutWidth(node: NodeJson): NodeJson[] {
+  const { type, text, attrs = {} } = node
+  if (text) return [{ ...node, text: '\u200b' }]
+  const isInLine = type === 'image' && (attrs.wrap ?? 'inline') === 'inline'
+  return isInLine ? [{ ...node, attrs: { ...attrs, width: 0 } }] : []
 }
 
 const SHIFTS: Record<string, number> = { center: 0.5, right: 1, end: 1 }
@@ -170,6 +184,11 @@ function addStretches(
 ): void {
   line.classList.add('pw-stops')
   const isRtl = line.dir === 'rtl'
+  const height = document.createElement('span')
+  height.className = 'pw-line-height'
+  height.textContent = '\u200b' // a line of tabs alone has a height, too
+  append(height, pieces.flat().flatMap(withoutWidth))
+  line.prepend(height)
   pieces.slice(1).forEach((piece, i) => {
     const stop = stops[i] ?? { at: 48 * (i + 1), align: 'left' }
     const shift = (SHIFTS[stop.align] ?? 0) * 100
@@ -177,10 +196,10 @@ function addStretches(
     place.className = 'pw-stop'
     place.style[isRtl ? 'right' : 'left'] = `${stop.at}px`
     place.style.transform = `translateX(${isRtl ? shift : -shift}%)`
+    place.append(height.cloneNode(true))
     append(place, piece)
     line.append(place)
   })
-  if (!pieces[0].length) line.prepend('\u200b') // keeps the line's height
 }
 
 /** Before the room of the pages is worked out; `before` are the pages so far. */

@@ -4,7 +4,15 @@ import { ownSide, type Side } from '../../schema/sides'
 import type { FileLook } from '../../styles/model'
 import { type BandChanges, wordsFor } from '../model/bandChanges'
 import { fieldPieces, hasFields, PAGE_SIGNS } from '../model/bandFields'
-import { type BandLine, freePlace, isEmpty, type LineSetup, type Shown, withText } from '../model/bandPlaces'
+import {
+  type BandLine,
+  fillLine,
+  freePlace,
+  isEmpty,
+  type LineSetup,
+  type Shown,
+  withText,
+} from '../model/bandPlaces'
 import { type BandKind, BETWEEN } from '../model/bands'
 import {
   addedWords,
@@ -185,8 +193,10 @@ function shownIn(text: readonly NodeJson[]): Shown {
   if (text.some(({ type, attrs }) => type === 'docField' && ['page', 'pages'].includes(attrs?.kind)))
     return 'number'
   if (text.some(({ type, text = '' }) => text.trim() || type === 'docField')) return 'text'
-  return text.some(({ type, attrs }) => type === 'image' && !attrs?.posX) ? 'picture' : null
+  return text.some(isInLine) ? 'picture' : null
 }
+
+const isInLine = ({ type, attrs }: NodeJson) => type === 'image' && !attrs?.posX
 
 function setupOf({ attrs = {} }: NodeJson): LineSetup {
   const rtl = attrs.dir === 'rtl'
@@ -195,9 +205,15 @@ function setupOf({ attrs = {} }: NodeJson): LineSetup {
   return { rtl, align, stops: attrs.stops ?? [] }
 }
 
-function bandLineOf(line: NodeJson): BandLine {
-  const isOneRow = line.type === 'paragraph' && !line.content?.some(({ type }) => type === 'hardBreak')
-  return { setup: setupOf(line), shown: isOneRow ? textsOf(line).map(shownIn) : null }
+function bandLineOf(line: NodeJson, width: number): BandLine {
+  const { type, content = [] } = line
+  const isOneRow = type === 'paragraph' && !content.some(({ type }) => type === 'hardBreak')
+  const pictures = content.filter(isInLine).map(({ attrs }) => Number(attrs?.width) || 0)
+  return {
+    setup: setupOf(line),
+    shown: isOneRow ? textsOf(line).map(shownIn) : null,
+    isFull: fillLine(pictures, width),
+  }
 }
 
 const textsIn = (node: NodeJson) =>
@@ -206,8 +222,8 @@ const textsIn = (node: NodeJson) =>
 const FACING: Record<string, string> = { left: 'right', right: 'left' }
 
 /** A line that shows nothing turns to the side of what comes into it. */
-function lineFor(line: NodeJson, side: Side | null): NodeJson {
-  const band = bandLineOf(line)
+function lineFor(line: NodeJson, { side, width }: Before): NodeJson {
+  const band = bandLineOf(line, width)
   if (!side || !isEmpty(band) || band.setup.rtl === (side === 'rtl')) return line
   const { textAlign } = line.attrs ?? {}
   return { ...line, attrs: { ...line.attrs, dir: side, textAlign: FACING[textAlign] ?? textAlign } }
@@ -223,10 +239,13 @@ interface Before {
 
 function withAdded(nodes: readonly NodeJson[], added: BandWords, before: Before): NodeJson[] {
   const { now } = added
-  const free = freePlace(nodes.map(bandLineOf), added)
+  const free = freePlace(
+    nodes.map(node => bandLineOf(node, before.width)),
+    added,
+  )
   const last = nodes.findLast(isPlain)
   const place: NodeJson = nodes[free.line] ?? { type: 'paragraph', attrs: { ...last?.attrs } }
-  const line = lineFor(place, before.side)
+  const line = lineFor(place, before)
   // Words that are gone leave their look to those in their place.
   const were = before.nodes.slice(free.line, free.line + 1)
   const model = [[line], were, nodes, before.nodes].flatMap(some => some.flatMap(textsIn).at(-1) ?? [])[0]
@@ -236,7 +255,7 @@ function withAdded(nodes: readonly NodeJson[], added: BandWords, before: Before)
   const dir = line.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
   const own = runningIn(now, dir)
   const { texts, stops } = withText(
-    bandLineOf(line),
+    bandLineOf(line, before.width),
     textsOf(line),
     free.place,
     [words(free.hasNumber ? own + BETWEEN : own)],

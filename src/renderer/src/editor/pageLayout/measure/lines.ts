@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { cutTo64ths } from '../model/lengths'
-import { px, TURN, zoomOf } from './elements'
+import { COLUMN_TURN, px, TURN, zoomOf } from './elements'
 
 /** In screen px. */
 export interface TextLine {
@@ -182,4 +182,21 @@ function textBoxes(element: Element, size: number): ((at: number) => DOMRect) | 
     const boxes = [...range.getClientRects()]
     return boxes.find(({ width }) => width > 0) ?? boxes[0] ?? range.getBoundingClientRect()
   }
+}
+
+/** The ends of pages and columns inside a paragraph. */
+export const turnsIn = (element: HTMLElement): Element[] =>
+  [...element.children].filter(({ classList }) => [TURN, COLUMN_TURN].some(name => classList.contains(name)))
+
+/** The texts of headers and footers inside a block are no lines of it, and those in the next column follow its own. */
+export function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] {
+  return [...turns, null].map((end, i) => {
+    const range = element.ownerDocument.createRange()
+    range.selectNodeContents(element)
+    if (i) range.setStartAfter(turns[i - 1])
+    const first = element.childNodes[range.startOffset]
+    if (first instanceof Element && first.matches('.pw-narrowing')) range.setStartAfter(first)
+    if (end) range.setEndBefore(end)
+    return range
+  })
 }

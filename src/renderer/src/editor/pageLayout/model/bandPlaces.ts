@@ -38,7 +38,13 @@ export interface BandLine {
   setup: LineSetup
   /** In the order of the line, between its tabs; null where some of them stand in other rows. */
   shown: readonly Shown[] | null
+  /** Its pictures leave no room for a text beside them. */
+  isFull?: boolean
 }
+
+/** `pictures` are how wide those of the line are, in px. */
+export const fillLine = (pictures: readonly number[], width: number): boolean =>
+  pictures.reduce((sum, one) => sum + one, 0) > (width * 2) / 3
 
 export interface FreePlace {
   /** -1 for a new one under the others. */
@@ -62,7 +68,7 @@ export function freePlace(
   if (isAlone) return empty
   const numbered = lines.findLastIndex(line => shownAt(line, place) === 'number')
   if (numbered >= 0) return { line: numbered, place, hasNumber: true }
-  const free = lines.findLastIndex(line => !isEmpty(line) && shownAt(line, place) === null)
+  const free = lines.findLastIndex(line => !isEmpty(line) && !line.isFull && shownAt(line, place) === null)
   if (free >= 0) return { line: free, place, hasNumber: false }
   // Pages that face each other have their texts the other way round.
   const other = MIRRORED[place]

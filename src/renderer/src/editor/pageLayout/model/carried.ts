@@ -9,7 +9,7 @@ import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
 import { OBJECT, sameBands } from './bandWords'
 import type { PaperSettings } from './paper'
-import { textsOfLines, withPartWords } from './partWords'
+import { fieldsOfLines, withPartWords } from './partWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -157,7 +157,7 @@ const editedPart = ({ sections, last }: CarriedPages, kind: BandKind): string | 
 export function ownTexts(pages: CarriedPages, kind: BandKind, part: string): string[] | null {
   const linesOf = (one: string) => linesOfPart(pages, one)
   if (sameBands(editedPart(pages, kind), [part], linesOf).length) return null
-  const texts = textsOfLines(linesOf(part))
+  const texts = fieldsOfLines(linesOf(part))
   return texts.length ? texts : null
 }
 

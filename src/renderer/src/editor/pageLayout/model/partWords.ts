@@ -2,7 +2,7 @@
 // usual pages stand in the settings of the document.
 import { listOf, NEEDED, recordWith, text } from '../../../../../common/cleaning'
 import type { BandChanges } from './bandChanges'
-import type { BandWords } from './bandWords'
+import { type BandWords, OBJECT } from './bandWords'
 
 export interface PartWords {
   /** The part of the file, the text that stood there, and how many of the same stand before it. */
@@ -26,6 +26,13 @@ export const textsOfLines = (lines: readonly string[]): string[] =>
     .map(piece => piece.replace(/^[\s\u200e\u200f]+|[\s\u200e\u200f]+$/g, ''))
     .filter(piece => piece && piece.length <= MOST_LETTERS)
 
+/** What can be written in a part: its texts, or one beside pictures that stand there alone. */
+export function fieldsOfLines(lines: readonly string[]): string[] {
+  const texts = textsOfLines(lines)
+  const hasOnlyPictures = lines.join('').includes(OBJECT) && !/[^\s\u200e\u200f\ufffc]/.test(lines.join(''))
+  return hasOnlyPictures ? [''] : texts
+}
+
 /** The texts of a part, with what was written in their place. */
 export const textsOfPart = (
   all: readonly PartWords[],
@@ -46,8 +53,8 @@ export function withPartWords(
 ): BandChanges | null {
   const all = cleanPartWords(partWords) ?? []
   if (!all.some(({ id }) => id.startsWith(`${part}\t`))) return changes
-  const own = textsOfPart(all, part, textsOfLines(lines()))
+  const own = textsOfPart(all, part, fieldsOfLines(lines()))
   if (own.every(({ was, now }) => was === now)) return changes
-  const texts = own.map(({ was, now }): BandWords => ({ place: 'left', was, now }))
+  const texts = own.map(({ was, now }): BandWords => ({ place: was ? 'left' : 'center', was, now }))
   return { ...changes, texts: [...(changes?.texts ?? []), ...texts] }
 }

@@ -10,7 +10,6 @@ import {
   cutsOf,
   fits,
   gapAbove,
-  goesOnWithNotes,
   isFirst,
   lay,
   notesOf,
@@ -294,9 +293,7 @@ function put(space: Space, above: Step, item: FlowItem, y: number, to?: Cut, flo
     ...above,
     above,
     piece: { at: place.at, item, start: place, to, y, height, margin, isApart: true },
-    place: to
-      ? { at: place.at, cut: to, isApart: true, floats, isSpread: goesOnWithNotes(space, place) }
-      : { at: place.at + 1 },
+    place: to ? { at: place.at, cut: to, isApart: true, floats } : { at: place.at + 1 },
     y: y + height,
     margin,
     reach: Math.max(above.reach, y + height),

@@ -121,7 +121,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   if (isNew(reaching)) return inOneColumn(reaching)
   const split =
     (run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)) ??
-    withOwn(story, columns)
+    withPicture(story, columns)
   const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
   if (split && split.at < until && mayWait) return without(split.at)
   // Lines with several widths that no page holds fill the first column of one after the other.
@@ -160,15 +160,10 @@ function splitOverPage(columns: readonly Column[]): Place | undefined {
   return parts.length > 1 || !columns.at(-1)!.pieces.length ? end : undefined
 }
 
-/**
- * A placed picture stands on the page of its paragraph, and notes on that of their words, so a block with either goes on over
- * the page's end only if no page holds it.
- */
-function withOwn({ blocks }: Story, columns: readonly Column[]): Place | undefined {
+/** A placed picture stands on the page of its paragraph, so that one goes on over the page's end only if no page holds it. */
+function withPicture({ blocks }: Story, columns: readonly Column[]): Place | undefined {
   const { end } = columns.at(-1)!
-  if (!end.cut) return
-  const { node, notes } = blocks[end.at]
-  return holdsPlaced(node) || (notes.length && !end.isSpread) ? end : undefined
+  return end.cut && holdsPlaced(blocks[end.at].node) ? end : undefined
 }
 
 /** A text goes on in the next column only if no placed picture stands beside its beginning down to where it ends there. */

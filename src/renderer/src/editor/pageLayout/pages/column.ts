@@ -6,7 +6,7 @@ import { cutsApart, layApart } from './apart'
 import { meet } from './beside'
 import { isTall } from './cuts'
 import { noteRoom } from './notes'
-import { cutsOf, fits, goesOnWithNotes, isFirst, lay, opensWithHeadings, type Space, type Step } from './step'
+import { cutsOf, fits, isFirst, lay, opensWithHeadings, type Space, type Step } from './step'
 import { type Column, heightFrom, type Piece, type Place, ROUNDING, type Turn } from './values'
 
 const ROUNDING_IN_BLOCK = 0.01 // px
@@ -93,7 +93,7 @@ function* endings(space: Space, empty: Step, step: Step, next: Step): Iterable<E
 
 /** Inside the next block: at the last cut that leaves enough on both sides. */
 function endInside(space: Space, step: Step): Ending | undefined {
-  const { story, columns, isLast, isOpener } = space
+  const { story, columns, isOpener } = space
   const item = step.next ?? story.blocks[story.blockAt(step.place.at)]
   if (!item || item.floating) return
   // Others would have other lines in the next column.
@@ -112,7 +112,6 @@ function endInside(space: Space, step: Step): Ending | undefined {
     ordinary ??
     (isAlone || holdsPlaced || isUnderHeadings ? item.cutsOfTall() : null)
   if (!info) return
-  if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, step.place)) return
   const turn = ordinary ? undefined : 'page' // no other column takes what is left
   const begun = step.place.from === undefined ? step.place.cut : undefined
   const done = begun?.index ?? 0

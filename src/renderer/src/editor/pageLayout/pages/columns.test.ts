@@ -57,9 +57,9 @@ describe('columns', () => {
     const end = { ...section, attrs: { kind: 'continuous' } }
     const lastColumns = { ...ONE_COLUMN, count: 2 }
     expect(pagesOf(flow([{ h: 600 }, end, { h: 300, notes: [200] }], { lastColumns }))).toEqual([1, 1, 2])
-    // The first column would hold some of its lines, and the second one none of the rest.
+    // Lines go on over the page's end, and leave their note room.
     const low = [{ h: 900 }, end, { h: 220, lines: 11, notes: [20] }]
-    expect(pagesOf(flow(low, { lastColumns }))).toEqual([1, 1, 2])
+    expect(pagesOf(flow(low, { lastColumns }))).toEqual([1, 1, 1])
   })
 
   test('end before a block that asks for a new page', () => {
@@ -136,7 +136,12 @@ describe('columns', () => {
     ['goes on in the next column', [{ h: 600 }, noted(900, 100)], [1, 1], [1, 0]],
     ['waits for the next page as a whole', [{ h: 900 }, noted(1000, 100)], [1, 2], [1, 1]],
     ['takes its heading along', [{ h: 900 }, heading, noted(1000, 100)], [1, 2, 2], [1, 1]],
-    ['leaves the next one no room', [noted(900, 300), noted(900, 400)], [1, 2], [2, 1]],
+    [
+      'leaves the next one the lines that stand above its note',
+      [noted(900, 300), noted(900, 400)],
+      [1, 1],
+      [2, 1],
+    ],
     ['fills the columns of several pages where it fits none', [noted(1500, 600)], [1], [2, 1]],
     ['also where it begins under other text', [{ h: 1500, lines: 75 }, noted(2400, 100)], [1, 1], [3, 2]],
   ])('a paragraph with footnotes %s', (_name, blocks, pages, [turns, breaks]) => {

@@ -85,7 +85,6 @@ const isSamePlace = (a: Place, b: Place): boolean =>
   a.from === b.from &&
   a.isAround === b.isAround &&
   !a.item === !b.item &&
-  !a.isSpread === !b.isSpread &&
   a.cut?.index === b.cut?.index &&
   a.cut?.split?.offset === b.cut?.split?.offset && // a table keeps the place that pictures left it where it began
   a.cut?.before === b.cut?.before &&

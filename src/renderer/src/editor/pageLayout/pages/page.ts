@@ -53,15 +53,15 @@ const notesOf = ({ foot: { height, late, debts } }: Page) => height + (late < FE
 /** What is left of a list or table that was cut around pictures: none of those stand beside it any more. */
 function standingAlone(story: Story, place: Place): Place {
   const { blocks } = story
-  const { at, cut, isAround, isSpread } = place
+  const { at, cut, isAround } = place
   if (!cut || !isAround || blocks[at].node.type.name === 'paragraph') return place
   const pos = cut.pos()
   const { hasWidths, boxes } = story.runAt(at)
-  if (hasWidths) return { at, cut, from: pos, isSpread } // to be measured in its column
+  if (hasWidths) return { at, cut, from: pos } // to be measured in its column
   const isInColumns = boxes.length > 1
   for (const info of isInColumns ? [blocks[at].columnCuts()] : [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
     const alone = info?.cuts.find(other => other.pos() === pos)
-    if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split }, isSpread }
+    if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split } }
   }
   return place
 }
@@ -200,11 +200,11 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
 function startAfter(
   story: Story,
   { page, number }: PageStart,
-  { at, cut, from, isAround, item, isSpread }: Place,
+  { at, cut, from, isAround, item }: Place,
   debts: PageStart['debts'],
   turn?: Turn,
 ): PageStart {
-  const place: Place = { at, cut, from, isAround, item, isSpread } // the next page has floats of its own
+  const place: Place = { at, cut, from, isAround, item } // the next page has floats of its own
   const isBlankBefore = (turn === 'even' && number % 2 === 0) || (turn === 'odd' && number % 2 === 1)
   const step = isBlankBefore ? 2 : 1
   const isOther = !cut && from === undefined && story.beginsDocument(at)

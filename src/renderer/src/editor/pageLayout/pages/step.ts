@@ -160,7 +160,7 @@ function picturesUnder({ pictures }: FlowItem, cut?: Cut): FlowItem['pictures'] 
 
 function goingOn(space: Space, start: Place, cut: Cut, item: FlowItem): Place {
   const { story, columns, placed, hasWidths } = space
-  const place = { at: start.at, cut, isSpread: goesOnWithNotes(space, start) }
+  const place = { at: start.at, cut }
   const isAround = item !== story.blocks[start.at]
   if (item.node.type.name === 'table' || isContents(item.node)) return { ...place, item }
   if (columns > 1 && placed) return { ...place, from: cut.pos(), isAround }
@@ -202,8 +202,6 @@ export function notesOf(
   const { notes } = item
   const { cut, from } = place
   if (!notes.length) return notes
-  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, place))
-  if (isTogether) return cut ? [] : notes // all where the block begins
   if (to?.partsLine) {
     // Its words are not those that were measured above the cut.
     const [here, later] = [notesFrom(item, from ?? 0), notesFrom(item, to.pos())]
@@ -221,22 +219,13 @@ export function notesOf(
   )
 }
 
-/** Of a text block: the notes whose words stand there or further on. */
+/** The notes whose words stand there or further on. */
 function notesFrom({ node }: FlowItem, from: number): string[] {
   const ids: string[] = []
-  node.forEach(({ type, attrs }, offset) => {
+  node.descendants(({ type, attrs }, offset) => {
     if (type.name === 'noteRef' && 1 + offset >= from) ids.push(attrs.id)
   })
   return ids
-}
-
-/** In columns, a block with notes stands on one page unless none holds it. That is found once, where it begins. */
-export function goesOnWithNotes(space: Space, { at, cut, isSpread = false }: Place): boolean {
-  const { story } = space
-  const item = story.blocks[at]
-  if (cut || space.columns === 1 || !item.notes.length) return isSpread
-  const columns = isTallAlone(space, item) ? 1 : space.columns
-  return item.height > columns * (story.options.contentH - noteRoom(item.notes))
 }
 
 /** Where a block may go on: in the next column, or only on the next page. */
@@ -262,7 +251,7 @@ function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null
   const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
   const name = item.node.type.name
   if (name === 'table' || isContents(item.node)) return null
-  if ((isLast && item.notes.length) || holdsPlaced(item.node)) return null
+  if (holdsPlaced(item.node)) return null
   const info = item.columnCuts()
   if (!info || name !== 'paragraph') return info
   if (hasTurned) return null

@@ -24,8 +24,6 @@ export interface Place {
   floats?: { lead: number; begin: number; under: number }
   /** Measured anew from there on, as its lines are others now: heights count from this place in its text. */
   from?: number
-  /** In columns: each of its notes stands on the page of its words, and not all where it began. */
-  isSpread?: boolean
 }
 
 /** Why a page or column ends, whatever room is left. */

@@ -119,14 +119,21 @@ export const Hyphenation = Extension.create({
         },
         props: { decorations: state => key.getState(state)?.set },
         view: view => {
+          let isPrinting = false
           const hide = () => {
             hideTypedHyphens(view) // draws their lines anew
             markIdle(view.dom)
+            isPrinting = true
           }
-          const show = () => showTypedHyphens(view)
+          const show = () => {
+            isPrinting = false
+            showTypedHyphens(view)
+          }
           window.addEventListener('beforeprint', hide)
           window.addEventListener('afterprint', show)
           return {
+            // Underlines may go from the words only now, which draws their hyphens anew.
+            update: () => isPrinting && markIdle(view.dom),
             destroy: () => {
               window.removeEventListener('beforeprint', hide)
               window.removeEventListener('afterprint', show)

@@ -3,8 +3,8 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { beginsDocument } from '../../schema'
 import type { PageContributor, Pass } from '../contributor'
-import { COLUMN_TURN, TURN, zoomOf } from '../measure/elements'
-import { linesOf } from '../measure/lines'
+import { TURN, zoomOf } from '../measure/elements'
+import { linesOf, partsBetween, turnsIn } from '../measure/lines'
 import { type ColumnBox, cleanLineNumbers } from '../model'
 
 const AUTOMATIC_DISTANCE = 18 // px
@@ -22,9 +22,7 @@ const known = new WeakMap<PmNode, { width: number; height: number; lines: Line[]
 function linesIn(element: HTMLElement, node: PmNode): { box: DOMRect; lines: Line[] } {
   const box = element.getBoundingClientRect()
   const { width, height } = box
-  const turns = [...element.children].filter(({ classList }) =>
-    [TURN, COLUMN_TURN].some(name => classList.contains(name)),
-  )
+  const turns = turnsIn(element)
   const kept = known.get(node)
   if (!turns.length && kept?.width === width && kept.height === height) return { box, lines: kept.lines }
   const parts = partsBetween(element, turns)
@@ -38,19 +36,6 @@ function linesIn(element: HTMLElement, node: PmNode): { box: DOMRect; lines: Lin
   const all = lines.length ? lines : [{ top: 0, middle: width / 2, turn: 0 }]
   if (!turns.length) known.set(node, { width, height, lines: all })
   return { box, lines: all }
-}
-
-/** The texts of headers and footers inside a block are no lines of it, and those in the next column follow its own. */
-function partsBetween(element: HTMLElement, turns: readonly Element[]): Range[] {
-  return [...turns, null].map((end, i) => {
-    const range = element.ownerDocument.createRange()
-    range.selectNodeContents(element)
-    if (i) range.setStartAfter(turns[i - 1])
-    const first = element.childNodes[range.startOffset]
-    if (first instanceof Element && first.matches('.pw-narrowing')) range.setStartAfter(first)
-    if (end) range.setEndBefore(end)
-    return range
-  })
 }
 
 /** A large first letter reaches over several lines, each of which has its number. */

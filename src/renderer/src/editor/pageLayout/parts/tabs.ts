@@ -8,6 +8,7 @@ import { endOfWhole } from '../../../../../common/writtenNumbers'
 import { moveDecorations, type TextBlock, textBlocks } from '../../positions'
 import { tabStopsOf } from '../../schema/tabStops'
 import type { PageContributor } from '../contributor'
+import { px } from '../measure/elements'
 import { forgetLetters, reachOfLetters } from '../measure/lines'
 import { type DocLayout, pageBox } from '../model'
 import { tabEnds } from '../model/tabs'
@@ -57,12 +58,35 @@ interface Look {
   class?: string
 }
 
-/** Of the tabs of each paragraph, as long as the page's width and type stay. */
-let looks = new WeakMap<PmNode, readonly Look[]>()
+/** Where a line begins, counted from those outside of its lists, and how long it is. In px. */
+interface Room {
+  inset: number
+  width: number
+}
+
+/** Of the tabs of each paragraph, as long as the page's width and type stay, and its own room. */
+let looks = new WeakMap<PmNode, Room & { tabs: readonly Look[] }>()
 let looksFor = ''
 
 /** What is hidden until the first pages are there has no width yet. */
-const isDrawn = (view: EditorView, pos: number) => (view.nodeDOM(pos) as HTMLElement | null)?.clientWidth
+function roomOf(view: EditorView, pos: number): Room {
+  const line = view.nodeDOM(pos)
+  if (!(line instanceof HTMLElement)) return { inset: 0, width: 0 }
+  let inset = 0
+  for (let around = line.parentElement; around?.matches('ul, ol, li, li > div'); ) {
+    const { paddingLeft, paddingRight, marginLeft, marginRight } = getComputedStyle(around)
+    const isRtl = getComputedStyle(line).direction === 'rtl'
+    inset += isRtl ? px(paddingRight) + px(marginRight) : px(paddingLeft) + px(marginLeft)
+    around = around.parentElement
+  }
+  return { inset, width: line.clientWidth }
+}
+
+function isNew(view: EditorView, { node, pos }: TextBlock): boolean {
+  const room = roomOf(view, pos)
+  const known = looks.get(node)
+  return room.width > 0 && (known?.inset !== room.inset || known.width !== room.width)
+}
 
 function measure(view: EditorView, blocks: readonly TextBlock[]): void {
   const place = view.dom.cloneNode(false) as HTMLElement
@@ -75,18 +99,18 @@ function measure(view: EditorView, blocks: readonly TextBlock[]): void {
     const copy = dom instanceof HTMLElement ? (dom.cloneNode(true) as HTMLElement) : null
     for (const widget of copy?.querySelectorAll('.ProseMirror-widget') ?? []) widget.remove()
     if (copy) place.append(copy)
-    return { copy, room: dom instanceof HTMLElement ? dom.clientWidth : 0 }
+    return { copy, room: roomOf(view, pos) }
   })
   view.dom.parentElement?.append(place)
   const zoom = place.getBoundingClientRect().width / place.offsetWidth || 1
   blocks.forEach(({ node }, i) => {
     const { copy, room } = copies[i]
-    if (copy) looks.set(node, looksOf(node, copy, zoom, room))
+    if (copy) looks.set(node, { ...room, tabs: looksOf(node, copy, zoom, room) })
   })
   place.remove()
 }
 
-function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): Look[] {
+function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: Room): Look[] {
   const parts = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT)
   const range = document.createRange()
   range.setStart(copy, 0)
@@ -127,10 +151,13 @@ function looksOf(node: PmNode, copy: HTMLElement, zoom: number, room: number): L
   }
   range.setEnd(copy, copy.childNodes.length)
   endPiece()
-  const [indent, textIndent] = [Number(node.attrs.indent) || 0, Number(node.attrs.textIndent) || 0]
+  const [indent, textIndent] = [
+    room.inset + (Number(node.attrs.indent) || 0),
+    Number(node.attrs.textIndent) || 0,
+  ]
   const stops = tabStopsOf(node.attrs.tabStops)
   const ends = lines.flatMap(({ pieces, points }, i) =>
-    tabEnds(pieces, { stops, indent, textIndent: i ? 0 : textIndent, width: indent + room }, points),
+    tabEnds(pieces, { stops, indent, textIndent: i ? 0 : textIndent, width: indent + room.width }, points),
   )
   return tabsIn(node).map(({ isUnderlined }, i) => {
     const { size, width, leader = isUnderlined && 'line' } = ends[i] ?? { size: 48 }
@@ -188,11 +215,11 @@ function placeTabs(view: EditorView, layout: DocLayout): void {
   const now = [pageBox(layout).textW, fontFamily, fontSize].join()
   if (now !== looksFor) looks = new WeakMap()
   looksFor = now
-  const unknown = blocks.filter(({ node, pos }) => !looks.has(node) && isDrawn(view, pos))
+  const unknown = blocks.filter(block => isNew(view, block))
   if (unknown.length) measure(view, unknown)
   const next = blocks.flatMap(({ node, pos }) =>
     tabsIn(node).flatMap(({ offset }, i) => {
-      const look = looks.get(node)?.[i]
+      const look = looks.get(node)?.tabs[i]
       const from = pos + 1 + offset
       return look ? [Decoration.inline(from, from + 1, { ...look }, { key: look.style })] : []
     }),

@@ -183,6 +183,18 @@ test.each([{}, { width: 40 }, { width: 40.4, height: 20.6 }])(
   },
 )
 
+test('a picture at a place of its page is the same one behind whatever letter of its paragraph a file has it', () => {
+  const stamp = (z: number, posX = 40): NodeJson => ({
+    type: 'image',
+    attrs: { src: 'a', width: 90, height: 90, wrapType: 'front', posX, posY: 700, z },
+  })
+  const changes = (...content: (string | NodeJson)[]) =>
+    listed(compareDocuments(doc(p('Amman, 2 May', stamp(1001))), doc(p(...content)), 'سامي'))
+  expect(changes('Amman, ', stamp(3), '2 May')).toEqual([])
+  expect(changes(stamp(3), 'Amman, 3 May')).toHaveLength(2)
+  expect(changes(stamp(3, 300), 'Amman, 2 May')).toHaveLength(2)
+})
+
 const mark = (name: string): NodeJson => ({ type: 'bookmark', attrs: { name } })
 const reference = (target: string): NodeJson => ({ type: 'crossRef', attrs: { target, show: 'text' } })
 

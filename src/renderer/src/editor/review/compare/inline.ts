@@ -45,7 +45,7 @@ export function objectSignature(node: NodeJson): string {
   const { format: _format, marks: _marks, ...own } = attrs ?? {}
   const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
   if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
-  if (type === 'image') Object.assign(own, sizeOf(own))
+  if (type === 'image') Object.assign(own, sizeOf(own), { z: null }) // each program counts its layers from another number
   // Other programs drop its name, and write its date as words.
   if (type === 'contentControl') {
     const { kind, value } = own
@@ -89,6 +89,12 @@ function takeTurnsApart(word: Token): void {
 
 const allOf = ({ opening, pieces, closing }: Token): NodeJson[] => [...opening, ...pieces, ...closing]
 
+const isOnPage = ({ type, attrs }: NodeJson): boolean => type === 'image' && typeof attrs?.posX === 'number'
+
+/** Files may tie a picture that has its place on the page to any letter of its paragraph. */
+const withPlacedFirst = (content: readonly NodeJson[]): readonly NodeJson[] =>
+  content.some(isOnPage) ? [...content.filter(isOnPage), ...content.filter(node => !isOnPage(node))] : content
+
 /** Words are cut from the whole text: where a run ends inside one says nothing. `rest` are the bookmarks at its end. */
 function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJson[] } {
   const tokens: Token[] = []
@@ -97,7 +103,7 @@ function tokensOf(content: readonly NodeJson[]): { tokens: Token[]; rest: NodeJs
     tokens.push({ sig, pieces: [piece], opening: [], closing: [], places, deleted })
     places = []
   }
-  for (const node of content) {
+  for (const node of withPlacedFirst(content)) {
     const deleted = hasMark(node, 'deletion')
     if (node.type === 'bookmark') {
       places.push(node)

@@ -115,7 +115,7 @@ export function otherNumbersCss(looks: readonly FileLook[]): string {
     if (!look.others) return []
     const { side, fontFamily } = look.others
     const font = fontFamily ? `"${fontFamily}", sans-serif` : 'inherit'
-    const items = [`ol > li:dir(${side})::before`, `ol > li:dir(${side})::marker`]
+    const items = [`ol > li:dir(${side}) > p:first-of-type::before`, `ol > li:dir(${side})::marker`]
     const lines = [
       `${selectorOf(look)}[data-numbered]:dir(${side})::before`,
       ...(look.kind === 'text' ? items : []),

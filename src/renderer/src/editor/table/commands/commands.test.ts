@@ -132,6 +132,23 @@ test.each([
   expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
 })
 
+test('the caret stays in the table when its last row or column is deleted', () => {
+  const editor = open(
+    tableOf([
+      ['a', 'b', 'c'],
+      ['d', 'e', 'f'],
+      ['g', 'h', 'i'],
+    ]),
+  )
+  let last = 0
+  editor.state.doc.descendants((node, pos) => void (node.text === 'i' && (last = pos)))
+  editor.commands.setTextSelection(last)
+  table.deleteColumns(editor)
+  expect(editor.state.selection.$head.parent.textContent).toBe('h')
+  table.deleteRows(editor)
+  expect(editor.state.selection.$head.parent.textContent).toBe('e')
+})
+
 test('headings that repeat and totals keep their places in a sort', () => {
   const editor = open(tableOf([['Sales'], ['Amount'], ['7'], ['30'], ['12'], ['']]))
   const caretIn = (row: number) => {
@@ -234,6 +251,12 @@ test('the result of a formula takes the place of no marked number', () => {
   expect(table.hasPlaceForFormula(editor)).toBe(true)
   table.tableFormula(editor, '=SUM(ABOVE)', '')
   expect(first(editor).children.map(row => row.textContent)).toEqual(['7', '30', '37'])
+  editor.commands.setTextSelection(editor.state.selection.to - 1)
+  table.tableFormula(editor, '=MAX(ABOVE)', '0.00')
+  expect(first(editor).lastChild?.textContent).toBe('30.00') // in place of the earlier result
+  editor.commands.insertContent(', least: ')
+  table.tableFormula(editor, '=MIN(ABOVE)', '')
+  expect(first(editor).lastChild?.textContent).toBe('30.00, least: 7') // where the caret is
 })
 
 describe('rows show by their place', () => {
@@ -507,6 +530,32 @@ test('rows come and go beside cells that are merged both ways', () => {
   table.deleteRows(editor)
   expect(sketch(first(editor))).toBe('a(2x2) b c(1x2) / d')
   expect(table.addRow(editor, 'above')).toBe(true)
+})
+
+test('a new row has cells joined as rows beside each other have them, but not those of a title or total', () => {
+  const wide = (text: string) => cell(text, { colspan: 2, colwidth: [60, 40] })
+  const rows = [
+    [cell('T', { colspan: 3 })],
+    ['a', 'b', 'c'],
+    ['d', wide('e')],
+    ['f', wide('g')],
+    [cell('S', { colspan: 2 }), 'h'],
+  ]
+  const below = (text: string) => {
+    const editor = open(tableOf(rows))
+    caretAt(editor, text)
+    table.addRow(editor, 'below')
+    const added = first(editor).children.find(row => !row.textContent)!
+    return added.children.map(({ attrs }) => `${attrs.colspan}:${attrs.colwidth}`).join(' ')
+  }
+  const single = '1:null 1:60 1:40'
+  expect(['T', 'a', 'e', 'f', 'S'].map(below)).toEqual([
+    single,
+    single,
+    '1:null 2:60,40',
+    '1:null 2:60,40',
+    single,
+  ])
 })
 
 test('a split cell is spanned by its neighbours', () => {

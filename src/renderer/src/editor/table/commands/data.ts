@@ -1,7 +1,7 @@
 // What a table's cells say, put to work: sorting its rows and working out a formula.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, Selection } from '@tiptap/pm/state'
+import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
@@ -185,9 +185,11 @@ export function tableFormula(editor: Editor, text: string, format: string): stri
     const grid = own ? { ...marked, ...marked.map.findCell(own.pos - marked.tableStart) } : marked
     result = resultOf(tr.doc, grid, text, format)
     if (result === null) return
-    if (own) tr.setSelection(Selection.near(tr.doc.resolve(own.pos + 1)))
-    tr.insertText(result)
     const cell = cellAt(grid, grid.top, grid.left)
+    const earlier = earlierResult(tr.doc, cell, tr.selection)
+    if (own) tr.setSelection(Selection.near(tr.doc.resolve(own.pos + 1)))
+    else if (earlier) tr.setSelection(TextSelection.create(tr.doc, earlier.from, earlier.to))
+    tr.insertText(result)
     tr.setNodeAttribute(cell, 'formula', storedFormula({ formula: text.trim(), format, result }))
   })
   return result
@@ -201,6 +203,22 @@ function findResult(cell: PmNode, result: string): { from: number; node: PmNode 
     if (!found && at >= 0) found = { from: pos + at, node }
   })
   return found
+}
+
+/** The result that an earlier formula left in the cell, where the caret is in it or beside it: the next one replaces it. */
+function earlierResult(
+  doc: PmNode,
+  pos: number,
+  { empty, head }: Selection,
+): { from: number; to: number } | null {
+  const cell = doc.nodeAt(pos)
+  if (!empty || !cell?.attrs.formula) return null
+  const { result } = cellFormula(cell.attrs.formula)
+  const place = findResult(cell, result)
+  if (!place) return null
+  const from = pos + 1 + place.from
+  const to = from + result.length
+  return from <= head && head <= to ? { from, to } : null
 }
 
 /** Works out the results anew that stand as they were written. It is nobody's step: neither undone nor tracked. */

@@ -89,6 +89,16 @@ function likeOthers(grid: TableRect, line: number, beside: number): number {
   return differing(grid, beside, next) > usual ? next : beside
 }
 
+/** Over how many columns a cell of a row reaches from there on, where one of the next row above or below does too. */
+function joinedFrom({ map }: TableRect, row: number, col: number): number {
+  const spanIn = (line: number) => {
+    const cell = line >= 0 && line < map.height && map.findCell(map.map[line * map.width + col])
+    return cell && cell.left === col && cell.top === line ? cell.right - col : 0
+  }
+  const span = spanIn(row)
+  return span > 1 && [row - 1, row + 1].some(other => spanIn(other) === span) ? span : 1
+}
+
 /**
  * An empty row above the one of that number, in the looks of its neighbour `beside`. Cells of a header column go on in
  * it; a header row is not doubled. Above a heading that repeats on every page it repeats too: only the first rows can.
@@ -103,10 +113,20 @@ export function insertRow(tr: Transaction, grid: TableRect, line: number, beside
     ) ?? beside
   const across = cellsAcross(grid, line)
   const spanned = new Set(across.map(({ pos }) => pos))
-  const cells = columnWidths(grid).flatMap((width, col) => {
-    if (line > 0 && spanned.has(cellAt(grid, line - 1, col))) return []
+  const isSpanned = (col: number) => line > 0 && spanned.has(cellAt(grid, line - 1, col))
+  const widths = columnWidths(grid)
+  let next = 0
+  const cells = widths.flatMap((_width, col) => {
+    if (isSpanned(col) || col < next) return []
+    const joined = widths.slice(col, col + joinedFrom(grid, model, col))
+    const own = joined.some((_one, i) => isSpanned(col + i)) ? joined.slice(0, 1) : joined
+    next = col + own.length
     const cell = tr.doc.nodeAt(cellAt(grid, model, col))!
-    const look = { colwidth: width && [width], ...(isHeader(model) && { backgroundColor: null }) }
+    const look = {
+      colspan: own.length,
+      colwidth: own.some(Boolean) ? own.map(width => width ?? 0) : null,
+      ...(isHeader(model) && { backgroundColor: null }),
+    }
     const made = cellLike(cell, isHeader(model) ? tableCell : cell.type, look)
     return withNextItem(made, line > 0 ? tr.doc.nodeAt(cellAt(grid, line - 1, col)) : null)
   })

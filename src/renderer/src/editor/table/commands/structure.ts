@@ -40,6 +40,7 @@ function runOwn(editor: Editor, changed: PlaceChange, choose: (grid: tables.Tabl
     if (command !== tables.deleteTable) {
       keepLooks(editor, tr, grid.tableStart - 1, grid.table, changed)
       keepDirection(tr, grid.tableStart - 1, grid.table)
+      if (changed === 'columns') stayInTable(tr, grid)
     }
     send(editor, tr)
   })
@@ -85,6 +86,14 @@ export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
     enterNew(tr, tableStart, slots, grid.top, slot => (line ? slot - 1 : -1))
   })
 
+/** Where rows or columns went, the caret is in the cell that has their place now, or in the last one beside it. */
+function stayInTable(tr: Transaction, { tableStart, top, left, map: before }: tables.TableRect): void {
+  const { map } = gridFrom(tr, tableStart)
+  if (map.width === before.width && map.height === before.height) return
+  const cell = map.map[Math.min(top, map.height - 1) * map.width + Math.min(left, map.width - 1)]
+  tr.setSelection(TextSelection.near(tr.doc.resolve(tableStart + cell + 1)))
+}
+
 export const deleteTable = (editor: Editor): boolean => runOwn(editor, 'cells', () => tables.deleteTable)
 
 /** The last rows or columns take the table along. */
@@ -95,6 +104,7 @@ export function deleteRows(editor: Editor): boolean {
     removeRows(tr, grid)
     keepLooks(editor, tr, grid.tableStart - 1, grid.table, 'rows')
     keepDirection(tr, grid.tableStart - 1, grid.table)
+    stayInTable(tr, grid)
   })
 }
 

@@ -6,13 +6,14 @@ const COMMA = /،|,(?!(?<=(?<![\p{Nd},])\p{Nd}{1,3}(?:,\p{Nd}{3})*,)\p{Nd}{3}(?:
 
 /** Rows of one length; null for a text without words. */
 export function tableFromText(text: string): string[][] | null {
-  const lines = text
-    .split('\n')
-    .map(line => line.trim())
-    .filter(line => line)
+  const lines = text.split('\n').filter(line => line.trim())
   if (!lines.length) return null
   const separator = text.includes('\t') ? '\t' : COMMA.test(text) ? COMMA : null
-  const rows = lines.map(line => (separator ? line.split(separator).map(cell => cell.trim()) : [line]))
+  const rows = lines.map(line =>
+    (separator ? line.trimEnd().split(separator) : [line]).map(cell => cell.trim()),
+  )
+  // Tabs that all lines begin with only set them in; those before some, as before a total, leave cells empty.
+  if (separator === '\t') while (rows.every(([first]) => !first)) for (const row of rows) row.shift()
   const width = highest(rows.map(row => row.length))
   return rows.map(row => [...row, ...new Array<string>(width - row.length).fill('')])
 }

@@ -296,8 +296,8 @@ export function copied(from: number, to: number): string {
 
 export const paste = (html: string): boolean => opened[0].editor.view.pasteHTML(html)
 
-/** What files are told of each table or picture; null for one that is as it says. */
-export function seenInFile(type: 'table' | 'image'): (SeenNode | null)[] {
+/** What files are told of each table, picture or list; null for one that is as it says. */
+export function seenInFile(type: 'table' | 'image' | 'bulletList'): (SeenNode | null)[] {
   const all = (node: NodeJson): NodeJson[] => [node, ...(node.content ?? []).flatMap(all)]
   return all(seenDocument(opened[0].editor)).flatMap(node => (node.type === type ? (node.seen ?? null) : []))
 }

@@ -2,10 +2,11 @@
 
 import type { Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
-import { type DrawingSpec, drawingOf, renderDrawing, setDrawingTheme } from '../../../drawing'
+import { type DrawingSpec, drawingOf, setDrawingTheme } from '../../../drawing'
 import { COLOR_SCHEMES, FONT_SCHEMES } from '../../../themes'
 import type { EditorActions } from '../../actions'
 import { type DesignTheme, designOf, drawingThemeOf, type StyleSet } from '../../design'
+import { drawnIn } from '../../insert'
 import { type DocLayout, readLayout } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { asOneStep } from '../../undo/steps'
@@ -43,7 +44,7 @@ function redrawDrawings({ doc, tr }: EditorState): Transaction {
   for (const { node, pos } of placesOf(doc, 'image')) {
     const drawing = drawingOf(node.attrs)
     if (!drawing || UNTHEMED.includes(drawing.kind)) continue
-    const { src } = renderDrawing(drawing)
+    const src = drawnIn(node.attrs, drawing)
     if (src !== node.attrs.src) tr.setNodeAttribute(pos, 'src', src)
   }
   return tr

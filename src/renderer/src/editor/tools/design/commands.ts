@@ -16,7 +16,7 @@ const themeFiles = () => import('../../../themes/themePart')
 export async function browseTheme({ actions, apply, notify }: Designer): Promise<void> {
   const filter = { name: tr('سمة أو مستند Office'), extensions: ['thmx', 'docx', 'pptx', 'xlsx', 'dotx'] }
   try {
-    const file = await bridge?.openFile([filter])
+    const file = await bridge?.openDataFile([filter])
     if (!file) return
     const theme = (await themeFiles()).readThemeFile(file.data)
     if (theme) {

@@ -21,6 +21,7 @@ import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
 import { type ListName, selectionLook } from './look'
+import { deepenRows } from './rowNumbers'
 import {
   alignIn,
   type Flag,
@@ -71,10 +72,16 @@ const mark = (name: string, without?: string) => ({
 })
 
 /** Items of lists move by a level. */
-const indentBy = (by: 1 | -1) =>
-  chain((steps, { actions }) =>
+const indentBy = (by: 1 | -1) => {
+  const { allowed, run } = chain((steps, { actions }) =>
     steps.changeIndent(by * INDENT_STEP, indentIn(actions.layout)).changeItemLevel(by),
   )
+  return {
+    allowed,
+    run: (context: EditorContext) =>
+      by > 0 && deepenRows(context) ? context.editor.view.focus() : run(context),
+  }
+}
 
 /** By its first letter. Not by all of its text: that of a long list would be put together at every key. */
 function listSide({ attrs, children }: PmNode): Side | null {

@@ -31,7 +31,7 @@ export function ClipboardGroup(context: EditorContext) {
       <div className="rb-col">
         <Btn icon={<Icon name="cut" />} label="قص" shortcut="Ctrl+X" onClick={button(cut)} />
         <Btn icon={<Icon name="copy" />} label="نسخ" shortcut="Ctrl+C" onClick={button(copy)} />
-        <CommandBtn command={TEXT_COMMANDS.formatPainter} context={context} />
+        <CommandBtn command={TEXT_COMMANDS.formatPainter} context={context} isTool />
       </div>
     </Group>
   )

@@ -18,6 +18,7 @@ import {
 } from '../formatting/choices'
 import { explainHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
+import { numberRows } from '../formatting/rowNumbers'
 import { shownLook, styleAt, styleLook } from '../formatting/selectionLook'
 import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 import { askSort } from '../table/forms'
@@ -47,6 +48,7 @@ export function ParagraphGroup(context: EditorContext) {
         onPick={style => {
           close()
           if (list === 'orderedList' && styleClauses(context, style, allLevels)) return editor.view.focus()
+          if (allLevels && numberRows(context, style)) return editor.view.focus()
           editor.chain().focus().setListStyle(list, style, allLevels).run()
           explainHeadings(context)
         }}

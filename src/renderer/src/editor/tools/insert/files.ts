@@ -14,7 +14,7 @@ const TEXT_FILES = [{ name: 'مستند', extensions: ['docx', 'dodo', 'txt', 'h
 const LARGEST_ATTACHMENT = 10 * 2 ** 20 // bytes
 
 async function attachFile({ editor, actions }: EditorContext): Promise<void> {
-  const file = await bridge?.openFile(ALL_FILES)
+  const file = await bridge?.openDataFile(ALL_FILES)
   if (!file) return
   const { name, data } = file
   if (data.length > LARGEST_ATTACHMENT)
@@ -27,7 +27,7 @@ async function attachFile({ editor, actions }: EditorContext): Promise<void> {
 }
 
 async function textFromFile(context: EditorContext): Promise<void> {
-  const file = await bridge?.openFile(TEXT_FILES)
+  const file = await bridge?.openDataFile(TEXT_FILES)
   if (!file) return
   try {
     const { parseDocument } = await import('../../formats/open')

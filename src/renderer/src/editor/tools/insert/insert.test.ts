@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { defaultShape } from '../../../drawing'
+import { type DrawingSpec, defaultShape } from '../../../drawing'
 import { type Dialogs, untouched } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
-import { listBookmarks } from '../../insert'
+import { listBookmarks, setImageAttrs } from '../../insert'
 import { DEFAULT_LAYOUT, readLayout } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { emptySource, readSources, setReferenceContext, writeSource } from '../../references'
 import type { NodeJson } from '../../schema'
+import { emptyLookOf } from '../../schema/emptyLook'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../../testing/editors'
 import { pageNumberMenu } from './bands'
 import { addBookmark } from './bookmarks'
@@ -100,6 +101,26 @@ test('what is typed after a changed equation stands behind it', () => {
   expect(editor.state.doc.textContent).toBe('so  holds')
 })
 
+test('a chart fills the size that it is given, also once it is drawn anew', () => {
+  const { editor, attrsOf } = open([paragraph()])
+  const chart = (title: string): DrawingSpec => ({
+    ...{ kind: 'chart', type: 'column', title },
+    ...{ categories: ['a'], series: [{ name: 's', values: [1] }] },
+  })
+  const drawn = () => {
+    const [{ src, width, height }] = attrsOf('image')
+    const [, ...box] = / viewBox="0 0 (\d+) (\d+)"/.exec(decodeURIComponent(src))!.map(Number)
+    return [width, height, ...box]
+  }
+  placeDrawing(editor, chart('one'))
+  expect(drawn()).toEqual([600, 340, 600, 340])
+  editor.commands.setNodeSelection(1)
+  setImageAttrs(editor, { width: 600, height: 170 })
+  expect(drawn()).toEqual([600, 170, 1200, 340])
+  placeDrawing(editor, chart('two'), true)
+  expect(drawn()).toEqual([600, 170, 1200, 340])
+})
+
 const note = (...content: NodeJson[]): NodeJson => ({
   type: 'noteRef',
   attrs: { id: 'n', content: JSON.stringify({ type: 'doc', content: [paragraph(...content)] }) },
@@ -181,6 +202,18 @@ test('a table in front of a line leaves it whole, behind the bookmarks that nobo
   insertTable(editor, { rows: 1, columns: 1, header: false })
   const [table, line] = editor.state.doc.children
   expect([table.type.name, line.childCount]).toEqual(['table', 2])
+})
+
+test('a table that takes the place of an empty line has the letters that were chosen for it, as has what follows', () => {
+  const large = { type: 'textStyle', attrs: { fontSize: '20pt' } }
+  const { editor } = open([paragraph({ type: 'text', text: 'one', marks: [large] })])
+  editor.commands.focus('end')
+  editor.commands.splitBlock()
+  insertTable(editor, { rows: 2, columns: 2, header: false })
+  const { doc, selection } = editor.state
+  expect(doc.children.map(({ type }) => type.name)).toEqual(['paragraph', 'table', 'paragraph'])
+  const looks = [selection.$from.parent, doc.lastChild!].map(({ attrs }) => emptyLookOf(attrs.emptyLook))
+  expect(looks).toEqual([{ fontSize: '20pt' }, { fontSize: '20pt' }])
 })
 
 // Arabic data: which way a table runs is told by letters.

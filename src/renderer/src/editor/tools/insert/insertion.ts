@@ -3,11 +3,11 @@
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { asResized, changedSize, type DrawingSpec, drawingOf, renderDrawing } from '../../../drawing'
-import { edit, insert, inTextLook, lineEdge } from '../../actions/edit'
+import { edit, insert, lineEdge } from '../../actions/edit'
 import { setImageAttrs } from '../../insert'
 import { shownSize } from '../../pictures'
 import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
-import type { NodeJson } from '../../schema'
+import { inTextLook, type NodeJson } from '../../schema'
 
 export { edit, insert, lineEdge }
 

@@ -6,6 +6,7 @@ import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { goBesideSelected, leaveBookmarks } from '../../input'
 import { sideOfTextAt } from '../../paragraph'
+import { emptyLookText } from '../../schema/emptyLook'
 import { textToTable } from '../../table'
 import { edit, insertObject, leaveWord } from './insertion'
 import { QUICK_TABLES } from './quickTables'
@@ -20,26 +21,46 @@ interface TableSize {
 const MOST_ROWS = 200
 const MOST_COLUMNS = 40
 
-/** A new table keeps the side of its text: turned by its first letters, it would take them from the cell that was clicked. */
-function runLikeText(tr: Transaction): true {
+/** The size and font of what would be typed at the caret. */
+function typedLook({ storedMarks, selection }: Transaction): string | null {
+  const marks = storedMarks ?? selection.$from.marks()
+  const { fontSize, fontFamily } = marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {}
+  return emptyLookText([{ type: 'textStyle', attrs: { fontSize, fontFamily } }])
+}
+
+/**
+ * A new table has the letters of its text, as has the line that it needs below it at the end of a document. It keeps its
+ * side: turned by its first letters, it would take them from the cell that was clicked.
+ */
+function lookLikeText(tr: Transaction, emptyLook: string | null): true {
   const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
-  if (table) tr.setNodeAttribute(table.pos, 'dir', sideOfTextAt(tr.doc, table.pos))
+  if (!table) return true
+  tr.setNodeAttribute(table.pos, 'dir', sideOfTextAt(tr.doc, table.pos))
+  if (!emptyLook) return true
+  table.node.descendants((node, pos) => {
+    if (node.isTextblock) tr.setNodeAttribute(table.start + pos, 'emptyLook', emptyLook)
+  })
+  const end = table.pos + table.node.nodeSize
+  if (end === tr.doc.content.size) tr.insert(end, tr.doc.type.schema.nodes.paragraph.create({ emptyLook }))
   return true
 }
 
 export const insertTable = (editor: Editor, { rows, columns, header }: TableSize): boolean =>
   edit(editor, () => {
     leaveWord(editor, true)
+    let look: string | null = null
     editor
       .chain()
       .focus()
       .command(({ tr }) => {
         goBesideSelected(tr)
         leaveBookmarks(tr)
+        look = typedLook(tr)
+        tr.setStoredMarks([]) // the framework would give them to the table, which then leaves an empty line above it
         return true
       })
       .insertTable({ rows, cols: columns, withHeaderRow: header })
-      .command(({ tr }) => runLikeText(tr))
+      .command(({ tr }) => lookLikeText(tr, look))
       .run()
   })
 

@@ -4,7 +4,9 @@ import type { Editor } from '@tiptap/core'
 import { english, tr } from '../../../i18n'
 import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { columnWidth } from '../../formats/sections'
 import { DATE_FORMATS, formatDate } from '../../insert'
+import { columnsHere } from '../pageLayout/sections'
 import { edit, insert, insertObject, insertText } from './insertion'
 
 export const USUAL_DATE = english ? 'en-long' : 'ar-long'
@@ -16,14 +18,22 @@ const TEXT_BOXES = [
   { label: 'بعرض السطر', fill: '#ffffff', border: '#5e6b78', float: 'none' },
 ]
 
-export const textBoxMenu = ({ editor }: EditorContext): MenuRow[] =>
+export const BOX_WIDTH = 260 // px, of one with text beside it
+export const WIDEST_BOX = 800
+
+/** That of a new text box which stands on a line of its own; px. */
+export const lineWidth = ({ editor, actions: { layout } }: EditorContext): number =>
+  Math.min(WIDEST_BOX, Math.floor(columnWidth(columnsHere(editor, layout), layout)))
+
+export const textBoxMenu = (context: EditorContext): MenuRow[] =>
   TEXT_BOXES.map(({ label, ...look }) => ({
     label,
     run: () => {
+      const { editor } = context
       const prompt = { type: 'text', text: tr('اكتب النص هنا') }
       const box = {
         type: 'textBox',
-        attrs: { ...look, width: 260 },
+        attrs: { ...look, width: look.float === 'none' ? lineWidth(context) : BOX_WIDTH },
         content: [{ type: 'paragraph', content: [prompt] }],
       }
       if (insertObject(editor, box)) selectPrompt(editor, prompt.text)

@@ -12,7 +12,7 @@ import { makeTable } from './quickTables'
 const MOST_ROWS = 300
 
 export async function tableFromWorkbook({ editor, actions: { dialogs } }: EditorContext): Promise<void> {
-  const file = await bridge?.openFile(WORKBOOK_FILES)
+  const file = await bridge?.openDataFile(WORKBOOK_FILES)
   if (!file) return
   const sheets = await readXlsxTables(file.data).catch((error): SheetTable[] => {
     console.warn('[insert]', error)

@@ -54,7 +54,7 @@ function takeLoaded(actions: EditorActions, list: RecipientList, news: string): 
 
 async function pickFile({ dialogs }: EditorActions, filters: typeof LIST_FILES) {
   try {
-    return await bridge?.openFile(filters)
+    return await bridge?.openDataFile(filters)
   } catch (error) {
     console.error('[merge]', error)
     await dialogs.info('تعذّرت قراءة القائمة', 'تعذّر فتح الملف.')

@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 import type * as Y from 'yjs'
 import type { EditorActions, EditorContext } from '../../actions'
+import { insert } from '../../actions/edit'
 import { type FieldMatch, type RecipientRecord, setMergePreview } from '../../mailings'
 import {
   activeRecords,
@@ -50,12 +51,7 @@ export const togglePreview = ({ actions }: Merge) =>
   actions.setMergeIndex(actions.mergeIndex === null ? 0 : null)
 
 /** In place of the selection, and in its look. */
-export function insertFields(editor: Editor, ...nodes: NodeJson[]): void {
-  const { tr, schema } = editor.state
-  for (const node of nodes) tr.replaceSelectionWith(schema.nodeFromJSON(node))
-  editor.view.dispatch(tr.scrollIntoView())
-  editor.view.focus()
-}
+export const insertFields = (editor: Editor, ...nodes: NodeJson[]): boolean => insert(editor, nodes)
 
 export const columnChoices = (columns: readonly string[]) =>
   [...new Set(columns)].map(name => ({ value: name, label: name, own: true }))

@@ -9,6 +9,7 @@ import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { onFirstKey } from '../../../lib/firstKey'
+import { LATELY } from '../../../lib/latelyWritten'
 import { offerOrphan } from '../../../lib/orphans'
 import { beginsStep } from '../../../lib/typedSteps'
 import { TypedLinks } from '../../input/typedLinks'
@@ -17,7 +18,15 @@ import { noteRevisions, withNoteRevisions } from '../../schema'
 import { HOME_SIDE } from '../../schema/sides'
 import { noteLooks, OtherLetters } from '../../styles'
 import { splitHistory } from '../../undo/steps'
-import { clearsNote, DELETED, lettersOf, offerNote, referenceOf } from './clearedNote'
+import {
+  clearsNote,
+  DELETED,
+  isWrittenOver,
+  lettersOf,
+  offerNote,
+  referenceOf,
+  type Written,
+} from './clearedNote'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
 import './notes.css'
@@ -71,10 +80,12 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     let scrolled = false // to its row on the page
     let saved = doc // what `stored` holds, as this editor has it
     let timer: ReturnType<typeof setTimeout> | undefined
-    /** This user has written in it since it was opened. */
-    let isOwn = false
+    /** What this user has written in it, until others have taken that away. */
+    let own: Written | null = null
     /** Another device has just taken away all that it knew of the text. */
     let isCleared = false
+    /** It has just changed the document. */
+    let isTheirs = false
     let endAsking: () => void = () => undefined
     const stepFrom = (_view: unknown, event: Event) => {
       if (beginsStep(event)) {
@@ -99,7 +110,11 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         }),
       },
       onUpdate: ({ transaction }) => {
-        isOwn ||= !transaction.getMeta(ySyncPluginKey)
+        if (!transaction.getMeta(ySyncPluginKey)?.isTheirs) {
+          const before = own?.doc.eq(transaction.before) ? own.before : transaction.before
+          const { doc, selection } = note.state
+          own = { before, doc, caret: selection.head, at: Date.now() }
+        }
         clearTimeout(timer)
         timer = setTimeout(save, SAVE_MS)
       },
@@ -130,14 +145,19 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     function takeOver(): void {
       if (note.isDestroyed) return
       const now: string | undefined = referenceOf(main, id)?.node.attrs.content
-      const wasCleared = isCleared
+      const [wasCleared, wasTheirs] = [isCleared, isTheirs]
       isCleared = false
+      isTheirs = false
       if (now === undefined || now === stored) return
       const there = parseNote(note.schema, now)
       if (!there) return
-      const isGone = wasCleared && !there.textContent.includes(saved.textContent.trim())
+      if (own && Date.now() - own.at > LATELY) own = null
+      const both = joinNotes(saved, note.state.doc, there)
+      const isGone =
+        (wasCleared && !there.textContent.includes(saved.textContent.trim())) ||
+        (wasTheirs && !!own && isWrittenOver(own, both))
       if (isGone) offerCleared(there)
-      const joined = isGone ? there : joinNotes(saved, note.state.doc, there)
+      const joined = isGone ? there : both
       stored = now
       saved = there
       const { tr, selection } = note.state
@@ -147,31 +167,35 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       const overlap = end ? Math.max(0, start - Math.min(end.a, end.b)) : 0
       if (end) tr.replace(start, end.b + overlap, joined.slice(start, end.a + overlap))
       tr.setSelection(selection.map(tr.doc, tr.mapping))
-      note.view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true })) // words that have their look
+      // Words that have their look.
+      note.view.dispatch(tr.setMeta(ySyncPluginKey, { isChangeOrigin: true, isTheirs: wasTheirs }))
     }
 
-    const caretNow = () =>
-      note.view.hasFocus() ? lettersOf(note.state.doc, note.state.selection.head).length : undefined
+    const caretIn = (doc: PmNode, caret: number) =>
+      note.view.hasFocus() ? lettersOf(doc, caret).length : undefined
 
-    /** Another device cleared the text. Whoever only stood there is asked when he types on. */
+    /** Another device cleared the text, or wrote over it. Whoever only stood there is asked when he types on. */
     function offerCleared(left: PmNode): void {
       const { doc, selection } = note.state
-      const cleared = { before: doc, left, writingAt: selection.head, caret: caretNow() }
+      const last = own && !own.doc.eq(doc) ? own : { doc, caret: selection.head }
+      const cleared = { before: last.doc, writingAt: last.caret, caret: caretIn(last.doc, last.caret) }
       const offer = () => !!shared && offerNote(main, shared, id, cleared)
       endAsking()
-      if (isOwn) offer()
+      if (own) offer()
       else
         endAsking = onFirstKey(
           target => element.contains(target),
           isWriting => isWriting && note.state.doc.eq(left) && offer(),
         )
+      own = null
     }
 
     /** Another device deleted the note's mark: the words, and the keys that follow, go on in a card. */
     function offerWords(): void {
       if (note.isDestroyed || main.isDestroyed || referenceOf(main, id)) return
-      if (shared)
-        offerOrphan(shared, { message: DELETED, text: lettersOf(note.state.doc), caret: caretNow() })
+      const { doc, selection } = note.state
+      const caret = caretIn(doc, selection.head)
+      if (shared) offerOrphan(shared, { message: DELETED, text: lettersOf(doc), caret })
       close.current()
     }
 
@@ -234,6 +258,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       queueMicrotask(takeOver) // once what two wrote at the same time is put together
       // Lines that others split or join are put right before this is looked at.
       const isFromOthers = transaction.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
+      isTheirs ||= isFromOthers
       if (isFromOthers && !referenceOf(main, id)) queueMicrotask(offerWords)
       cancelAnimationFrame(frame)
       frame = requestAnimationFrame(place)

@@ -11,6 +11,7 @@ import { NOTE_EVENT } from '../../references'
 import { documentSchema, type NodeJson } from '../../schema'
 import { type Client, merge, openClient } from '../../testing/clients'
 import { type } from '../../testing/edits'
+import { lettersOf } from './clearedNote'
 import { NoteEditor } from './NoteEditor'
 import { lettersEditor, writeOpenNote } from './openNote'
 
@@ -82,10 +83,121 @@ test.each(['had seen', 'had not seen'])(
   },
 )
 
+test('whoever has just written in a note has his words from a card when another types over it, beside what that has written', async () => {
+  const { here, meet, clear, orphans } = openTwo()
+  for (const letter of ' 1999') type(lettersEditor(here.editor), letter)
+  writeOpenNote(here.editor)
+  await meet()
+  type(lettersEditor(here.editor), '!')
+  for (const text of ['See', 'See Jo', 'See Jones']) {
+    clear(text)
+    expect(await meet()).toEqual([text, text])
+  }
+  expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['See Smith 1999!', 15]])
+  orphans.get()[0].putBack!('See Smith 1999!?', 16)
+  expect(await meet()).toEqual(Array(2).fill('See Jones|See Smith 1999!?'))
+  expect(
+    lettersOf(lettersEditor(here.editor).state.doc, lettersEditor(here.editor).state.selection.head),
+  ).toBe('See Jones\nSee Smith 1999!?')
+  here.editor.commands.undo()
+  expect(await meet()).toEqual(['See Jones', 'See Jones'])
+})
+
+test.each<[string, string[], string[], string]>([
+  [
+    'rubs it out and writes anew',
+    ['See Smith', 'See', '', 'Mil', 'Miller'],
+    ['See Smith 1999'],
+    'Miller|See Smith 1999',
+  ],
+  ['writes over it twice', ['Jo', 'Jones', 'Mi', 'Miller'], ['See Smith 1999'], 'Miller|See Smith 1999'],
+  [
+    'writes over it and takes that back but for a letter',
+    ['J', 'See Smith 199'],
+    ['See Smith 1999'],
+    'See Smith 1999',
+  ],
+  ['clears it and leaves it empty', ['See', ''], ['See Smith 1999'], 'See Smith 1999'],
+  ['deletes a part', ['See Smith', 'See'], [], 'See'],
+  ['puts it in brackets', ['(see Smith 1999)'], [], '(see Smith 1999)'],
+  [
+    'writes on around it',
+    ['Jones 2001, p. 5; Smith 1999; Miller'],
+    [],
+    'Jones 2001, p. 5; Smith 1999; Miller',
+  ],
+])(
+  'whoever has just written in a note has his words from one card at most when another %s',
+  async (_how, texts, cards, after) => {
+    const { here, meet, clear, orphans } = openTwo()
+    for (const letter of ' 1999') type(lettersEditor(here.editor), letter)
+    writeOpenNote(here.editor)
+    await meet()
+    for (const text of texts) {
+      clear(text)
+      expect(await meet()).toEqual([text, text])
+    }
+    expect(orphans.get().map(({ text }) => text)).toEqual(cards)
+    for (const { text, putBack } of orphans.get()) putBack!(text!)
+    expect(await meet()).toEqual([after, after])
+  },
+)
+
+test('whoever has written in a note long ago is told nothing when another writes over it', async () => {
+  const { here, meet, clear, orphans } = openTwo()
+  type(lettersEditor(here.editor), '!')
+  writeOpenNote(here.editor)
+  await meet()
+  const now = Date.now()
+  vi.spyOn(Date, 'now').mockReturnValue(now + 10 * 60_000)
+  onTestFinished(() => void vi.restoreAllMocks())
+  clear('Jones')
+  expect([await meet(), orphans.get()]).toEqual([['Jones', 'Jones'], []])
+})
+
+test('whoever takes back what he has written in a note is shown no card', async () => {
+  const { here, meet, clear, orphans } = openTwo()
+  const letters = lettersEditor(here.editor)
+  letters.commands.selectAll()
+  for (const letter of 'Notes') type(letters, letter)
+  writeOpenNote(here.editor)
+  await meet()
+  here.editor.commands.undo()
+  expect([await meet(), orphans.get()]).toEqual([['See Smith', 'See Smith'], []])
+  clear('Jones')
+  expect([await meet(), orphans.get()]).toEqual([['Jones', 'Jones'], []])
+})
+
+test('what is written in a note stands there when another types over what he had known without it', async () => {
+  const { here, meet, clear, orphans } = openTwo()
+  for (const letter of ' 1999') type(lettersEditor(here.editor), letter)
+  writeOpenNote(here.editor)
+  clear('New text')
+  expect([await meet(), orphans.get()]).toEqual([['New text 1999', 'New text 1999'], []])
+  type(lettersEditor(here.editor), '!')
+  clear('Jones 1999')
+  await meet()
+  writeOpenNote(here.editor)
+  expect([await meet(), orphans.get()]).toEqual([['Jones 1999!', 'Jones 1999!'], []])
+})
+
+test.each([
+  ['See *, p. 5', 'Cf. *, p. 5'],
+  ['see smith', 'SEE SMITH'],
+])('a note %j that another makes %j is not written over', async (before, after) => {
+  const { here, meet, clear, orphans } = openTwo(before.slice(1))
+  lettersEditor(here.editor).commands.setTextSelection(1)
+  type(lettersEditor(here.editor), before[0])
+  writeOpenNote(here.editor)
+  await meet()
+  clear(after)
+  expect([await meet(), orphans.get()]).toEqual([[after, after], []])
+})
+
 test('whoever has his words back in a note that is still open goes on where he was writing', async () => {
   const { here, there, meet, clear, orphans } = openTwo()
   const caretAfter = async (words: string, caret: number) => {
-    orphans.get()[0].putBack!(words, caret)
+    orphans.get().at(-1)!.putBack!(words, caret)
     await meet()
     return lettersEditor(here.editor).state.selection.head - 1
   }
@@ -93,6 +205,9 @@ test('whoever has his words back in a note that is still open goes on where he w
   clear()
   await meet()
   expect(await caretAfter('See my Smith!', 6)).toBe(6)
+  clear()
+  await meet()
+  expect(orphans.get().map(({ text }) => text)).toEqual(['See Smith!', 'See my Smith!'])
   there.editor.commands.undo()
   await meet()
   expect(await caretAfter('See my old Smith!', 10)).toBe(10)

@@ -53,6 +53,35 @@ export function clearsNote({ changed, local, beforeState, doc }: Y.Transaction, 
   return false
 }
 
+/** A note as its user last wrote in it. */
+export interface Written {
+  /** As it was when he began, or when others had last changed it. */
+  before: PmNode
+  doc: PmNode
+  caret: number
+  at: number
+}
+
+/** Other capitals are the same words. */
+const wordsOf = (doc: PmNode): string =>
+  doc.textBetween(0, doc.content.size, '\n', '\ufffc').trim().toLowerCase()
+
+/** Whether others have only deleted something. */
+function isRest(before: PmNode, now: PmNode): boolean {
+  const is = wordsOf(now)
+  const { head, tail } = sameEnds(wordsOf(before), is)
+  return head + tail === is.length
+}
+
+/** Whether others have written something else in place of it: less than half is left, and not what he had written. */
+export function isWrittenOver({ before, doc }: Written, now: PmNode): boolean {
+  const [old, was, is] = [before, doc, now].map(wordsOf)
+  const same = sameEnds(old, was)
+  const own = was.slice(same.head, was.length - same.tail).trim()
+  const { head, tail } = sameEnds(was, is)
+  return 2 * (head + tail) < was.length && !is.includes(own) && !isRest(doc, now)
+}
+
 /** The places behind so many letters: before and behind a citation there are as many. */
 function placesIn(doc: PmNode, letters: number): number[] {
   const places: number[] = []
@@ -89,7 +118,6 @@ function withWords(doc: PmNode, words: string, writingAt: number): PmNode {
 interface Cleared {
   /** The note with all that he has written in it. */
   before: PmNode
-  left: PmNode
   writingAt: number
   /** Missing when the keyboard is elsewhere. */
   caret?: number
@@ -100,7 +128,7 @@ export function offerNote(
   main: Editor,
   ydoc: Y.Doc,
   id: string,
-  { before, left, writingAt, caret }: Cleared,
+  { before, writingAt, caret }: Cleared,
 ): boolean {
   const text = lettersOf(before)
   const { schema } = before.type
@@ -109,15 +137,23 @@ export function offerNote(
     const there = reference && parseNote(schema, reference.node.attrs.content)
     return there ? { ...reference, there } : null
   }
-  const isBack = () => !!read()?.there.textContent.includes(before.textContent)
+  const isIn = (there: PmNode) => wordsOf(there).includes(wordsOf(before))
+  const isBack = () => {
+    const found = read()
+    return !!found && isIn(found.there)
+  }
   const putBack = (words: string, caret?: number) => {
     const found = read()
     let isWritten = false
+    let above = 0
     if (found) {
       const { pos, node, there } = found
-      const known = isBack() ? before : left
-      const written = writeNote(joinNotes(known, withWords(before, words, writingAt), there))
-      const content = withNoteRevisions(written, noteRevisions(node.attrs.content))
+      const own = withWords(before, words, writingAt)
+      const isBelow = !isIn(there) && !isRest(before, there)
+      if (isBelow) above = lettersOf(there).length + 1
+      const joined = isIn(there) ? joinNotes(before, own, there) : own
+      const whole = isBelow ? there.copy(there.content.append(own.content)) : joined
+      const content = withNoteRevisions(writeNote(whole), noteRevisions(node.attrs.content))
       splitHistory(main)
       main.view.dispatch(main.state.tr.setNodeAttribute(pos, 'content', content))
       splitHistory(main)
@@ -133,7 +169,7 @@ export function offerNote(
     // A note that was open all the time shows its words only then.
     queueMicrotask(() => {
       const note = lettersEditor(main)
-      if (note !== main) note.commands.setTextSelection(placesIn(note.state.doc, caret)[0])
+      if (note !== main) note.commands.setTextSelection(placesIn(note.state.doc, above + caret)[0])
     })
   }
   const whenBack = (onBack: () => void) => {

@@ -5,6 +5,7 @@ import { NodeRange } from '@tiptap/pm/model'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../insert/insertion'
+import { BOX_WIDTH, lineWidth, WIDEST_BOX } from '../insert/text'
 import { textBoxAround } from './selected'
 
 const FLOATS = [
@@ -13,21 +14,30 @@ const FLOATS = [
   { float: 'left', label: 'يسار، والنص حوله' },
 ]
 const NARROWEST = 40 // px
-const WIDEST = 800
 
-function setBox(editor: Editor, name: string, value: unknown): void {
+function setBox(editor: Editor, attrs: Record<string, unknown>): void {
   edit(editor, () => {
     const box = textBoxAround(editor.state.selection)
-    if (box) editor.view.dispatch(editor.state.tr.setNodeAttribute(box.pos, name, value))
+    const { tr } = editor.state
+    if (box) for (const name in attrs) tr.setNodeAttribute(box.pos, name, attrs[name])
+    editor.view.dispatch(tr)
     editor.view.focus()
   })
 }
 
-export const boxPositionMenu = ({ editor }: EditorContext): MenuRow[] =>
+/** Beside text there is room for it again. */
+function floatBox(context: EditorContext, float: string): void {
+  const { editor } = context
+  const line = lineWidth(context)
+  const isWide = textBoxAround(editor.state.selection)?.node.attrs.width >= line
+  setBox(editor, { float, ...(float === 'none' ? { width: line } : isWide && { width: BOX_WIDTH }) })
+}
+
+export const boxPositionMenu = (context: EditorContext): MenuRow[] =>
   FLOATS.map(({ float, label }) => ({
     label,
-    checked: float === textBoxAround(editor.state.selection)?.node.attrs.float,
-    run: () => setBox(editor, 'float', float),
+    checked: float === textBoxAround(context.editor.state.selection)?.node.attrs.float,
+    run: () => floatBox(context, float),
   }))
 
 export async function askBoxWidth({ editor, actions }: EditorContext): Promise<void> {
@@ -38,7 +48,7 @@ export async function askBoxWidth({ editor, actions }: EditorContext): Promise<v
     'تطبيق',
   )
   const width = Number(answer?.width)
-  if (width >= NARROWEST && width <= WIDEST) setBox(editor, 'width', width)
+  if (width >= NARROWEST && width <= WIDEST_BOX) setBox(editor, { width })
 }
 
 /** Lifts the selected blocks out; the rest of the box stays one. The framework's own lifting stops at a box's edge. */

@@ -1,10 +1,11 @@
 // Captions: a numbered line beside a picture or table, and the labels that a user adds to the built-in ones.
 
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { drawingOf } from '../../../drawing'
 import { english } from '../../../i18n'
+import { isItem } from '../../../lib/listItems'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
@@ -80,8 +81,13 @@ export function labelField({ editor, actions }: EditorContext, kind: number): Di
   return { name: 'label', label: 'التسمية', value: language[kind], options }
 }
 
+const isPicture = (selection: Selection) =>
+  selection instanceof NodeSelection && selection.node.type.name === 'image'
+
 /** Where the table lies that the caret stands in, or on the empty line below: there it is after pasting one. */
-export function tableHere({ $from, empty }: Selection): { from: number; to: number } | null {
+function tableHere(selection: Selection): { from: number; to: number } | null {
+  const { $from, empty } = selection
+  if (isPicture(selection)) return null
   for (let depth = 1; depth <= $from.depth; depth++)
     if ($from.node(depth).type.name === 'table') return { from: $from.before(depth), to: $from.after(depth) }
   if (!empty || $from.depth !== 1 || $from.parent.content.size) return null
@@ -115,6 +121,17 @@ function placedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transact
   const start = isBetween ? place : place + 1
   const end = start + (isAbove ? caption.nodeSize : box.content.size)
   return tr.setSelection(TextSelection.create(tr.doc, end - 1))
+}
+
+/** Beside a line, in the item or cell that holds it. Above the first line of an item, which bears its number, the one before ends. */
+function besideLine($line: ResolvedPos, isAbove: boolean): number {
+  if (!isAbove) return $line.after()
+  let { depth } = $line
+  while (isItem($line.node(depth - 1)) && !$line.index(depth - 1)) {
+    if ($line.index(depth - 2)) return $line.before(depth - 1) - 1
+    depth -= 2
+  }
+  return $line.before(depth)
 }
 
 /** Of what is selected or, at the caret, of what stands alone in its line. */
@@ -166,13 +183,12 @@ export async function insertCaption(context: EditorContext): Promise<void> {
       return
     }
     const { $from } = selection
+    const line = $from.parent.isTextblock
     const table = tableHere(selection)
-    const line = $from.depth
-      ? { from: $from.before(1), to: $from.after(1) }
-      : { from: selection.to, to: selection.to }
-    const place = (table ?? line)[isAbove ? 'from' : 'to']
+    const block = table ?? (line ? null : selection)
+    const place = block ? block[isAbove ? 'from' : 'to'] : besideLine($from, isAbove)
     // A line of pictures alone stays on the page of its caption.
-    const owner = $from.depth === 1 && !isAbove && !table ? $from.parent : null
+    const owner = !isAbove && !block ? $from.parent : null
     if (owner?.type.name === 'paragraph' && owner.childCount && !owner.textContent)
       tr.setNodeAttribute($from.before(), 'keepNext', true)
     tr.insert(place, caption).setSelection(TextSelection.create(tr.doc, place + caption.nodeSize - 1))

@@ -8,10 +8,12 @@ import type { Command } from '../../actions'
 import { edit, insert } from '../../actions/edit'
 import { COVER_MARK } from '../../cover'
 import { findBookmark, listBookmarks } from '../../insert/bookmarks'
+import { SIDE_MARKS } from '../../pageLayout/model/bandWords'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES, isLeftEmpty, lineNumbersIn } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
+import { letteredSide } from '../../schema/sides'
 
 interface Target {
   kind: 'heading' | 'clause' | 'caption' | 'bookmark' | 'note'
@@ -36,6 +38,7 @@ const SHOWS = [
 
 function targetsOf(doc: PmNode): Target[] {
   const targets: Target[] = []
+  const items: Target[] = [] // of numbered lists, which may be long
   const counts = new Map<string, number>()
   const numbers = lineNumbersIn(doc)
   doc.descendants((node, pos) => {
@@ -47,11 +50,12 @@ function targetsOf(doc: PmNode): Target[] {
     if (node.type.name === 'heading') {
       if (text)
         targets.push({ kind: 'heading', pos, label: trWith('عنوان: {0}', text), isNumbered: !!number })
-    } else if (numbered && text && !caption) {
-      targets.push({
+    } else if (number && text && !caption) {
+      const clauses = numbered ? targets : items
+      clauses.push({
         kind: 'clause',
         pos,
-        label: `${number} ${firstUnits(text, MOST_LETTERS)}`,
+        label: clauseLabel(number, firstUnits(text, MOST_LETTERS)),
         isNumbered: true,
       })
     } else if (caption) {
@@ -80,7 +84,14 @@ function targetsOf(doc: PmNode): Target[] {
       label: `${tr(kind === 'endnote' ? 'حاشية ختامية' : 'حاشية سفلية')} ${label}`,
     })
   }
-  return targets
+  return [...targets, ...items]
+}
+
+/** It runs as its words do, also where the number has a letter of the other side: 1.1(a). */
+function clauseLabel(number: string, words: string): string {
+  const side = letteredSide(null, words)
+  const isOther = side && (letteredSide(null, number) ?? side) !== side
+  return `${isOther ? SIDE_MARKS[side] : ''}${number} ${words}`
 }
 
 /** What a caption says after its label and number. */

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { isItem } from '../../../lib/listItems'
 import type { Dialogs } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
@@ -128,16 +130,20 @@ test('a cross-reference to a numbered clause shows its number, also once others 
   expect(shown()).toBe('2.1(a)')
 })
 
-test('a cross-reference to a bookmark in a list shows the number of its item', async () => {
+test.each([
+  ['a bookmark in it', '0'],
+  ['itself', '3'],
+])('a cross-reference to an item of a list by %s shows its number', async (_by, target) => {
   const mark = { type: 'bookmark', attrs: { name: 'Fee' } }
   const item = (...content: NodeJson[]) => ({ type: 'listItem', content })
   const inner = { type: 'orderedList', content: [item(paragraph('cash')), item(paragraph(mark, 'card'))] }
+  const bullets = { type: 'bulletList', content: [item(paragraph('no number'))] }
   const list = { type: 'orderedList', content: [item(paragraph('Price'), inner)] }
-  const { editor, formDuring, attrsOf } = open(list, paragraph('see'))
+  const { editor, formDuring, attrsOf } = open(bullets, list, paragraph('see'))
   editor.commands.setTextSelection(editor.state.doc.content.size - 1)
   await insertCrossReference(
     editor,
-    formDuring(() => undefined, { target: '0', show: 'fullNumber' }),
+    formDuring(() => undefined, { target, show: 'fullNumber' }),
   )
   expect(attrsOf('crossRef').map(({ target, show }) => referenceText(editor, target, show, 0))).toEqual([
     '1.b',
@@ -165,6 +171,19 @@ test('a cross-reference names each caption once', async () => {
     'شكل 3',
     'شكل 4: الرياح: شتاءً',
   ])
+})
+
+test('clauses to refer to run as their words do, whatever letters their numbers have', async () => {
+  const clause = (level: number, text: string) => ({
+    ...paragraph(text),
+    attrs: { numbered: ['0|decimal|%1.', '1|decimal,lowerLetter|(%2)'][level] },
+  })
+  const { editor } = open(clause(0, 'البيع'), clause(1, 'نقداً'), clause(1, 'by card'))
+  const form = vi.fn<Dialogs['form']>(async () => null)
+  await insertCrossReference(editor, { info: vi.fn(), form })
+  const [{ options = [] }] = form.mock.calls[0][1]
+  const sides = options.map(({ label }) => /[\p{L}\u200e\u200f]/u.exec(label)![0])
+  expect(sides).toEqual(['ا', '\u200f', 'b'])
 })
 
 test('properties reach their own control and leave unchanged items whole', async () => {
@@ -478,6 +497,55 @@ test('a picture behind words stays behind them when it gets a caption', async ()
   const [line, caption] = editor.state.doc.children
   expect(line.children.map(({ type }) => type.name)).toEqual(['text', 'image'])
   expect(caption.attrs.caption).toBe('Figure')
+})
+
+test.each([
+  ['below', 1, 'list[item[one] item[two* caption list[item[sub]]] item[three]]'],
+  ['above', 1, 'list[item[one caption] item[two* list[item[sub]]] item[three]]'],
+  ['below', 2, 'list[item[one] item[two list[item[sub* caption]]] item[three]]'],
+  ['above', 2, 'list[item[one] item[two caption list[item[sub*]]] item[three]]'],
+  ['above', 0, 'caption list[item[one*] item[two list[item[sub]]] item[three]]'],
+])('the caption of a picture in a list stands %s its line (%#)', async (position, line, wanted) => {
+  const item = (text: string, ...more: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [paragraph(text), ...more],
+  })
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const opened = open(list(item('one'), item('two', list(item('sub'))), item('three')))
+  const { editor } = opened.context
+  const ends: number[] = []
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isText) ends.push(pos + node.nodeSize)
+  })
+  editor.commands.insertContentAt(ends[line], { type: 'image', attrs: { src: 'a.png' } })
+  editor.commands.setNodeSelection(ends[line])
+  const dialogs = opened.formDuring(() => undefined, { position })
+  Object.assign(opened.context.actions, { userId: 'a', dialogs })
+  await insertCaption(opened.context)
+  const tell = (node: PmNode): string => {
+    if (node.isTextblock)
+      return node.attrs.caption ? 'caption' : node.textContent + (node.childCount > 1 ? '*' : '')
+    const inside = node.children.map(tell).join(' ')
+    return node.type.name === 'doc' ? inside : `${isItem(node) ? 'item' : 'list'}[${inside}]`
+  }
+  expect(tell(editor.state.doc).trim()).toBe(wanted)
+})
+
+test('the caption of a picture in a cell stands under it, not beside the table', async () => {
+  const cells = ['a', 'b'].map(src => ({
+    type: 'tableCell',
+    content: [{ type: 'paragraph', content: [{ type: 'image', attrs: { src } }] }],
+  }))
+  const opened = open({ type: 'table', content: [{ type: 'tableRow', content: cells }] })
+  const { editor } = opened.context
+  Object.assign(opened.context.actions, { userId: 'a', dialogs: opened.formDuring(() => undefined, {}) })
+  editor.commands.setNodeSelection(4)
+  await insertCaption(opened.context)
+  const row = editor.state.doc.firstChild!.firstChild!
+  expect(row.children.map(cell => cell.children.map(({ attrs }) => !!attrs.caption))).toEqual([
+    [false, true],
+    [false],
+  ])
 })
 
 test('lists that come in at the start of a line stand above it in their order, and the caret stays in it', () => {

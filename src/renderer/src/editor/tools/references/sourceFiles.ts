@@ -45,7 +45,7 @@ export function importSources(
 
 export async function importReferences({ ydoc, dialogs, toast }: EditorActions): Promise<void> {
   const filter = { name: tr('مراجع Zotero وMendeley وEndNote'), extensions: ['bib', 'ris', 'txt'] }
-  const file = await bridge?.openFile([filter]).catch(error => {
+  const file = await bridge?.openDataFile([filter]).catch(error => {
     console.error('[sources]', error)
     toast('تعذّر قراءة الملف')
   })

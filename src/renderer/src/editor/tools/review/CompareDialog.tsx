@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react'
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
+import { extensionOf } from '../../../lib/fileNames'
 import { carriedIn } from '../../../office'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
@@ -10,10 +11,12 @@ import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { readSources } from '../../references'
 import { readThreads } from '../../review/threads'
 import type { DocumentJson } from '../../schema'
+import { differingBands } from './comparedBands'
 import { comparedDocument, reviserOf, type Side, withPicturesOf } from './comparing'
 import { MARKED } from './markupChoices'
 
-const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
+const WITHOUT_PAGES = ['txt', 'html']
+const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', ...WITHOUT_PAGES] }]
 
 const WORDS = {
   compare: {
@@ -28,16 +31,33 @@ const WORDS = {
   },
 }
 
+/** The new document has the original's headers and footers, unmarked. */
+async function tellBands({ info }: Dialogs, first: Side, revised: Side): Promise<void> {
+  const { textsOfBandFields } = await import('../../formats/docx/bandFields')
+  const fields = [first, revised].flatMap(({ carried }) => textsOfBandFields(carried))
+  const differing = differingBands(first, revised, fields)
+  if (!differing) return
+  const line = (side: string, texts: readonly string[]) =>
+    `${tr(side)}: ${texts.map(isolate).join(' · ') || '—'}`
+  const lines = [
+    tr('لا يظهر هذا الفرق في المستند الجديد، ففيه رأس المستند الأصلي وتذييله.'),
+    line('المستند الأصلي', differing.was),
+    line('المستند المُراجَع', differing.now),
+  ]
+  await info('اختلف الرأس أو التذييل', lines.join('\n'))
+}
+
 /** Null when none was chosen, or it could not be read, which is told. */
 async function chooseSide({ info }: Dialogs): Promise<Side | null> {
   let name = ''
   try {
-    const file = await bridge?.openFile(COMPARE_FILES)
+    const file = await bridge?.openDataFile(COMPARE_FILES)
     if (!file) return null
     name = file.name
     const { parseDocument } = await import('../../formats/open')
     const { content, layout, comments, carried } = await parseDocument(name, file.data)
-    return { name, content, layout, comments, carried }
+    const hasNoPages = WITHOUT_PAGES.includes(extensionOf(name))
+    return { name, content, layout, comments, carried, hasNoPages }
   } catch (error) {
     console.warn('[compare]', error)
     const unnamed = String(error).includes('too_large')
@@ -77,6 +97,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     const content = withPicturesOf(first.content, returned, revised.content)
     const result = comparedDocument(kind, first, { ...revised, content }, label.trim() || reviewAuthor)
     onClose()
+    await tellBands(dialogs, first, revised)
     actions.setReview(MARKED)
     const { content: text, layout: pages, ...more } = result
     actions.openNewDocument(words.result, text, pages, { name: first.name, ...more })

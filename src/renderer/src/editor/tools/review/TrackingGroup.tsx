@@ -2,7 +2,7 @@
 
 import { Btn, type BtnProps, CommandMenu, Group, Icon, type IconName, type MenuRow, Split } from '../../../ui'
 import { type EditorContext, type Tracking, useFollow } from '../../actions'
-import { hasRevisions, PROTECTED } from '../../review'
+import { hasOpenNotes, hasRevisions, PROTECTED } from '../../review'
 import { goToChange, type ResolveScope, resolve } from './resolving'
 
 const TRACKINGS: readonly { value: Tracking; label: string }[] = [
@@ -34,12 +34,13 @@ function LargeSplit({ icon, rows, ...button }: Omit<BtnProps, 'icon'> & { icon: 
 export function TrackingGroup(context: EditorContext) {
   const { tracking, justMine, setTracking, layout } = context.actions
   const isRevised = useFollow(context.editor, ({ state }) => hasRevisions(state.doc))
+  const isNoteRevised = useFollow(context.editor, ({ state }) => hasOpenNotes(state.doc))
   const whenOn = justMine ? 'mine' : 'everyone'
   const verdict = (kind: 'accept' | 'reject', label: string) => (
     <LargeSplit
       icon={kind}
       label={label}
-      disabled={!isRevised || !!layout.protection.mode}
+      disabled={!(isRevised || isNoteRevised) || !!layout.protection.mode}
       tip={layout.protection.mode ? PROTECTED : undefined}
       onClick={() => resolve(context, kind === 'accept', 'next')}
       rows={SCOPES.map(row => ({

@@ -2,11 +2,13 @@ import { expect, test } from 'vitest'
 import { asReturned } from '../../formats/returned'
 import { PICTURE } from '../../formats/testing/everything'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
+import { settingsNow } from '../../pageLayout/model/carried'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
 import { collectRevisions } from '../../review/revisions'
 import { documentSchema, type NodeJson } from '../../schema'
 import { LineNumbers } from '../../schema/lineNumbers'
+import { differingBands } from './comparedBands'
 import { comparedDocument, type Side, withPicturesOf } from './comparing'
 
 const citing = (title: string): Side => ({
@@ -54,6 +56,24 @@ test('the comments of both sides are there, and one that came back with a reply 
   expect(layout.protection?.mode).toBe('')
 })
 
+test('headers and footers that say something else are told, wherever their words stand', () => {
+  const side = (layout: Partial<DocLayout>): Side => ({ ...citing(''), layout })
+  const own = side({ headerLeft: 'Contract 114', footer: '{date} — سري', pageNumbers: true })
+  expect(differingBands(own, side({ header: '\u200eContract  114\u200e', footer: 'سري' }))).toBeNull()
+  expect(differingBands(own, side({ headerRight: 'Contract 141' }))).toEqual({
+    was: ['Contract 114', 'سري'],
+    now: ['Contract 141'],
+  })
+  const opened = (address: string, hasFirst = true): Side => {
+    const shown = { first: [{ type: 'paragraph', content: [{ type: 'text', text: address }] }] }
+    const sections = { a: { header: { first: 'first' }, footer: {}, hasFirst, setup: [] } }
+    const anchors = { sections, last: 'a', shown, was: settingsNow(DEFAULT_LAYOUT) }
+    return { ...side({}), carried: { parts: new Uint8Array(), anchors } }
+  }
+  expect(differingBands(opened('Beirut'), opened('Tyre'))).toEqual({ was: ['Beirut'], now: ['Tyre'] })
+  expect(differingBands(opened('Beirut', false), opened('Tyre', false))).toBeNull()
+})
+
 test('one tag for two works: accepting cites the revised work, rejecting the original', () => {
   const { content, layout } = comparedDocument('compare', citing('old'), citing('new'), 'سامي')
   const cited = (accept: boolean) =>
@@ -81,6 +101,13 @@ test('a drawing that comes back as its picture is no change, and another picture
     return JSON.stringify(result.content).match(/"(insertion|deletion)"/g)?.length ?? 0
   }
   expect([revisions('data:written'), revisions('data:signed')]).toEqual([0, 2])
+  // A formula comes back with the size of the Latin letters of an Arabic line.
+  const small = text('data:written')
+  small.content[0].content[0] = {
+    ...small.content[0].content[0],
+    ...{ marks: [{ type: 'textStyle', attrs: { fontSize: '12pt' } }] },
+  }
+  expect(withPicturesOf(signature, written, small).content[0].content![0].marks).toEqual([])
 })
 
 test('a picture that only got the size of its place is no change, and one that was resized is one', () => {
@@ -88,10 +115,13 @@ test('a picture that only got the size of its place is no change, and one that w
     type: 'doc' as const,
     content: [{ type: 'paragraph', content: [{ type: 'image', attrs: { src: 'data:photo', ...size } }] }],
   })
-  const [original, returned] = [text({}), text({ width: 277, height: 158 })]
-  const compared = (width: number, height: number) =>
-    withPicturesOf(original, returned, text({ width, height })).content[0].content![0].attrs!.width
-  expect([compared(277, 158), compared(140, 80)]).toEqual([undefined, 140])
+  const returned = text({ width: 277, height: 158 })
+  // One that is wider than its column is as wide as that in the file.
+  for (const size of [{}, { width: 554, height: 316 }]) {
+    const compared = (width: number, height: number) =>
+      withPicturesOf(text(size), returned, text({ width, height })).content[0].content![0].attrs!.width
+    expect([compared(277, 158), compared(140, 80)]).toEqual([size.width, 140])
+  }
 })
 
 test('a picture has the size of its place in a file, whether its own is empty or absent', async () => {

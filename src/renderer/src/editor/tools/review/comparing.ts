@@ -7,7 +7,7 @@ import { type CitationSource, makeTag, withTags, worksOf } from '../../reference
 import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
-import { type DocumentJson, type NodeJson, withComments } from '../../schema'
+import { type DocumentJson, type MarkJson, type NodeJson, withComments } from '../../schema'
 import { withClausesOf, withListsOf } from './comparedLists'
 import { inOwnLetters, wordsOf } from './comparedLooks'
 
@@ -21,6 +21,8 @@ export interface Side {
   comments?: readonly CommentThread[]
   /** What its file had besides, such as headers of its own. */
   carried?: Carried
+  /** It is a text or a web page, and so without headers and footers. */
+  hasNoPages?: boolean
 }
 
 /** Who changed a document, as its tracked changes tell; undefined without any, or when several did. */
@@ -35,6 +37,8 @@ export function reviserOf({ content }: DocumentJson): string | undefined {
   return authors.size === 1 ? [...authors][0] : undefined
 }
 
+const isLetters = ({ type }: MarkJson) => type === 'textStyle'
+
 const sizedKey = ({ src, width, height }: Record<string, any>) =>
   JSON.stringify([src, Math.round(width), Math.round(height)])
 
@@ -43,25 +47,32 @@ const sizedKey = ({ src, width, height }: Record<string, any>) =>
  * is still as the original's was `returned` is the original's.
  */
 export function withPicturesOf(original: NodeJson, returned: NodeJson, text: DocumentJson): DocumentJson {
-  const drawings = new Map<string, NodeJson['attrs']>()
-  const unsized = new Map<string, NodeJson['attrs']>()
-  const note = ({ attrs, content = [] }: NodeJson, inFile: NodeJson) => {
-    if (attrs?.drawing && inFile.attrs?.src !== attrs.src) drawings.set(inFile.attrs?.src, attrs)
-    else if (inFile.attrs?.width && !attrs?.width) unsized.set(sizedKey(inFile.attrs), attrs)
+  const drawings = new Map<string, NodeJson>()
+  const fitted = new Map<string, NodeJson['attrs']>()
+  const note = (node: NodeJson, inFile: NodeJson) => {
+    const { attrs, content = [] } = node
+    if (attrs?.drawing && inFile.attrs?.src !== attrs.src) drawings.set(inFile.attrs?.src, node)
+    else if (inFile.attrs?.width && inFile.attrs.width !== attrs?.width)
+      fitted.set(sizedKey(inFile.attrs), attrs)
     content.forEach((child, i) => {
       note(child, inFile.content![i])
     })
   }
   note(original, returned)
   const drawn = (node: NodeJson): NodeJson => {
-    const { type, attrs, content } = node
+    const { type, attrs, marks = [], content } = node
     const own = type === 'image' ? drawings.get(attrs?.src) : undefined
-    if (own) return { ...node, attrs: { ...own, width: attrs!.width, height: attrs!.height } }
-    const free = type === 'image' ? unsized.get(sizedKey(attrs!)) : undefined
+    if (own) {
+      // The letters of a formula have those of the line that it stands in.
+      const [others, letters] = [marks.filter(mark => !isLetters(mark)), (own.marks ?? []).filter(isLetters)]
+      const { width, height } = attrs!
+      return { ...node, attrs: { ...own.attrs, width, height }, marks: [...others, ...letters] }
+    }
+    const free = type === 'image' ? fitted.get(sizedKey(attrs!)) : undefined
     if (free) return { ...node, attrs: { ...attrs, width: free.width, height: free.height } }
     return content ? { ...node, content: content.map(drawn) } : node
   }
-  return drawings.size || unsized.size ? (drawn(text) as DocumentJson) : text
+  return drawings.size || fitted.size ? (drawn(text) as DocumentJson) : text
 }
 
 /** Some programs write a break of their own in front of a line that begins a page by itself. */

@@ -3,8 +3,9 @@
 import type { EditorContext, ReviewOptions } from '../../actions'
 import { edit } from '../../actions/edit'
 import {
-  acceptInNotes,
+  decideInNotes,
   goToStop,
+  hasOpenNotes,
   hasRevisions,
   type Revision,
   resolveAll,
@@ -24,16 +25,23 @@ export const isShown = (
 export const goToChange = ({ editor }: EditorContext, forward: boolean): boolean =>
   goToStop(editor, reviewStops(editor.state.doc), forward)
 
+/** Notes show no changes, so these are decided with all others alone, never one by one. */
+const IN_NOTES = 'بقيت تغييرات في الحواشي وحدها. لحسمها اختر «قبول كل التغييرات» أو «رفض كل التغييرات».'
+
 export function resolve(context: EditorContext, accept: boolean, scope: ResolveScope): void {
   const { editor, actions } = context
-  if (!actions.layout.protection.mode && hasRevisions(editor.state.doc)) {
+  const isAll = scope === 'all' || scope === 'stop'
+  if (!actions.layout.protection.mode && (hasRevisions(editor.state.doc) || hasOpenNotes(editor.state.doc))) {
     edit(editor, () => {
       if (scope === 'next' || scope === 'this') resolveRevisions(editor, revisionsAtSelection(editor), accept)
       else resolveAll(editor, accept, piece => scope !== 'shown' || isShown(actions.review, piece))
-      if (accept && (scope === 'all' || scope === 'stop')) acceptInNotes(editor)
+      if (isAll) decideInNotes(editor, accept)
     })
     if (scope === 'next') goToChange(context, true)
-    if (!hasRevisions(editor.state.doc)) actions.toast('لا توجد تغييرات أخرى')
+    const { doc } = editor.state
+    const isInNotes = hasOpenNotes(doc)
+    if (isAll && isInNotes) actions.toast('تعذّر رفض بعض التغييرات المتعقَّبة في الحواشي، فبقيت كما هي.')
+    else if (!hasRevisions(doc)) actions.toast(isInNotes ? IN_NOTES : 'لا توجد تغييرات أخرى')
   }
   if (scope === 'stop') actions.setTracking('off')
 }

@@ -4,19 +4,12 @@ import { tr, trWith } from '../../../i18n'
 import { Icon, type IconName, IS_GONE, PaneHead, stop } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
-import {
-  applyNamedStyle,
-  currentStyleId,
-  forgetStyle,
-  leaveSelectionToStyle,
-  reachParagraphs,
-} from '../../styles/apply'
+import { applyNamedStyle, currentStyleId, forgetStyle } from '../../styles/apply'
 import { BUILT_IN, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
-import { asOneStep, splitHistory } from '../../undo/steps'
-import { reachOtherLetters } from '../formatting/otherLetters'
-import { entryOf, styleFromSelection, styleLook } from '../formatting/selectionLook'
+import { splitHistory } from '../../undo/steps'
+import { entryOf, styleLook } from '../formatting/selectionLook'
 import { clearFormatting } from '../formatting/text'
-import { createStyle, layoutOf, putStyle, saveStyles, storedStyles } from './createStyle'
+import { changeStyle, createStyle, layoutOf, matchSelection, saveStyles, storedStyles } from './createStyle'
 import { styleForm } from './styleForm'
 import './stylesPane.css'
 
@@ -39,15 +32,8 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
   const current = useFollow(editor, currentStyleId)
   const locked = !useEditable(editor)
 
-  const put = (style: NamedStyle) => reachOtherLetters(editor, actions, () => putStyle(actions, style))
   const update = (row: Row) => {
-    const look = styleFromSelection(editor.state, layoutOf(actions), row.id)
-    const isPut = asOneStep(editor, () => {
-      const isNew = put({ ...look, id: row.id, name: nameOf(row) })
-      if (isNew) leaveSelectionToStyle(editor, row.id, look)
-      return isNew
-    })
-    if (!isPut) return
+    if (!matchSelection(editor, actions, { id: row.id, name: nameOf(row) })) return
     toast(trWith('تم تحديث {0} ليطابق التحديد', row.name))
   }
   const modify = async (row: Row) => {
@@ -60,10 +46,8 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
     const known = entryOf(row.id, layoutOf(actions))
     const isRenamed = answer.name && answer.name !== nameOf(row)
     const name = isRenamed ? answer.name : (stored?.name ?? nameOf(row))
-    asOneStep(editor, () => {
-      if (put({ ...known, ...changes, id: row.id, name }))
-        reachParagraphs(editor, row.id, Object.keys(changes) as (keyof StyleLook)[])
-    })
+    const fields = Object.keys(changes) as (keyof StyleLook)[]
+    changeStyle(editor, actions, { ...known, ...changes, id: row.id, name }, fields)
   }
   const remove = async (row: Row) => {
     const isSure = await dialogs.confirm(

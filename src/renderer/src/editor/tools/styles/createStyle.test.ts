@@ -6,7 +6,7 @@ import { type DocLayout, readLayout, writeLayout } from '../../pageLayout/model'
 import type { NamedStyle } from '../../styles/model/named'
 import { openEditor } from '../../testing/clients'
 import { select } from '../../testing/edits'
-import { createStyle, putStyle } from './createStyle'
+import { createStyle, matchSelection, putStyle } from './createStyle'
 
 const full: NamedStyle[] = Array.from({ length: 200 }, (_, i) => ({ id: `u${i}`, name: `style ${i}` }))
 
@@ -70,4 +70,18 @@ test.each([['عادي'], ['style 3'], [' style 3 ']])('the name "%s" is taken', 
   await createStyle(editor, actions)
   expect(told).toEqual(['اسم مستخدم'])
   expect(styles()).toHaveLength(5)
+})
+
+test('a style that is matched to one of its lines reaches the others, which a file has set otherwise', () => {
+  const { actions, styles } = open([])
+  const heading = (text: string, textAlign: string) => ({
+    type: 'heading',
+    attrs: { level: 1, textAlign },
+    content: [{ type: 'text', text }],
+  })
+  editor.commands.setContent([heading('first', 'right'), heading('second', 'left')])
+  select(editor, 2)
+  expect(matchSelection(editor, actions, { id: 'h1', name: 'Heading 1' })).toBe(true)
+  expect(styles()[0].align).toBe('right')
+  expect(editor.state.doc.children.slice(0, 2).map(({ attrs }) => attrs.textAlign)).toEqual([null, null])
 })

@@ -1,19 +1,24 @@
 // The document's list of named styles: adding to it, and putting changed styles into it.
 
 import type { Editor } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../../i18n'
+import { selectedParagraphs } from '../../../lib/selectedParagraphs'
 import type { EditorActions } from '../../actions'
 import { readLayout } from '../../pageLayout/model'
-import { applyNamedStyle, leaveSelectionToStyle } from '../../styles/apply'
+import { applyNamedStyle, leaveSelectionToStyle, reachParagraphs } from '../../styles/apply'
 import {
   BUILT_IN,
   cleanNamedStyles,
   MAX_STYLES,
   type NamedStyle,
   newStyleId,
+  type StyleLook,
   userStyles,
 } from '../../styles/model/named'
-import { shownLook, styleFromSelection } from '../formatting/selectionLook'
+import { asOneStep } from '../../undo/steps'
+import { reachOtherLetters } from '../formatting/otherLetters'
+import { shownLook, styleFromSelection, styleLook } from '../formatting/selectionLook'
 import { styleForm } from './styleForm'
 
 /** That of this moment: another device may have added a style while a form was open. */
@@ -38,6 +43,39 @@ export function putStyle(actions: EditorActions, style: NamedStyle): boolean {
   }
   saveStyles(actions, isThere ? styles.map(old => (old.id === style.id ? style : old)) : [...styles, style])
   return true
+}
+
+/** Gives a style another look, and its text as well, which may have had one of its own in these fields. */
+export function changeStyle(
+  editor: Editor,
+  actions: EditorActions,
+  style: NamedStyle,
+  fields: readonly (keyof StyleLook)[],
+  shown: readonly PmNode[] = [],
+): boolean {
+  return asOneStep(editor, () => {
+    if (!reachOtherLetters(editor, actions, () => putStyle(actions, style))) return false
+    reachParagraphs(editor, style.id, fields, shown)
+    return true
+  })
+}
+
+/** What the selection looks like is the look of the style from now on. */
+export function matchSelection(
+  editor: Editor,
+  actions: EditorActions,
+  { id, name }: Pick<NamedStyle, 'id' | 'name'>,
+): boolean {
+  const layout = layoutOf(actions)
+  const look = styleFromSelection(editor.state, layout, id)
+  const was: StyleLook = styleLook(id, layout)
+  const fields = (Object.keys(look) as (keyof StyleLook)[]).filter(field => look[field] !== was[field])
+  const shown = selectedParagraphs(editor.state.selection).map(({ node }) => node)
+  return asOneStep(editor, () => {
+    const isPut = changeStyle(editor, actions, { ...look, id, name }, fields, shown)
+    if (isPut) leaveSelectionToStyle(editor, id, look)
+    return isPut
+  })
 }
 
 /** Asks for a new style that starts from the selection, and gives it to the selection. */

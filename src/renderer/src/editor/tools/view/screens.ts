@@ -1,7 +1,7 @@
 // Read mode's screens: which one is shown, and turning to the next.
 
 import type { Editor, EditorEvents } from '@tiptap/core'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { follow } from '../../actions/follow'
 
 type Area = Pick<HTMLElement, 'scrollLeft' | 'scrollWidth' | 'clientWidth'>
@@ -23,6 +23,19 @@ export function screensOf(area: Area | null): Screens {
 
 const runsLeft = (area: Element) => getComputedStyle(area).direction === 'rtl'
 
+/** At once: the browser may drop a scroll that glides, before it begins as well as half way. */
+function show(area: Element, screen: number): void {
+  const distance = (screen - 1) * area.getBoundingClientRect().width
+  area.scrollLeft = runsLeft(area) ? -distance : distance
+}
+
+/** The screen that is already there comes in from its side. */
+function glide(area: Element, by: 1 | -1): void {
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+  const side = runsLeft(area) ? -by : by
+  area.animate({ translate: [`${side * 80}px`, '0'], opacity: [0, 1] }, { duration: 200, easing: 'ease-out' })
+}
+
 /** Columns are never cut by the edge: a place in the text is shown with its whole screen, also at another width. */
 export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | null>, on: boolean): void {
   useEffect(() => {
@@ -32,20 +45,10 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
       if (!transaction.scrolledIntoView) return
       const { left, right, width } = element.getBoundingClientRect()
       const caret = editor.view.coordsAtPos(editor.state.selection.head).left
-      const screens = (distance: number) => Math.floor(distance / width) * width
-      element.scrollLeft = runsLeft(element)
-        ? -screens(right - caret - element.scrollLeft)
-        : screens(caret - left + element.scrollLeft)
+      const distance = runsLeft(element) ? right - caret : caret - left
+      show(element, Math.floor((distance + Math.abs(element.scrollLeft)) / width) + 1)
     }
-    // A whole screen again at another width only: to set the place each time would stop a screen that glides in.
-    let known = 0
-    const align = () => {
-      const { width } = element.getBoundingClientRect()
-      if (width && width !== known) element.scrollLeft = Math.round(element.scrollLeft / width) * width
-      known = width
-    }
-    align()
-    const sizes = new ResizeObserver(align)
+    const sizes = new ResizeObserver(() => show(element, screensOf(element).screen))
     sizes.observe(element)
     editor.on('transaction', showCaret)
     return () => {
@@ -58,8 +61,6 @@ export function useWholeScreens(editor: Editor, area: RefObject<HTMLElement | nu
 /** The area scrolls as the document reads. `look` names whatever else lays its text out anew. */
 export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, look: string) {
   const [shown, setShown] = useState(() => screensOf(null))
-  /** While it glides there: keys in a row count on from it. */
-  const wanted = useRef<number | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another look has other screens
   useEffect(() => {
@@ -69,10 +70,6 @@ export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, 
     const listening = new AbortController()
     const { signal } = listening
     element.addEventListener('scroll', measure, { passive: true, signal })
-    const arrive = () => {
-      wanted.current = null
-    }
-    element.addEventListener('scrollend', arrive, { signal })
     element.addEventListener('load', measure, { capture: true, signal })
     const sizes = new ResizeObserver(measure)
     for (const part of [element, ...element.children]) sizes.observe(part)
@@ -88,11 +85,10 @@ export function useScreens(editor: Editor, area: RefObject<HTMLElement | null>, 
     const element = area.current
     if (!element) return
     const { screen, screens } = screensOf(element)
-    const next = (wanted.current ?? screen) + by
+    const next = screen + by
     if (next < 1 || next > screens) return
-    wanted.current = next
-    const distance = (next - 1) * element.getBoundingClientRect().width
-    element.scrollTo({ left: runsLeft(element) ? -distance : distance, behavior: 'smooth' })
+    show(element, next)
+    glide(element, by)
   }
   return { ...shown, turn }
 }

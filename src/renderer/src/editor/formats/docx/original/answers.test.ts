@@ -34,6 +34,12 @@ test.each([
     control('<w:text/>', '<w:r><w:rPr><w:b/><w:rtl/></w:rPr><w:t xml:space="preserve">ليلى</w:t></w:r>'),
   ],
   [
+    'in figures that run as the old ones',
+    control('<w:text/>', words('27/12/2026', '<w:rtl/>')),
+    '03/01/2027',
+    control('<w:text/>', '<w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space="preserve">03/01/2027</w:t></w:r>'),
+  ],
+  [
     'of an old check box',
     field('<w:checkBox><w:default w:val="1"/></w:checkBox>'),
     '',

@@ -1,10 +1,11 @@
 // Fields of a form that were answered here: the elements of the file with another answer in them. Whoever reads the form
 // by program finds its names, and the codes of its items, as they were.
-import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { ownSide } from '../../../schema/sides'
 import { freeProperties } from '../boundControls'
 import { withElements } from '../elementOrder'
-import { child } from '../read/elements'
+import { child, isOn } from '../read/elements'
 import { without, withSide } from './changedLooks'
 
 const PROPERTIES_ORDER =
@@ -34,8 +35,10 @@ export function answeredControl(control: XmlElement, written: XmlElement): XmlEl
   const sign = child(box, isChecked ? 'checkedState' : 'uncheckedState')
   const runs = elementsIn(child(written, 'sdtContent')!).map(one => {
     if (isPrompting) return one
-    const own = withSide(look, child(child(one, 'rPr'), 'rtl') !== undefined, undefined)
     const text = elementsIn(one).filter(({ local }) => local !== 'rPr')
+    // Figures, as those of a date, run on as the former ones did.
+    const sided = ownSide(null, text.map(textIn).join('')) ? child(one, 'rPr') : look
+    const own = withSide(look, isOn(child(sided, 'rtl')), undefined)
     return { ...one, children: [...(own ? [own] : []), ...(sign ? [signText(text[0], sign)] : text)] }
   })
   return {

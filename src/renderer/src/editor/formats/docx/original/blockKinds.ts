@@ -149,7 +149,10 @@ function contents({ unit, lines: was, now: is }: ChangedBlock, tools: BlockTools
 
 /** Word ends the field of contents in an empty line below them, which stays there. */
 function withEndBelow(lines: readonly XmlElement[], below: XmlElement): XmlElement[] {
-  const isEnd = (run: XmlElement) => allNamed(run, 'fldChar').at(-1)?.attributes['w:fldCharType'] === 'end'
+  const isEnd = (one: XmlElement) => {
+    const marks = allNamed(one, 'fldChar').map(mark => attribute(mark, 'fldCharType'))
+    return marks.length > 0 && marks.every(type => type === 'end') // a line's own number may be a whole field
+  }
   const content = elementsIn(below).filter(({ local }) => local !== 'pPr')
   const end = lines.at(-1)?.children.at(-1)
   if (!end || typeof end === 'string' || !isEnd(end) || !content.every(isEnd) || !content.length)

@@ -2,7 +2,7 @@
 // deleted words, links to files.
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { noteRevisions } from '../../../schema/noteRevisions'
+import { formerNote, noteRevisions } from '../../../schema/noteRevisions'
 import { hasRtlLetters } from '../../cssTerms'
 import { noteContent } from '../../pictures'
 import { allNamed } from '../read/elements'
@@ -32,15 +32,23 @@ export const unseenIn = (note: XmlElement, relationships: NotePart['relationship
 ]
 
 /** Without the changes that were tracked in it. */
-const accepted = (element: XmlElement): XmlElement => ({
-  ...element,
-  children: element.children.flatMap(part => {
-    if (typeof part === 'string') return [part]
-    if (DELETIONS.includes(part.local) || part.local.endsWith('Change')) return []
-    const now = accepted(part)
-    return INSERTIONS.includes(part.local) ? now.children : [now]
-  }),
-})
+function decided(element: XmlElement, accept: boolean): XmlElement {
+  const [staying, going] = accept ? [INSERTIONS, DELETIONS] : [DELETIONS, INSERTIONS]
+  const former = accept
+    ? undefined
+    : elementsIn(element).find(({ local }) => local === `${element.local}Change`)
+  if (former) return { ...element, children: elementsIn(former).flatMap(({ children }) => children) }
+  return {
+    ...element,
+    ...(element.local === 'delText' && { name: element.name.replace('delText', 't'), local: 't' }),
+    children: element.children.flatMap(part => {
+      if (typeof part === 'string') return [part]
+      if (going.includes(part.local) || part.local.endsWith('Change')) return []
+      const now = decided(part, accept)
+      return staying.includes(part.local) ? now.children : [now]
+    }),
+  }
+}
 
 /** Null for one that has little in common with the new text, or got another look, as letters of another script have. */
 export function changedNote(
@@ -50,11 +58,13 @@ export function changedNote(
   after: unknown,
   comparison: Comparison,
 ): XmlElement | null {
-  const isAccepted = noteRevisions(after) === 'accepted'
-  const hasMore = isAccepted || unseenIn(former, relationships).length > 0
-  const note = isAccepted ? accepted(former) : former
+  const revisions = noteRevisions(after)
+  const isDecided = revisions === 'accepted' || revisions === 'rejected'
+  const hasMore = isDecided || unseenIn(former, relationships).length > 0
+  const note = isDecided ? decided(former, revisions === 'accepted') : former
   const paragraphs = allNamed(note, 'p')
-  const [was, is] = [before, after].map(content => noteContent(content)?.content ?? [])
+  const was = (revisions === 'rejected' ? formerNote(before) : noteContent(before)?.content) ?? []
+  const is = noteContent(after)?.content ?? []
   if (was.length !== paragraphs.length || is.length !== was.length) return null
   const replaced = new Map<XmlElement, XmlElement>()
   let common = 0

@@ -56,6 +56,31 @@ test('a section ends where it did when its last paragraph is deleted, and a new 
   expect(another.filter(type => type === 'sectionBreak')).toHaveLength(2)
 })
 
+test('sections that are moved or copied with their text keep their paper, their page numbers and their header', async () => {
+  const end = (more: string) => `<w:sectPr>${more}</w:sectPr>`
+  const file = wordFile(
+    p(
+      words('Preface'),
+      end('<w:headerReference w:type="default" r:id="rIdHeader"/><w:pgNumType w:fmt="lowerRoman"/>'),
+    ),
+    ...['One', 'a first line', 'a second line', 'a third line'].map(text => p(words(text))),
+    p(words('Two'), end('<w:pgNumType w:start="1"/>')),
+    p(words('Wide'), end('<w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/>')),
+    p(words('Two goes on')),
+  )
+  const sectionsAfter = async (change: (doc: DocumentJson) => unknown) => {
+    const { xml } = await changed(file, change)
+    return [...xml.matchAll(/<w:sectPr.*?<\/w:sectPr>/g)].map(([section]) =>
+      ['rIdHeader', 'lowerRoman', 'w:start="1"', 'landscape'].filter(word => section.includes(word)).join(),
+    )
+  }
+  const own = ['rIdHeader,lowerRoman', 'w:start="1"', 'landscape', '']
+  expect(await sectionsAfter(asItIs)).toEqual(own)
+  expect(await sectionsAfter(({ content }) => content.splice(2, 0, ...content.splice(6)))).toEqual(own)
+  const copied = await sectionsAfter(({ content }) => content.push(...content.slice(6)))
+  expect(copied).toEqual([...own.slice(0, 3), 'w:start="1"', 'landscape', ''])
+})
+
 test('pages keep their header when the first section goes, which alone names it', async () => {
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
   const file = wordFile(p(words('Cover'), section), p(words('Chapter'), '<w:sectPr/>'), CLAUSE)
@@ -151,6 +176,17 @@ test('another telephone number in the letterhead of the first page is written th
     expect(xml).toContain('w:type="first" r:id="rIdHeader"')
     expect(openArchive(bytes).text(part)).toContain(header.replace('5 1', '7 2'))
   }
+})
+
+test('a word for the picture that is all of the letterhead of the first page comes under it, and on no other page', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="first" r:id="rIdHeader"/><w:titlePg/></w:sectPr>'
+  const file = withHeader(wordFile(p(words('Rent'), section), CLAUSE), `<w:hdr ${NAMES}>${PLAN}</w:hdr>`)
+  const part = 'word/header.xml'
+  expect(ownTexts(cleanCarriedPages((await readDocx(file)).carried)!, 'header', part)).toEqual([''])
+  const partWords = textsOfPart([], part, ['']).map(({ id }) => ({ id, now: 'Urgent' }))
+  const { bytes } = await changed(file, asItIs, { partWords })
+  const header = openArchive(bytes).text(part)!
+  expect(header).toMatch(/<w:drawing.*>Urgent</s)
 })
 
 test('what a first page alone says of telephones and addresses can be corrected around signs, links and bookmarks', async () => {
@@ -293,6 +329,29 @@ test('a file whose styles forbid hyphens has none, until they are switched on he
   expect(await modeOf((await changed(file, doc => replace(doc, 'Rent', 'Hire'))).bytes)).toBe('none')
   const hyphenation = { mode: 'auto', zone: 18, limit: 0, caps: true }
   expect(await modeOf((await changed(file, asItIs, { hyphenation })).bytes)).toBe('auto')
+})
+
+test('headings of an Arabic text that are aligned anew say beside it which way they run, as some programs need it', async () => {
+  const styles = (xml: string) =>
+    xml
+      .replace('<w:name w:val="Normal"/>', '$&<w:pPr><w:bidi/></w:pPr>')
+      .replace('<w:name w:val="heading 1"/>', '$&<w:basedOn w:val="Normal"/>')
+  const archive = openArchive(wordFile(p(words('الفصل', '<w:rtl/>'), '<w:pStyle w:val="Heading1"/>')))
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /png$/.test(name)
+        ? PICTURE
+        : name.endsWith('styles.xml')
+          ? styles(archive.text(name)!)
+          : archive.text(name)!,
+    })),
+  )
+  const namedStyles = [{ id: 'h1', name: 'Heading 1', align: 'right' as const }]
+  const { bytes } = await changed(file, asItIs, { namedStyles })
+  expect(openArchive(bytes).text('word/styles.xml')).toMatch(
+    /heading 1(?:(?!<\/w:style>).)*<w:bidi\/>(?:(?!<\/w:style>).)*<w:jc w:val="left"\/>/,
+  )
 })
 
 test('headings stand as far apart as their style says, and one that begins no page says so', async () => {

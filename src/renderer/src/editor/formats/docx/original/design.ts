@@ -14,7 +14,7 @@ import { themeXml } from '../../../../themes/themePart'
 import { type Design, designOf } from '../../../design'
 import { cleanHyphenation, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { NodeJson } from '../../../schema/json'
-import { withElements } from '../elementOrder'
+import { PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { type FileWithSources, hasWholeText, readDesign } from '../read'
 import { child } from '../read/elements'
 import { baseLook, isUnhyphenated } from '../read/styles'
@@ -112,7 +112,8 @@ function withLooks(
     const level = id === styles.defaultPara ? 0 : headings.levelOf(id, styles.resolve(id).para) || -1
     if (!levels.includes(level)) continue
     if (lookOf(id) !== JSON.stringify(level ? headings.bases[level - 1] : normalBase)) continue
-    replaced.set(style, withLook(style, before[level], there[level], after[level]))
+    const changed = withLook(style, before[level], there[level], after[level])
+    replaced.set(style, styles.resolve(id).para.bidi ? withOwnSide(changed) : changed)
   }
   return withParts(archive, new Map([changedPart(file, nameOf('styles'), withReplaced(root, replaced))]))
 }
@@ -130,6 +131,14 @@ function withLook(style: XmlElement, before: StyleLook, there: StyleLook, after:
   const [paragraph, run] = [changed('paragraph'), changed('run')]
   const elements = { pPr: paragraph ? elementXml(paragraph) : '', rPr: run ? elementXml(run) : '' }
   return withElements(style, elements, STYLE_ORDER)
+}
+
+/** Some programs turn an alignment round for text from the right only where the same style says that it runs so. */
+function withOwnSide(style: XmlElement): XmlElement {
+  const given = child(style, 'pPr')
+  if (!given || !child(given, 'jc') || child(given, 'bidi')) return style
+  const pPr = elementXml(withElements(given, { bidi: '<w:bidi/>' }, PARAGRAPH_ORDER))
+  return withElements(style, { pPr }, STYLE_ORDER)
 }
 
 function themeWith(

@@ -127,6 +127,30 @@ test.each<[string, (items: NodeJson[], content: NodeJson[]) => unknown, string]>
   expect(lines.map(line => line.join('')).join(' ')).toBe(`${expected} end`)
 })
 
+test('a list alone in its cell keeps the space below it, which readers did not tell of', async () => {
+  const bullet = '<w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="•"/></w:lvl>'
+  const lists = `<w:abstractNum w:abstractNumId="1">${bullet}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`
+  const item = (text: string) =>
+    p(words(text), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr><w:contextualSpacing/>')
+  const table = `<w:tbl><w:tr><w:tc>${item('Salt')}${item('Ink')}</w:tc></w:tr></w:tbl>`
+  const archive = openArchive(withPart(wordFile(table, p(words('due in May'))), 'numbering', lists))
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /styles/.test(name)
+        ? archive.text(name)!.replace('"Normal"/>', '$&<w:pPr><w:spacing w:after="160"/></w:pPr>')
+        : archive.bytes(name)!,
+    })),
+  )
+  const spaces = JSON.stringify((await readDocx(file)).content).match(/"spaceAfter":\d+/g)
+  expect(spaces).toEqual(['"spaceAfter":11'])
+  const xml = await saved(file, without('spaceAfter'), content =>
+    replace({ type: 'doc', content }, 'May', 'June'),
+  )
+  expect(xml).toContain('June')
+  expect(xml).toContain(table)
+})
+
 test('what the user changes beside what was not read is changed alone', async () => {
   const as = without('borderLine', 'letterCase')
   const xml = await saved(FILE, as, content => {

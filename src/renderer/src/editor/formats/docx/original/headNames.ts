@@ -21,7 +21,7 @@ const namesIn = (node: NodeJson, level: number): string[] =>
     : (node.content ?? []).flatMap(child => namesIn(child, level))
 
 /** What the fields in it show, by their codes. */
-function fieldsIn(root: XmlElement): [code: string, shown: XmlElement[]][] {
+export function fieldsIn(root: XmlElement): [code: string, shown: XmlElement[]][] {
   const fields = allNamed(root, 'fldSimple').map((field): [string, XmlElement[]] => [
     attribute(field, 'instr'),
     allNamed(field, 't'),

@@ -1,7 +1,7 @@
 // Another program's file, in which one of its notes is changed: all else is to be as it was.
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
-import { type NodeJson, withNoteRevisions } from '../../../schema'
+import { decidedNote, type NodeJson } from '../../../schema'
 import { changed, OFFICE, p, reference, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { LIMITS } from '../read/limits'
@@ -77,7 +77,7 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
     ...archive.names.map(name => ({ name, content: archive.bytes(name)! })),
     { name: 'word/_rels/footnotes.xml.rels', content: rels },
   ])
-  expect((await readDocx(file)).warnings).toEqual([LIMITS.notePictures, LIMITS.noteDeletions])
+  expect((await readDocx(file)).warnings).toEqual([LIMITS.notePictures, LIMITS.noteChanges])
   const { bytes, gone } = await changed(file, ({ content }) => {
     for (const { content: line } of content) {
       const { attrs } = line!.at(-1)!
@@ -99,24 +99,28 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
   expect(now.text('word/_rels/footnotes.xml.rels')).toContain('plan.png')
 })
 
-test('changes tracked in a note stay in the file until they are accepted', async () => {
+test('changes tracked in a note stay in the file until they are accepted or rejected', async () => {
   const by = (tag: string, text: string) => `<w:${tag} w:id="9" w:author="A">${text}</w:${tag}>`
   const changes =
     by('del', '<w:r><w:delText>by hand</w:delText></w:r>') + by('ins', words('by post', '<w:b/>'))
-  const note = `<w:footnote w:id="5">${p(`<w:r><w:footnoteRef/></w:r>${words(' Sent ')}${changes}`)}</w:footnote>`
+  const date = words('2 May', `<w:i/>${by('rPrChange', '<w:rPr><w:u w:val="single"/></w:rPr>')}`)
+  const note = `<w:footnote w:id="5">${p(`<w:r><w:footnoteRef/></w:r>${words(' Sent ')}${changes}${date}`)}</w:footnote>`
   const file = withPart(wordFile(p(words('Notice') + reference(5))), 'footnotes', note)
-  const saved = async (revisions?: 'accepted') => {
+  const saved = async (accept?: boolean) => {
     const { bytes } = await changed(file, ({ content: [line] }) => {
       const { attrs } = line.content!.at(-1)!
-      attrs!.content = withNoteRevisions(attrs!.content, revisions)
+      if (accept !== undefined) attrs!.content = decidedNote(attrs!.content, accept)
       line.content![0].text = 'Notices'
     })
     return openArchive(bytes).text('word/footnotes.xml')!
   }
   expect(await saved()).toContain(changes)
-  const settled = await saved('accepted')
-  expect(settled).not.toMatch(/<w:(ins|del)/)
-  expect(settled).toContain(words('by post', '<w:b/>'))
+  const accepted = await saved(true)
+  expect(accepted).not.toMatch(/<w:(ins|del|rPrChange)/)
+  expect(accepted).toContain(words('by post', '<w:b/>') + words('2 May', '<w:i/>'))
+  const rejected = await saved(false)
+  expect(rejected).not.toMatch(/<w:(ins|del|rPrChange)/)
+  expect(rejected).toContain(`>by hand</w:t></w:r>${words('2 May', '<w:u w:val="single"/>')}`)
 })
 
 test('links in notes stay when their words change, and go when they are taken away', async () => {

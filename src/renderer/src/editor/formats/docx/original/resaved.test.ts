@@ -1,6 +1,7 @@
 // A document that was begun here and saved by another program since, which keeps the theme and puts in its own name.
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
+import { resolvedDoc } from '../../../review'
 import type { DocumentJson, NodeJson } from '../../../schema'
 import { asPrompt } from '../../../schema/prompts'
 import { EVERYTHING, mark, node, p, text } from '../../testing/everything'
@@ -46,11 +47,14 @@ test('cells that LibreOffice puts where the rows of an Arabic table end make no 
   const columns = (doc: DocumentJson) => doc.content[0].content!.map(row => row.content!.length)
   const read = async (file: Uint8Array) => columns((await readDocx(file)).content)
   const lines = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="nil"/>`).join('')
-  const filled = (file: Uint8Array, text = '<w:p/>') =>
+  const filled = (file: Uint8Array, text = '<w:p/>', fill = 'auto') =>
     resaved(file, xml =>
       xml
         .replaceAll(/<w:gridAfter.*?<w:wAfter[^>]*>/g, '')
-        .replaceAll('</w:tr>', `<w:tc><w:tcPr><w:tcBorders>${lines}</w:tcBorders></w:tcPr>${text}</w:tc>$&`),
+        .replaceAll(
+          '</w:tr>',
+          `<w:tc><w:tcPr><w:tcBorders>${lines}</w:tcBorders><w:shd w:val="clear" w:fill="${fill}"/></w:tcPr>${text}</w:tc>$&`,
+        ),
     )
 
   const { xml } = await changed(filled(fileOf({}, '12')), doc => {
@@ -59,6 +63,10 @@ test('cells that LibreOffice puts where the rows of an Arabic table end make no 
   })
   expect(xml.match(/"nil"/g)).toHaveLength(8)
   expect(await read(filled(fileOf({}, '12'), '<w:p><w:r><w:sym w:char="F0FE"/></w:r></w:p>'))).toEqual([3, 3])
+  // A table's style paints them, too.
+  const painted = fileOf({ backgroundColor: '#ccccff' }, '12')
+  expect(await read(filled(painted, '<w:p/>', 'CCCCFF'))).toEqual([2, 2])
+  expect(await read(filled(painted, '<w:p/>', 'FFCC00'))).toEqual([3, 3])
   // An empty column of a table without lines is one.
   const free = fileOf({ borders: none }, '')
   for (const file of [free, resaved(free)]) expect(await read(file)).toEqual([2, 2])
@@ -245,4 +253,18 @@ test('a field that LibreOffice has repeated is there once in the file when its a
     expect(xml).toContain(answer)
     expect(xml).toContain('<v:oval')
   }
+})
+
+test('a refused translation leaves its line from the left, and in the file as it was', async () => {
+  const change = (type: string) => mark(type, { author: 'A', date: '2027-01-01T00:00:00Z' })
+  const line = node('paragraph', {}, text('Units', change('deletion')), text('الوحدات', change('insertion')))
+  const file = resaved(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: [line, p('end')] } }))
+  const { content } = await readDocx(file)
+  const dirs = [true, false].map(accept => resolvedDoc(content, accept).content[0].attrs?.dir)
+  expect(dirs).toEqual(['auto', 'auto'])
+  const { xml } = await changed(file, doc => replace(doc, 'end', 'The end'))
+  expect(xml).toMatch(/<w:bidi\/>.*Units.*v:oval/)
+  const refused = await changed(file, doc => Object.assign(doc, resolvedDoc(doc, false)))
+  expect(refused.xml).toMatch(/Units.*v:oval/)
+  expect(refused.xml).not.toMatch(/<w:bidi\/>.*Units/)
 })

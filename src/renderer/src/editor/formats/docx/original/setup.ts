@@ -10,7 +10,13 @@ import {
 } from '../../../../office'
 import { cleanDesign } from '../../../design'
 import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
-import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
+import {
+  cleanCarriedPages,
+  keepsFirstPages,
+  PAGE_KINDS,
+  SETUP_FIELDS,
+  settingsNow,
+} from '../../../pageLayout/model/carried'
 import { turnedPaper } from '../../../pageLayout/model/ownPage'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
@@ -128,6 +134,8 @@ function sectionsIn(document: XmlElement): XmlElement[] {
 export class SetupPatch {
   private readonly was: DocLayout
   private readonly changed: ReadonlySet<string>
+  /** Sections of the file, by those of today that were moved or copied. */
+  private readonly origins = new Map<XmlElement, XmlElement>()
 
   constructor(
     private readonly file: FileWithSources,
@@ -148,12 +156,35 @@ export class SetupPatch {
 
   /** The text with the properties of its sections and what stands behind it. */
   text(document: XmlElement, doc: DocumentJson): XmlElement {
-    return this.withBackground(this.withSections(this.withInherited(document), doc))
+    const own = this.withMovedSections(document, doc)
+    return this.withBackground(this.withSections(this.withInherited(own), doc))
+  }
+
+  /** A section that was moved with its end, or copied, has the properties that the file gives it. */
+  private withMovedSections(document: XmlElement, doc: DocumentJson): XmlElement {
+    const ends = doc.content.filter(({ type }) => type === 'sectionBreak')
+    const moved = sectionsIn(document).flatMap((section, i) => {
+      const name: unknown = isNew(section) && ends[i]?.attrs?.setup
+      return name ? [{ section, name: String(name) }] : []
+    })
+    if (!moved.length) return document
+    const known = cleanCarriedPages(this.context.input.carried)?.sections ?? {}
+    const replaced = new Map<XmlElement, XmlElement>()
+    for (const { section, name } of moved) {
+      const at = Object.hasOwn(known, name) ? Number(/\d+$/.exec(name)?.[0]) : -1
+      const own = this.file.reading.sections[at]?.properties
+      if (!own) continue // it came from another document
+      const copy = { ...own }
+      replaced.set(section, copy)
+      this.origins.set(copy, own)
+    }
+    return withReplaced(document, replaced)
   }
 
   /** Sections go on with the headers and footers of those before them, also where these were deleted. */
   private withInherited(document: XmlElement): XmlElement {
     const before = new Map<XmlElement, Bands>()
+    const formerBands = (section: XmlElement) => before.get(this.origins.get(section) ?? section)
     let bands: Bands = new Map()
     for (const section of sectionsIn(this.file.document)) {
       bands = new Map([...bands, ...bandsOf(section)])
@@ -164,7 +195,7 @@ export class SetupPatch {
     for (const section of sectionsIn(document)) {
       now = new Map([...now, ...bandsOf(section)])
       const idOf = (name: string) => attribute(now.get(name), 'id')
-      const lost = [...(before.get(section) ?? [])].filter(
+      const lost = [...(formerBands(section) ?? [])].filter(
         ([name, band]) => idOf(name) !== attribute(band, 'id'),
       )
       if (!lost.length) continue
@@ -212,7 +243,8 @@ export class SetupPatch {
     sections.forEach((section, i) => {
       const elements = this.ownElements(own[i], now[i], names)
       if (turned.has(now[i])) elements.bidi = ownElements(now[i], layout).bidi
-      if (isNew(sections[i - 1])) Object.assign(elements, continued(own[i]), elements)
+      const isCopy = i > 0 && now[i].setup && now[i].setup === now[i - 1].setup
+      if (isCopy || isNew(sections[i - 1])) Object.assign(elements, continued(own[i]), elements)
       // The first pages of later sections keep what they have of the file.
       if (this.changed.has('firstPageDifferent') && (i === 0 || bands.length))
         elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''

@@ -15,6 +15,15 @@ test('one amount of a table is changed, and nothing else of it', async () => {
   expect(xml.match(/<w:kern w:val="28"\/>/g)!.length).toBeGreaterThan(1)
 })
 
+test('a cell whose text becomes a list gets no space below that', async () => {
+  const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), ({ content: [table] }) => {
+    const [cell] = table.content![0].content!
+    cell.content = [{ type: 'bulletList', content: [{ type: 'listItem', content: cell.content }] }]
+  })
+  expect(xml).toMatch(/<w:numPr>(?:(?!<w:p>).)*<w:spacing w:after="0"\/>(?:(?!<w:p>).)*Deposit/)
+  expect(xml).toContain('<w:tblCaption w:val="Costs"/>')
+})
+
 test('a field with its bookmark in front of its paragraph is filled in, and nothing else of the table', async () => {
   const mark = '<w:bookmarkStart w:id="1" w:name="Amount"/>'
   const edge = (type: string, data = '') =>
@@ -421,6 +430,17 @@ test('a turned table has its first column at the other side, and all else as it 
   const [again] = (await readDocx(bytes)).content.content
   expect(again.attrs?.dir).toBe('rtl')
   expect(again.content![0].content![0].attrs!.borders.left).toMatchObject({ w: 3, c: '#7F0000' })
+})
+
+test('a table from left to right says so where its first cell holds Arabic', async () => {
+  const { xml } = await changed(wordFile(TABLE, p(words('Signed'))), ({ content }) => {
+    const [table] = content
+    table.attrs = { ...table.attrs, dir: 'ltr' }
+    const [line] = table.content![0].content![0].content!
+    line.content = [{ type: 'text', text: 'التأمين' }]
+    content.push(structuredClone(table))
+  })
+  expect(xml.match(/<w:tblPr>(?:(?!<\/w:tblPr>).)*<w:bidiVisual w:val="0"\/>/g)).toHaveLength(2)
 })
 
 test('English in a new table from right to left runs from the left in every program', async () => {

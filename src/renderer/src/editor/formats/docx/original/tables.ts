@@ -7,7 +7,7 @@ import type { NodeJson } from '../../../schema/json'
 import { readBlockRevision } from '../../../schema/revisions'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
-import { tableGrid } from '../../plain'
+import { lineAlone, tableGrid, withoutSpace } from '../../plain'
 import { withFittedTables } from '../../tableLooks'
 import { withElements } from '../elementOrder'
 import { child, isOn, valueIn } from '../read/elements'
@@ -15,6 +15,7 @@ import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
 import { hasLook, TableStyle } from '../read/tableStyles'
 import { groundOf, OWN_PADDING, wrapped } from '../read/tables'
+import { FROM_LEFT, TABLE_ORDER, withSide } from '../tableSide'
 import type { DocxWriteContext } from '../write/context'
 import { blockRevisionXml } from '../write/revisions'
 import { cellElements, rowElements, tableElements } from '../write/tables'
@@ -63,7 +64,7 @@ export class TablePatch {
     if (comparison.shellOf(was) !== comparison.shellOf(is)) throw new Unpatchable('another table')
     const rtl = runsRtl(after)
     const settled = withSettings(this.withRows(table, before, after, room), before, given)
-    return runsRtl(before) === rtl ? settled : this.withPlaceLooks(settled, after, rtl)
+    return withSide(runsRtl(before) === rtl ? settled : this.withPlaceLooks(settled, after, rtl))
   }
 
   private withRows(table: XmlElement, before: NodeJson, after: NodeJson, room: LineRoom): XmlElement {
@@ -204,7 +205,7 @@ export class TablePatch {
   private cellLike(model: NodeJson, cell: NodeJson, rtl: boolean): XmlElement {
     const element = this.sources.holders.get(model)!
     const properties = cellProperties(element, model, cell, rtl)
-    const content = this.contents.like(model.content ?? [], cell.content ?? [])
+    const content = this.contents.like(model.content ?? [], settled(model, cell))
     return { ...element, children: [...(properties ? [properties] : []), ...content] }
   }
 
@@ -245,7 +246,7 @@ export class TablePatch {
       const element = holders.get(cell)!
       const now = row.content![i]
       const properties = cellProperties(element, cell, now, rtl)
-      const content = this.contents.like(cell.content ?? [], now.content ?? [])
+      const content = this.contents.like(cell.content ?? [], settled(cell, now))
       places.set(element, [
         { ...element, children: [...(properties ? [without(properties, 'vMerge')] : []), ...content] },
       ])
@@ -320,13 +321,10 @@ function withHeightsOfFile(before: NodeJson, after: NodeJson): NodeJson {
   return { ...after, content }
 }
 
-/** A line alone in its cell has no space around it here if it says nothing, whatever the file's style gives it. */
-function settled({ content: [was] = [] }: NodeJson, { content = [] }: NodeJson): readonly NodeJson[] {
-  const [line] = content
-  if (content.length !== 1 || line.type !== 'paragraph' || was?.type !== 'paragraph') return content
-  const own = ['spaceBefore', 'spaceAfter'].filter(name => was.attrs?.[name] && !line.attrs?.[name])
-  if (!own.length) return content
-  return [{ ...line, attrs: { ...line.attrs, ...Object.fromEntries(own.map(name => [name, 0])) } }]
+/** What stands alone in its cell has no space around it here if it says nothing. In the file it may get that of a style. */
+function settled({ content: before = [] }: NodeJson, { content = [] }: NodeJson): readonly NodeJson[] {
+  const was = before[0]?.type === content[0]?.type ? lineAlone(before)?.line : undefined
+  return withoutSpace(content, name => !was || Boolean(was.attrs?.[name]))
 }
 
 /** Of each row, the columns of cells that begin above it. */
@@ -370,13 +368,9 @@ function withStayingEnds(
   return settled
 }
 
-const TABLE_ORDER =
-  `tblStyle tblpPr tblOverlap bidiVisual tblStyleRowBandSize tblStyleColBandSize tblW jc tblCellSpacing tblInd tblBorders
-  shd tblLayout tblCellMar tblLook tblCaption tblDescription tblPrChange`.split(/\s+/)
-
 /** The usual settings spelled out, as for cells. */
 const USUAL_PLACE: Record<string, string> = {
-  bidiVisual: '<w:bidiVisual w:val="0"/>',
+  bidiVisual: FROM_LEFT,
   tblCellMar: tableElements({ cellPad: OWN_PADDING }, false).tblCellMar,
 }
 

@@ -750,14 +750,54 @@ test('the last line of contents stands there once, also where its number is a fi
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
   const field = (code: string) =>
     `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}`
-  const page = `${words('Terms')}${field('PAGEREF _Toc1')}${words('1')}${mark('end')}`
-  const link = `<w:hyperlink w:anchor="_Toc1">${page}</w:hyperlink>`
-  const contents = p(field('TOC \\o "1-3" \\h') + link + mark('end'), '<w:pStyle w:val="TOC1"/>')
-  const file = wordFile(contents, p(words('Terms'), '<w:pStyle w:val="Heading1"/>'))
-  const toc = [{ level: 1, text: 'Conditions', page: 1 }]
-  const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], toc)
-  expect(xml.match(/>Conditions</g)).toHaveLength(2)
-  expect(xml).not.toContain('Terms')
+  const link = (text: string) => {
+    const page = `${words(text)}${field('PAGEREF _Toc1')}${words('1')}${mark('end')}`
+    return `<w:hyperlink w:anchor="_Toc1">${page}</w:hyperlink>`
+  }
+  const heading = (text: string) => p(words(text), '<w:pStyle w:val="Heading1"/>')
+  const line = (inner: string) => p(inner, '<w:pStyle w:val="TOC1"/>')
+  const opening = field('TOC \\o "1-3" \\h')
+  const entry = (text: string) => ({ level: 1, text, page: 1 })
+  const one = wordFile(line(opening + link('Terms') + mark('end')), heading('Terms'))
+  const two = wordFile(
+    line(opening + link('Rent')),
+    line(link('Terms') + mark('end')),
+    heading('Rent'),
+    heading('Terms'),
+  )
+  for (const [file, toc] of [
+    [one, [entry('Conditions')]],
+    [two, [entry('Rent'), entry('Conditions')]],
+  ] as const) {
+    const { xml } = await changed(file, doc => replace(doc, 'Terms', 'Conditions'), {}, [], [...toc])
+    expect(xml.match(/>Conditions</g)).toHaveLength(2)
+    expect(xml).not.toContain('Terms')
+  }
+})
+
+test('words that the field of an index entry encloses are text: they can be read, changed and deleted', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = '<w:r><w:instrText xml:space="preserve"> XE "children" </w:instrText></w:r>'
+  const entry = mark('begin') + code + mark('separate') + words('children') + mark('end')
+  const file = wordFile(p(words('Keep ') + entry + words(' away.')), CLAUSE)
+  const saved = async (change: (doc: DocumentJson) => void) => {
+    const { xml, bytes } = await changed(file, change)
+    const [line] = (await readDocx(bytes)).content.content
+    return { xml, text: textOf(line), hasEntry: line.content!.some(({ type }) => type === 'indexEntry') }
+  }
+  const beside = await saved(doc => replace(doc, 'away', 'off'))
+  expect(beside).toMatchObject({ text: 'Keep children off.', hasEntry: true })
+  expect(beside.xml).toContain(entry)
+  const renamed = await saved(doc => replace(doc, 'children', 'الأطفال'))
+  expect(renamed).toMatchObject({ text: 'Keep الأطفال away.', hasEntry: true })
+  const deleted = await saved(({ content: [line] }) => {
+    line.content = [{ type: 'text', text: 'Keep away.' }]
+  })
+  expect(deleted).toMatchObject({ text: 'Keep away.', hasEntry: false })
+  const plain = await saved(({ content: [line] }) => {
+    line.content = line.content!.filter(({ type }) => type !== 'indexEntry')
+  })
+  expect(plain).toMatchObject({ text: 'Keep children away.', hasEntry: false })
 })
 
 test('lines of contents go on leading to their headings, also to new ones', async () => {

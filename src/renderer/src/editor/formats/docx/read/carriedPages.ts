@@ -25,9 +25,10 @@ import { withoutOwnCount } from '../ownCounts'
 import { type BandName, referencesOf } from './bands'
 import { readBlocks } from './blocks'
 import { CarriedStyles } from './carriedStyles'
-import { child, isOn } from './elements'
+import { allNamed, child, isOn } from './elements'
 import { ListCounter } from './numbering'
 import { gathered, ownText, type Reading } from './reading'
+import { DELETIONS, INSERTIONS } from './revisions'
 import { beginsDocument } from './sections'
 import type { WordFile } from './wordFile'
 
@@ -161,6 +162,7 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
   const { skipped, limits } = own
   const isMissing = (['pictureKinds', 'linkedPictures', 'boxPlaces'] as const).some(one => limits.has(one))
   if (skipped.shapes || isMissing) reading.limits.add('bandShapes')
+  if (allNamed(root, ...INSERTIONS, ...DELETIONS).length) reading.limits.add('bandChanges')
   for (const limit of ['borderLines', 'otherLooks'] as const) if (limits.has(limit)) reading.limits.add(limit)
   return blocks
 }

@@ -44,6 +44,8 @@ export interface Dialect {
   numbersHaveLooks: boolean
   /** Each paragraph says which way it runs, and its list with it. */
   paragraphsHaveSides: boolean
+  /** A line runs from right to left by itself where its letters do. */
+  linesFollowLetters: boolean
   /** A page may end inside lists and paragraphs with footnotes. */
   fillsPages: boolean
   /** A heading that begins a page says that it has no space above it. */
@@ -82,6 +84,7 @@ export const OWN: Dialect = {
   listsGoOn: false,
   numbersHaveLooks: false,
   paragraphsHaveSides: false,
+  linesFollowLetters: true,
   fillsPages: false,
   closesTops: true,
   fitsTables: true,
@@ -113,6 +116,7 @@ export const WORD: Dialect = {
   listsGoOn: true,
   numbersHaveLooks: true,
   paragraphsHaveSides: true,
+  linesFollowLetters: false,
   fillsPages: true,
   closesTops: false,
   fitsTables: false,
@@ -129,6 +133,7 @@ export const RESAVED: Dialect = {
   keepsControls: true,
   keepsFields: true,
   hasBoldCaps: true,
+  linesFollowLetters: true,
   closesTops: true,
   fillsOpenEnds: true,
   joinsDocuments: true,

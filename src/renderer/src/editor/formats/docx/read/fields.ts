@@ -169,6 +169,9 @@ export function tableResult({ code, counted }: FileFormula): NodeJson | null {
   return attrs && { type: TABLE_RESULT, attrs: { ...attrs, counted } }
 }
 
+/** LibreOffice has the words of the text that an entry stands on inside its field. */
+export const marksWords = ({ type }: NodeJson): boolean => type === 'indexEntry' || type === 'authorityEntry'
+
 /** Fields that show words of their own. */
 const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField', TABLE_RESULT]
 

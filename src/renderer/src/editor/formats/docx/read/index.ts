@@ -32,15 +32,23 @@ import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import {
   containerSide,
+  HOME_SIDE,
+  isCell,
   isParagraph,
   isSublist,
+  isTranslated,
+  isTurnedNumber,
   letteredSide,
+  ownSide,
   type Side,
   sublistSide,
   tellingText,
   textOf,
   visitSides,
+  withDirections,
+  withEmptySides,
 } from '../../../schema/sides'
+import { type NamedStyle, withStyleAlignment } from '../../../styles/model'
 import { withOpenHeadings } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { withResultTexts } from '../../tableResults'
@@ -111,6 +119,8 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const pages = pagesOf(file, reading, layout)
   const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null
   const asRead = original && packAsRead({ content: doc, layout, comments: threads }, signsOf(reading))
+  if (reading.dialect.linesFollowLetters) leaveTurnedLines(doc)
+  if (!reading.dialect.isKept) leaveFollowedSides(doc, layout.namedStyles)
   const carried = asRead ? { parts: writeArchive([]), anchors: null, ...pages, original, asRead } : pages
   return {
     content: withNumbersOfText(doc, layout.citationStyle),
@@ -217,6 +227,52 @@ function keepLeftToRight(doc: DocumentJson): void {
     if (!isParagraph(node.type)) return side
     if (side === 'rtl') node.attrs = { ...node.attrs, dir: 'ltr' }
     return 'ltr'
+  })
+}
+
+/** Lines that a tracked translation has turned go by their letters: once it is refused, they run from the left again. */
+function leaveTurnedLines(node: NodeJson): void {
+  const { type, attrs, content = [] } = node
+  if (!isParagraph(type)) content.forEach(leaveTurnedLines)
+  else if (attrs?.dir === 'rtl' && !attrs.formerLook && isTranslated(node)) {
+    const { dir: _dir, ...others } = attrs
+    node.attrs = others
+  }
+}
+
+/** Empty ones, and the figures of tables. */
+function linesWithoutLetters(node: NodeJson, parent = ''): NodeJson[] {
+  const { type, attrs, content = [] } = node
+  if (!isParagraph(type)) return content.flatMap(child => linesWithoutLetters(child, type))
+  const text = isCell(parent) ? textOf(node) : ''
+  return !attrs?.formerLook && (text ? !ownSide(null, text) : !content.length) ? [node] : []
+}
+
+/** For other programs, files say of these lines too how they run. Here they follow the text around them until they have letters. */
+function leaveFollowedSides(doc: DocumentJson, styles: readonly NamedStyle[] = []): void {
+  const lines = linesWithoutLetters(doc)
+  const said = lines.map(({ attrs }) => attrs)
+  for (const line of lines) {
+    const { dir: _dir, ...others } = line.attrs ?? {}
+    line.attrs = others
+  }
+  const aligned = withStyleAlignment(doc, styles)
+  const shown = linesWithoutLetters(aligned)
+  const usual = linesWithoutLetters(withEmptySides(withDirections(aligned, HOME_SIDE), HOME_SIDE))
+  const isTextAligned = /^(left|center)$/.test(styles.find(({ id }) => id === 'p')?.align ?? '')
+  lines.forEach((line, i) => {
+    const dir = said[i]?.dir
+    const textAlign = shown[i].attrs?.textAlign
+    const is = usual[i].attrs ?? {}
+    if (dir && (dir !== is.dir || textAlign !== is.textAlign)) line.attrs = said[i]
+    // A number that reads from the left had to say at which side it stands, unless the style has another.
+    else if (
+      !isTextAligned &&
+      dir === 'ltr' &&
+      textAlign === 'right' &&
+      isTurnedNumber(textOf(line), line.attrs)
+    )
+      delete line.attrs!.textAlign
   })
 }
 

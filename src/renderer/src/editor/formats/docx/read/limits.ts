@@ -2,6 +2,7 @@
 
 export const LIMITS = {
   bandPictures: 'صور الرأس والتذييل',
+  bandChanges: 'تعقب التغييرات في الرأس والتذييل',
   bandLines: 'تعدد الأسطر في الرأس والتذييل',
   otherPaper: 'المقاطع ذات الورق المختلف',
   hiddenText: 'النص المخفي',
@@ -11,6 +12,7 @@ export const LIMITS = {
   noteMarks: 'العلامات الخاصة للحواشي',
   notePictures: 'صور الحواشي',
   noteDeletions: 'الكلمات المحذوفة في الحواشي',
+  noteChanges: 'تعقب التغييرات في الحواشي',
   noteLinks: 'روابط الحواشي إلى الملفات',
   otherLooks: 'تعقب تنسيق القوائم والجداول والصفحات',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',

@@ -3,6 +3,7 @@ import { attribute, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { withNoteRevisions } from '../../../schema/noteRevisions'
 import { displayValue } from '../../../schema/plainText'
+import { formerMarks } from '../../../schema/revisions'
 import { readBlocks } from './blocks'
 import { allNamed } from './elements'
 import { WEB } from './links'
@@ -29,11 +30,15 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
   const blocks = element ? inside(reading, place, () => readBlocks(element, reading)) : []
   if (!reading.dialect.notesHavePictures && has(blocks, ({ type }) => type === 'image'))
     reading.limits.add('notePictures')
-  if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
   if (element && hasFileLinks(element, relationships)) reading.limits.add('noteLinks')
-  const content = plainNote(blocks, reading.dialect.notesHavePictures)
   const isRevised = element && allNamed(element, ...INSERTIONS, ...DELETIONS).length > 0
-  const text = withNoteRevisions(JSON.stringify({ type: 'doc', content }), isRevised ? 'open' : undefined)
+  if (isRevised) reading.limits.add('noteChanges')
+  const textOf = (isFormer: boolean) => plainNote(blocks, isFormer, reading.dialect.notesHavePictures)
+  const text = withNoteRevisions(
+    JSON.stringify({ type: 'doc', content: textOf(false) }),
+    isRevised ? 'open' : undefined,
+    has(blocks, ({ attrs }) => Boolean(attrs?.trackBlock)) ? undefined : textOf(true),
+  )
   texts.set(id, text)
   return text
 }
@@ -45,18 +50,18 @@ export const hasFileLinks = (note: XmlElement, relationships: NotePart['relation
     return !!target && !WEB.test(target)
   })
 
-const isDeleted = ({ marks }: NodeJson) => Boolean(marks?.some(({ type }) => type === 'deletion'))
-
 const has = (nodes: readonly NodeJson[], test: (node: NodeJson) => boolean): boolean =>
   nodes.some(node => test(node) || has(node.content ?? [], test))
 
 /** The words of lists, tables and boxes too, each of their paragraphs as one of the note. Notes written here have pictures. */
-function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[] {
+function plainNote(blocks: readonly NodeJson[], isFormer: boolean, hasPictures = false): NodeJson[] {
   const paragraphs: NodeJson[] = []
   const visit = (node: NodeJson) => {
     if (!['paragraph', 'heading', 'codeBlock'].includes(node.type)) return node.content?.forEach(visit)
     const content = (node.content ?? []).flatMap(part =>
-      hasPictures && part.type === 'image' ? [{ type: part.type, attrs: part.attrs }] : plainText(part),
+      hasPictures && part.type === 'image'
+        ? [{ type: part.type, attrs: part.attrs }]
+        : plainText(part, isFormer),
     )
     const { dir, textAlign } = node.attrs ?? {}
     const attrs = { ...(dir && { dir }), ...(textAlign && { textAlign }) }
@@ -70,10 +75,13 @@ function plainNote(blocks: readonly NodeJson[], hasPictures = false): NodeJson[]
   return paragraphs.length ? paragraphs : [{ type: 'paragraph' }]
 }
 
-function plainText(node: NodeJson): NodeJson[] {
-  // Notes keep no revisions: they read as if all were accepted.
-  if (isDeleted(node)) return []
-  const { type, text, marks = [], attrs } = node
+/** Notes keep no revisions: they read as if all were accepted, or none of them had been made. */
+function plainText(node: NodeJson, isFormer: boolean): NodeJson[] {
+  const { type, text, attrs } = node
+  const change = (kind: string) => node.marks?.find(({ type }) => type === kind)
+  if (change(isFormer ? 'insertion' : 'deletion')) return []
+  const look = isFormer ? change('formatChange') : undefined
+  const marks = look ? formerMarks(String(look.attrs?.before)) : (node.marks ?? [])
   if (type === 'hardBreak') return [{ type }]
   const shown = type === 'contentControl' ? displayValue(attrs ?? {}) : String(attrs?.cached ?? '')
   const words = text ?? (type === 'leaderTab' ? '\t' : shown)

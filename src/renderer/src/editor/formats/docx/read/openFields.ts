@@ -1,6 +1,6 @@
 // The fields that are open at a place of a paragraph, one inside another: first comes the code of each, then what it shows.
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { withResult } from './fields'
+import { marksWords, withResult } from './fields'
 import { WEB } from './links'
 
 interface OpenField {
@@ -99,7 +99,7 @@ export class OpenFields {
     const node = this.place(field.code, marks)
     if (node) {
       field.node = node
-      field.hiding = true
+      field.hiding = !marksWords(node)
       return
     }
     const address = /^\s*HYPERLINK\s+"([^"]+)"/i.exec(field.code)?.[1] ?? ''

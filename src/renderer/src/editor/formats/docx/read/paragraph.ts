@@ -239,6 +239,8 @@ function ownAttrs(
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
   if (endsList && dialect.spacesByStyle && para.after === 0 && place.base.after) attrs.spaceAfter = 0
+  // The list has that distance itself: with its last item it would go among the others.
+  if (endsList && para.isClose && para.after === place.base.after) delete attrs.spaceAfter
   if (said.shading && attrs.shading === said.shading) delete attrs.shading
   if (said.indent && !isItem) {
     if (para.indent === said.indent) delete attrs.indent

@@ -525,6 +525,17 @@ test('a list ends as close to the text below as its last item says', async () =>
   expect(items.map(one => one.content![0].attrs?.spaceAfter)).toEqual([undefined, 0])
 })
 
+test('the last item of a list has no distance that others would lose or get when it is moved', async () => {
+  const close = (text: string) => item(text, 2).replace('<w:numPr>', '<w:contextualSpacing/><w:numPr>')
+  const { content } = await read(close('a') + close('b'), {
+    'numbering.xml': `<w:numbering>${numbering}</w:numbering>`,
+    'styles.xml':
+      '<w:styles><w:docDefaults><w:pPrDefault><w:pPr><w:spacing w:after="160"/></w:pPr></w:pPrDefault></w:docDefaults></w:styles>',
+  })
+  const [{ content: items = [] }] = content.content
+  expect(items.map(one => one.content![0].attrs?.spaceAfter)).toEqual([undefined, undefined])
+})
+
 test('a row may have other lines than its table, and a table in a cell has no more room than that', async () => {
   const cells = (width: number, inner: string) =>
     `<w:tc><w:tcPr><w:tcW w:w="${width}"/></w:tcPr>${inner}</w:tc>`

@@ -4,6 +4,7 @@ import { fittedColumns, sum } from '../../../pageLayout/model/fittedColumns'
 import type { NodeJson } from '../../../schema/json'
 import { type CellBorders, type CellPadding, fillsLine } from '../../../schema/tables'
 import { isDark } from '../../cssTerms'
+import { lineAlone } from '../../plain'
 import { readInner } from './blocks'
 import {
   allNamed,
@@ -247,22 +248,21 @@ const isBare = (element: XmlElement): boolean =>
 
 /**
  * Rows from right to left leave the rest of their line open in files of this program, and LibreOffice puts cells there that
- * nobody sees. In a table without any lines they cannot be told from its own.
+ * nobody sees. In a table without any lines they cannot be told from its own. It paints them as the table's style does the row.
  */
 function withOpenEnd(rows: Row[]): Row[] {
   const end = Math.max(...rows.map(({ cells }) => (cells.at(-1)?.column ?? 0) + (cells.at(-1)?.span ?? 0)))
-  const isUnseen = (cell: Cell) => {
+  const fillOf = (cell?: Cell) => shadeOf(child(child(cell?.element, 'tcPr'), 'shd'))
+  const isUnseen = (cells: readonly Cell[]) => {
+    const cell = cells.at(-1)!
     const { element, column, span, merge } = cell
+    const fill = fillOf(cell)
     const isLast = column > 0 && column === end - 1 && span === 1 && !merge
     return (
-      isLast &&
-      element &&
-      hasNoLines(cell) &&
-      !shadeOf(child(child(element, 'tcPr'), 'shd')) &&
-      isBare(element)
+      isLast && element && hasNoLines(cell) && isBare(element) && (!fill || fill === fillOf(cells.at(-2)))
     )
   }
-  const hasOpenEnd = rows.every(({ cells }) => cells.length > 0 && isUnseen(cells.at(-1)!))
+  const hasOpenEnd = rows.every(({ cells }) => cells.length > 0 && isUnseen(cells))
   if (!hasOpenEnd || rows.every(({ cells }) => cells.every(hasNoLines))) return rows
   return rows.map(({ element, cells }) => ({
     element,
@@ -409,21 +409,21 @@ export function groundOf(cell: Element, look: CellStyle | undefined, rtl: boolea
   }
 }
 
-/** In the editor a paragraph alone in its cell has no space around it, if it is not given any. */
+/** In the editor what stands alone in its cell has no space around it, if it is not given any. */
 function settleSpace(blocks: readonly NodeJson[], { normalBase, dialect }: Reading): void {
-  const [only] = blocks
-  if (blocks.length !== 1 || only.type !== 'paragraph') return
-  const attrs = { ...only.attrs }
-  for (const [name, usual] of [
-    ['spaceBefore', normalBase.before],
-    ['spaceAfter', normalBase.after],
-  ] as const) {
-    const space = attrs[name] ?? (dialect.spacesByStyle ? Math.round(usual ?? 0) : 0)
+  const { line, spaces } = lineAlone(blocks) ?? {}
+  if (!line || !spaces) return
+  const attrs = { ...line.attrs }
+  const usual = { spaceBefore: normalBase.before, spaceAfter: normalBase.after }
+  // Other programs' items say that there is none below them, wherever their list stands.
+  const isSaid = dialect.spacesByStyle && line !== blocks[0]
+  for (const name of spaces) {
+    const space = attrs[name] ?? (dialect.spacesByStyle ? Math.round(usual[name] ?? 0) : 0)
     if (space) attrs[name] = space
-    else delete attrs[name]
+    else if (!isSaid) delete attrs[name]
   }
-  if (Object.keys(attrs).length) only.attrs = attrs
-  else delete only.attrs
+  if (Object.keys(attrs).length) line.attrs = attrs
+  else delete line.attrs
 }
 
 /** What the editor gives cells that say nothing. */

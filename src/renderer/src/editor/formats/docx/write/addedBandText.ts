@@ -1,7 +1,14 @@
 // A text for a place of an opened file's header or footer that had none: it comes into a line of the file.
-import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, elementXml, textIn, type XmlElement } from '../../../../office'
 import { fieldPieces } from '../../../pageLayout/model/bandFields'
-import { type BandLine, freePlace, isEmpty, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
+import {
+  type BandLine,
+  fillLine,
+  freePlace,
+  isEmpty,
+  type Shown,
+  withText,
+} from '../../../pageLayout/model/bandPlaces'
 import { BETWEEN } from '../../../pageLayout/model/bands'
 import { type BandWords, runningIn } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
@@ -23,6 +30,7 @@ export interface BandPage {
 }
 
 const TWIPS = 15 // per px
+const EMU = 9525 // per px
 
 /** Whether a field shows the number of a page, or how many there are. */
 export const isNumberCode = (code: string): boolean => /\b(NUM|SECTION)?PAGES?\b/i.test(code)
@@ -69,10 +77,17 @@ function shownIn(text: readonly XmlElement[]): Shown {
   return all('inline').length ? 'picture' : null
 }
 
-function bandLineOf(line: XmlElement, { styles }: BandPage): BandLine {
+function bandLineOf(line: XmlElement, { styles, width }: BandPage): BandLine {
   const isPlaced = line.local !== 'p' || child(child(line, 'pPr'), 'framePr')
   const texts = isPlaced ? null : textsOf(line)
-  return { setup: setupOfLine(line, styles), shown: texts?.map(shownIn) ?? null }
+  const pictures = allNamed(line, 'inline').map(
+    one => Number(attribute(child(one, 'extent'), 'cx')) / EMU || 0,
+  )
+  return {
+    setup: setupOfLine(line, styles),
+    shown: texts?.map(shownIn) ?? null,
+    isFull: fillLine(pictures, width),
+  }
 }
 
 const OTHER_LETTERS = { b: 'bCs', i: 'iCs', sz: 'szCs' }
@@ -92,12 +107,11 @@ export function withLookOf(look: XmlElement, rtl: boolean): XmlElement {
   return Object.keys(elements).length ? withElements(look, elements, RUN_ORDER) : look
 }
 
-/** The last words there, whose look the new ones have. */
-const lookIn = (root: XmlElement): XmlElement | undefined =>
-  child(
-    allNamed(root, 'r').findLast(run => elementsIn(run).some(({ local }) => local === 't')),
-    'rPr',
-  )
+/** The last words there, whose look the new ones have; the number of a page may have none of its own. */
+function lookIn(root: XmlElement): XmlElement | undefined {
+  const runs = allNamed(root, 'r').filter(run => child(run, 't'))
+  return child(runs.findLast(run => /\p{L}/u.test(textIn(run))) ?? runs.at(-1), 'rPr')
+}
 
 /** Whatever the styles of the file say of its tabs. */
 function settingsWith(settings: XmlElement, { setup }: BandLine, stops: readonly TabStop[]): XmlElement {

@@ -96,13 +96,13 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', e
     isText(last) &&
     (last.attrs?.trackBlock ?? null) === (end.trackBlock ?? null)
   nodes.forEach((node, i) => {
-    if (isPageEnd(nodes, i)) return
+    if (isPageEnd(nodes, i) || isColumnStart(nodes, i + 1)) return
     const isLast = i === nodes.length - 1
     const edges = fields.get(node)
     const pageEnd = isPageEnd(nodes, i + 1) ? PAGE_BREAK : ''
     out.push(
       blockXml(node, scope, {
-        before: (i === 0 ? lead : '') + (edges?.before ?? ''),
+        before: (i === 0 ? lead : '') + (isColumnStart(nodes, i) ? COLUMN_BREAK : '') + (edges?.before ?? ''),
         after: (edges?.after ?? '') + pageEnd,
         sectPr: isLast && isInLast ? end.properties : undefined,
         isApart: nodes[i - 1]?.type === node.type,
@@ -122,6 +122,15 @@ function isPageEnd(nodes: readonly NodeJson[], i: number): boolean {
   const [before, node] = [nodes[i - 1], nodes[i]]
   if (node?.type !== 'pageBreak' || node.attrs?.trackBlock || i === nodes.length - 1) return false
   return before?.type === 'paragraph' && Boolean(before.content?.length) && !before.attrs?.trackBlock
+}
+
+const COLUMN_BREAK = '<w:r><w:br w:type="column"/></w:r>'
+
+/** A break stands before the text that it brings to the next column: one of its own would leave an empty line above it. */
+function isColumnStart(nodes: readonly NodeJson[], i: number): boolean {
+  const [before, node] = [nodes[i - 1], nodes[i]]
+  if (before?.type !== 'columnBreak' || before.attrs?.trackBlock || i === 1) return false
+  return Boolean(node?.content?.length && isText(node)) && !node.attrs?.dropCap
 }
 
 const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
@@ -209,10 +218,11 @@ function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
 /** Arabic letters have a font of their own; the other one tells how high the empty line is. */
 function emptyLookXml(attrs: Attrs = {}): string {
   if (!attrs.emptyLook) return ''
-  const line: MarkJson = { type: 'textStyle', attrs: { ...emptyLookOf(attrs.emptyLook) } }
+  const height = emptyLookOf(attrs.emptyLook)
+  const line: MarkJson = { type: 'textStyle', attrs: { ...height } }
   const { sz: _, rFonts: _font, ...typed } = runOptions(typedMarksOf(attrs.emptyLook))
   const { fontFamily } = typedLookOf(attrs.emptyLook)
-  const font = attrs.dir === 'rtl' && fontFamily
+  const font = attrs.dir === 'rtl' && fontFamily !== height.fontFamily && fontFamily
   return runProps({ ...runOptions([line]), ...typed, ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
 }
 

@@ -7,7 +7,7 @@ import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
 import { sourcesToWord } from '../../../references/model/wordSources'
 import type { DocumentJson } from '../../../schema/json'
-import { withDirections } from '../../../schema/sides'
+import { withDirections, withEmptySides } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../cssTerms'
 import { withShownFirstLines } from '../../firstLines'
@@ -99,9 +99,10 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
 
   const design = designOf(layout)
   const parted = withDocumentSections(withoutLostTargets(input.doc), layout)
-  const sided = withItemSides(withDirections(withOwnTargets(parted), input.home))
-  const lined = withShownFirstLines(withStyleAlignment(sided, layout.namedStyles ?? []))
-  const closed = withClosedTops(lined, layout)
+  const aligned = withStyleAlignment(withOwnTargets(parted), layout.namedStyles ?? [])
+  const directed = withDirections(aligned, input.home)
+  const sided = withItemSides(withEmptySides(directed, input.home))
+  const closed = withClosedTops(withShownFirstLines(sided), layout)
   const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)

@@ -1,7 +1,7 @@
 // Tracked changes of Word files: who inserted, deleted or reformatted what.
 import { escapeXml } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
-import { FORMAT_MARKS, readBlockRevision } from '../../../schema/revisions'
+import { formerMarks, readBlockRevision } from '../../../schema/revisions'
 import { NO_AUTHOR } from '../names'
 import type { DocxWriteContext } from './context'
 import { type Props, paragraphProps, runOptions, runProps } from './props'
@@ -63,15 +63,6 @@ export function revisedXml(
 export function formerLook(context: DocxWriteContext, { format }: RunRevision): string {
   if (!format) return ''
   return `<w:rPrChange ${stampXml(context, format)}><w:rPr>${runProps(runOptions(formerMarks(format.before)))}</w:rPr></w:rPrChange>`
-}
-
-function formerMarks(before: string): MarkJson[] {
-  try {
-    const marks = JSON.parse(before)
-    return Array.isArray(marks) ? marks.filter(mark => FORMAT_MARKS.includes(mark?.type)) : []
-  } catch {
-    return [] // damaged: the plain look
-  }
 }
 
 /** The revision of text as that of a paragraph mark, which can only say one thing. */

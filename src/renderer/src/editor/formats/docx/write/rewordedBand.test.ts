@@ -101,3 +101,38 @@ test("other words in the place of the document's title are no title any more, wh
   expect(changed).not.toContain('dataBinding')
   expect(same).toContain('dataBinding')
 })
+
+test('a word beside a letterhead picture that fills its line comes under it, on the page and in the file', () => {
+  const change = { texts: [{ place: 'right', was: '', now: 'عاجل' }] } as const
+  const styles = { docPara: {}, defaultPara: '', resolve: () => ({ para: {} }) } as never
+  const written = (cx: number) => {
+    const picture = `<w:r><w:drawing><wp:inline><wp:extent cx="${cx * 9525}"/></wp:inline></w:drawing></w:r>`
+    const line = `<w:p><w:pPr><w:bidi/><w:jc w:val="center"/></w:pPr>${picture}</w:p>`
+    const page = { styles, width: 600, title: '' }
+    const lines = childrenNamed(
+      withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', change, page),
+      'p',
+    )
+    return lines.length
+  }
+  const drawn = (width: number) => {
+    const attrs = { dir: 'rtl', textAlign: 'center' }
+    const line = { type: 'paragraph', attrs, content: [{ type: 'image', attrs: { src: 'a', width } }] }
+    return reworded([line], change, { kind: 'header', width: 600 }).length
+  }
+  expect([580, 200].map(width => [written(width), drawn(width)])).toEqual([
+    [2, 2],
+    [1, 1],
+  ])
+})
+
+test('a word in an empty place of a footer is as large as the words there, whatever the page number is', () => {
+  const styles = { docPara: {}, defaultPara: '', resolve: () => ({ para: {} }) } as never
+  const small = (inner: string) => `<w:r><w:rPr><w:sz w:val="18"/></w:rPr>${inner}</w:r>`
+  const number = '<w:fldSimple w:instr=" PAGE "><w:r><w:t>1</w:t></w:r></w:fldSimple>'
+  const line = `<w:p>${small('<w:t>Internal</w:t>')}${small('<w:tab/><w:tab/>')}${small('<w:t>Page </w:t>')}${number}</w:p>`
+  const change = { texts: [{ place: 'center', was: '', now: 'Draft' }] } as const
+  const page = { styles, width: 600, title: '' }
+  const written = elementXml(withBandChanges(parseXml(`<w:ftr>${line}</w:ftr>`), 'footer', change, page))
+  expect(written).toMatch(/<w:sz w:val="18"\/><\/w:rPr><w:t[^>]*>Draft</)
+})

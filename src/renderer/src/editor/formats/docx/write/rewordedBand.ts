@@ -22,6 +22,7 @@ import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
 import { isSign, signText } from '../read/symbols'
 import { withStops } from '../stops'
+import { withSide } from '../tableSide'
 import { type BandPage, isNumberCode, lookOn, withAddedText } from './addedBandText'
 import { withBandFields } from './bandFields'
 import { BAND_BORDER } from './props'
@@ -190,9 +191,9 @@ export function withBandChanges(
       return own
     })
     if (!isChanged) return element
-    return element.local === 'p'
-      ? turned({ ...element, children }, element, page.styles)
-      : withoutBinding({ ...element, children })
+    const now = { ...element, children }
+    if (element.local === 'p') return turned(now, element, page.styles)
+    return element.local === 'tbl' ? withSide(now) : withoutBinding(now)
   }
   const added = addedWords(words)
   const side = sideOfAdded(added)

@@ -5,6 +5,7 @@ import { type CellLook, cellLook, TABLE_LOOKS } from '../../../table/model/table
 import { hexColor, runsRtl } from '../../cssTerms'
 import { type GridCell, givenWidths, rowHeight, tableGrid, withoutSpace } from '../../plain'
 import { tableStyleId } from '../names'
+import { FROM_LEFT } from '../tableSide'
 import { blocksXml, twips } from './blocks'
 import type { Scope } from './context'
 import { BOLD, fill, type Props, value } from './props'
@@ -55,11 +56,6 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
       : tableWidth(columnWidths, isFilling && !attrs.tableIndent)
   const { bidiVisual, jc, tblInd, tblLayout, tblCellMar } = tableElements(attrs, rtl)
   const layout = table.seen?.fitted ? FITTED : isSized ? '<w:tblLayout w:type="fixed"/>' : ''
-  const properties = [
-    `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
-    ...[bidiVisual, width, jc, tblInd, tblLayout || layout, tblCellMar],
-    lookXml(table),
-  ].join('')
   const grid: Grid = {
     rows,
     widths: columnWidths,
@@ -68,11 +64,17 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
     gap,
     grows: attrs.fit === 'contents',
   }
-  const lines = content.map((row, r) => rowXml(row, r, grid, scope))
+  const lines = content.map((row, r) => rowXml(row, r, grid, scope)).join('')
+  const beginsRtl = lines.split('</w:p>', 1)[0].includes('<w:bidi/>')
+  const properties = [
+    `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
+    ...[bidiVisual || (beginsRtl ? FROM_LEFT : ''), width, jc, tblInd, tblLayout || layout, tblCellMar],
+    lookXml(table),
+  ].join('')
   return [
     `<w:tbl><w:tblPr>${properties}</w:tblPr>`,
     `<w:tblGrid>${[...columnWidths, ...(gap ? [gap] : [])].map(one => `<w:gridCol w:w="${one}"/>`).join('')}</w:tblGrid>`,
-    `${lines.join('')}</w:tbl>`,
+    `${lines}</w:tbl>`,
   ].join('')
 }
 

@@ -127,6 +127,33 @@ test('a list in an item of an Arabic one runs as it does, or as it says itself',
   )
 })
 
+test('numbers of an Arabic table follow it again once their file is read', async () => {
+  const looks = [{}, {}, { textAlign: 'left' }, { dir: 'ltr' }, { dir: 'rtl' }]
+  const numbers = ['300', '-300', '-5', '-6', '-7'].map((text, i) => ({ ...p(text), attrs: looks[i] }))
+  const cells = [p('الرصيد'), ...numbers].map(line => node('tableCell', {}, line))
+  const doc = { type: 'doc', content: [node('table', {}, node('tableRow', {}, ...cells))] } as DocumentJson
+  const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'p', name: 'Text', align: 'justify' as const }] }
+  for (const each of [DEFAULT_LAYOUT, layout]) {
+    const read = await readDocx(docxBytes({ doc, layout: each, title: '', toc: [] }))
+    const lines = read.content.content[0].content![0].content!.slice(1).map(({ content }) => content![0])
+    expect(lines.map(({ attrs: { dir, textAlign } = {} }) => ({ dir, textAlign }))).toEqual(looks)
+  }
+})
+
+test.each(['center', 'left'] as const)(
+  'numbers set right by hand stay there where text is set %s',
+  async align => {
+    const looks = [{}, { textAlign: 'right' }, {}, { textAlign: 'right' }]
+    const numbers = ['300', '301', '-300', '-301'].map((text, i) => ({ ...p(text), attrs: looks[i] }))
+    const cells = [p('الرصيد'), ...numbers].map(line => node('tableCell', {}, line))
+    const doc = { type: 'doc', content: [node('table', {}, node('tableRow', {}, ...cells))] } as DocumentJson
+    const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'p', name: 'Text', align }] }
+    const read = await readDocx(docxBytes({ doc, layout, title: '', toc: [] }))
+    const lines = read.content.content[0].content![0].content!.slice(1).map(({ content }) => content![0])
+    expect(lines.map(({ attrs: { dir, textAlign } = {} }) => ({ dir, textAlign }))).toEqual(looks)
+  },
+)
+
 test('a user style stays in items, tasks and quotations, which have styles of their own in the file', async () => {
   const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'own', name: 'Own', bold: true, after: 20 }] }
   const line = (words: string) => ({ ...p(words), attrs: { namedStyle: 'own' } })
@@ -175,16 +202,20 @@ test('a heading that begins a page has no space above it, and comes back with th
 
 test('Arabic letters go by the face that draws them, and come back in the font that was chosen', async () => {
   const georgia = mark('textStyle', { fontFamily: 'Georgia' })
-  const doc = { type: 'doc', content: [p('نص'), p(text('عنوان', georgia))] } as DocumentJson
+  const lines = [p('نص'), p(text('عنوان', georgia)), styled({ emptyLook: '|Georgia' })]
+  const doc = { type: 'doc', content: lines } as DocumentJson
   const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
   const faces = (part: string) =>
     openArchive(file)
       .text(`word/${part}.xml`)!
       .match(/w:ascii="[^"]*"|w:cs="[^"]*"/g)
   expect(faces('styles')!.slice(0, 2)).toEqual(['w:ascii="Calibri"', 'w:cs="Vazirmatn"'])
-  expect(faces('document')).toEqual(['w:ascii="Georgia"', 'w:cs="Vazirmatn"'])
+  const chosen = ['w:ascii="Georgia"', 'w:cs="Vazirmatn"']
+  expect(faces('document')).toEqual([...chosen, ...chosen]) // the empty line is as high as the others
   const { content, layout } = await readDocx(file)
   expect(layout.fontScheme).toMatchObject({ heading: 'Calibri', body: 'Calibri' })
+  const empty = content.content.pop()
+  expect(empty?.attrs?.emptyLook).toBe('|Georgia')
   const marks = content.content.map(({ content }) => content![0].marks?.map(({ attrs }) => attrs) ?? [])
   expect(marks).toEqual([[], [{ fontFamily: 'Georgia' }]])
 })
@@ -198,7 +229,8 @@ test('lists and paragraphs with footnotes stay whole elsewhere too, and are free
     text('Noted'),
     node('noteRef', { id: 'a', kind: 'footnote', content: notes }),
   )
-  const content = [p('Free'), noted, node('bulletList', {}, item('One'), item('Two')), p('Free')]
+  const long = { ...node('bulletList', {}, item('Three'), item('Four')), seen: { isCut: true } }
+  const content = [p('Free'), noted, node('bulletList', {}, item('One'), item('Two')), p('Free'), long]
   const written = (layout: Partial<DocLayout>) =>
     docxBytes({
       doc: { type: 'doc', content } as DocumentJson,
@@ -213,9 +245,9 @@ test('lists and paragraphs with footnotes stay whole elsewhere too, and are free
       .slice(1)
       .map(xml => (xml.match(/<w:keep(Next|Lines)\/>/g) ?? []).length)
   const file = written({})
-  expect(kept(file)).toEqual([0, 1, 2, 1, 0])
-  expect(kept(written({ fullPages: true }))).toEqual([0, 0, 0, 0, 0])
-  expect(kept(written({ columns: { ...DEFAULT_LAYOUT.columns, count: 2 } }))).toEqual([0, 0, 0, 0, 0])
+  expect(kept(file)).toEqual([0, 1, 2, 1, 0, 0, 0])
+  expect(kept(written({ fullPages: true }))).toEqual(Array(7).fill(0))
+  expect(kept(written({ columns: { ...DEFAULT_LAYOUT.columns, count: 2 } }))).toEqual(Array(7).fill(0))
   expect(JSON.stringify((await readDocx(file)).content)).not.toMatch(/"keep(Next|Lines)":true/)
 })
 
@@ -380,6 +412,18 @@ test.each(['ins', 'del'])('a page break keeps its revision (%s) when it is read 
   expect(content.content.slice(1, -1)).toEqual([{ type: 'pageBreak', attrs: { trackBlock } }])
 })
 
+test('a column break stands in the line that it brings to the next column, and is read as it was', async () => {
+  const heading = node('heading', { level: 2 }, text('b'))
+  const content = [p('a'), node('columnBreak', {}), heading, node('columnBreak', {}), p(), p('c')]
+  const doc = { type: 'doc', content } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(file).text('word/document.xml')).toMatch(
+    /"Heading2"((?!<w:p>).)*<w:br w:type="column"\/>/,
+  )
+  const again = (await readDocx(file)).content.content
+  expect(again.map(({ type }) => type)).toEqual(content.map(({ type }) => type))
+})
+
 test('a comment over several paragraphs has one range, its replies are tied to it, and no note has its number', () => {
   const comment = mark('comment', { id: 'c1' })
   const link = mark('link', { href: 'https://a.b' })
@@ -401,6 +445,20 @@ test('an empty item has its mark on the side of its list', () => {
     return bodyOf(node('orderedList', { dir }, item)).includes('<w:bidi/>')
   })
   expect(sides).toEqual([true, false])
+})
+
+test('empty lines say in the file how they run, and come back free to follow their letters', async () => {
+  const cells = node('tableRow', {}, node('tableCell', {}, p()))
+  const content = [p('عربي'), p(), node('table', { dir: 'rtl' }, cells), p('English'), styled({ dir: 'rtl' })]
+  const archive = docxBytes({ doc: { type: 'doc', content }, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(
+    openArchive(archive)
+      .text('word/document.xml')!
+      .match(/<w:bidi\/>/g),
+  ).toHaveLength(4)
+  const [, line, table, , turned] = (await readDocx(archive)).content.content
+  const inCell = table.content![0].content![0].content![0]
+  expect([line, inCell, turned].map(({ attrs }) => attrs?.dir ?? null)).toEqual([null, null, 'rtl'])
 })
 
 test.each([
@@ -838,4 +896,13 @@ test('documents that were joined count by themselves in the sections of a file, 
   ])
   expect(back.layout).toMatchObject({ pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' })
   expect(back.content.content[0].content![1]).toMatchObject({ type: 'docField', attrs: { kind: 'pages' } })
+})
+
+test.each([
+  [99, '<wp:align>left</wp:align>'],
+  [496, '<wp:align>right</wp:align>'],
+  [120, '<wp:posOffset>1143000</wp:posOffset>'],
+])('a picture put at a margin by hand belongs to it: %d px', (posX, place) => {
+  const attrs = { src: PICTURE, width: 200, height: 150, wrapType: 'square', posX, posY: 200 }
+  expect(bodyOf(p(node('image', attrs)))).toContain(`${place}</wp:positionH>`)
 })

@@ -65,7 +65,7 @@ export function lineCuts(
   at: number,
   element: Element,
 ): { cuts: Cut[]; beside: Cut[]; lines: TextLine[] } {
-  const lines = linesOf(element)
+  const lines = linesOf(element, undefined, 0)
   const heightOf = measurer(block)
   const { view, copy } = block
   const { top } = element.getBoundingClientRect()
