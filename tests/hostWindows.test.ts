@@ -290,6 +290,27 @@ test('nothing leaves the page, and links open outside', async () => {
   expect([shown().length, program.pages().length, page.url()]).toEqual([1, 1, address])
 })
 
+test('on a French keyboard, too, text keeps its keys and the browser gets none', async () => {
+  await start()
+  const page = await program.window()
+  tool('setxkbmap', 'fr')
+  const field = await page.evaluateHandle(() => {
+    const made = document.body.appendChild(document.createElement('input'))
+    made.focus()
+    return made
+  })
+  const marked = () => field.evaluate(input => input.value.slice(input.selectionStart!, input.selectionEnd!))
+  tool('xdotool', 'type', 'abc')
+  await until(async () => (await field.evaluate(input => input.value)) === 'abc', 'the text')
+  tool('xdotool', 'key', 'ctrl+a')
+  await until(async () => (await marked()) === 'abc', 'the text to be marked')
+  tool('xdotool', 'key', 'BackSpace', 'ctrl+z')
+  await until(async () => (await field.evaluate(input => input.value)) === 'abc', 'the text to come back')
+  tool('xdotool', 'key', 'ctrl+w')
+  await page.waitForTimeout(500)
+  expect([shown().length, program.pages().length]).toEqual([1, 1])
+})
+
 test('the slide show has a window of its own on the whole screen', async () => {
   await start({ args: ['--app=point'] })
   const presenter = await program.window('point')

@@ -329,6 +329,41 @@ test('Arabic lines are as high as the face that draws them, from the first lette
   expect((await heights())[0]).toBeCloseTo(1.45, 1)
 })
 
+test('figures that run from the right, as a Word file has them, stand beside the words of their row', async () => {
+  const cell = (words: string, dir = 'auto') => ({
+    type: 'tableCell',
+    content: [{ ...paragraph(words), attrs: { dir } }],
+  })
+  const row = (...content: NodeJson[]): NodeJson => ({ type: 'tableRow', content })
+  const rows = [row(cell('ZR-01'), cell('3.20', 'rtl')), row(cell('بئر'), cell('3.20', 'rtl'))]
+  const tables = [[rows[0]], rows].map(content => ({ type: 'table', attrs: { dir: 'rtl' }, content }))
+  await openContent([paragraph('نص'), ...tables], { fontLines: true, arabicFontLines: true })
+  const heights = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('.ProseMirror td > p')].map(
+      p => ((p as HTMLElement).getBoundingClientRect().height * 0.75) / (11 * 1.15),
+    ),
+  )
+  const lines = [1.22, 1.22, 1.56, 1.56, 1.56, 1.56]
+  expect(heights).toEqual(lines.map(line => expect.closeTo(line, 1)))
+})
+
+test('a row is as high with a list in it as with its lines alone', async () => {
+  const item = { type: 'listItem', content: [paragraph('line')] }
+  const cells: NodeJson[] = [
+    paragraph('line'),
+    { type: 'orderedList', content: [item] },
+    { type: 'bulletList', content: [item] },
+  ]
+  const rows = cells.map(line => ({ type: 'tableRow', content: [cell([line])] }))
+  for (const fontLines of [true, undefined]) {
+    await openContent([{ type: 'table', content: rows }, paragraph('end')], { fontLines })
+    const heights = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.ProseMirror tr')].map(row => row.getBoundingClientRect().height),
+    )
+    expect(heights).toEqual(Array(3).fill(expect.closeTo(heights[0], 0)))
+  }
+})
+
 test('tables and lists add no distance to that of their paragraphs where lines are as high as their font', async () => {
   const last = { ...paragraph('last'), attrs: { spaceAfter: 0 } }
   const list = { type: 'bulletList', content: [{ type: 'listItem', content: [last] }] }
@@ -561,6 +596,21 @@ describe('a block higher than a page is cut', () => {
       expect(count(found, first) + count(found, next)).toBe(31)
       expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
       expect((await book.call<{ faults: string[] }>('judge')).faults).toEqual([])
+    })
+
+    test('with facing margins, the line of a new heading stands in the margins of its page too', async () => {
+      const lines = Array.from({ length: 20 }, (_, i) => paragraph(`line${i}`, { dir: 'ltr' }))
+      const layout = { mirrorMargins: true, marginLeft: 150, marginRight: 60 }
+      await openContent([...lines, contents(), ...chapters(30)], layout)
+      await book.source.page.evaluate(() => {
+        const { editor } = document.querySelector('.doc-content.ProseMirror') as unknown as { editor: Editor }
+        const content = [{ type: 'text', text: 'Appendix' }]
+        editor.commands.insertContentAt(editor.state.doc.content.size, { type: 'heading', content })
+      })
+      const rows = book.source.page.locator('.toc-row')
+      await rows.getByText('Appendix').waitFor()
+      const leftOf = async (at: number) => (await rows.nth(at).boundingBox())!.x
+      await expect.poll(async () => (await leftOf(30)) - (await leftOf(29))).toBe(0)
     })
 
     test('their title is never the last line of its page', async () => {
@@ -1300,35 +1350,39 @@ test('pages end in their place inside a list in columns, some of whose items sto
 })
 
 test.each([
-  ['a list', 2, 1],
-  ['a paragraph', 3, 3],
-])('%s with footnotes, too long for a page, fills its %i columns on each one', async (what, count, every) => {
-  const noted = (i: number): NodeJson[] => [
-    ...text(`${words(18 + (i % 20), 'word')} ref${i}x`),
-    ...(i % every ? [] : [note(`n${i}`, `note${i}x ${words(4 + (i % 30), 'more')}`)]),
-    ...text(' '),
-  ]
-  const parts = Array.from({ length: 130 }, (_, i) => noted(i))
-  const block = {
-    type: what === 'a list' ? 'orderedList' : 'paragraph',
-    content:
-      what === 'a list'
-        ? parts.map(content => ({ type: 'listItem', content: [{ type: 'paragraph', content }] }))
-        : parts.flat(),
-  }
-  const { pages } = await openContent([paragraph(words(60)), block, paragraph('END')], {
-    columns: { ...TWO_COLUMNS, count },
-  })
-  expect(await book.call('judge')).toMatchObject({ faults: [] })
-  const sheets = await book.print()
-  expect(sheets).toHaveLength(pages)
-  const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
-  for (let i = 0; i < parts.length; i += every)
-    expect([i, pageOf(`note${i}x`)]).toEqual([i, pageOf(`ref${i}x`)])
-  // All but the last are about as full.
-  const letters = sheets.slice(0, -1).map(sheet => sheet.length)
-  expect(Math.min(...letters) / Math.max(...letters)).toBeGreaterThan(0.7)
-})
+  ['a list', 1, TWO_COLUMNS],
+  ['a paragraph', 3, { ...TWO_COLUMNS, count: 3 }],
+  ['paragraphs', 1, TWO_COLUMNS],
+  ['a list', 1, { count: 2, equal: false, widths: [350, 204], spacings: [48] }],
+])(
+  '%s with footnotes, too long for a page: the columns of each one are full',
+  async (what, every, columns) => {
+    const noted = (i: number): NodeJson[] => [
+      ...text(`${words(18 + (i % 20), 'word')} ref${i}x`),
+      ...(i % every ? [] : [note(`n${i}`, `note${i}x ${words(4 + (i % 30), 'more')}`)]),
+      ...text(' '),
+    ]
+    const parts = Array.from({ length: 130 }, (_, i) => noted(i))
+    const inParagraphs = (most: number) =>
+      Array.from({ length: Math.ceil(parts.length / most) }, (_, i) => ({
+        type: 'paragraph',
+        content: parts.slice(i * most, (i + 1) * most).flat(),
+      }))
+    const items = inParagraphs(1).map(line => ({ type: 'listItem', content: [line] }))
+    const list = { type: 'orderedList', content: items }
+    const blocks = what === 'a list' ? [list] : inParagraphs(what === 'a paragraph' ? parts.length : 8)
+    const { pages } = await openContent([paragraph(words(60)), ...blocks, paragraph('END')], { columns })
+    expect(await book.call('judge')).toMatchObject({ faults: [] })
+    const sheets = await book.print()
+    expect(sheets).toHaveLength(pages)
+    const pageOf = (word: string) => sheets.findIndex(sheet => sheet.includes(word))
+    for (let i = 0; i < parts.length; i += every)
+      expect([i, pageOf(`note${i}x`)]).toEqual([i, pageOf(`ref${i}x`)])
+    // All but the last are about as full.
+    const letters = sheets.slice(0, -1).map(sheet => sheet.length)
+    expect(Math.min(...letters) / Math.max(...letters)).toBeGreaterThan(0.7)
+  },
+)
 
 test('around a picture, columns on the last page end at about the same height', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="150" height="100"></svg>'
@@ -1727,6 +1781,57 @@ test('with facing margins, lists and the table of contents stand in the margins 
     }
 })
 
+test('the change bar of a paragraph that goes on over facing pages stands beside its text on each', async () => {
+  const marks = [{ type: 'insertion', attrs: { author: 'A', date: '' } }]
+  const long = { type: 'paragraph', content: [{ type: 'text', text: words(900), marks }] }
+  const layout = { mirrorMargins: true, fullPages: true, marginLeft: 150, marginRight: 60 }
+  expect((await openContent([...filler, long], layout)).pages).toBe(2)
+  const bars = () =>
+    book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.pw-bars > .rev-changed')].map(bar => {
+        const [box, page] = [bar, bar.closest('.pw-header')!].map(one => one.getBoundingClientRect())
+        return [Math.round(page.right - box.right), box.top > page.top + 60, box.bottom < page.top + 1123]
+      }),
+    )
+  await expect.poll(bars).toEqual([
+    [60, true, true],
+    [150, true, true],
+  ])
+  await book.source.page.evaluate(() => {
+    const { editor } = document.querySelector('.doc-content.ProseMirror') as unknown as { editor: Editor }
+    const { tr, doc, schema } = editor.state
+    editor.view.dispatch(tr.removeMark(0, doc.content.size, schema.marks.insertion))
+  })
+  await expect.poll(bars).toEqual([])
+})
+
+test('in the simple display, the change bar of a paragraph after a deleted one stands beside each of its parts, too', async () => {
+  const marks = [{ type: 'deletion', attrs: { author: 'A', date: '' } }]
+  const deleted = {
+    type: 'paragraph',
+    attrs: { trackBlock: JSON.stringify({ kind: 'del', author: 'A', date: '' }) },
+    content: [{ type: 'text', text: 'gone', marks }],
+  }
+  await openContent([
+    ...filler,
+    deleted,
+    { type: 'paragraph', content: [{ type: 'text', text: words(900) }] },
+  ])
+  const bars = (isSimple: boolean) =>
+    book.source.page.evaluate(isSimple => {
+      const view = document.querySelector('.doc-content.ProseMirror')!
+      view.classList.toggle('rev-display-simple', isSimple)
+      const isShown = (element: Element) => {
+        const { content, display } = getComputedStyle(element, '::after')
+        return content === '""' && display !== 'none'
+      }
+      const long = [...view.children].find(({ textContent }) => textContent!.length > 900)!
+      return [isShown(long), ...[...view.querySelectorAll('.pw-bars > *')].map(isShown)]
+    }, isSimple)
+  await expect.poll(() => bars(true)).toEqual([false, true, true])
+  expect(await bars(false)).not.toContain(true)
+})
+
 test('with facing margins, text above a placed picture stands in the margins of its own page', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
   const attrs = { src, posX: 300, posY: 500, wrapType: 'square', width: 200, height: 150 }
@@ -1842,6 +1947,105 @@ test('empty lines have their numbers too, level with those of written ones', asy
   const [first, second, third, fourth, fifth, sixth] = await tops()
   for (const height of [third - second, fourth - third]) expect(height).toBeCloseTo(second - first, 0)
   expect(sixth - fifth).toBeCloseTo(fifth - fourth, 0)
+})
+
+test.each([29, 30, 31])(
+  'pages are as high as all others where one ends at an empty line inside a paragraph (%i lines above)',
+  async count => {
+    const broken = { type: 'hardBreak' }
+    const content = [...text(words(30)), broken, broken, ...text(words(30))]
+    const above = Array.from({ length: count }, () => paragraph('one'))
+    const { pages, steps } = await openContent([
+      ...above,
+      { type: 'paragraph', attrs: { lineHeight: 2 }, content },
+      ...filler,
+      ...filler,
+      ...filler,
+    ])
+    expect(steps.map(Math.round)).toEqual(steps.map(() => 1141))
+    expect(await book.print()).toHaveLength(pages)
+  },
+)
+
+test.each([1, 1.5, 2])('numbers as 1.1 stand on the line of their words %f lines apart', async lineHeight => {
+  const item = (words: string, ...below: NodeJson[]) => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', attrs: { lineHeight }, content: text(words) }, ...below],
+  })
+  const list = (listStyle: string | null, ...content: NodeJson[]) => ({
+    type: 'orderedList',
+    attrs: { listStyle },
+    content,
+  })
+  await openContent([list('multilevel', item('Motion', list(null, item('Speed'), item('Force'))))])
+  const input = await book.source.page.pdf({ preferCSSPageSize: true })
+  const found = runSync('pdftotext', ['-bbox', '-', '-'], { input })
+  const feet = (letters: string) => {
+    const words = found.matchAll(new RegExp(`yMax="([\\d.]+)">[^<]*[${letters}]`, 'g'))
+    return [...new Set(Array.from(words, ([, end]) => Math.round(Number(end))))]
+  }
+  expect(feet('\\d')).toEqual(feet('MSF'))
+  expect(feet('MSF')).toHaveLength(3)
+})
+
+test('files are told which lists no page holds', async () => {
+  const list = (count: number) => blockOf('a list', Array(count).fill('one'))
+  const { pages } = await openContent([list(3), ...filler, ...filler, list(20), list(150)])
+  expect(pages).toBeGreaterThan(4)
+  const seen = () => book.call('seenInFile', 'bulletList')
+  expect(await seen()).toEqual([null, null, { isCut: true }])
+  // Where no pages are shown, what is deleted above leads a short list over the start of an earlier one.
+  await book.source.page.evaluate(() => {
+    const { editor } = document.querySelector('.doc-content.ProseMirror') as unknown as { editor: Editor }
+    ;(editor.storage as unknown as { pagination: { paused: boolean } }).pagination.paused = true
+  })
+  expect(await seen()).toEqual([null, null, { isCut: true }])
+  const from = Number(await book.call('startOf', 1)) + 1
+  const to = Number(await book.call('startOf', 17)) - 1
+  for (let left = to - from; left > 50; left -= 50) {
+    await book.call('run', 'deleteRange', { from, to: from + 50 })
+    expect(await seen()).toMatchObject({ 0: null, 1: null })
+  }
+})
+
+test.each([
+  ['ltr', 'Speed', '(2 points)'],
+  ['rtl', 'السرعة', '(نقطتان)'],
+])('a tab leads to the same stop in a list as in other lines: %s', async (dir, question, points) => {
+  const line = {
+    type: 'paragraph',
+    attrs: { dir, tabStops: '500 right' },
+    content: text(`${question}\t${points}`),
+  }
+  const list = (...content: NodeJson[]) => ({ type: 'orderedList', content })
+  const item = (...content: NodeJson[]) => ({ type: 'listItem', content })
+  await openContent([line, list(item(line, list(item(line))))])
+  const places = () =>
+    book.source.page.evaluate(() =>
+      Array.from({ length: 3 }, (_, i) => document.querySelectorAll('.doc-content p')[i]).map(line => {
+        const range = document.createRange()
+        range.selectNode(line.lastChild!)
+        const { left, right, height } = range.getBoundingClientRect()
+        return [left, right, height].map(Math.round)
+      }),
+    )
+  const [first, ...others] = await places()
+  expect(others).toEqual([first, first])
+  await book.call('select', 2)
+  await book.call('run', 'toggleBulletList')
+  await book.call('settled')
+  expect(await places()).toEqual([first, first, first])
+})
+
+test('the caret is on no sheet', async () => {
+  await openContent([paragraph('one')])
+  const printed = async () => {
+    const input = await book.source.page.pdf({ preferCSSPageSize: true })
+    return runSync('pdftoppm', ['-r', '100', '-'], { input })
+  }
+  const without = await printed()
+  await book.call('select', 2)
+  expect(await printed()).toBe(without)
 })
 
 test('lines beside a large first letter have their numbers too', async () => {

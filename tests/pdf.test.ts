@@ -5,11 +5,15 @@ import { join } from 'node:path'
 import {
   type PDFArray,
   PDFBool,
+  PDFCheckBox,
   PDFDocument,
+  type PDFForm,
   PDFHexString,
   PDFName,
+  type PDFPage,
   PDFString,
   rgb,
+  type SaveOptions,
   StandardFonts,
 } from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -46,6 +50,15 @@ const readingOrder = (path: string) =>
   runSync('pdftotext', [path, '-'])
     .normalize('NFKC')
     .replace(/[\u200e\u200f\u202a-\u202e]/g, '')
+
+/** Opens a document that a test has made. */
+async function openMade(doc: PDFDocument, name: string, options?: SaveOptions): Promise<void> {
+  const path = join(bench.folder, name)
+  writeFileSync(path, await doc.save(options))
+  await bench.open(path)
+}
+
+const formIn = async (path: string) => (await PDFDocument.load(readFileSync(path))).getForm()
 
 const textsOf = async (index = 0) => (await bench.call<PageContent>('content', index)).texts
 
@@ -164,6 +177,11 @@ test.each(['Amiri', 'Noto Naskh Arabic', 'Vazirmatn', 'Arimo', 'DejaVu Sans', 'A
     await bench.open(saved.path)
     expect(words(await bench.call<string>('textByRenderer', 0)), 'pdf.js').toEqual(words(typed))
     expect((await textsOf()).map(({ text }) => text)).toEqual(expected)
+    const sizes = async () => (await textsOf()).map(({ size }) => size.toFixed(1))
+    const before = await sizes()
+    await bench.call('editWord', 'هذه', 'هذا')
+    await bench.open((await bench.save('words-again.pdf')).path)
+    expect(await sizes()).toEqual(before)
   },
 )
 
@@ -243,9 +261,7 @@ test('what was written on a line of strokes is corrected, and they stay uncovere
   const font = await doc.embedFont(StandardFonts.Helvetica)
   page.drawText('Place: ____________ Date: ____/____/____', { x: 50, y: 200, size: 12, font })
   page.drawText('Amman', { x: 103.34, y: 200, size: 12, font })
-  const path = join(bench.folder, 'strokes.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
+  await openMade(doc, 'strokes.pdf')
   expect((await textsOf()).map(({ text }) => text)).toEqual(['Place:', 'Date: ____/____/____', 'Amman'])
   await bench.call('editWord', 'Irbid', 'Amman')
   const saved = await bench.save('strokes-saved.pdf')
@@ -264,9 +280,7 @@ test('white words that grow stay on the dark box that they stand on', async () =
     color: rgb(0.7, 0.1, 0.1),
   })
   page.drawText('Foundation', { x: 181, y: 181, size: 12, font, color: rgb(1, 1, 1) })
-  const path = join(bench.folder, 'box.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
+  await openMade(doc, 'box.pdf')
   await bench.call('editWord', 'Foundation for all of them', 'Foundation')
   const words = runSync('pdftotext', ['-bbox', (await bench.save('box-saved.pdf')).path, '-'])
   const edges = [...words.matchAll(/xMin="([\d.]+)".*xMax="([\d.]+)"/g)].flatMap(([, from, to]) => [
@@ -331,13 +345,11 @@ test('a value that a form was filled with is corrected on the page and in its fi
   field.setText('Zanzibar')
   field.acroField.dict.set(PDFName.of('DV'), PDFHexString.fromText('Zanzibar')) // what "Reset" brings back
   field.addToPage(page, { x: 90, y: 200, width: 200, height: 20 })
-  const path = join(bench.folder, 'form.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
+  await openMade(doc, 'form.pdf')
   await bench.call('editWord', 'محمد', 'Zanzibar')
   const saved = await bench.save('form-saved.pdf')
   expect(holds(saved.path, 'Zanzibar')).toBe(false)
-  const form = (await PDFDocument.load(readFileSync(saved.path))).getForm()
+  const form = await formIn(saved.path)
   expect(form.getTextField('name').getText()).toBe('محمد')
   await bench.open(saved.path)
   expect((await textsOf()).map(({ text }) => text)).toEqual(['Name', 'محمد'])
@@ -356,39 +368,192 @@ test.each([
   if (isValue) field.acroField.dict.set(PDFName.of('V'), PDFHexString.fromText(shown))
   else field.acroField.dict.delete(PDFName.of('V'))
   if (isValue) form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
-  const path = join(bench.folder, 'answer.pdf')
-  writeFileSync(path, await doc.save({ updateFieldAppearances: false }))
-  await bench.open(path)
+  await openMade(doc, 'answer.pdf', { updateFieldAppearances: false })
   expect((await textsOf()).map(({ text }) => text)).toEqual([shown])
   await bench.call('editWord', answer, shown)
   const saved = await bench.save('answer-saved.pdf')
-  const filled = (await PDFDocument.load(readFileSync(saved.path))).getForm()
+  const filled = await formIn(saved.path)
   expect(filled.getTextField('answer').getText()).toBe(answer)
   expect(readingOrder(saved.path).trim()).toBe(answer)
 })
 
-test('in a field with a box for each letter, a corrected value stands in the boxes', async () => {
+test.each<[string, boolean, (form: PDFForm, page: PDFPage) => void]>([
+  ['asks its readers to draw its values', true, () => undefined],
+  [
+    'asks them to draw an open list, too',
+    true,
+    (form, page) => {
+      const list = form.createOptionList('list')
+      list.setOptions(['One', 'Two'])
+      list.select('One')
+      list.addToPage(page, { x: 90, y: 100, width: 200, height: 60 })
+    },
+  ],
+  [
+    'asks them to draw buttons, too',
+    true,
+    (form, page) => {
+      const signs = form.createCheckBox('signs')
+      signs.addToPage(page, { x: 90, y: 100, width: 20, height: 20 })
+      signs.check()
+      const send = form.createButton('send')
+      send.addToPage('Send', page, { x: 90, y: 50, width: 80, height: 20 })
+      for (const { acroField } of [signs, send]) acroField.getWidgets()[0]!.dict.delete(PDFName.of('AP'))
+    },
+  ],
+  [
+    'has to go on asking them',
+    false,
+    (form, page) => {
+      const field = form.createTextField('rich')
+      field.setText('rich')
+      field.addToPage(page, { x: 90, y: 100, width: 200, height: 20 })
+      field.acroField.dict.set(PDFName.of('RV'), PDFString.of('<b>rich</b>'))
+      field.acroField.getWidgets()[0]!.dict.delete(PDFName.of('AP'))
+    },
+  ],
+])('whatever a value is corrected to is kept in a form that %s', async (_name, isDrawn, add) => {
   const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 400])
+  const form = doc.getForm()
+  const club = form.createDropdown('club')
+  club.setOptions(['None', 'Red'])
+  club.select('None')
+  club.addToPage(page, { x: 90, y: 300, width: 200, height: 20 })
+  const notes = form.createTextField('notes')
+  notes.enableMultiline()
+  notes.setText('First\nSecond')
+  notes.addToPage(page, { x: 90, y: 200, width: 200, height: 60 })
+  form.updateFieldAppearances()
+  add(form, page)
+  const [shown] = notes.acroField.getWidgets()
+  shown!.setNormalAppearance(doc.context.register(doc.context.formXObject([])))
+  form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+  await openMade(doc, 'asking.pdf', { updateFieldAppearances: false })
+  await bench.call('editWords', { None: 'Rowing', First: 'أولا' })
+  const saved = await bench.save('asking-saved.pdf')
+  const filled = await formIn(saved.path)
+  expect(filled.getTextField('notes').getText()).toBe('أولا\nSecond')
+  expect(filled.getDropdown('club').getSelected()).toEqual(['Rowing'])
+  expect(filled.acroForm.dict.has(PDFName.of('NeedAppearances'))).toBe(!isDrawn)
+  if (!isDrawn) return
+  for (const field of filled.getFields()) {
+    expect(field.acroField.getWidgets()[0]!.dict.has(PDFName.of('AP'))).toBe(true)
+    if (field instanceof PDFCheckBox) expect(field.isChecked()).toBe(true)
+  }
+  const read = readingOrder(saved.path)
+  for (const text of ['Rowing', 'أولا', 'Second']) expect(read.split(text)).toHaveLength(2)
+  expect(read).not.toMatch(/None|First/)
+})
+
+test('a value that stands in several places is corrected in all, as large as it was written', async () => {
+  const doc = await PDFDocument.create()
+  const field = doc.getForm().createTextField('name')
+  field.setText('Zanzibar')
+  for (const width of [300, 90])
+    field.addToPage(doc.addPage([400, 300]), { x: 50, y: 200, width, height: 20 })
+  await openMade(doc, 'places.pdf')
+  await bench.call('editWord', 'Berlin', 'Zanzibar')
+  const saved = await bench.save('places-saved.pdf')
+  expect(holds(saved.path, 'Zanzibar')).toBe(false)
+  const words = runSync('pdftotext', ['-bbox', saved.path, '-']).matchAll(
+    /xMin="(.*?)".*xMax="(.*?)".*>Berlin</g,
+  )
+  const [wide, narrow, ...others] = [...words].map(([, from, to]) => Number(to) - Number(from))
+  expect(narrow).toBeCloseTo(wide!, 1)
+  expect(others).toEqual([])
+})
+
+test.each([
+  ['words far apart', 'Ali      Cairo', false, { Ali: 'Omar' }, 'Omar      Cairo'],
+  ['all parts of a value', 'Ali      Cairo', false, { Ali: 'Omar', Cairo: 'Tunis' }, 'Omar      Tunis'],
+  [
+    'a line that breaks elsewhere there',
+    'Ali Ben Salah, 14 Harbour Road\nTunis',
+    true,
+    { 'Ali Ben Salah': 'Omar' },
+    'Omar, 14 Harbour Road\nTunis',
+  ],
+])('wherever a value shows, it is as it was corrected: %s', async (_name, old, hasLines, changes, wanted) => {
+  const doc = await PDFDocument.create()
+  const field = doc.getForm().createTextField('name')
+  if (hasLines) field.enableMultiline()
+  field.setText(old)
+  for (const width of [300, 110])
+    field.addToPage(doc.addPage([400, 300]), { x: 50, y: 200, width, height: hasLines ? 70 : 20 })
+  field.setFontSize(12)
+  await openMade(doc, 'parts.pdf')
+  await bench.call('editWords', changes)
+  const saved = await bench.save('parts-saved.pdf')
+  const form = await formIn(saved.path)
+  expect(form.getTextField('name').getText()).toBe(wanted)
+  const words = wanted.split(/\s+/)
+  const [wide, narrow] = readingOrder(saved.path).split('\f')
+  expect([wide, narrow].map(page => page!.trim().split(/\s+/))).toEqual([words, words])
+  expect(holds(saved.path, 'Ali')).toBe(false)
+})
+
+test('of lines that are alike, the one that was touched is corrected', async () => {
+  const doc = await PDFDocument.create()
+  const field = doc.getForm().createTextField('hours')
+  field.enableMultiline()
+  field.setText('08:00\n08:00\n08:00')
+  field.addToPage(doc.addPage([400, 300]), { x: 50, y: 200, width: 200, height: 70 })
+  await openMade(doc, 'alike.pdf')
+  await bench.call('editLine', 0, (await textsOf())[1]!.id, '09:30')
+  const saved = await bench.save('alike-saved.pdf')
+  const form = await formIn(saved.path)
+  expect(form.getTextField('hours').getText()).toBe('08:00\n09:30\n08:00')
+})
+
+/** A page with a field of ten boxes, one for each letter. */
+async function letterBoxes(value?: string) {
+  const doc = await PDFDocument.create()
+  const page = doc.addPage([400, 300])
   const field = doc.getForm().createTextField('account')
   field.setMaxLength(10)
-  field.setText('1234567890')
+  if (value) field.setText(value)
   field.enableCombing()
-  field.addToPage(doc.addPage([400, 300]), { x: 100, y: 200, width: 200, height: 20 })
-  const path = join(bench.folder, 'boxes.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
-  expect((await textsOf()).map(({ text }) => text)).toEqual(['1234567890'])
-  await bench.call('editWord', '98765', '1234567890')
-  const saved = await bench.save('boxes-saved.pdf')
-  const [drawing] = await drawPages(saved.path)
+  field.addToPage(page, { x: 100, y: 200, width: 200, height: 20, backgroundColor: undefined })
+  return { doc, page, font: await doc.embedFont(StandardFonts.Helvetica) }
+}
+
+async function inkedBoxes(path: string): Promise<number[]> {
+  const [drawing] = await drawPages(path)
   const isInked = (box: number) =>
     Array.from({ length: 12 * 12 }, (_none, i) => [104 + 20 * box + (i % 12), 84 + Math.floor(i / 12)]).some(
       ([x, y]) => drawing!.gray[y! * drawing!.width + x!]! < 128,
     )
-  expect(Array.from({ length: 10 }, (_none, box) => isInked(box))).toEqual([
-    ...Array(5).fill(true),
-    ...Array(5).fill(false),
-  ])
+  return [...Array(10).keys()].filter(isInked)
+}
+
+test.each([
+  ['a value', true],
+  ['a text on the page', false],
+])('in a field with a box for each letter, %s is corrected in the boxes', async (_name, isValue) => {
+  const { doc, page, font } = await letterBoxes(isValue ? '1234567890' : undefined)
+  if (!isValue)
+    for (const [i, digit] of [...'123  67890'].entries())
+      page.drawText(digit, { x: 107 + 20 * i, y: 206, size: 12, font })
+  await openMade(doc, `boxes-${isValue}.pdf`)
+  const old = isValue ? '1234567890' : '123  67890'
+  expect((await textsOf()).map(({ text }) => text)).toEqual([old])
+  await bench.call('editWord', '98765', old)
+  const saved = await bench.save(`boxes-${isValue}-saved.pdf`)
+  expect(await inkedBoxes(saved.path)).toEqual([0, 1, 2, 3, 4])
+})
+
+test('an Arabic name in letter boxes is one text when its file is opened again, and stays at their right end', async () => {
+  const { doc } = await letterBoxes()
+  await openMade(doc, 'boxes-name.pdf')
+  await bench.call('fill', 'محمد علي')
+  const filled = await bench.save('boxes-name-filled.pdf')
+  expect(await inkedBoxes(filled.path)).toEqual([2, 3, 4, 6, 7, 8, 9])
+  await bench.open(filled.path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual(['محمد علي'])
+  await bench.call('editWord', 'عمر', 'محمد علي')
+  const saved = await bench.save('boxes-name-saved.pdf')
+  expect(await inkedBoxes(saved.path)).toEqual([7, 8, 9])
 })
 
 const BLACK_DOT =
@@ -410,9 +575,7 @@ test.each([
     const [contents] = (page.node.Contents() as PDFArray).asArray()
     const invisible = doc.context.register(doc.context.stream(mode))
     page.node.set(PDFName.of('Contents'), doc.context.obj([invisible, contents!]))
-    const path = join(bench.folder, `scan-${kind}.pdf`)
-    writeFileSync(path, await doc.save())
-    await bench.open(path)
+    await openMade(doc, `scan-${kind}.pdf`)
     await bench.call('editWord', 'Berlin')
     const { path: saved, covered } = await bench.save(`scan-${kind}-saved.pdf`)
     expect(covered).toEqual([0])
@@ -422,6 +585,25 @@ test.each([
     expect([rule.every(Boolean), isDark(115, 207)]).toEqual([true, false])
   },
 )
+
+test('a thin letter that the file draws itself, as a minus, is seen wherever it stands between the pixels', async () => {
+  const doc = await PDFDocument.create()
+  const { context } = doc
+  const page = doc.addPage([100, 100])
+  const minus = context.register(context.stream('564 0 30 220 534 286 d1 30 220 504 66 re f'))
+  const font = context.obj({
+    ...{ Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 999, 999], FontMatrix: [0.001, 0, 0, 0.001, 0, 0] },
+    ...{ FirstChar: 45, LastChar: 45, Widths: [564], CharProcs: { minus } },
+    Encoding: { Type: 'Encoding', Differences: [45, 'minus'] },
+  })
+  page.node.setFontDictionary(PDFName.of('F'), context.register(font))
+  const heights = [10, 20.25, 30.5, 40.75]
+  const drawn = heights.map(y => `BT /F 11 Tf 20 ${y} Td (-) Tj ET`).join(' ')
+  page.node.set(PDFName.of('Contents'), context.register(context.stream(drawn)))
+  await openMade(doc, 'minus.pdf')
+  const places = heights.map(y => ({ x: 22, y: 92 - Math.floor(y), w: 3, h: 8 }))
+  expect(Math.max(...(await bench.call<number[]>('darkest', 0, places)))).toBeLessThan(190)
+})
 
 test('stamps stand where they were put, on pages turned every way and cut by an offset box', async () => {
   const place = { x: 30, y: 50, w: 80, h: 40 }
@@ -433,9 +615,7 @@ test('stamps stand where they were put, on pages turned every way and cut by an 
     page.setCropBox(60, 110, 300, 400)
     page.node.set(PDFName.of('Rotate'), doc.context.obj(rotation))
   }
-  const path = join(bench.folder, 'turned.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
+  await openMade(doc, 'turned.pdf')
   await bench.call('clear')
   for (let index = 0; index < 4; index++) await bench.call('stamp', index, place, black)
   const drawings = await drawPages((await bench.save('turned-saved.pdf')).path)
@@ -451,9 +631,7 @@ test('words under a black picture are still in the file, which is counted', asyn
   const doc = await PDFDocument.create()
   const font = await doc.embedFont(StandardFonts.Helvetica)
   doc.addPage([400, 300]).drawText('Paid by Zanzibar', { x: 40, y: 200, size: 12, font })
-  const path = join(bench.folder, 'bar.pdf')
-  writeFileSync(path, await doc.save())
-  await bench.open(path)
+  await openMade(doc, 'bar.pdf')
   const coveredAt = async (y: number) => {
     await bench.call('clear')
     await bench.call('stamp', 0, { x: 82, y, w: 60, h: 16 }, `data:image/png;base64,${BLACK_DOT}`)
@@ -462,7 +640,7 @@ test('words under a black picture are still in the file, which is counted', asyn
   expect([await coveredAt(88), await coveredAt(150)]).toEqual([[0], []])
 })
 
-test('what is put on a page lies over what was put there before', async () => {
+test('what is put on a page lies over what was put there before, and only that counts as hidden', async () => {
   const path = join(bench.folder, 'stack.pdf')
   await bench.print('<p>Page', path)
   await bench.open(path)
@@ -471,15 +649,18 @@ test('what is put on a page lies over what was put there before', async () => {
     () => bench.call('stamp', 0, place, `data:image/png;base64,${BLACK_DOT}`),
     () => bench.call('write', 0, place, 'MMM'),
   ]
-  const lightest = async (steps: typeof put) => {
+  const after = async (steps: typeof put) => {
     await bench.call('clear')
     for (const step of steps) await step()
-    const [{ gray, width }] = (await drawPages((await bench.save('stack-saved.pdf')).path)) as [Drawing]
+    const { path, covered } = await bench.save('stack-saved.pdf')
+    const [{ gray, width }] = (await drawPages(path)) as [Drawing]
     const shown = Array.from({ length: 20 * 30 }, (_none, i) => [140 + (i % 20), 115 + Math.floor(i / 20)])
-    return Math.max(...shown.map(([x, y]) => gray[y! * width + x!]!))
+    return { covered, lightest: Math.max(...shown.map(([x, y]) => gray[y! * width + x!]!)) }
   }
-  expect(await lightest(put)).toBeGreaterThan(200)
-  expect(await lightest(put.toReversed())).toBeLessThan(50)
+  const [over, under] = [await after(put), await after(put.toReversed())]
+  expect(over.lightest).toBeGreaterThan(200)
+  expect(under.lightest).toBeLessThan(50)
+  expect([over.covered, under.covered]).toEqual([[], [0]])
 })
 
 /** Left, top, right and bottom of what is dark. */

@@ -231,8 +231,10 @@ test('Tab goes on to the fields of the next page and leaves them alone from a te
     .click({ position: { x: 90, y: 140 } })
   await page.keyboard.type('Salma')
   await page.keyboard.press('Tab')
+  await page.keyboard.type('181') // before the page is there
+  await page.keyboard.press('Home')
+  await page.keyboard.type('2')
   await page.locator('[data-page="3"] .pdf-text-editor').waitFor()
-  await page.keyboard.type('2181')
   await page.keyboard.press('Enter')
   const digits = page.getByLabel('تعديل: 2181')
   await digits.waitFor()
@@ -250,6 +252,86 @@ test('Tab goes on to the fields of the next page and leaves them alone from a te
   await page.getByLabel('تعديل: Seen').waitFor()
   await page.keyboard.type('12')
   await page.getByLabel('تعديل: Salma').waitFor()
+})
+
+test('a signature goes to the page on the screen, also when Tab came there from an empty field of another', async () => {
+  const page = await program.window('pdf')
+  const doc = await PDFDocument.load(readFileSync(path))
+  const place = { x: 50, y: 100, width: 200, height: 20 }
+  for (const index of [0, 1]) doc.getForm().createTextField(`${index}`).addToPage(doc.getPage(index), place)
+  writeFileSync(path, await doc.save())
+  await openReport(page)
+  await page.getByText('لتعبئة هذا النموذج').waitFor()
+  await page.getByRole('button', { name: 'نص جديد', exact: true }).click()
+  await page
+    .locator('.pdf-layer')
+    .first()
+    .click({ position: { x: 90, y: 290 } })
+  await page.keyboard.press('Tab')
+  await page.locator('[data-page="2"] .pdf-text-editor').waitFor()
+  await page.keyboard.type('Oran')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'توقيع' }).click()
+  await page.getByRole('tab', { name: 'كتابة' }).press('Enter')
+  await page.keyboard.type('Mona')
+  await page.keyboard.press('Enter')
+  await page.locator('.pdf-page:focus').waitFor()
+  await page.keyboard.press('Enter')
+  await page.locator('[data-page="2"]').getByLabel('توقيع').waitFor()
+})
+
+test('Tab goes through what a printed form leaves to be written on, from line to line', async () => {
+  const page = await program.window('pdf')
+  const doc = await PDFDocument.load(readFileSync(path))
+  const lines = ['Name: ________________', 'Remarks follow', 'Date: ____ / ____ / ________']
+  for (const [i, line] of lines.entries()) doc.getPage(0).drawText(line, { x: 50, y: 200 - 40 * i, size: 14 })
+  writeFileSync(path, await doc.save())
+  await openReport(page)
+  await page.getByLabel('تعديل: Name').click({ position: { x: 120, y: 8 } })
+  for (const words of ['Salma', '21', '02', '2027']) {
+    await page.keyboard.type(words)
+    await page.keyboard.press('Tab')
+  }
+  await page.getByLabel('تعديل: Name: Salma').waitFor()
+  await page.getByLabel('تعديل: Date: 21 / 02 / 2027').waitFor()
+})
+
+test("a field's value shows in all its places as it was typed in any of them", async () => {
+  const page = await program.window('pdf')
+  const path = join(program.folder, 'places.pdf')
+  const doc = await PDFDocument.create()
+  const name = doc.getForm().createTextField('name')
+  name.setText('Old Name')
+  for (const width of [200, 120])
+    name.addToPage(doc.addPage([500, 400]), { x: 50, y: 250, width, height: 20 })
+  writeFileSync(path, await doc.save())
+  program.answer({ kind: 'open', answer: path })
+  await page.locator('.pdf-tile').first().click()
+  const shown = (index: number, text: string) =>
+    page.locator(`[data-page="${index}"]`).getByLabel(`تعديل: ${text}`, { exact: true })
+  const type = async (index: number, from: string, to: string) => {
+    await shown(index, from).click()
+    await page.locator('.pdf-text-editor').fill(to)
+    await page.keyboard.press('Enter')
+  }
+  const thumb = (index: number, text: string) =>
+    page.locator(`[data-thumb="${index}"]`).getByText(text, { exact: true })
+  await type(1, 'Old Name', 'New Name')
+  await shown(2, 'New Name').waitFor()
+  for (const index of [1, 2]) await thumb(index, 'New Name').waitFor()
+  await type(2, 'New Name', 'Last Name')
+  await shown(1, 'Last Name').waitFor()
+  for (const index of [1, 2]) await thumb(index, 'Last Name').waitFor()
+  await until(async () => (await keptWork(page)).join() === 'Last Name', 'one edit')
+  await page.keyboard.press('Control+z')
+  for (const index of [1, 2]) await shown(index, 'New Name').waitFor()
+  await page.keyboard.press('Control+z')
+  for (const index of [1, 2]) await shown(index, 'Old Name').waitFor()
+  await type(1, 'Old Name', 'New Name')
+  await page.locator('.pdf-thumb').first().click()
+  await page.getByRole('button', { name: 'حذف الصفحات' }).click()
+  await until(async () => (await page.locator('[data-page]').count()) === 1, 'one page')
+  await shown(1, 'New Name').waitFor()
 })
 
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {
@@ -337,6 +419,33 @@ test('pages stay in place under notices that come and go, and thumbnails after a
   expect(await scrolled()).toBe(last)
 })
 
+test('the chosen page stays on the screen while it is zoomed', async () => {
+  const page = await program.window('pdf')
+  const doc = await PDFDocument.load(readFileSync(path))
+  while (doc.getPageCount() < 8) doc.addPage([500, 700])
+  writeFileSync(path, await doc.save())
+  await openReport(page)
+  const topOf = async (number: number) => (await page.locator(`[data-page="${number}"]`).boundingBox())!.y
+  await page.locator('[data-thumb="5"]').click()
+  const top = await topOf(5)
+  for (const name of ['تصغير', 'تصغير', 'تكبير', 'تكبير', 'تكبير']) {
+    await page.getByRole('button', { name }).click()
+    expect(Math.abs((await topOf(5)) - top), name).toBeLessThan(1)
+  }
+  expect(await page.locator('[data-thumb="5"]').getAttribute('aria-pressed')).toBe('true')
+  // Further down in a page, what stands in the middle stays there.
+  const middle = await page.locator('.pdf-workspace').evaluate(view => {
+    view.scrollTop += 300
+    const { top, height } = view.getBoundingClientRect()
+    return top + height / 2
+  })
+  const share = async () =>
+    (middle - (await topOf(5))) / (await page.locator('[data-page="5"]').boundingBox())!.height
+  const before = await share()
+  await page.getByRole('button', { name: 'تكبير' }).click()
+  expect(await share()).toBeCloseTo(before, 2)
+})
+
 test('keys alone go to a line and change it, write a text, and put a signature where it belongs', async () => {
   const page = await program.window('pdf')
   await openReport(page)
@@ -371,6 +480,10 @@ test('keys alone go to a line and change it, write a text, and put a signature w
   await press('Enter')
   expect(await focus()).toBe('توقيع')
   const signature = page.locator('.pdf-image')
+  const widthOf = async () => (await signature.boundingBox())!.width
+  const width = await widthOf()
+  await press('Control+Shift+ArrowUp')
+  expect(Math.round((await widthOf()) - width)).toBe(10)
   await signature.click()
   await signature.click() // chosen again, now by the pointer
   await press('Delete', 'Control+z', 'Escape')

@@ -139,6 +139,7 @@ test('a port stays held while its thread is dead, and the thread comes back', as
 test('when nothing can be written the user is told and saves a copy; with room again all is saved', async () => {
   program = await startProgram()
   const page = await program.window()
+  page.setDefaultTimeout(9000)
   const id = await openNew(page, { type: 'text', text: 'first' })
   await saveState(page, 'saved')
   await fillDisk(page)
@@ -229,13 +230,40 @@ test('a damaged database is put aside, and the new one filled from the local cop
 
   await program.kill()
   writeFileSync(database(), '')
-  await comesBack('فارغة') // a device that joined sooner would make the document itself, and the page would not miss it
-  const other = device(await sessionOf(page), id)
+  await program.run()
+  page = await program.window()
+  const other = device(await sessionOf(page), id) // it may make the document there before the page has missed it
+  await page.getByRole('dialog').getByText('فارغة').waitFor()
   await until(() => other.ydoc.getXmlFragment('default').toString().includes('kept words'), 'the text')
   other.close()
   await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
   for (const path of [program.data, database(), `${database()}-wal`])
     expect(statSync(path).mode & 0o77).toBe(0)
+})
+
+test('a database that was put back to an older state gets what was written since', async () => {
+  program = await startProgram()
+  let page = await program.window()
+  const id = await openNew(page, { type: 'text', text: 'first' })
+  const time = () => sql(`SELECT updated_at FROM documents WHERE id = '${id}'`).trim()
+  await saveState(page, 'saved')
+  sql('PRAGMA wal_checkpoint(TRUNCATE)')
+  const [older, before] = [readFileSync(database()), time()]
+  await page.locator('.doc-content').first().click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' and second')
+  await until(() => time() !== before, 'the words')
+  const isListed = (time: string) => Object.values(localStorage).some(list => list.includes(time))
+  await page.waitForFunction(isListed, time())
+  await program.kill()
+
+  for (const end of ['', '-wal', '-shm']) rmSync(database() + end, { force: true })
+  writeFileSync(database(), older)
+  await program.run()
+  page = await program.window()
+  const other = device(await sessionOf(page), id)
+  await until(() => other.ydoc.getXmlFragment('default').toString().includes('and second'), 'the text')
+  other.close()
 })
 
 test('a document asks before it writes over the file that another one has taken', async () => {
@@ -338,6 +366,8 @@ test.each<[string, () => Promise<void>]>([
     'the host dies alone',
     async () => {
       const browser = browserId()
+      program.process.kill('SIGSTOP') // the browser alone has time to write, so its copy is the newer one
+      await new Promise(resolve => setTimeout(resolve, 1500))
       program.process.kill('SIGKILL')
       await until(() => isGone(browser), 'the end of the browser')
       await program.run()

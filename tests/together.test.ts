@@ -968,3 +968,68 @@ test('what one is typing into a cell while the other deletes the workbook goes o
   await there.keyboard.press('Enter')
   await expect.poll(() => ask(there, 'shown', 'F2')).toBe('half an entry')
 })
+
+test('what one writes without a connection while the other deletes the text goes on, or goes, as he says', async () => {
+  const [, there] = await openText()
+  const headers = { authorization: `Bearer ${accounts[0].token}` }
+  const listed = async () => {
+    const { docs } = await (await fetch(`${server.url}/api/docs`, { headers })).json()
+    return (docs as { id: string; title: string }[]).filter(({ title }) => title === 'مستند بدون عنوان')
+  }
+  const writeAway = async (typed: string, answer: string) => {
+    isCut = true
+    wire.cut()
+    await there.locator('.save-state[data-state="offline"]').waitFor()
+    await there.locator('.ProseMirror').click()
+    await there.keyboard.press('Control+End')
+    await there.keyboard.type(typed)
+    for (const { id } of await listed())
+      await fetch(`${server.url}/api/docs/${id}`, { method: 'DELETE', headers })
+    isCut = false
+    await there.getByRole('dialog').getByRole('button', { name: answer }).click()
+  }
+  await writeAway('Agenda', 'الاحتفاظ به كمستند جديد')
+  await expect.poll(async () => (await allWords(there)).join()).toContain('Agenda')
+  await saved(there)
+  await expect.poll(listed).toHaveLength(1)
+  await writeAway(' of May', 'إغلاق')
+  await there.locator('.start').waitFor()
+  await there.waitForTimeout(2000) // until it is sent once more, if it were
+  expect(await listed()).toEqual([])
+})
+
+test('a text that another device deletes stays so where nothing was saved of what was written meanwhile', async () => {
+  const [, there] = await openText()
+  const back = there.getByRole('button', { name: 'الرجوع إلى المستندات' })
+  const open = () => there.getByRole('listitem').first().getByRole('button').first().click()
+  const leave = async (answer: string) => {
+    await back.click()
+    programs[1].answer({ kind: 'save', answer: join(programs[1].folder, 'minutes') })
+    await there.getByRole('dialog').getByRole('button', { name: answer, exact: true }).click()
+    await there.locator('.start').waitFor()
+  }
+  const headers = { authorization: `Bearer ${accounts[0].token}` }
+  const listed = async () => {
+    const { docs } = await (await fetch(`${server.url}/api/docs`, { headers })).json()
+    return docs as { id: string; title: string }[]
+  }
+  if (await back.isVisible()) await back.click()
+  await there.locator('.start').waitFor()
+  const before = (await listed()).length
+  await there.getByRole('button', { name: 'مستند فارغ', exact: true }).click()
+  await there.locator('.ProseMirror').click()
+  await there.keyboard.type('Minutes')
+  await saved(there)
+  await leave('حفظ')
+  await expect.poll(async () => (await listed()).length).toBe(before + 1)
+  await open()
+  await saved(there)
+  await there.getByRole('switch', { name: 'حفظ تلقائي' }).click()
+  await there.locator('.ProseMirror').click()
+  await there.keyboard.type('not for others')
+  await leave('عدم الحفظ')
+  const [{ id }] = await listed()
+  await fetch(`${server.url}/api/docs/${id}`, { method: 'DELETE', headers })
+  await there.waitForTimeout(3000) // until it is sent once more, if it were
+  expect(await listed()).toHaveLength(before)
+})

@@ -26,9 +26,12 @@ export function dummyServer(folder: string): string[] {
   return ['-config', settings, '-logfile', join(folder, 'xorg.log'), '-noreset', '-novtswitch', '-sharevts']
 }
 
+const xrandrOf = (display: string) => (line: string) =>
+  run('xrandr', ['-display', display, ...line.split(' ')])
+
 /** Screens of these sizes, side by side from the left. */
 export async function plugIn(display: string, sizes: readonly string[]): Promise<void> {
-  const xrandr = (line: string) => run('xrandr', ['-display', display, ...line.split(' ')])
+  const xrandr = xrandrOf(display)
   let left = 0
   for (const [i, size] of sizes.entries()) {
     const [w, h] = size.split('x').map(Number)
@@ -42,3 +45,8 @@ export async function plugIn(display: string, sizes: readonly string[]): Promise
   }
   await xrandr('--query') // only now does the last one count as connected
 }
+
+/** The second one, on the right of the first. */
+export const plugOut = (display: string) => xrandrOf(display)('--output DUMMY1 --off')
+export const plugInAgain = (display: string) =>
+  xrandrOf(display)('--output DUMMY1 --mode m1 --right-of DUMMY0')

@@ -53,7 +53,7 @@ interface Audience {
   owner: DesktopWindow
   target: string
   nativeId?: string
-  fill?: () => Promise<void> // its whole screen
+  refill?: () => Promise<void> // its whole screen
 }
 
 const ARRIVAL_MS = 60_000
@@ -424,25 +424,43 @@ export class Desktop {
     const audience: Audience = { owner, target }
     this.audiences.set(session, audience)
     const native = this.screenFiller ? this.unknownNative() : undefined
-    const [{ windowId }, area] = await Promise.all([
+    const [{ windowId }, first] = await Promise.all([
       page.send('Browser.getWindowForTarget'),
       this.options.news.audience(owner, display),
       prepared,
     ])
-    const bounds = { left: area.x, top: area.y, width: area.width, height: area.height }
-    await page.send('Browser.setWindowBounds', { windowId, bounds })
-    audience.nativeId = await native
-    audience.fill = async () => {
-      if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, true)
-      else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } })
+    let area = first
+    const move = ({ x: left, y: top, width, height }: Rect) =>
+      page.send('Browser.setWindowBounds', { windowId, bounds: { left, top, width, height } })
+    const fill = async (on: boolean) => {
+      const windowState = on ? 'fullscreen' : 'normal'
+      if (audience.nativeId) await this.screenFiller?.fillScreen(audience.nativeId, on)
+      else await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
     }
-    await audience.fill()
+    await move(area)
+    audience.nativeId = await native
+    await fill(true)
+    const again = async () => {
+      const now = await this.options.news.audience(owner, display)
+      if (now.x !== area.x || now.y !== area.y) {
+        await fill(false)
+        await move(now)
+      }
+      area = now
+      await fill(true)
+    }
+    let last: Promise<unknown> = Promise.resolve()
+    audience.refill = () => {
+      const next = last.then(again)
+      last = next.catch(() => undefined)
+      return next
+    }
   }
 
-  /** The browser has ended the window's full screen with that of a film in it. */
+  /** The browser has ended the window's full screen with that of a film in it, or a screen has come or gone. */
   private refillAudience(window: DesktopWindow) {
-    for (const { owner, fill } of this.audiences.values())
-      if (owner === window) fill?.().catch(error => console.error('[audience]', error))
+    for (const { owner, refill } of this.audiences.values())
+      if (owner === window) refill?.().catch(error => console.error('[audience]', error))
   }
 
   /** The window manager's id of the one window that has none yet. */

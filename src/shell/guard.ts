@@ -13,16 +13,20 @@ const EDITING_KEYS = new Set([
 ])
 const FORMAT_KEYS = new Set(['KeyB', 'KeyI', 'KeyU'])
 
+/** The browser takes a key by the Latin letter that it writes, and by its place only where it writes none. */
+const letterKey = ({ key, code }: KeyboardEvent) => (/^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code)
+
 function belongsToBrowser(event: KeyboardEvent): boolean {
   if (/^F\d+$/.test(event.key)) return !(event.altKey && event.key === 'F4')
   if (event.key.startsWith('Browser')) return true
   if (!event.ctrlKey && !event.altKey && !event.metaKey) return false
   if (event.getModifierState('AltGraph')) return false
   if (['Control', 'Alt', 'Shift', 'Meta'].includes(event.key)) return false
+  const letter = letterKey(event)
   // The number pad and remote screens have Home and the arrows in other places.
-  if (EDITING_KEYS.has(event.code) || EDITING_KEYS.has(event.key)) return event.altKey && !event.ctrlKey
+  if (EDITING_KEYS.has(letter) || EDITING_KEYS.has(event.key)) return event.altKey && !event.ctrlKey
   const target = event.composedPath()[0]
-  return !(FORMAT_KEYS.has(event.code) && target instanceof HTMLElement && target.isContentEditable)
+  return !(FORMAT_KEYS.has(letter) && target instanceof HTMLElement && target.isContentEditable)
 }
 
 const keepFromBrowser = (event: KeyboardEvent) => {
@@ -122,6 +126,13 @@ window.open = (address, name, features) => {
     const onChange = () => audience?.document.fullscreenElement || tell({ kind: 'audience-left' })
     // The page writes the document at once, and with that all listeners go.
     setTimeout(() => audience?.addEventListener('fullscreenchange', onChange))
+    // The cable of the projector may have been out for a moment.
+    const screens = screen as Partial<EventTarget>
+    const onScreens = () => {
+      if (audience && !audience.closed) tell({ kind: 'audience-left' })
+      else screens.removeEventListener?.('change', onScreens)
+    }
+    screens.addEventListener?.('change', onScreens)
     return audience
   }
   openOutside(address)

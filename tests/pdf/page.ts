@@ -1,12 +1,13 @@
 // What the PDF tests do inside the page: the editor's own steps, without its screen.
 import { analyzePage, type PageContent } from '../../src/renderer/src/pdf/model/analysis'
 import { newKey, type PdfEdit } from '../../src/renderer/src/pdf/model/edits'
+import { framed } from '../../src/renderer/src/pdf/model/framed'
 import { type Box, boxOnly, toPdfRect } from '../../src/renderer/src/pdf/model/geometry'
+import { grownInFrame, newTextIn } from '../../src/renderer/src/pdf/model/newText'
 import { retyped } from '../../src/renderer/src/pdf/model/parts'
 import { textEditOf } from '../../src/renderer/src/pdf/view/blockEdits'
 import { type LoadedPdf, loadPdf } from '../../src/renderer/src/pdf/view/document'
 import { shownBox } from '../../src/renderer/src/pdf/view/draw'
-import { framed } from '../../src/renderer/src/pdf/view/framed'
 import { saveHelp } from '../../src/renderer/src/pdf/view/saveHelp'
 import { actualTextsOf } from '../../src/renderer/src/pdf/work/actualTexts'
 import { work } from '../../src/renderer/src/pdf/work/work'
@@ -53,6 +54,14 @@ async function drawn(index: number) {
   canvas.height = Math.min(4000, Math.ceil(viewport.height))
   await page.render({ canvas, viewport }).promise
   return { page, canvas, viewport }
+}
+
+/** Of 0 to 255, the darkest place of each of these boxes as the page is shown. */
+export async function darkest(index: number, boxes: readonly Box[]): Promise<number[]> {
+  const context = (await drawn(index)).canvas.getContext('2d')!
+  return boxes.map(({ x, y, w, h }) =>
+    Math.min(...context.getImageData(x, y, w, h).data.filter((_value, i) => i % 4 < 3)),
+  )
 }
 
 export async function content(index: number): Promise<PageContent> {
@@ -104,6 +113,12 @@ export async function editWords(changes: Record<string, string>): Promise<void> 
     all.push(...edits)
   }
   edits = all
+}
+
+/** Types into the first field of the first page. */
+export async function fill(text: string): Promise<void> {
+  const { fields } = await content(0)
+  edits = [framed(grownInFrame(newTextIn(0, fields[0]!), text, true), 0)]
 }
 
 /** The text of a page as the renderer's own viewer searches it. */

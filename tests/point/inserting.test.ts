@@ -172,6 +172,21 @@ test('a row grows with its words alone, and goes back with them', async () => {
   await page.keyboard.press('Escape')
 })
 
+test('a text box grows with its words, and goes back with them', async () => {
+  const height = async () => (await nth(0)).h
+  await command(page, 'insertText')
+  await page.locator('.box-editor :focus').waitFor()
+  const before = await height()
+  await page.keyboard.type('a')
+  for (const letter of 'bcd') {
+    await page.keyboard.press('Enter')
+    await page.keyboard.type(letter)
+  }
+  await expect.poll(height).toBeGreaterThan(before + 20)
+  for (let i = 0; i < 6; i++) await page.keyboard.press('Backspace')
+  await expect.poll(height).toBe(before)
+})
+
 test('typing in a table leaves the height that it has got meanwhile', async () => {
   await command(page, 'insertTable', 2, 1)
   await page.locator('.editing-stage td :focus').waitFor()
@@ -198,6 +213,20 @@ test('up and down lead through the lines of a cell and on to the next one of its
     ['', '1280'],
     ['', '39\n47'],
     ['', '56'],
+  ])
+  await page.keyboard.press('Escape')
+})
+
+test('the next words go into the next cell after a press on a greyed button', async () => {
+  await command(page, 'insertTable', 2, 2)
+  await page.locator('.editing-stage td :focus').waitFor()
+  await page.keyboard.press('Tab')
+  await page.getByRole('tab', { name: 'الصفحة الرئيسية' }).click()
+  await page.locator('button[data-ar="غامق"]:disabled').click({ force: true })
+  for (const key of ['a', 'Tab', 'b']) await page.keyboard.press(key)
+  expect((await nth(0)).table!.rows).toEqual([
+    ['', 'a'],
+    ['b', ''],
   ])
   await page.keyboard.press('Escape')
 })

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Deck, type DeckData, type SlideData, textOf } from '../../src/renderer/src/point/model'
 import { run } from '../outside'
 import { type Program, startProgram, until } from '../program'
+import { plugInAgain, plugOut } from '../twoScreens'
 import { device, sessionOf } from '../wordDocuments'
 import { addDeck, command, deckOf, openDeck } from './decks'
 
@@ -235,8 +236,12 @@ test('the audience has its own screen, and never outlives the show or its page',
   await over()
   await poll(recogniserRuns).toBe(false)
 
-  await present()
+  const next = await present()
   expect(recogniserRuns()).toBe(true)
+  await plugOut(program.display)
+  await poll(() => next.evaluate(() => screenX)).toBe(0)
+  await plugInAgain(program.display)
+  await poll(() => next.evaluate(() => [screenX, innerWidth, innerHeight])).toEqual([1440, 1024, 768])
   await program.reload(page)
   await poll(() => [program.pages().length, recogniserRuns()]).toEqual([1, false])
 })

@@ -262,3 +262,25 @@ test('icons of conditional formats and sparklines stand on paper, also where no 
   await control('تخطيط الصفحة').click()
   await poll(() => page.locator('.print-stage [style*="image/png"]').count()).toBe(4)
 })
+
+test('results that grew by what was typed on another sheet have room in each pane of the window and on paper', async () => {
+  const total = { f: '=Data!A1*1', s: { fmt: '#,##0.00' } }
+  const sums = { name: 'Sums', cells: { '0,1': total, '99,2': total, '299,3': total } }
+  await openBook(program, page, 'Totals', { sheets: [{ name: 'Data', cells: { '0,0': { v: 5 } } }, sums] })
+  const show = (name: string) => page.getByRole('tab', { name, exact: true }).click()
+  const widths = () =>
+    Promise.all(['A1', 'B1', 'C1', 'D1'].map(async cell => (await ask(page, 'cellBox', cell)).w as number))
+  const wider = async () => (await widths()).map((width, _, [usual]) => width > usual)
+  await ask(page, 'set', 'A1', '12345678.5')
+  await show('Sums')
+  await poll(wider).toEqual([false, true, false, false])
+  await ask(page, 'select', 'E10')
+  await ask(page, 'view', 'toggleSplit')
+  await page.locator('[data-pane="topEnd"] .grid-scroll').evaluate(layer => {
+    layer.scrollTop = 98 * 22
+  })
+  await poll(wider).toEqual([false, true, true, false])
+  await ask(page, 'view', 'toggleSplit')
+  const { texts } = await pdfPages('totals.pdf')
+  expect(texts.join(' ').trim().split(/\s+/)).toEqual(Array(3).fill('12,345,678.50'))
+})

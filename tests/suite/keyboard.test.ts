@@ -73,6 +73,10 @@ test('a space after a touch of Alt goes into the text', async () => {
   expect(await ways(pages.word, 'Alt', 'Space', 'Backspace')).toEqual(['ribbon', 'document', 'document'])
 })
 
+test('a letter after Alt writes over no cell', async () => {
+  expect(await ways(pages.sheet, 'Alt', 'h', 'Escape')).toEqual(['ribbon', 'ribbon', 'document'])
+})
+
 test('a group of the ribbon is one stop, with the arrow keys inside', async () => {
   const page = pages.sheet
   await ways(page, 'Alt', 'ArrowDown')

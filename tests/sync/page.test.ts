@@ -8,9 +8,10 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
-import { openReader } from '../../server/src/db'
+import { openDb, openReader } from '../../server/src/db'
 import type { Session } from '../../src/common/session'
 import { clearAway } from '../clearAway'
+import { device } from '../wordDocuments'
 import { makeLine } from './line'
 import type { Kit } from './pageEntry'
 import { ServerProcess } from './serverProcess'
@@ -88,12 +89,17 @@ async function killBrowser(page: Page): Promise<void> {
 
 const newSession = async (): Promise<Session> => ({ ...(await server.register()), serverUrl: server.url })
 
-function storedText(id: string): string | undefined {
+function storedState(id: string): Uint8Array | null {
   const reader = openReader(server.file)
   const state = reader.q.docState.get(id)?.state
   reader.close()
+  return state ? new Uint8Array(state) : null
+}
+
+function storedText(id: string): string | undefined {
+  const state = storedState(id)
   const doc = new Y.Doc()
-  if (state) Y.applyUpdate(doc, new Uint8Array(state))
+  if (state) Y.applyUpdate(doc, state)
   return doc.getText('t').toString()
 }
 
@@ -127,41 +133,212 @@ test('what was made and typed offline outlives a kill, and is sent without being
     return [reader.q.doc.get(id)?.title, doc.getText('t').toString()]
   }
   await expect.poll(() => stored(id), { timeout: 20_000 }).toEqual(['Thesis', 'first words'])
-  expect(stored(paused)).toEqual(['Diary', '']) // its automatic saving was off
+  await expect.poll(() => stored(paused)).toEqual(['Diary', '']) // its automatic saving was off
   reader.close()
 })
 
-test('what was written offline in a document that another device deletes goes on as a new one', async () => {
+interface Order {
+  /** Before the last words are typed. */
+  offline?: (page: Page, id: string) => Promise<unknown>
+  /** Before the window opens that looks at the list. */
+  between?: (session: Session, id: string, profile: string) => Promise<unknown>
+}
+
+test.each<[string, Order]>([
+  ['', {}],
+  [
+    ' while its new name waits',
+    { offline: (page, id) => page.evaluate(id => kit.store!.rename(id, 'Minutes'), id) },
+  ],
+  [' while its automatic saving is off', { offline: (page, id) => page.evaluate(id => kit.pause(id), id) }],
+  [
+    ' while it is being sent',
+    {
+      between: async (_session, id) => {
+        let tell: () => void
+        const isAsked = new Promise<void>(resolve => {
+          tell = resolve
+        })
+        await browser.routeWebSocket(/sync/, socket => {
+          socket.connectToServer().onMessage(async message => {
+            if (String(message) === JSON.stringify({ t: 'deleted', doc: id })) {
+              tell()
+              await new Promise(resolve => setTimeout(resolve, 500))
+            }
+            socket.send(message)
+          })
+        })
+        await browser.route('**/api/docs/*', async route => {
+          await isAsked
+          await route.continue()
+        })
+      },
+    },
+  ],
+  [
+    ', although the window ends that misses it first',
+    {
+      between: async session => {
+        await browser.route('**/api/docs/*', route =>
+          route.request().method() === 'PUT' ? route.abort() : route.continue(),
+        )
+        const first = await openWindow(session)
+        await first.evaluate(() => kit.store!.refresh())
+        await first.close()
+        await browser.unrouteAll()
+      },
+    },
+  ],
+  [
+    ', although the browser is killed before its user has said so',
+    {
+      between: async (session, id, profile) => {
+        const asking = await openWindow(session)
+        await asking.evaluate(id => kit.open(id), id)
+        await asking.evaluate(() => kit.store!.refresh())
+        await asking.waitForTimeout(300)
+        await killBrowser(asking)
+        await startBrowser(profile)
+      },
+    },
+  ],
+])(
+  'what was written offline in a document that another device deletes goes on as a new one%s',
+  async (order, act) => {
+    const session = await newSession()
+    const profile = `written${order}`
+    await startBrowser(profile)
+    const page = await openWindow(session)
+    const [id, other] = await page.evaluate(async () => {
+      const docs = [kit.store!.create('Minutes'), kit.store!.create('Left alone')]
+      for (const { id } of docs) {
+        await kit.open(id)
+        kit.type(id, 'Present')
+      }
+      return docs.map(doc => doc.id)
+    })
+    await expect.poll(() => storedText(id)).toBe('Present')
+    await expect.poll(() => storedText(other)).toBe('Present')
+    await page.evaluate(other => {
+      kit.type(other, 'All ')
+      return kit.close(other) // before the server has confirmed it
+    }, other)
+    await expect.poll(() => storedText(other)).toBe('All Present')
+    await server.stop('SIGTERM')
+    await act.offline?.(page, id)
+    await page.evaluate(id => kit.type(id, 'Not sent. '), id)
+    await page.waitForTimeout(300)
+    await killBrowser(page)
+
+    await server.start()
+    const headers = { Authorization: `Bearer ${session.token}` }
+    for (const each of [id, other])
+      await fetch(`${server.url}/api/docs/${each}`, { method: 'DELETE', headers })
+    await startBrowser(profile)
+    await act.between?.(session, id, profile)
+    const again = await openWindow(session)
+    await again.evaluate(() => kit.store!.refresh())
+    await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Minutes'])
+    const kept = await again.evaluate(() => kit.store!.list()[0].id)
+    expect(kept).not.toBe(id)
+    await again.evaluate(() => kit.sync!.sendClosed())
+    await expect.poll(() => storedText(kept), { timeout: 10_000 }).toBe('Not sent. Present')
+  },
+)
+
+test('a deleted document whose copy cannot be read keeps no other one from coming or going', async () => {
   const session = await newSession()
-  await startBrowser('written')
+  await startBrowser('unreadable')
   const page = await openWindow(session)
-  const [id, other] = await page.evaluate(async () => {
-    const docs = [kit.store!.create('Minutes'), kit.store!.create('Left alone')]
-    for (const { id } of docs) {
-      await kit.open(id)
-      kit.type(id, 'Present')
-    }
-    return docs.map(doc => doc.id)
+  const id = await page.evaluate(async () => {
+    const { id } = kit.store!.create('Minutes')
+    await kit.open(id)
+    kit.type(id, 'Present')
+    return id
   })
   await expect.poll(() => storedText(id)).toBe('Present')
-  await expect.poll(() => storedText(other)).toBe('Present')
-  await page.evaluate(other => kit.close(other), other)
-  await server.stop('SIGTERM')
-  await page.evaluate(id => kit.type(id, 'Not sent. '), id)
-  await page.waitForTimeout(300)
-  await killBrowser(page)
+  await page.evaluate(async id => {
+    kit.pause(id)
+    kit.type(id, 'Not sent. ')
+    await kit.close(id)
+    const open = indexedDB.open.bind(indexedDB)
+    indexedDB.open = (name, version) => {
+      if (name.includes(id)) throw new Error('unreadable')
+      return open(name, version)
+    }
+  }, id)
+  const call = (id: string, method: string, body?: string) =>
+    fetch(`${server.url}/api/docs/${id}`, {
+      method,
+      body,
+      headers: { Authorization: `Bearer ${session.token}`, 'Content-Type': 'application/json' },
+    })
+  await call(id, 'DELETE')
+  await page.evaluate(() => kit.store!.refresh())
+  await call(`${id.slice(0, -4)}0000`, 'PUT', '{"title":"Agenda"}')
+  await page.evaluate(() => kit.store!.refresh())
+  expect((await page.evaluate(() => kit.titles())).sort()).toEqual(['Agenda', 'Minutes'])
 
-  await server.start()
-  const headers = { Authorization: `Bearer ${session.token}` }
-  for (const each of [id, other]) await fetch(`${server.url}/api/docs/${each}`, { method: 'DELETE', headers })
-  await startBrowser('written')
-  const again = await openWindow(session)
-  await again.evaluate(() => kit.store!.refresh())
-  await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Minutes'])
-  const kept = await again.evaluate(() => kit.store!.list()[0].id)
-  expect(kept).not.toBe(id)
-  await again.evaluate(() => kit.sync!.sendClosed())
-  await expect.poll(() => storedText(kept), { timeout: 10_000 }).toBe('Not sent. Present')
+  await server.stop('SIGTERM')
+  const diary = await page.evaluate(async () => {
+    const { id } = kit.store!.create('Diary')
+    await kit.open(id)
+    kit.type(id, 'Sunny')
+    await kit.close(id)
+    return id
+  })
+  await startServer(page)
+  await expect.poll(() => storedText(diary), { timeout: 10_000 }).toBe('Sunny')
+})
+
+test.each<[string, (page: Page, id: string, older: Uint8Array, session: Session) => Promise<unknown>]>([
+  ['while a new name waited', (page, id) => page.evaluate(id => kit.store!.rename(id, 'Report 2'), id)],
+  [
+    'and another device brought an older copy first',
+    async (_page, id, older, session) => {
+      await server.start()
+      const other = device(session, id)
+      Y.applyUpdate(other.ydoc, older)
+      await other.saved()
+      other.close()
+    },
+  ],
+  [
+    'and the window was closed meanwhile',
+    async page => {
+      await page.close()
+      await server.start()
+    },
+  ],
+  ['while the document was open', (page, id) => page.evaluate(id => kit.open(id), id)],
+])('a text comes back from this computer after the database was emptied %s', async (order, act) => {
+  const session = await newSession()
+  await startBrowser(`emptied ${order}`)
+  const page = await openWindow(session)
+  const id = await page.evaluate(async () => {
+    const { id } = kit.store!.create('Report')
+    await kit.open(id)
+    kit.type(id, 'first')
+    return id
+  })
+  await expect.poll(() => storedText(id)).toBe('first')
+  const older = storedState(id)!
+  await page.evaluate(id => kit.type(id, 'second '), id)
+  await expect.poll(() => storedText(id)).toBe('second first')
+  await page.evaluate(async id => {
+    await kit.close(id)
+    await kit.store!.refresh()
+  }, id)
+
+  await server.stop('SIGTERM')
+  const { raw, close } = openDb(server.file)
+  raw.exec('DELETE FROM documents; DELETE FROM openings')
+  close()
+  await act(page, id, older, session)
+  if (!server.isRunning) await server.start()
+  const shown = page.isClosed() ? await openWindow(session) : page
+  await shown.evaluate(() => void dispatchEvent(new Event('online')))
+  await expect.poll(() => storedText(id), { timeout: 20_000 }).toBe('second first')
 })
 
 test('what one window has open is not sent by another one', async () => {

@@ -21,6 +21,7 @@ const kit = {
     kit.store = store
     const events = { onUnauthorized: ignore, onDocsChanged: () => void store.refresh(), onStatus: ignore }
     kit.sync = new SyncClient(session.serverUrl, session.token, events, session.user.id)
+    store.onResent = () => kit.sync!.sendClosed()
   },
 
   titles: () => kit.store!.list().map(doc => doc.title),

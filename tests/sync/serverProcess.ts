@@ -35,6 +35,10 @@ export class ServerProcess {
     return this.#process!.pid!
   }
 
+  get isRunning(): boolean {
+    return !!this.#process
+  }
+
   get url(): string {
     return `http://127.0.0.1:${this.port}`
   }

@@ -4,8 +4,10 @@ import { join } from 'node:path'
 import { zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { WORD_NAMESPACE } from '../../src/renderer/src/editor/formats/docx/read/carriedPages'
 import { docxBytes } from '../../src/renderer/src/editor/formats/docx/write'
-import { EVERYTHING } from '../../src/renderer/src/editor/formats/testing/everything'
+import { EVERYTHING, PICTURE } from '../../src/renderer/src/editor/formats/testing/everything'
+import { PACKAGE_ROOT, PackageWriter } from '../../src/renderer/src/office'
 import { type Program, startProgram, until } from '../program'
 
 let program: Program
@@ -89,6 +91,47 @@ test('what a Word file hides from the page is named when another kind of file lo
   await dialog().getByText('هذا النوع من الملفات لا يحفظ: النص المخفي.').waitFor()
   expect(readFileSync(fileNamed('عرض.html'), 'utf8')).not.toContain('الكلفة')
   await dialog().getByRole('button', { name: 'حسنًا' }).click()
+  await leave()
+})
+
+test('a letterhead with a high logo between its tabs stands whole on the page, and lines with tabs beside a logo', async () => {
+  const writer = new PackageWriter()
+  const names = `xmlns:w="${WORD_NAMESPACE}" xmlns:r="r" xmlns:a="a" xmlns:wp="wp"`
+  const runs = (...inner: string[]) => inner.map(one => `<w:r>${one}</w:r>`).join('')
+  const picture = '<wp:extent cx="1428750" cy="1428750"/><a:blip r:embed="rId1"/>'
+  const logo = `<w:drawing><wp:inline>${picture}</wp:inline></w:drawing>`
+  const stops = '<w:tabs><w:tab w:val="center" w:pos="4500"/><w:tab w:val="right" w:pos="9000"/></w:tabs>'
+  const beside = `<w:drawing><wp:anchor>${picture}<wp:wrapSquare wrapText="bothSides"/></wp:anchor></w:drawing>`
+  const lines = [
+    ['<w:t>Jenin</w:t>', '<w:tab/>', logo, '<w:tab/>', '<w:t>Town hall</w:t>'],
+    [beside, '<w:t>Street</w:t>', '<w:tab/>', '<w:tab/>', '<w:t>Phone</w:t>'],
+    ['<w:t>Post</w:t>', '<w:tab/>', '<w:tab/>', '<w:t>Fax</w:t>'],
+  ].map(line => `<w:p><w:pPr>${stops}</w:pPr>${runs(...line)}</w:p>`)
+  const [main, header] = ['word/document.xml', 'word/header1.xml']
+  writer.relate(PACKAGE_ROOT, 'officeDocument', main)
+  writer.addXml(header, `<w:hdr ${names}>${lines.join('')}</w:hdr>`, 'header+xml')
+  writer.addPicture('word/media/logo.png', Buffer.from(PICTURE.split(',')[1], 'base64'))
+  writer.relate(header, 'image', 'media/logo.png')
+  const reference = `<w:headerReference w:type="default" r:id="${writer.relate(main, 'header', 'header1.xml')}"/>`
+  const body = `<w:p>${runs('<w:t>Dear Sirs</w:t>')}</w:p><w:sectPr>${reference}</w:sectPr>`
+  writer.addXml(main, `<w:document ${names}><w:body>${body}</w:body></w:document>`, 'main')
+  writeFileSync(fileNamed('letter.docx'), writer.finish())
+  expect(await openByDialog(fileNamed('letter.docx'))).toBe('')
+  const sheet = page.locator('.doc-content')
+  const places = [
+    sheet.locator('.pw-header'),
+    sheet.locator('.pw-header .pw-stop > img'),
+    sheet.getByText('Dear Sirs'),
+  ]
+  const [paper, shown, words] = await Promise.all(places.map(place => place.first().boundingBox()))
+  expect([shown!.width, shown!.height]).toEqual([150, 150])
+  expect(shown!.y).toBeGreaterThan(paper!.y + 40)
+  expect(words!.y).toBeGreaterThan(shown!.y + 299)
+  const ends = ['Town hall', 'Phone', 'Fax'].map(text => sheet.locator('.pw-stop', { hasText: text }).first())
+  const [hall, phone, fax] = await Promise.all(ends.map(end => end.boundingBox()))
+  const right = hall!.x + hall!.width
+  expect([phone!.x + phone!.width - right, fax!.x + fax!.width - right].map(Math.round)).toEqual([0, 0])
+  expect(fax!.y - phone!.y).toBeLessThan(30)
   await leave()
 })
 

@@ -62,12 +62,16 @@ async function acceptNew(): Promise<void> {
   await page.locator('.pw-header').first().waitFor({ state: 'attached' })
 }
 
-/** For each printed page, where the words of the form N12 stand, in mm. */
+/** For each printed page, where the words of the form N12 stand, in mm. What a fixed height cuts off is told before. */
 async function printed(name: string) {
   const path = join(program.folder, `${name}.pdf`)
   program.answer({ kind: 'save', answer: path })
   await page.keyboard.press('F12')
-  await until(() => existsSync(path), name)
+  const told = page.locator('.modal .btn.primary')
+  await until(async () => {
+    if (await told.isVisible()) await told.click()
+    return existsSync(path)
+  }, name)
   const { stdout } = await run('pdftotext', ['-bbox', path, '-'])
   const [, ...pages] = stdout.split('<page ')
   return pages.map(sheet =>
@@ -126,6 +130,36 @@ test.each(LABEL_PRESETS.map((_, at) => at))('labels of sheet %i from the Create 
   await choice(1).selectOption(String(preset))
   await acceptNew()
   await expectLabels(`sheet${preset}`, preset, count)
+})
+
+test('nobody prints a label that has lost its last line without knowing it', async () => {
+  await open('طويل')
+  await load('long.csv', `الاسم,العنوان,المدينة\nسعاد,شارع 1,إربد\n${'عبد الرحمن '.repeat(60)},شارع 2,إربد\n`)
+  await press('بدء دمج البريد', 'ملصقات…')
+  await accept()
+  await press('كتلة عنوان')
+  await accept()
+  await press('تحديث الملصقات', 'إنهاء ودمج', 'طباعة المستندات…')
+  await accept()
+  const told = page.locator('.modal', { hasText: 'لا يتسع' })
+  expect(await told.innerText()).toMatch(/: عبد الرحمن [^،]*$/m)
+  await told.getByText('إلغاء').click()
+  await told.waitFor({ state: 'detached' })
+
+  // Letters and lines are others in the draft, but not on paper. Whoever has accepted it is asked again once more is lost.
+  await page.locator('.rb-tabs [role="tab"][data-ar="عرض"]').click()
+  await press('مسودة')
+  for (const name of ['accepted', 'again', 'larger']) {
+    const path = join(program.folder, `${name}.pdf`)
+    program.answer({ kind: 'save', answer: path })
+    if (name === 'larger') for (const key of ['Control+a', 'Control+]']) await page.keyboard.press(key)
+    await page.keyboard.press('F12')
+    if (name !== 'again') {
+      expect(await told.innerText()).toMatch(/: عبد الرحمن [^،]*$/m)
+      await told.getByText('متابعة').click()
+    }
+    await until(() => existsSync(path), name)
+  }
 })
 
 const READ_MESSAGE = `
@@ -196,15 +230,15 @@ test('a letter made anew takes the place of its file, and a column that lost its
   expect(readdirSync(folder)).toEqual(['002 Mona.docx'])
 })
 
-test('a list that is chosen again leaves out whom it did', async () => {
+test('a list that is chosen again leaves out whom it did, and is none of the documents', async () => {
   const staff = 'Name,Town\nN1,Amman\nN2,Amman\nN3,Zarqa'
   const ticks = page.getByRole('checkbox', { name: 'إرسال لهذا المستلم' })
   await open('زملاء', [{ type: 'paragraph', content: [field('Name')] }])
-  await load('staff.csv', staff)
+  await load('staff.txt', staff)
   await press('تحرير قائمة المستلمين')
   await ticks.nth(1).uncheck()
   await accept()
-  await load('staff.csv', `${staff}\nN4,Zarqa`)
+  await load('staff.txt', `${staff}\nN4,Zarqa`)
   await page.getByText('تم تحميل 4 مستلم').waitFor()
   await press('تحرير قائمة المستلمين')
   expect(await Promise.all([0, 1, 2, 3].map(at => ticks.nth(at).isChecked()))).toEqual([
@@ -213,6 +247,8 @@ test('a list that is chosen again leaves out whom it did', async () => {
     true,
     true,
   ])
+  const recent = await page.evaluate(() => globalThis.quorvel!.files.recent())
+  expect(recent.map(({ name }) => name)).not.toContain('staff.txt')
 })
 
 test('letters in one document have pages, notes and figures of their own, also in a Word file', async () => {

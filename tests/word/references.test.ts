@@ -320,7 +320,8 @@ test('words that may be hyphenated reach a PDF with all their letters', async ()
   await open('hyphens', [{ type: 'paragraph', content: [{ type: 'text', text: words, marks }] }], {
     hyphenation: { mode: 'auto', zone: 18, limit: 0, caps: true },
   })
-  await page.locator('.soft-hyphen').first().waitFor({ state: 'attached' })
+  for (const mark of ['.soft-hyphen', '.grammar-error'])
+    await page.locator(mark).first().waitFor({ state: 'attached' })
   const [printed] = await printedPages('hyphens.pdf')
   expect(printed!.replace(/[^a-z]/g, '')).toBe(words.replace(/[^a-z]/g, ''))
   expect(printed).not.toMatch(/\u00ad(?![-\u2010]?\s*\n)/) // within a line, the word could not be found

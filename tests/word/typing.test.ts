@@ -104,7 +104,39 @@ const OBJECTS: Record<string, NodeJson> = {
   '#': { type: 'noteRef', attrs: { id: 'note', kind: 'footnote', content: 'text' } },
   '@': { type: 'image', attrs: { src: DOT, width: 20, height: 20 } },
   '^': { type: 'bookmark', attrs: { name: 'place' } },
+  '%': { type: 'crossRef', attrs: { target: 'place', show: 'text' } },
+  '~': { type: 'indexEntry', attrs: { main: 'word' } },
+  $: { type: 'docField', attrs: { format: 'yyyy-mm-dd' } },
 }
+
+/** A line with its objects as signs, and the caret or both ends of the selection as "|". */
+async function openLine(line: string): Promise<void> {
+  const parts = line.replace('|', '').split(/([#@^%~$])/)
+  const content = parts.filter(Boolean).map(part => OBJECTS[part] ?? { type: 'text', text: part })
+  const dir = /^[a-z]/.test(line) ? 'ltr' : 'rtl'
+  await book.open({
+    content: { type: 'doc', content: [{ type: 'paragraph', attrs: { dir }, content }] },
+  })
+  const { page } = book.source
+  await page.evaluate(at => {
+    const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!
+    editor.chain().setTextSelection(at).focus().run()
+  }, line.indexOf('|') + 1)
+  await page.waitForTimeout(100)
+}
+
+const readLine = () =>
+  book.source.page.evaluate(
+    signs => {
+      const { state } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!.editor
+      const { $from, $to, empty } = state.selection
+      const text = (from: number, to: number) =>
+        $from.parent.textBetween(from, to, '', ({ type }) => signs[type.name])
+      const selected = empty ? '' : `${text($from.parentOffset, $to.parentOffset)}|`
+      return `${text(0, $from.parentOffset)}|${selected}${text($to.parentOffset, $from.parent.content.size)}`
+    },
+    Object.fromEntries(Object.entries(OBJECTS).map(([sign, { type }]) => [type, sign])),
+  )
 
 test.each([
   ['in |1890# and', 'Control+Delete', 'in |# and'],
@@ -117,28 +149,82 @@ test.each([
   ['in |word@ and', 'Control+Delete', 'in |@ and'],
   ['in |wo^rd and', 'Control+Delete', 'in |^ and'],
 ])('a word ends at what stands beside it: %s, %s', async (line, key, result) => {
-  const parts = line.replace('|', '').split(/([#@^])/)
-  const content = parts.filter(Boolean).map(part => OBJECTS[part] ?? { type: 'text', text: part })
-  const dir = /^[a-z]/.test(line) ? 'ltr' : 'rtl'
-  await book.open({
-    content: { type: 'doc', content: [{ type: 'paragraph', attrs: { dir }, content }] },
-  })
+  await openLine(line)
+  await book.source.page.keyboard.press(key)
+  await expect.poll(readLine).toBe(result)
+})
+
+test.each([
+  ['a word|^s end', 'a word^x|s end'],
+  ['in |~word and', 'in ~x|word and'],
+  ['see |% below', 'see %x| below'],
+  ['a note|# here', 'a note#x| here'],
+])('what is typed behind an arrow key takes no place of what it passed: %s', async (line, result) => {
+  await openLine(line)
+  await book.source.page.keyboard.press('ArrowRight')
+  await book.source.page.keyboard.type('x')
+  await expect.poll(readLine).toBe(result)
+})
+
+test('a click with Ctrl held sets the caret, and what is typed then replaces nothing', async () => {
+  const item = { type: 'listItem', content: [paragraph('three')] }
+  const field = { type: 'paragraph', content: [OBJECTS.$] }
+  const content = [
+    paragraph('one two'),
+    { type: 'bulletList', content: [item] },
+    field,
+    table(2, 2, (_r, c) => (c ? 'four' : words(99, 'high'))),
+    paragraph('end'),
+  ]
+  await book.open({ content: { type: 'doc', content } })
   const { page } = book.source
-  await page.evaluate(at => {
-    const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!
-    editor.chain().setTextSelection(at).focus().run()
-  }, line.indexOf('|') + 1)
-  await page.waitForTimeout(100)
-  await page.keyboard.press(key)
-  const read = () =>
-    page.evaluate(() => {
-      const { state } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!.editor
-      const { $from, $to, empty } = state.selection
-      const signs: Record<string, string> = { noteRef: '#', image: '@', bookmark: '^' }
-      const text = (from: number, to: number) =>
-        $from.parent.textBetween(from, to, '', ({ type }) => signs[type.name])
-      const selected = empty ? '' : `${text($from.parentOffset, $to.parentOffset)}|`
-      return `${text(0, $from.parentOffset)}|${selected}${text($to.parentOffset, $from.parent.content.size)}`
-    })
-  await expect.poll(read).toBe(result)
+  const letters = () => page.locator('.doc-content').textContent()
+  const before = await letters()
+  for (const place of ['p:text("one two")', 'p:text("three")', '.doc-field', 'td:has-text("four")']) {
+    const target = page.locator(`.doc-content ${place}`)
+    const { height } = (await target.boundingBox())!
+    await target.click({ position: { x: 12, y: height - 8 }, modifiers: ['Control'] })
+    await page.keyboard.type('x')
+  }
+  await expect.poll(async () => (await letters())?.replaceAll('x', '')).toBe(before)
+  expect((await letters())?.match(/x/g)).toHaveLength(4)
+})
+
+test.each([
+  ['see |$ below', '.doc-field', 'see |$| below'],
+  ['see |% below', '.cross-ref', 'see |%| below'],
+])('a double click takes a field as it does a word: %s', async (line, field, result) => {
+  await openLine(line)
+  await book.source.page.locator(`.doc-content ${field}`).dblclick()
+  await expect.poll(readLine).toBe(result)
+})
+
+test('Up and Down lead from the lines beside a table to the column that stands there, also where cells are merged', async () => {
+  const cell = (lines: string[], rowspan = 1) => ({
+    type: 'tableCell',
+    attrs: { rowspan },
+    content: lines.map(line => paragraph(line)),
+  })
+  const rows = [[cell(['merged', 'end'], 2), cell(['high'])], [cell(['two', 'lines'])]]
+  const line = paragraph(words(9, 'word'))
+  const content = [
+    line,
+    { type: 'table', content: rows.map(row => ({ type: 'tableRow', content: row })) },
+    line,
+  ]
+  await book.open({ content: { type: 'doc', content } })
+  const { page } = book.source
+  const lines = page.locator('.doc-content > p')
+  const reached = async (from: typeof lines, x: number, key: string) => {
+    await from.click({ position: { x, y: 8 } })
+    await page.keyboard.press(key)
+    return page.evaluate(() => getSelection()!.focusNode!.textContent)
+  }
+  const [left, right] = [20, 350]
+  expect([
+    await reached(lines.first(), left, 'ArrowDown'),
+    await reached(lines.first(), right, 'ArrowDown'),
+    await reached(lines.last(), left, 'ArrowUp'),
+    await reached(lines.last(), right, 'ArrowUp'),
+  ]).toEqual(['merged', 'high', 'end', 'lines'])
 })

@@ -97,15 +97,17 @@ test('a PDF has the same pages from every view, and the view returns', async () 
   await press('تحرير المستند', 'عريض') // on the tab that was open before
 })
 
-test('a PDF has all letters of words that are marked on the screen', async () => {
-  await open('كلمات', [paragraph('file the title deeds'), paragraph('office')])
+test('a PDF has all letters of words that are marked on the screen, and draws its text in order', async () => {
+  await open(
+    'كلمات',
+    ['file the title deeds', 'office', 'Rent', 'Water'].map(text => paragraph(text)),
+  )
   await page.locator('.grammar-error').waitFor()
   await page.keyboard.press('Control+F')
   await page.keyboard.type('of')
   await page.locator('.search-hit').waitFor()
-  const { stdout } = await run('pdftotext', [await savePdf('words.pdf'), '-'])
-  expect(stdout).toContain('file the title deeds')
-  expect(stdout).toContain('office')
+  const { stdout } = await run('pdftotext', ['-raw', await savePdf('words.pdf'), '-'])
+  expect(stdout.trim().split('\n')).toEqual(['file the title deeds', 'office', 'Rent', 'Water'])
   await page.locator('.grammar-error').waitFor()
 })
 

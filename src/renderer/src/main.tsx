@@ -7,8 +7,8 @@ import { App } from './App'
 import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
+import { keepCaretsAtFocus } from './lib/caretAtFocus'
 import { startFieldUndo } from './lib/fieldUndo'
-import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
 import { startNumberFields } from './lib/numberFields'
 import { shieldSecondPresses } from './lib/secondPress'
@@ -26,7 +26,7 @@ startLamAlefKeys()
 startNumberFields()
 startRegionKeys()
 startWorkbookResults()
-trustKeysAfterFocus()
+keepCaretsAtFocus()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()
 

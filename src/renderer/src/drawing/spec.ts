@@ -154,6 +154,12 @@ export function drawingOf({ drawing }: { drawing?: unknown }): DrawingSpec | und
   }
 }
 
+/** The place that a drawing is shown in. */
+export interface Frame {
+  w: number
+  h: number
+}
+
 export interface RenderedDrawing {
   src: string // SVG data address
   width: number

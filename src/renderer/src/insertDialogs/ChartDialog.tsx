@@ -48,16 +48,17 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify, asPlaced 
   if (!types.some(({ value }) => value === id)) types.push({ value: id, label, en })
 
   const importWorkbook = async () => {
-    let imported: ChartGrid | null = null
+    let imported: ReturnType<typeof gridFromSheets> = null
     try {
-      const file = await bridge?.openFile(WORKBOOK_FILES)
+      const file = await bridge?.openDataFile(WORKBOOK_FILES)
       if (!file) return
       imported = gridFromSheets(await readXlsxTables(file.data))
     } catch (error) {
       console.warn('[chart]', error)
     }
-    if (imported) setGrid(imported)
-    else notify('لم نجد جدول بيانات في هذا الملف.')
+    if (!imported) return notify('لم نجد جدول بيانات في هذا الملف.')
+    setGrid(imported.grid)
+    if (!imported.isWhole) notify('الجدول في الملف أكبر مما يتسع له مخطط، فأُخذ أوله')
   }
 
   const table = useRef<HTMLTableElement>(null)

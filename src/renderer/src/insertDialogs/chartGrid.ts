@@ -79,10 +79,14 @@ function tableIn(rows: readonly string[][]): readonly string[][] {
   return top < 0 ? rows : rows.slice(top).map(row => row.slice(first))
 }
 
-/** From the first sheet that has more than a heading; null when none has. */
-export function gridFromSheets(sheets: readonly SheetTable[]): ChartGrid | null {
+/** From the first sheet that has more than a heading; null when none has. `isWhole`: nothing of its table is left out. */
+export function gridFromSheets(sheets: readonly SheetTable[]): { grid: ChartGrid; isWhole: boolean } | null {
   const sheet = sheets.find(({ rows }) => rows.length > 1)
   if (!sheet) return null
-  const table = tableIn(firstOfRows(sheet.rows, sheet.gaps)).slice(0, MOST_IMPORTED_ROWS)
-  return firstOfColumns(table).map(row => row.slice(0, MOST_COLUMNS))
+  const rows = tableIn(firstOfRows(sheet.rows, sheet.gaps))
+  const table = firstOfColumns(rows.slice(0, MOST_IMPORTED_ROWS))
+  return {
+    grid: table.map(row => row.slice(0, MOST_COLUMNS)),
+    isWhole: rows.length <= MOST_IMPORTED_ROWS && highest(table.map(row => row.length)) <= MOST_COLUMNS,
+  }
 }

@@ -60,13 +60,13 @@ test('icons are found by a part of their name, and come as pictures in their col
 test('a chart takes a corner of the first sheet that has data', () => {
   const rows = (count: number) =>
     Array.from({ length: count }, () => new Array<string>(20).fill(String(count)))
-  const grid = gridFromSheets([1, 100].map(count => ({ name: '', rows: rows(count) })))
-  expect(grid).toEqual(new Array(41).fill(new Array(9).fill('100')))
+  const corner = gridFromSheets([1, 100].map(count => ({ name: '', rows: rows(count) })))
+  expect(corner).toEqual({ grid: new Array(41).fill(new Array(9).fill('100')), isWhole: false })
   expect(gridFromSheets([{ name: '', rows: rows(1) }])).toBeNull()
 })
 
 test('a chart takes the table of a sheet without the title over it and the empty column beside it', () => {
-  const gridOf = (...rows: string[][]) => gridFromSheets([{ name: '', rows }])
+  const gridOf = (...rows: string[][]) => gridFromSheets([{ name: '', rows }])?.grid
   const table = [
     ['', 'Sum'],
     ['May', '5'],
@@ -87,7 +87,7 @@ test.each<[string, string[][], number[]]>([
   ['below lines of words', [...rowsOf('Company Acme, By Sara'), ...SALES], [2]],
   ['beside another', SALES.map((row, i) => [...row, '', ...CITIES[i]]), []],
 ])('a chart takes the first table of a sheet: one %s', (_name, rows, gaps) => {
-  expect(gridFromSheets([{ name: '', rows, gaps }])).toEqual(SALES)
+  expect(gridFromSheets([{ name: '', rows, gaps }])).toEqual({ grid: SALES, isWhole: true })
 })
 
 test.each([

@@ -212,9 +212,13 @@ export function formatNumber(text: string, style: XfStyle | undefined, date1904 
         ? fixed(value, style.decimals).replace(/^(-?\d+)/, whole => whole.replace(/\B(?=(\d{3})+$)/g, ','))
         : fixed(value, style.decimals)
     default:
-      return String(Number(value.toPrecision(11)))
+      return String(Number(value.toPrecision(Math.max(GENERAL_DIGITS, wholeDigits(value)))))
   }
 }
+
+/** So many show of a number without a format, and always its whole part: a barcode is no other one. */
+const GENERAL_DIGITS = 11
+const wholeDigits = (value: number): number => String(Math.trunc(Math.abs(value))).length
 
 const MOST_DECIMALS = 100
 

@@ -1,6 +1,6 @@
 // Texts as the scanner reads them, by the quick way for numbered letters and by the long one.
 import { expect, test } from 'vitest'
-import { readText, XmlScanner } from './xmlScanner'
+import { readRuns, readText, XmlScanner } from './xmlScanner'
 
 function textOf(written: string): string {
   const scanner = new XmlScanner(new TextEncoder().encode(`<t>${written}</t>`))
@@ -18,3 +18,23 @@ test.each([
 ])('%j', (written, read) => expect(textOf(written)).toBe(read))
 
 test.each(['&#1593', '&#;'])('%s is refused', written => expect(() => textOf(written)).toThrow())
+
+const run = (text: string, ...looks: string[]) => `<r><rPr>${looks.join('')}</rPr><t>${text}</t></r>`
+const [BOLD, ARIAL, AMIRI] = ['<b/>', '<rFont val="Arial"/>', '<rFont val="Amiri"/>']
+
+test.each([
+  ['a bold word', run('old ') + run('new', BOLD), 1],
+  ['a word after one that looks as its cell', `<r><t>old </t></r>${run('new', BOLD)}`, 1],
+  [
+    'a font for each script',
+    run('حساب ', BOLD, AMIRI) + run('2025', BOLD, ARIAL) + run(' عمارة', BOLD, AMIRI),
+    0,
+  ],
+  ['a word in another font', run('حساب ', AMIRI) + run('عمارة', ARIAL), 1],
+])('parts of a text look different: %s', (_name, runs, heard) => {
+  const scanner = new XmlScanner(new TextEncoder().encode(`<si>${runs}<phoneticPr fontId="1"/></si>`))
+  scanner.next()
+  let count = 0
+  readRuns(scanner, () => count++)
+  expect(count).toBe(heard)
+})

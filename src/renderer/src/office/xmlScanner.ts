@@ -346,18 +346,45 @@ export function readText(scanner: XmlScanner, skips = ''): string {
 /** How letters sound, written above them. */
 const RUBY = 'rPh'
 
+interface Run {
+  text: string
+  font: string
+  look: string
+}
+
+const FONT = ['rFont', 'family', 'charset', 'scheme']
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
+
+/** Some programs cut every text between Arabic and other letters, which have a font each. */
+function lookDifferent(runs: readonly Run[]): boolean {
+  const fonts = new Map<boolean, string>()
+  return runs.some(({ text, font, look }) => {
+    const isRtl = RIGHT_TO_LEFT.test(text)
+    const usual = fonts.get(isRtl) ?? font
+    fonts.set(isRtl, usual)
+    return font !== usual || look !== runs[0].look
+  })
+}
+
 /** The text in an element of texts and runs. Blanks between its elements do not count. */
 export function readRuns(scanner: XmlScanner, onLooks?: () => void): string {
   let text = ''
-  let runs = 0
+  const runs: Run[] = []
   const { depth } = scanner
   for (;;) {
     const token = scanner.next()
-    if (token === OPEN && scanner.name === 't') text += readText(scanner)
-    else if (token === OPEN && scanner.name === RUBY) readText(scanner)
-    else if (token === OPEN && scanner.name === 'r') runs++
+    const run = runs.at(-1)
+    if (token === OPEN && scanner.name === 't') {
+      const part = readText(scanner)
+      text += part
+      if (run) run.text += part
+    } else if (token === OPEN && scanner.name === RUBY) readText(scanner)
+    else if (token === OPEN && scanner.name === 'r') runs.push({ text: '', font: '', look: '' })
+    else if (token === OPEN && run && onLooks && scanner.depth === depth + 3)
+      run[FONT.includes(scanner.name) ? 'font' : 'look'] +=
+        scanner.name + JSON.stringify(scanner.attributes())
     else if (scanner.depth < depth) {
-      if (runs > 1) onLooks?.()
+      if (runs.length > 1 && lookDifferent(runs)) onLooks?.()
       return text
     }
   }

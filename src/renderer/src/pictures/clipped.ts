@@ -1,5 +1,5 @@
 // Pictures from the clipboard: one that stands there by itself, or those of a document, with what was done to them.
-import { type Clip, parseHtml } from '../lib/clipboard'
+import { type Clip, isEmbedded, parseHtml } from '../lib/clipboard'
 import { readPicture } from './insert'
 import { bakePicture, hasLook } from './process'
 
@@ -7,7 +7,7 @@ function imagesIn({ text, html, picture }: Clip): HTMLImageElement[] | null {
   const { body, images } = parseHtml(html)
   // The text beside the HTML may name the pictures.
   if ((html ? body.textContent : text).trim()) return null
-  const own = [...images].filter(({ src }) => /^data:image\//i.test(src))
+  const own = [...images].filter(isEmbedded)
   return own.length || picture ? own : null
 }
 

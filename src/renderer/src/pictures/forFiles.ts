@@ -50,6 +50,12 @@ export function keepsShape(drawing: string): boolean {
   return /\sviewBox=/.test(root) && !/\spreserveAspectRatio=["']none/.test(root)
 }
 
+/**
+ * Other programs mix the edges of a picture with what is beside them: where nothing is drawn that is black, and shows as a
+ * grey line around a drawing on white. Nobody sees this white.
+ */
+const FREE_ROOM = 'rgb(255 255 255 / 0.4%)'
+
 /** A drawing that keeps its shape, with the box around it. */
 async function inBox(picture: Blob, { width, height }: Size): Promise<Blob> {
   const drawing = await picture.text()
@@ -57,6 +63,11 @@ async function inBox(picture: Blob, { width, height }: Size): Promise<Blob> {
   const page = new DOMParser().parseFromString(drawing, 'image/svg+xml')
   page.documentElement.setAttribute('width', String(width))
   page.documentElement.setAttribute('height', String(height))
+  const [, , w, h] = page.documentElement
+    .getAttribute('viewBox')!
+    .split(/[\s,]+/)
+    .map(Number)
+  if (Math.abs((width * h) / (height * w) - 1) > 0.01) page.documentElement.style.background = FREE_ROOM
   return new Blob([new XMLSerializer().serializeToString(page)], { type: picture.type })
 }
 

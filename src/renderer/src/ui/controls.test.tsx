@@ -261,6 +261,38 @@ test('a button that goes when it is pressed hands the focus to the next one that
   expect(document.activeElement?.textContent).toBe('إغلاق')
 })
 
+test('a dialog opens with the focus where its work begins, else on a safe answer', async () => {
+  const opened = async (children: ReactNode, onSubmit?: () => void) => {
+    await draw(null)
+    await draw(
+      <Modal title="حجم" submit="موافق" onClose={() => undefined} onSubmit={onSubmit}>
+        {children}
+      </Modal>,
+    )
+    const { activeElement: focused } = document
+    return focused?.getAttribute('aria-label') ?? focused?.textContent
+  }
+  const radios = (
+    <>
+      <input type="radio" name="size" aria-label="صغير" />
+      <input type="radio" name="size" aria-label="كبير" defaultChecked />
+    </>
+  )
+  const button = <button type="button">حذف الكل</button>
+  const save = () => undefined
+  const both = (
+    <>
+      {button}
+      {radios}
+    </>
+  )
+  expect(await opened(both, save)).toBe('كبير')
+  expect(await opened(button, save)).toBe('موافق')
+  expect(await opened(button)).toBe('إغلاق')
+  // biome-ignore lint/a11y/noAutofocus: what is tried
+  expect(await opened(<input autoFocus aria-label="اسم" />, save)).toBe('اسم')
+})
+
 test('a press on the ribbon takes the keyboard from the field of a pane, and from nothing else', async () => {
   await draw(
     <>

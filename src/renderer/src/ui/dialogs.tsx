@@ -44,6 +44,8 @@ export const untouched = (fields: readonly DialogField[]): Record<string, string
 
 /** For a dialog whose answer comes too late: there is nothing left that it could be written to. */
 export const IS_GONE = 'حُذف على جهاز آخر ما كنت تغيّره، فلم يتغير شيء'
+/** For one whose answer can bring it back. */
+export const WAS_DELETED = 'حُذف على جهاز آخر ما كنت تغيّره.'
 
 export interface Dialogs {
   /** Answers every field's text by name, or null when cancelled. */

@@ -2,7 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { bridge } from '../../../bridge'
 import { type DocKind, newFileId } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import { type FileLink, type FileLinks, fileOf as ownFileOf, withLink, withoutLink } from '../lib/fileLinks'
+import {
+  type Behind,
+  type FileLink,
+  type FileLinks,
+  fileOf as ownFileOf,
+  withLink,
+  withoutLink,
+} from '../lib/fileLinks'
 import { fileSign } from '../lib/fileSign'
 import type { Dialogs } from './dialogs'
 import { DocumentFile, type FileOwner } from './documentFile'
@@ -98,6 +105,27 @@ test('Save goes on in the document’s own file after a copy of its cells was wr
   expect(await file.target()).toBe('/a/books.xlsx')
 })
 
+test('what is changed while a new file is noted is known to be missing in it', async () => {
+  let links: FileLinks = {}
+  let edited: 'here' | undefined
+  const store = {
+    links: () => links,
+    fileOf: (id: string) => ownFileOf(links, id),
+    linkFile: async (path: string, link: FileLink) => {
+      edited = 'here'
+      links = withLink(links, path, link)
+    },
+    noteBehind: async (id: string, change: (behind?: Behind) => Behind | undefined) => {
+      const { path, ...link } = ownFileOf(links, id)!
+      links = withLink(links, path, { ...link, behind: change(link.behind) })
+    },
+  }
+  const write = async () => ({ bytes: SEVEN })
+  const file = fileOf(store, {}, { edited: () => edited })
+  await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: '' })
+  expect(links[PATH].behind).toBe('here')
+})
+
 test('Save writes where the document lives since another window has saved it elsewhere', async () => {
   let links: FileLinks = {}
   const store = {
@@ -123,7 +151,7 @@ test.each([
   ['another file', ['الصوت'], 'b.pptx', true],
   ['a print', ['الصوت'], 'b.pdf', false],
   ['the same file', ['الصوت'], 'a.pptx', false],
-  ['another file, having lost nothing', undefined, 'b.pptx', false],
+  ['another file, and nobody was told that it lacks anything', undefined, 'b.pptx', true],
 ])('what its file lacks stays with it when the document is saved in %s', async (_name, lost, to, isLeft) => {
   let links: FileLinks = { '/a/a.pptx': { id: ID, modified: 5, written: true, ...(lost && { lost }) } }
   const store = {
@@ -150,16 +178,17 @@ test('what a file was written from is noted without what is typed meanwhile, unl
     return { state: () => state, end: () => undefined }
   }
   const file = fileOf(store, { info: async () => undefined }, { holdState, noteFiled })
-  for (const lost of [['الصوت'], []]) {
+  for (const less of [{ lost: ['الصوت'] }, { isLess: true }, {}]) {
+    now = 1
     const write = async () => {
       await Promise.resolve()
       now = 2
-      return { bytes: SEVEN, lost }
+      return { bytes: SEVEN, ...less }
     }
     await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: '' })
   }
   const filed = { sign: await fileSign(SEVEN), state: new Uint8Array([1]) }
-  expect(noteFiled.mock.calls).toEqual([[filed], [null]])
+  expect(noteFiled.mock.calls).toEqual([[filed], [filed], [null]])
 })
 
 test('what a file does not keep is said, also where another document was told of the same', async () => {

@@ -7,6 +7,7 @@ import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import {
   becomesOwn,
+  furtherBehind,
   isForeign,
   isOfficeFile,
   isPlainText,
@@ -37,6 +38,8 @@ export interface WrittenFile {
   note?: string
   /** The part of the document that this kind of file holds alone. */
   part?: string
+  /** The document has more, of which nothing is said as nobody looks for it in a file: the recipients of letters. */
+  isLess?: boolean
 }
 
 /** How an app writes its documents. */
@@ -76,7 +79,7 @@ export interface FileOwner {
   holdState: () => HeldState
   /** Notes what its own file was written from; null where that keeps everything. */
   noteFiled: (filed: FiledState | null) => Promise<void>
-  /** The document goes on in another file: this one leads to a copy of what it was written from. */
+  /** The document goes on in another file: this one leads to a copy of what it was written from, if that was noted. */
   leaveIn: (file: LinkedFile) => Promise<void>
 }
 
@@ -259,9 +262,10 @@ export class DocumentFile {
       if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
       toast(trWith('تم حفظ {0}', name))
       if (held) {
-        const left = own !== path && this.#lacking(own)
+        const left = own !== path && this.#linked(own)
         if (left) await owner.leaveIn(left)
-        await owner.noteFiled(sign && written.lost.length ? { sign, state: held.state() } : null)
+        const hasMore = written.lost.length > 0 || file.isLess
+        await owner.noteFiled(sign && hasMore ? { sign, state: held.state() } : null)
       }
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -348,10 +352,9 @@ export class DocumentFile {
     return reasons.filter(Boolean).join('\n') || null
   }
 
-  /** The document's file, where the user was told that some of it stays in the document alone. */
-  #lacking(path: string | undefined): LinkedFile | undefined {
+  #linked(path: string | undefined): LinkedFile | undefined {
     const link = path && this.owner.store.links()[path]
-    return link && link.id === this.owner.docId && link.lost ? { path, ...link } : undefined
+    return link && link.id === this.owner.docId ? { path, ...link } : undefined
   }
 
   #partIn(path: string): string | undefined {
@@ -378,5 +381,8 @@ export class DocumentFile {
     const leftOut = isOriginal ? (link ?? store.fileOf(docId))?.leftOut : undefined
     const behind = isOwn ? this.owner.edited() : undefined
     await store.linkFile(path, { id: docId, written: true, ...known, leftOut, behind })
+    // Until then, a change found no file to note it of.
+    if (isOwn && this.owner.edited() !== behind)
+      await store.noteBehind(docId, noted => furtherBehind(noted, this.owner.edited()))
   }
 }

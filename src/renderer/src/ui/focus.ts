@@ -81,6 +81,20 @@ export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   next?.focus()
 }
 
+/** A font box opens its list with the focus: the list would lie over the dialog. */
+const FIRST_FIELDS =
+  'textarea, select, [role="listbox"], input:not([role="combobox"], [type="color"], [type="file"], [type="radio"]:not(:checked))'
+
+/** Its first field; without any, the answer that Enter gives or else the one that changes nothing. */
+function beginningOf(box: HTMLElement): HTMLElement {
+  // The one answer beside a progress bar ends the work: no key that was meant for something else gives it.
+  if (box.querySelector('progress')) return box
+  const items = focusables(box)
+  const answers = items.filter(item => item.closest('.modal-actions'))
+  const submit = answers.find(item => item.matches('[type="submit"]'))
+  return items.find(item => item.matches(FIRST_FIELDS)) ?? submit ?? answers.at(-1) ?? box
+}
+
 /**
  * Takes the focus into the box when nothing inside asked for it, and gives it back when the box goes:
  * keys typed under a dialog would reach the document behind it.
@@ -89,7 +103,11 @@ export function useFocusInside(box: { current: HTMLElement | null }): void {
   const [before] = useState(() => document.activeElement as HTMLElement | null)
   useLayoutEffect(() => {
     const element = box.current
-    if (element && !element.contains(document.activeElement)) element.focus({ preventScroll: true })
+    if (element && !element.contains(document.activeElement)) {
+      const beginning = beginningOf(element)
+      beginning.focus({ preventScroll: true })
+      if (beginning instanceof HTMLInputElement) beginning.select()
+    }
     let next = before
     // An editor that opens behind the box, or that the box acts on, gets the focus when the box has gone.
     const takeBack = ({ target, relatedTarget }: FocusEvent) => {

@@ -13,6 +13,7 @@ export {
   selectOnce,
   untouched,
   useDialogs,
+  WAS_DELETED,
   YES_NO,
 } from './dialogs'
 export { FloatingMenu } from './FloatingMenu'

@@ -35,6 +35,27 @@ test('a choice in a list of the ribbon ends in the document, also of what was ch
   expect([opened, same, other]).toEqual(['size', 'text', 'text'])
 })
 
+test('a letter that is typed on a tab goes into the text, but not over selected words or a cell', () => {
+  open()
+  document.body.insertAdjacentHTML(
+    'afterbegin',
+    '<div class="ribbon"><div class="rb-tabs"><button id="tab" role="tab"></button></div></div>',
+  )
+  const text = document.getElementById('text')!
+  text.textContent = 'words'
+  const type = (from: HTMLElement) => {
+    from.focus()
+    const letter = new KeyboardEvent('keydown', { key: 'h', bubbles: true, cancelable: true })
+    return [focusAfter('tab', letter), letter.defaultPrevented]
+  }
+  getSelection()!.collapse(text.firstChild, 1)
+  expect(type(text)).toEqual(['text', false])
+  getSelection()!.selectAllChildren(text)
+  expect(type(text)).toEqual(['tab', true])
+  text.parentElement!.innerHTML = '<textarea id="cell" data-over-cell></textarea>'
+  expect(type(document.getElementById('cell')!)).toEqual(['tab', true])
+})
+
 test('Tab goes round the text, where the next one would write', () => {
   open()
   const tab = (shiftKey: boolean) =>

@@ -14,6 +14,8 @@ const TAB = '.rb-tabs > [role="tab"]'
 const COMMAND = '.rb-panel button:not([aria-haspopup])'
 const LIST = '.rb-panel select'
 const TEXT = `${DOCUMENT} [contenteditable="true"]`
+/** A field whose first letter empties the cell behind it. */
+const OVER_CELL = '[data-over-cell]'
 const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
 const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
 /** While one of these is there, the regions are out of reach. */
@@ -113,6 +115,16 @@ function openContextMenu(): void {
   element.dispatchEvent(new PointerEvent('contextmenu', { bubbles: true, cancelable: true, ...at }))
 }
 
+/** Whether the next letter in the document would take the place of something: of selected words, or of what a cell holds. */
+function writesOver(): boolean {
+  const region = regions().find(each => each.matches(DOCUMENT))
+  const field = region && lastFocused.get(region)
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
+    return field.matches(OVER_CELL) || field.selectionStart !== field.selectionEnd
+  const selection = getSelection()
+  return !!field?.isContentEditable && !!selection && !selection.isCollapsed
+}
+
 const isBare = (event: KeyboardEvent) => !event.ctrlKey && !event.metaKey && !event.altKey
 
 /** Space chooses another tab, or unfolds the ribbon. */
@@ -128,8 +140,11 @@ function onKeyDown(event: KeyboardEvent): void {
   if (event.isComposing || !isBare(event) || document.querySelector(OVER_ALL)) return
   if ([...waits].some(isWaiting => isWaiting())) return
   const tab = document.activeElement?.matches(TAB) ? document.activeElement : null
-  // The letter follows the focus.
-  if (tab && (key === ' ' ? isOpen(tab) : /^\S$/u.test(key))) enterDocument()
+  if (tab && (key === ' ' ? isOpen(tab) : /^\S$/u.test(key))) {
+    // The letter follows the focus. Other programs have letters for their tabs, which may cost nobody what stands there.
+    if (writesOver()) event.preventDefault()
+    else enterDocument()
+  }
   if (key !== 'F6' && key !== 'F10') return
   event.preventDefault() // the browser has the same keys for its own bars
   event.stopImmediatePropagation()

@@ -210,3 +210,15 @@ test('piles show what lies below zero, and a gap adds nothing to what stands abo
     [...svg('stackedArea', below, [5, 5, 5]).matchAll(/<path d="([^"]*)" fill="none"/g)].map(([, d]) => d)
   expect(edges([1, null, 3])[1]).toBe(edges([1, 0, 3])[1])
 })
+
+test('a chart fills a frame of any proportions with words of the same size, and no other drawing does', () => {
+  const chart: ChartSpec = { kind: 'chart', type: 'column', title: '', categories: [], series: [] }
+  const sizeIn = (w: number, h: number) => renderDrawing(chart, undefined, { w, h })
+  expect(sizeIn(1200, 340)).toMatchObject({ width: 1200, height: 340 })
+  expect(sizeIn(300, 340)).toMatchObject({ width: 600, height: 680 })
+  expect(sizeIn(0, 340)).toMatchObject({ width: 600, height: 340 })
+  const steps = { kind: 'smartart', layout: 'process', items: ['one'] } as const
+  expect(renderDrawing({ ...steps, items: ['one'] }, undefined, { w: 9, h: 9 })).toEqual(
+    renderDrawing({ ...steps, items: ['one'] }),
+  )
+})

@@ -2,7 +2,15 @@
 
 import { tr } from '../../i18n'
 import { isStacked } from '../../office'
-import { type ChartLook, type ChartSpec, listOf, numberOf, type RenderedDrawing, textOf } from '../spec'
+import {
+  type ChartLook,
+  type ChartSpec,
+  type Frame,
+  listOf,
+  numberOf,
+  type RenderedDrawing,
+  textOf,
+} from '../spec'
 import { rendered } from '../svg'
 import { seriesColorsNow, withGround } from '../theme'
 import { totals } from './bars'
@@ -20,9 +28,16 @@ const MOST_SERIES = 25
 /** Of a pie that was made here. */
 const MOST_SLICES = 6
 
-export function drawChart(spec: ChartSpec): RenderedDrawing {
+/** As large as it has to be to fill the frame with words of their usual size. */
+function filling({ w, h }: Frame, frame: Frame): Frame {
+  const scale = Math.min(frame.w / w, frame.h / h)
+  return scale > 0 ? { w: Math.round(frame.w / scale), h: Math.round(frame.h / scale) } : { w, h }
+}
+
+export function drawChart(spec: ChartSpec, frame?: Frame): RenderedDrawing {
   const look = readChartLook(spec.look)
-  const { w, h } = look ?? USUAL_SIZE
+  const own = look ?? USUAL_SIZE
+  const { w, h } = frame ? filling(own, frame) : own
   const draw = () => {
     const chart = look ? receivedChart(spec, look) : ownChart(spec)
     return chartBody({ ...chart, style: PAGE_STYLE }, w, h)

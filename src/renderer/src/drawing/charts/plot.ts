@@ -24,8 +24,10 @@ const ZERO_LINE = '#aeb5bd'
 /** Pixels of a level of categories, and those that a group needs to be named. */
 const [LEVEL, LEAST_GROUP] = [14, 24]
 const LINE = 11 // px, of letters under each other
-/** Pixels that a name beside a bar needs, and may take of the width. */
-const [BESIDE, MOST_BESIDE] = [13, 140]
+/** Pixels that a name beside a bar needs. */
+const BESIDE = 13
+/** Of the width, names beside bars may take a third, and always so many pixels. */
+const mostBeside = ({ left, right }: Box) => Math.max(140, (right - left) / 3)
 
 export interface Plot extends ChartContext {
   scale: Scale
@@ -36,6 +38,8 @@ export interface Plot extends ChartContext {
   write?: (v: number) => string
   /** Under it, where its categories run to the right. */
   names: NameStrip
+  /** Pixels that a category's name may take beside it, where they run down. */
+  beside: number
   /** Pixels of one category. */
   band: number
   /** 1, or -1 where they run up. */
@@ -103,7 +107,7 @@ export function plotOf(
   const top = context.top + style.plot.top
   const room = horizontal
     ? Math.min(
-        MOST_BESIDE,
+        mostBeside(free),
         Math.max(...longest(categories).map(name => textWidth(name, style.names.size))) + 12,
       )
     : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale, write })))) + 10
@@ -131,6 +135,7 @@ export function plotOf(
     percent,
     write,
     names,
+    beside: mostBeside(free) - 12,
     band,
     way,
     middle: i => first + way * (i + 0.5) * band,
@@ -216,9 +221,7 @@ export function categoryAxis(data: ChartData, plot: Plot): string {
   const stride = labelStride(categories.length, bottom - top, BESIDE)
   return categories
     .map((name, i) =>
-      i % stride
-        ? ''
-        : text(cut(name, size, MOST_BESIDE - 12), left - 6, middle(i), 'end', size, ON_PAGE.ink),
+      i % stride ? '' : text(cut(name, size, plot.beside), left - 6, middle(i), 'end', size, ON_PAGE.ink),
     )
     .join('')
 }

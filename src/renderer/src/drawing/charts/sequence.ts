@@ -14,8 +14,9 @@ export const areTimes = (names: readonly string[]): boolean => names.every(name 
 
 const NUMBER = /\d+(?!.*\d)/
 
-/** Times, or one word with numbers that rise or fall evenly. */
-export function areSequence(names: readonly string[]): boolean {
+/** Times, or one word with numbers that rise or fall evenly. The last ones may still be without a name, as rows for days to come. */
+export function areSequence(all: readonly string[]): boolean {
+  const names = all.slice(0, all.findLastIndex(Boolean) + 1)
   if (areTimes(names)) return true
   const numbers = names.map(name => Number(NUMBER.exec(name)?.[0] ?? Number.NaN))
   const step = numbers[1] - numbers[0]

@@ -27,6 +27,7 @@ export interface BtnProps {
   large?: boolean // icon above the label
   active?: boolean // absent: the button has no pressed state at all
   isOpen?: boolean // of a button that opens a pane or a list, and closes it again
+  isTool?: boolean // for the next press in the document: a double click takes it up, and doesn't put it down again
   disabled?: boolean
   onClick?: () => void
   shortcut?: string // a key chord such as "Ctrl+S", for the tooltip
@@ -34,7 +35,8 @@ export interface BtnProps {
 }
 
 export function Btn(props: BtnProps) {
-  const { icon, label, en, showLabel, large, active, isOpen, disabled, onClick, shortcut, tip } = props
+  const { icon, label, en, showLabel, large, active, isOpen, isTool, disabled, onClick, shortcut, tip } =
+    props
   const name = trAs(label, en)
   const isOff = use(ControlsOff)
   const title = shortcut ? nameInOrder(`${name} (${shortcut})`) : name
@@ -48,6 +50,7 @@ export function Btn(props: BtnProps) {
       title={tip ? tr(tip) : title}
       data-ar={label}
       data-en={en}
+      data-once={isTool || undefined}
       disabled={disabled || isOff}
       onMouseDown={stop}
       onClick={onClick}
