@@ -34,6 +34,8 @@ const withQueued = (saved: unknown, id: string) => ({
   queue: [{ key: 'a', kind: 'upsert', id, title: 'Kept' }],
 })
 
+type Lists = { docs: { updatedAt: number }[]; opening?: object }[]
+
 const refused = vi.fn()
 const titles = (store: DocStore) => store.list().map(doc => doc.title)
 const onServer = async (session: Session): Promise<{ id: string; title: string }[]> =>
@@ -147,13 +149,19 @@ test('a server that was put back to an older state gets what was written since, 
   await store.refresh()
   const docs = await onServer(session)
   const markLost = vi.spyOn(accountDb(session.user.id), 'markLost')
+  const noted = vi.spyOn(accountDb(session.user.id), 'change')
   const sent: number[] = []
   for (const openings of [{ a: 5 }, { b: 2, a: 5 }, { b: 1, a: 5 }, { b: 1, a: 5 }, { c: 9, a: 5 }, {}, {}]) {
     const saved = Object.entries(openings).map(([id, saves]) => ({ id, saves }))
-    answerWith(() => Response.json({ docs, openings: saved }))
+    const updatedAt = Date.now() + sent.length
+    answerWith(() => Response.json({ docs: [{ ...docs[0], updatedAt }], openings: saved }))
     markLost.mockClear()
+    noted.mockClear()
     store.onResent = vi.fn()
     await store.refresh()
+    // Whenever the power fails: who knows of words knows which saves had them.
+    for (const list of (await Promise.all(noted.mock.results.map(({ value }) => value))) as Lists)
+      if (list.docs[0].updatedAt === updatedAt) expect(list.opening).toEqual(saved[0])
     expect(store.onResent).toHaveBeenCalledTimes(markLost.mock.calls.length)
     sent.push(markLost.mock.calls.filter(([lost]) => lost === id).length)
   }

@@ -463,8 +463,7 @@ export class DocStore {
     if (!Array.isArray(body?.docs)) throw new ApiError(0, 'offline') // not a document server's answer
     const server = cleanDocs(body.docs)
     await this.#keepNames(server)
-    await this.#commit(adopt(server))
-    await this.#sendMissing(new Set(server.map(doc => doc.id)), cleanOpenings(body.openings))
+    await this.#sendMissing(server, cleanOpenings(body.openings))
   }
 
   /** A server that had lost a document makes it anew of the content that a device sends, which bears no name. */
@@ -525,8 +524,12 @@ export class DocStore {
    * A server that lacks a document may have been put back to an older state: it gets the document again. Where its database
    * lacks saves that it had, all local copies meet it once more, whatever devices have brought it since.
    * Only its own word that the document was deleted deletes it here.
+   *
+   * Its list is noted together with the saves that it tells of: a window that ends in between would know of words, but not that a
+   * database may lack them.
    */
-  async #sendMissing(known: ReadonlySet<string>, openings: readonly Opening[] | undefined): Promise<void> {
+  async #sendMissing(server: readonly DocEntry[], openings: readonly Opening[] | undefined): Promise<void> {
+    const known = new Set(server.map(doc => doc.id))
     const queued = new Set(this.#account.queue.map(op => op.id))
     for (const id of known) this.#resent.delete(id)
     const missing = this.#account.docs.filter(
@@ -541,7 +544,8 @@ export class DocStore {
       this.#resent.add(id)
       await this.#commit(put(id, title, crypto.randomUUID()))
     }
-    if (openings) await this.#commit(account => ({ ...account, opening: openings[0] }))
+    const opening = openings ? openings[0] : last
+    await this.#commit(account => ({ ...adopt(server)(account), opening }))
     if (unsent.length) this.onResent?.()
   }
 }
