@@ -81,9 +81,12 @@ export class AccountDb {
     if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.put(true, [docId, this.#window]))
   }
 
-  /** Notes that the server may have lost the document: what this computer has of it is to meet it once more. */
-  async markLost(docId: string): Promise<void> {
-    if (this.#db) await this.#run(UNSENT, 'readwrite', store => void store.put(true, [docId, LOST]))
+  /** Notes that the server may have lost the documents: what this computer has of them is to meet it once more. */
+  async markLost(docIds: readonly string[]): Promise<void> {
+    if (!this.#db) return
+    await this.#run(UNSENT, 'readwrite', store => {
+      for (const docId of docIds) store.put(true, [docId, LOST])
+    })
   }
 
   /** Notes that the document has edits which only a screen may send: its automatic saving is off. */

@@ -136,7 +136,7 @@ test.each<[string, (id: string, session: Session) => unknown]>([
       markLost.mockClear()
       await later.refresh()
       expect(later.onResent).toHaveBeenCalledTimes(times)
-      expect(markLost.mock.calls.filter(([lost]) => lost === id)).toHaveLength(times)
+      expect(markLost.mock.calls.filter(([lost]) => lost.includes(id))).toHaveLength(times)
     }
     await emptied.close()
   },
@@ -163,10 +163,27 @@ test('a server that was put back to an older state gets what was written since, 
     for (const list of (await Promise.all(noted.mock.results.map(({ value }) => value))) as Lists)
       if (list.docs[0].updatedAt === updatedAt) expect(list.opening).toEqual(saved[0])
     expect(store.onResent).toHaveBeenCalledTimes(markLost.mock.calls.length)
-    sent.push(markLost.mock.calls.filter(([lost]) => lost === id).length)
+    sent.push(markLost.mock.calls.filter(([lost]) => lost.includes(id)).length)
   }
   // The first answer is another server's.
   expect(sent).toEqual([1, 0, 1, 0, 1, 1, 0])
+})
+
+test('a disk that is too full to note a missing document keeps no other one from the list', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const session = await account()
+  const store = new DocStore(session, refused)
+  const { id } = store.create('Deleted elsewhere')
+  await store.refresh()
+  await request(url, 'DELETE', `/api/docs/${id}`, session.token)
+  await request(url, 'PUT', `/api/docs/${crypto.randomUUID()}`, session.token, { title: 'New' })
+  const markLost = vi.spyOn(accountDb(session.user.id), 'markLost').mockRejectedValue(new Error('full'))
+  await store.refresh()
+  expect(titles(store)).toContain('New')
+  markLost.mockRestore()
+  await store.refresh()
+  expect(titles(store)).toEqual(['New'])
+  vi.restoreAllMocks()
 })
 
 test('a document that the server had to make anew of its content alone keeps its name', async () => {

@@ -539,13 +539,18 @@ export class DocStore {
     const hasAll =
       !last || !openings || openings.some(({ id, saves }) => id === last.id && saves >= last.saves)
     const unsent = hasAll ? missing : this.#account.docs
-    for (const { id } of unsent) await this.#db.markLost(id)
-    for (const { id, title } of missing) {
-      this.#resent.add(id)
-      await this.#commit(put(id, title, crypto.randomUUID()))
+    let opening = last
+    try {
+      if (unsent.length) await this.#db.markLost(unsent.map(({ id }) => id))
+      for (const { id, title } of missing) {
+        this.#resent.add(id)
+        await this.#commit(put(id, title, crypto.randomUUID()))
+      }
+      if (openings) opening = openings[0]
+    } finally {
+      // A full disk refuses the marks. The next list tells of the same loss, and this one is shown all the same.
+      await this.#commit(account => ({ ...adopt(server)(account), opening }))
     }
-    const opening = openings ? openings[0] : last
-    await this.#commit(account => ({ ...adopt(server)(account), opening }))
     if (unsent.length) this.onResent?.()
   }
 }
