@@ -7,7 +7,7 @@ import { dateSerial } from '../dates'
 import type { Evaluator } from '../evaluator'
 import { textPattern } from '../pattern'
 import type { CellRange, CellValue, Color, FilterCondition, FilterRule, SheetFilter } from '../records'
-import { currentRegion } from '../regions'
+import { currentRegion, isFilled } from '../regions'
 import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../slices'
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
@@ -48,9 +48,28 @@ export function filteredList(book: Workbook, sheet: Sheet, filter: CellRange): C
   return withoutSums(book, sheet, block, right)
 }
 
+/** The last record under the titles. Empty rows below it are room for the next ones; cells right beside the list belong to its rows. */
+function* lastFilled(sheet: Sheet, calc: Evaluator, range: CellRange): Steps<number> {
+  const { top, left, right } = range
+  const isRecord = (r: number) => {
+    for (let c = Math.max(0, left - 1); c <= right + 1; c++)
+      if (isFilled(sheet.cell(r, c)) || (c >= left && c <= right && calc.value(sheet, r, c) !== null))
+        return true
+    return false
+  }
+  let r = lastRow(sheet, range)
+  while (r > top && !isRecord(r)) if (--r % FORMULA_STEP === 0) yield
+  return r
+}
+
 /** The records under the titles, without the totals of their groups. */
-function* forRows(sheet: Sheet, range: CellRange, visit: (r: number) => unknown): Steps<void> {
-  const last = lastRow(sheet, range)
+function* forRows(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  visit: (r: number) => unknown,
+): Steps<void> {
+  const last = yield* lastFilled(sheet, calc, range)
   const totals = groupTotals(sheet, range)
   for (let r = range.top + 1; r <= last; r++) {
     if (!totals.has(r)) visit(r)
@@ -71,7 +90,7 @@ export function* filterSteps(sheet: Sheet, calc: Evaluator): Steps<Filtered> {
   const filter = sheet.field('filter')
   if (!filter) return { hidden, keeps: null }
   const keeps = yield* keepsRow(sheet, calc, filter)
-  yield* forRows(sheet, filter.range, r => keeps(r) || hidden.add(r))
+  yield* forRows(sheet, calc, filter.range, r => keeps(r) || hidden.add(r))
   return { hidden, keeps }
 }
 
@@ -103,11 +122,11 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
   const criteria = filter.criteria ? calc.resolve(filter.criteria, sheet) : null
   if (criteria && 'range' in criteria) {
     const test = criteriaTest(calc, { sheet, range }, criteria)
-    yield* forRows(sheet, range, r => test(r) || hidden.add(r))
+    yield* forRows(sheet, calc, range, r => test(r) || hidden.add(r))
   }
   if (!filter.unique) return
   const seen = new Set<string>()
-  yield* forRows(sheet, range, r => {
+  yield* forRows(sheet, calc, range, r => {
     if (hidden.has(r)) return
     const texts: string[] = []
     for (let c = range.left; c <= range.right; c++) texts.push(textKey(toText(calc.value(sheet, r, c))))
@@ -119,7 +138,7 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
 
 function* otherForms(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): Steps<OtherForms> {
   const forms = new DayForms()
-  yield* forRows(sheet, range, r => {
+  yield* forRows(sheet, calc, range, r => {
     const value = calc.value(sheet, r, col)
     if (typeof value === 'number') forms.see(value, shownFormat(sheet, calc, r, col))
   })
@@ -143,7 +162,7 @@ export function* columnValueSteps(
   const numbers: ShownNumber[] = []
   const texts: string[] = []
   const forms = new DayForms()
-  yield* forRows(sheet, range, r => {
+  yield* forRows(sheet, calc, range, r => {
     const value = calc.value(sheet, r, col)
     const format = shownFormat(sheet, calc, r, col)
     forms.see(value, format)
@@ -244,7 +263,7 @@ export function* columnColors(
   const fills = new Set<Color | null>()
   const fonts = new Set<Color>()
   const look = cellLooks(sheet, calc)
-  yield* forRows(sheet, range, r => {
+  yield* forRows(sheet, calc, range, r => {
     const { fill, color } = look(r, col)
     fills.add(fill ?? null)
     if (color) fonts.add(color)
@@ -306,7 +325,7 @@ function* ruleTester(
 
 function* columnNumbers(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): Steps<number[]> {
   const numbers: number[] = []
-  yield* forRows(sheet, range, r => {
+  yield* forRows(sheet, calc, range, r => {
     const value = calc.value(sheet, r, col)
     if (typeof value === 'number') numbers.push(value)
   })

@@ -12,6 +12,7 @@ import { finish } from '../slices'
 import { pasteText } from '../textToCells'
 import type { Sheet, Workbook } from '../workbook'
 import { filledBefore } from './filledBefore'
+import { filteredRows } from './filteredRows'
 import { listAt, wholeList } from './lists'
 import { joinLists, leaveList } from './newRecords'
 import { placeRows, planSort } from './sorting'
@@ -1097,6 +1098,23 @@ test.each([
   joinLists(book, sheet, CALC, range('A6:B6'))
   expect(typedIn(sheet)[5][4]).toBe('=SUM(B6:D6)')
 })
+
+test.each(['A1:B5', 'A1:B9', 'A1:B1048576'])(
+  'a filter over %s leaves the row below the last record in sight, and what is typed there is in all sums',
+  filtered => {
+    const { book, sheet } = bookOf([
+      ['what', 'sum', 'note'],
+      ...[1, 2, 3].map(n => [n > 1 ? 'rent' : 'tea', n]),
+    ])
+    const other = book.sheet(book.addSheet('Budget'))!
+    put(book, other, [['=SUM(Sheet1!B2:B4)', '=AVERAGE(Sheet1!$B$2:$B$4)']])
+    book.setSheet(sheet.id, { filter: { range: range(filtered), criteria: { 0: ['tea'] } } })
+    expect([...filteredRows(sheet, CALC)]).toEqual([2, 3])
+    for (const r of [4, 5]) typeRow(book, sheet, r, ['tea', 7])
+    expect(typedIn(other)[0]).toEqual(['=SUM(Sheet1!B2:B6)', '=AVERAGE(Sheet1!$B$2:$B$6)'])
+    expect(sheet.field('filter')!.range.bottom).toBe(Math.max(5, range(filtered).bottom))
+  },
+)
 
 test('an empty row does not end a filtered list', () => {
   const { book, sheet } = bookOf([['k', 'n'], ['b', 2], [], ['a', 1], ['all', '=SUM(B2:B4)']])

@@ -32,8 +32,11 @@ export function setRecords(book: Workbook, sheet: Sheet, list: List, last: numbe
     if (range.bottom !== def.range.bottom) sheet.tables.set(id, grown.table[1])
   }
   const filter = sheet.field('filter')
-  if (isFiltered && filter)
-    book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, bottom: last } } })
+  if (isFiltered && filter) {
+    // It may have room for more.
+    const bottom = count > 0 ? Math.max(last, filter.range.bottom) : last
+    book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, bottom } } })
+  }
   followRecords(book, sheet, wholeList(list), records, count)
   return grown
 }

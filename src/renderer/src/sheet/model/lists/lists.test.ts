@@ -773,7 +773,7 @@ describe('filtering', () => {
     [[1, 2, 3, 10, 'x'], { kind: 'average' }, [10]],
     [[1, 2, 3, 10, 'x'], { kind: 'average', below: true }, [1, 2, 3]],
     [[0.1, 0.1, 0.1], { kind: 'average', below: true }, []],
-    [[0, 5, '>600', 'x', null], { kind: 'custom', a: { op: 'ge', v: '0' } }, [0, 5]],
+    [[0, 5, '>600', null, 'x'], { kind: 'custom', a: { op: 'ge', v: '0' } }, [0, 5]],
     [['a', 'b', 5], { kind: 'custom', a: { op: 'gt', v: 'a' } }, ['b']],
     [['a', 'b'], { kind: 'custom', a: { op: 'eq', v: 'a' }, b: { op: 'eq', v: ' ' }, join: 'and' }, ['a']],
   ])('%j under %j keeps %j', (typed, rule, expected) => {

@@ -401,7 +401,9 @@ function listAbove(
   const filter = sheet.field('filter')?.range
   const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
   if (isAlike && isPlain && overlaps({ ...filter, bottom: first }, near)) {
-    const records = { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom }
+    const hasRoom = filter.bottom >= first && !filledIn(sheet, { ...filter, top: last + 1 }).length
+    const bottom = hasRoom ? near.bottom : filter.bottom
+    const records = { ...union(near, filter), top: filter.top + 1, bottom }
     if (endsAbove(records)) return { records, headings: 1, isFiltered: true }
   }
   const isInserted = isJustInserted(sheet, first, near.left)
