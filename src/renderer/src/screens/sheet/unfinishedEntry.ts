@@ -39,7 +39,7 @@ function entryOf(saved: unknown): KeptEntry | undefined {
 function placeOf(ctl: SheetController, sheet: Sheet, lost: KeptEntry): CellPosition | null {
   const { book } = ctl
   const { r, c, text, record = [] } = lost
-  if (!record.length) return { r: lost.record ? freeRow(book, sheet, r) : r, c }
+  if (!record.length) return { r: lost.record ? freeRow(book, sheet, { r, c }) : r, c }
   const found = findRecord(book, sheet, record, c)
   if (found) return found
   const writes = record.map(cell => gone(key(r, cell.c), cell.record))

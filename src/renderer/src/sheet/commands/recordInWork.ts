@@ -1,9 +1,11 @@
 // The record that the user is in, and the free rows below it in which he goes on. Others begin records there too: Enter leads
-// past those that have come since, and where they left no free row, the next record gets one of its own.
+// past those that have come since, and where they left no free row, the next record gets one of its own. What stands beside his
+// list is no part of that.
 
+import { key } from '../model/address'
 import { type CellPosition, MAX_ROWS } from '../model/records'
 import { placeAfter, shiftIn } from '../model/shift'
-import { isRowTaken } from '../model/together/listRows'
+import { claimTest } from '../model/together/listRows'
 import type { Move } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -14,44 +16,32 @@ const REACH = 200
 interface Place {
   sheet: Sheet
   r: number
-  /** Where he began to go from one to the next. */
-  start: number
   /** Where the free rows ended when he came; not below `r` when he came to a filled one. */
   end: number
   /** He has typed in it. */
   isTyped: boolean
-  /** Others have written in those rows since. */
+  /** Others have taken some of those rows since. */
   isShared: boolean
   /** They have left none free. */
   isFull: boolean
 }
 
-/** The first free row from `r` on. */
-export function freeRow(book: Workbook, sheet: Sheet, r: number): number {
-  let free = r
-  while (isRowTaken(book, sheet, free)) free++
-  return free
+/** Tells whether a row has something of a record in the list of a cell. */
+function takenTest(book: Workbook, sheet: Sheet, { r, c }: CellPosition): (row: number) => boolean {
+  const isClaimed = claimTest(book, sheet, key(r, c))
+  return row => isClaimed({ r: row, c })
 }
 
-function endOfFree(book: Workbook, sheet: Sheet, r: number): number {
-  const { row } = sheet.usedEnd()
-  const last = Math.min(row, r + REACH)
-  let end = r + 1
-  while (end <= last && !isRowTaken(book, sheet, end)) end++
-  return end > row ? MAX_ROWS : end
+/** The first free row from the cell on. */
+export function freeRow(book: Workbook, sheet: Sheet, at: CellPosition): number {
+  const isTaken = takenTest(book, sheet, at)
+  let free = at.r
+  while (isTaken(free)) free++
+  return free
 }
 
 /** He stands in the last free row, and another has filled it. Once he has chosen a cell there, he means that record. */
 const isCrowdedOut = (at: Place): boolean => at.isFull && !at.isTyped && at.r !== at.end
-
-/** Whether rows come, go or change places among those that he fills. Elsewhere others leave him as many free ones. */
-function changesRoom({ r, start, end }: Place, move: Move, c: number): boolean {
-  // Who stands in a filled row has no free ones yet.
-  if (end <= r) return false
-  if (move.kind === 'order') return move.range.top < end && move.range.bottom >= start
-  const shift = shiftIn(move, c, c)
-  return move.axis === 'rows' && placeAfter(end, shift) - placeAfter(start - 1, shift) !== end - start + 1
-}
 
 export class RecordInWork {
   #at: Place | null = null
@@ -60,20 +50,19 @@ export class RecordInWork {
 
   /** Called after every choice of a cell; `isNew` says that its row was inserted for a record. */
   enter(isNew = false): void {
-    const { book, sheet, sel, editing } = this.ctl
+    const { sheet, sel, editing } = this.ctl
     if (editing.edit) return
     const { r } = sel.active
     const at = this.#at?.sheet === sheet ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
-    const isFree = isNew || !isRowTaken(book, sheet, r)
+    const isFree = isNew || !this.#takenTest(sheet)(r)
     const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
     this.#at = goesOn
       ? { ...at, r, isTyped: false }
       : {
           sheet,
           r,
-          start: r,
-          end: isFree ? endOfFree(book, sheet, r) : 0,
+          end: isFree ? this.#endOfFree(sheet, r) : 0,
           isTyped: false,
           isShared: false,
           isFull: false,
@@ -90,17 +79,20 @@ export class RecordInWork {
     return !!this.#in(sheet, r)?.isTyped
   }
 
-  /** Whether he began the record in a free row, and others have written around it since. */
-  isAmongOthers(sheet: Sheet, r: number): boolean {
-    const at = this.#in(sheet, r)
-    return !!at?.isShared && at.end > r
+  /** Whether others have filled all rows from his record to the end of its table since he began it. */
+  isLastFree(sheet: Sheet, r: number, bottom: number): boolean {
+    if (!this.#amongOthers(sheet, r)) return false
+    const isTaken = this.#takenTest(sheet)
+    let next = r + 1
+    while (next <= bottom && isTaken(next)) next++
+    return next > bottom
   }
 
   /** Where a row is to be inserted for the record that he begins now; null when it needs none. */
   get ownRow(): number | null {
-    const { book, sheet, sel } = this.ctl
+    const { sheet, sel } = this.ctl
     const at = this.#in(sheet, sel.active.r)
-    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isRowTaken(book, sheet, at.r)))
+    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && this.#takenTest(sheet)(at.r)))
       ? at.end
       : null
   }
@@ -110,15 +102,18 @@ export class RecordInWork {
     const at = this.#at
     if (at?.sheet !== sheet) return
     const { editing, sel } = this.ctl
-    const { c } = sel.active
-    at.isShared ||= isOthers && changesRoom(at, move, c)
+    const { r, end } = at
     if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
     else if (this.ctl.sheet === sheet) at.r = sel.active.r
     this.ctl.inSight.follow()
-    if (move.kind !== 'shift' || move.axis !== 'rows') return
-    const shift = shiftIn(move, c, c)
-    at.start = placeAfter(at.start, shift)
-    at.end = Math.min(MAX_ROWS, placeAfter(at.end, shift))
+    if (move.kind === 'shift' && move.axis === 'rows') {
+      const { c } = sel.active
+      at.end = Math.min(MAX_ROWS, placeAfter(end, shiftIn(move, c, c)))
+    }
+    // Who stands in a filled row has no free ones yet.
+    if (!isOthers || end <= r) return
+    at.isShared ||=
+      move.kind === 'order' ? move.range.top < end && move.range.bottom >= r : at.end - at.r < end - r
   }
 
   /** The record has been found again in this row. */
@@ -130,30 +125,26 @@ export class RecordInWork {
 
   /** Before changes of others come in: whether his row is free, which it may be only since he has emptied it. */
   isFree(sheet: Sheet, r: number): boolean {
-    const { book } = this.ctl
-    if (isRowTaken(book, sheet, r)) return false
+    if (this.#takenTest(sheet)(r)) return false
     const at = this.#in(sheet, r)
-    if (at && at.end <= r) {
-      at.start = r
-      at.end = endOfFree(book, sheet, r)
-    }
+    if (at && at.end <= r) at.end = this.#endOfFree(sheet, r)
     return true
   }
 
-  /** Others have written in these rows, or moved some: then his own record may be among them. */
-  share(sheet: Sheet, rows: Iterable<number>, isMoved: boolean): void {
+  /** Others have written in these rows. What they add to his own record takes none. */
+  share(sheet: Sheet, rows: Iterable<number>): void {
     const at = this.#at
     if (at?.sheet !== sheet || at.isShared) return
-    const first = isMoved && at.isTyped ? at.r + 1 : at.r
-    for (const r of new Set(rows))
-      at.isShared ||= r >= first && r < at.end && isRowTaken(this.ctl.book, sheet, r)
+    const first = at.isTyped ? at.r + 1 : at.r
+    const free = [...new Set(rows)].filter(r => r >= first && r < at.end)
+    at.isShared = free.length > 0 && free.some(this.#takenTest(sheet))
   }
 
   /** Where a step down from the record leads, given the next cell and how to go on from there. */
   goOn(to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
     const { sheet, sel } = this.ctl
-    const at = this.#in(sheet, sel.active.r)
-    return at && this.isAmongOthers(sheet, at.r) ? this.#free(at, to, next) : to
+    const at = this.#amongOthers(sheet, sel.active.r)
+    return at ? this.#free(at, to, next) : to
   }
 
   /**
@@ -174,9 +165,31 @@ export class RecordInWork {
     return this.#at?.sheet === sheet && this.#at.r === r ? this.#at : null
   }
 
+  /** Where he began the record in a free row, and others have taken some around it since. */
+  #amongOthers(sheet: Sheet, r: number): Place | null {
+    const at = this.#in(sheet, r)
+    return at?.isShared && at.end > r ? at : null
+  }
+
+  /** For the list where he is. */
+  #takenTest(sheet: Sheet): (r: number) => boolean {
+    const { book, editing, sel } = this.ctl
+    return takenTest(book, sheet, (editing.edit?.sel ?? sel).active)
+  }
+
+  #endOfFree(sheet: Sheet, r: number): number {
+    const isTaken = this.#takenTest(sheet)
+    const { row } = sheet.usedEnd()
+    const last = Math.min(row, r + REACH)
+    let end = r + 1
+    while (end <= last && !isTaken(end)) end++
+    return end > row ? MAX_ROWS : end
+  }
+
   #free(at: Place, to: CellPosition, next: (from: CellPosition) => CellPosition): CellPosition {
+    const isTaken = this.#takenTest(at.sheet)
     let place = to
-    while (place.r < at.end && isRowTaken(this.ctl.book, at.sheet, place.r)) {
+    while (place.r < at.end && isTaken(place.r)) {
       const after = next(place)
       if (after.r === place.r) break
       place = after

@@ -200,7 +200,7 @@ function beginRecord(ctl: SheetController, isPastTable?: boolean): boolean {
   const table = found?.[1]
   if (!table || !(isPastTable ?? active.c === table.range.right)) return false
   const r = dataRows(table).bottom
-  const isLast = r === active.r || ctl.record.isAmongOthers(sheet, active.r)
+  const isLast = r === active.r || ctl.record.isLastFree(sheet, active.r, r)
   if (!isLast || r === MAX_ROWS - 1) return false
   const next = { ...table.range, top: r + 1, bottom: r + 1 }
   const first = () => nearestInSight(ctl, { r: r + 1, c: next.left })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { rangesOf } from '../../commands'
+import { moveActive, rangesOf } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
@@ -11,6 +11,8 @@ import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
 import { followedFormula } from '../picking/followShifts'
 import { followCutBlocks, followMoves, followRecords } from './following'
+
+type Act = (book: Workbook, sheet: Sheet) => void
 
 const NAMES = ['Ann', 'Ben']
 
@@ -68,6 +70,67 @@ test.each([
   },
 )
 
+const boldColumn: Act = (book, sheet) =>
+  void book.transact(() => {
+    for (const r of [0, 1, 2, 3, 4]) book.setCell(sheet, r, 0, { ...sheet.cell(r, 0), s: { b: true } })
+  })
+
+test.each<[string, Act, Act]>([
+  ['deletes the row above', (book, sheet) => void shiftCells(book, sheet, 'rows', 1, -1), () => undefined],
+  ['inserts one right above', (book, sheet) => void shiftCells(book, sheet, 'rows', 2, 1), () => undefined],
+  ['formats the column', () => undefined, boldColumn],
+  ['writes beside his word', () => undefined, (book, sheet) => book.setCell(sheet, 2, 1, { v: 12 })],
+])(
+  'whoever fills a free row of a list goes on in the record below, though another %s',
+  (_what, before, after) => {
+    const { here, there } = twoWindows([['List'], ['Ann'], [''], ['Cem'], ['Total']])
+    const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+    select('A3')
+    before(there.book, there.sheet)
+    ctl.editing.start('Ben', 'enter')
+    ctl.editing.commit('none')
+    after(there.book, there.sheet)
+    moveActive(ctl, 'enter')
+    ctl.editing.start('Dora', 'enter')
+    ctl.editing.commit('enter')
+    const names = Array.from({ length: 7 }, (_, r) => there.sheet.cell(r, 0)?.v).filter(Boolean)
+    expect(names.filter(name => name !== 'Ann')).toEqual(['List', 'Ben', 'Dora', 'Total'])
+  },
+)
+
+test('whoever fills a list goes on in its next row, whatever another writes in the list beside it', () => {
+  const { here, there } = twoWindows([['Name', 'City', 'Age', '', 'Item', 'Price', 'Sum']])
+  const { ctl, select, active } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A2')
+  for (const r of [1, 2, 3]) there.book.setCell(there.sheet, r, 4, { v: 'theirs' })
+  for (const [text, move] of [
+    ['Ann', 'tab'],
+    ['Bonn', 'tab'],
+    ['7', 'enter'],
+  ] as const) {
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit(move)
+  }
+  expect(active()).toBe('A3')
+})
+
+test.each([
+  ['stays in his own while free ones are left', 6, 'D2'],
+  ['begins the next where another has filled those below', 3, 'A4'],
+])('Tab at the end of a record of a table %s', (_where, bottom, to) => {
+  const { here, there } = twoWindows([['Name', 'City', 'Age']])
+  const table = { name: 'T', style: 'green', header: true, totals: false, banded: true }
+  here.sheet.tables.set('t', { ...table, range: parseRange(`A1:C${bottom}`)! })
+  const { ctl, select, active } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A2')
+  ctl.editing.start('Ann', 'enter')
+  ctl.editing.commit('tab')
+  there.book.setCell(there.sheet, 2, 0, { v: 'theirs' })
+  moveActive(ctl, 'tab')
+  moveActive(ctl, 'tab')
+  expect(active()).toBe(to)
+})
+
 test('an entry over a cell that held something stays there when another writes in it, and begins no record', () => {
   const { here, there } = twoWindows([['Ann'], ['Ben']])
   const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
@@ -80,7 +143,6 @@ test('an entry over a cell that held something stays there when another writes i
   expect([there.sheet.cell(1, 0)?.v, there.sheet.cell(2, 0)]).toEqual(['theirs', undefined])
 })
 
-type Act = (book: Workbook, sheet: Sheet) => void
 const sorted =
   (col: number, desc: boolean): Act =>
   (book, sheet) =>

@@ -187,12 +187,7 @@ interface FreeRow {
 }
 
 /** Where his free row is claimed, he begins the next. Others may also have deleted its sheet, and he is on another one. */
-function leaveRow(
-  ctl: SheetController,
-  changes: readonly Y.Transaction[],
-  free: FreeRow | null,
-  isMoved: boolean,
-): void {
+function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[], free: FreeRow | null): void {
   const { book, editing, record } = ctl
   const { edit } = editing
   const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
@@ -200,7 +195,6 @@ function leaveRow(
   record.share(
     sheet,
     changes.flatMap(change => changedIn(change, sheet.cells)).map(k => unkey(k)[0]),
-    isMoved,
   )
   const { active, range } = (edit ?? ctl).sel
   if (free?.sheet !== sheet || !free.isClaimed(active) || (!edit && !isOneCell(sheet, range))) return
@@ -253,7 +247,7 @@ export const followRecords: OpenListener = ctl => {
     const isMoved = changes.some(({ changed }) => changed.has(moveLog(ydoc) as Y.AbstractType<any>))
     if (begun && isMoved && ctl.sheet === begun.sheet) findOwnRecord(ctl, begun.sheet, begun.cells)
     begun = null
-    leaveRow(ctl, changes, free, isMoved)
+    leaveRow(ctl, changes, free)
   }
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', look)
