@@ -761,8 +761,35 @@ test.each([
 })
 
 test.each([
+  ['the line', 'tea\nquarterly results\ncoffee', 'tea\nQUARTERLY RESULTS\ncoffee'],
+  ['all lines', 'tea\nquarterly results\ncoffee', 'TEA\nQUARTERLY RESULTS\nCOFFEE'],
+])(
+  'whoever has just written in a line of a box goes on in it when another gives %s capitals',
+  (_what, known, written) => {
+    const { here, there, meet, orphans } = openTwo()
+    const write = (deck: Deck, text: string) =>
+      deck.updateEl('two', 'box', { text: textOf(text.split('\n')) }, TYPING, 0)
+    write(there, known.replace(' results', ''))
+    meet()
+    here.goTo('two')
+    write(here.deck, known)
+    meet()
+    const caret = known.indexOf('\ncoffee')
+    const { typing, stop } = writeIn(here, false, caret)
+    write(there, written)
+    meet()
+    expect([orphans.get(), lettersBefore(typing!.state.doc, typing!.state.selection.head)]).toEqual([
+      [],
+      caret,
+    ])
+    stop()
+  },
+)
+
+test.each([
   ['writes something else in it', ['Cairo', 'Tea'], ['Juice']],
   ['empties it', ['Cairo', ''], ['Juice']],
+  ['gives them capitals', ['Cairo', 'jUICE'], []],
   ['writes something else in it, beside a longer word', ['Juices', 'Tea'], ['Juice']],
   ['moves the words to another', ['Juice', ''], []],
   ['writes in another', ['Cairo, now', 'Juice'], []],

@@ -26,6 +26,9 @@ export interface TakenLine {
   below?: Y.ID
 }
 
+/** A line that others give capitals is written anew, and still there. */
+const linesOf = (letters: string) => withBreaks(letters).replaceAll(CELL_END, '\n').toLowerCase().split('\n')
+
 /**
  * Ask in `afterTransaction`. `caret` is as it was before the change, and `isRecent` tells of clocks of this device. Null where a part of the
  * line still stands.
@@ -42,13 +45,14 @@ export function takenLine(
   const isGone: boolean[] = []
   const isOwn: boolean[] = []
   const isNewest: boolean[] = []
-  /** Where something has come from others. */
-  const anew: number[] = []
+  /** What has come from others, and where. */
+  const anew: { at: number; words: string }[] = []
   for (let item = letters._start; item; item = item.right) {
     const { content, deleted, id } = item
     // Letters that all devices plant alike are no news.
     const isNew = !isCommon(id.client) && id.clock >= (beforeState.get(id.client) ?? 0)
-    if (isNew && !deleted && content.isCountable() && id.client !== doc.clientID) anew.push(text.length)
+    if (isNew && !deleted && content.isCountable() && id.client !== doc.clientID)
+      anew.push({ at: text.length, words: content instanceof Y.ContentString ? content.str : '' })
     if (!(content instanceof Y.ContentString) || isNew || (deleted && !Y.isDeleted(deleteSet, id))) continue
     text += content.str
     for (let i = 0; i < item.length; i++) {
@@ -68,10 +72,12 @@ export function takenLine(
   const wasWritten = isOwn.slice(start, end).some(Boolean)
   const isEmptied = !isGone[start - 1] && !isGone[end]
   const isIn = (place: number) => place >= start && place <= end
-  const isRewritten = isEmptied && anew.some(isIn)
+  const isRewritten = isEmptied && anew.some(({ at }) => isIn(at))
   // Whoever stands in a line that others write anew goes on in that, unless he has just written in it himself.
   const isTold = isRewritten ? isNewest.slice(start, end).some(Boolean) : wasWritten
   if (!isGone.slice(start, end).every(Boolean) || (isEmptied && !isTold)) return null
+  const words = text.slice(start, end)
+  if (words && linesOf(anew.map(each => each.words).join('')).includes(words.toLowerCase())) return null
   const at = isGone.slice(0, start).filter(gone => !gone).length
   const ranges = rangesOf(ids.slice(Math.max(0, start - 1), end + 1).map(id => ({ id, length: 1 })))
   Y.iterateDeletedStructs(change, ranges, item => {
@@ -80,7 +86,7 @@ export function takenLine(
   const endAt = (place: number, isMeant: boolean) =>
     text[place] === '\n' && isGone[place] === isMeant ? ids[place] : undefined
   return {
-    words: text.slice(start, end),
+    words,
     caret: caret - start,
     at,
     isOwn: wasWritten,

@@ -77,7 +77,8 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     takeOver(editor, text)
     const { doc, tr } = editor.state
     const after = wordsIn(doc)
-    if (before === after) {
+    // Capitals move nothing, though their letters are new.
+    if (before.toLowerCase() === after.toLowerCase()) {
       const [anchor, head] = counts.map(count => doc.resolve(placeBehind(doc, count)))
       editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
       return
