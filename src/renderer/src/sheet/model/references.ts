@@ -175,6 +175,28 @@ function valuesIn(formula: string): ReadonlySet<FormulaReference> {
 }
 
 /**
+ * Of each reference in its order, the call that goes through it side by side with others, as SUMIFS and SUM((A2:A9="x")*B2:B9) do:
+ * those of one call have to stay as long as each other. Null for any other. `isMeant` tells which functions do so besides those that
+ * add up values.
+ */
+export function callsTogether(formula: string, isMeant: (name: string) => boolean): (number | null)[] {
+  const found: (number | null)[] = []
+  const values = valuesIn(formula)
+  const signs = piecesOf(formula)?.filter(({ type }) => type !== 'whitespace') ?? []
+  /** The outermost such call at each bracket. */
+  const calls: (number | null)[] = []
+  for (const [i, { value, reference }] of signs.entries()) {
+    const call = calls.at(-1) ?? null
+    const { type, value: name } = signs[i - 1] ?? {}
+    const isCall = type === 'func' && (LISTED.test(name) || isMeant(name))
+    if (value === '(') calls.push(call ?? (isCall ? i : null))
+    else if (value === ')') calls.pop()
+    else if (reference) found.push(values.has(reference) ? null : call)
+  }
+  return found
+}
+
+/**
  * Passes the references that such a function takes, or that stand in a union, through `part`, which may give others for one, or null
  * where it stays. Then `join` may make one of two that follow each other. Any other reference is passed as one alone: others for it
  * are a union, which is a plain reference again once one is left.

@@ -309,6 +309,22 @@ test('a record joins its list, whatever is worked out from it behind a longer on
   expect(typedIn(sheet)[0][8]).toBe('=SUMIF(A2:A5,"rent",B2:B5)')
 })
 
+test('ranges that a function reads side by side stay as long as each other where the total of one stands beside a new record', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum', 'tax'],
+    ...[2, 3, 4].map(r => ['rent', r, r / 10]),
+    [null, null, '=SUM(C2:C4)'],
+  ])
+  const read = (last: number) => [
+    ...[`=SUMIFS(B2:B${last},A2:A${last},"rent")`, `=COUNTIF(A2:A${last},"rent")`],
+    ...['=SUMIFS(B2:B4,A2:A4,"rent",C2:C4,">0")', '=IFERROR(INDEX(C2:C4,MATCH("tea",A2:A4,0)),0)'],
+    ...['=SUM((A2:A4="rent")*C2:C4)', `=SUM(B2:B${last})-SUMIF(A2:A4,"rent",C2:C4)`],
+  ]
+  put(book, sheet, [read(4)], 0, 6)
+  typeRow(book, sheet, 4, ['rent', 7])
+  expect(typedIn(sheet)[0].slice(6)).toEqual(read(5))
+})
+
 test('what counts in two lists of the same length has the next record of the one that got it', () => {
   const rows = [2, 3, 4, 5].map((n): Typed[] => ['x', n])
   const { book, sheet } = bookOf([['a', 'n'], ...rows])

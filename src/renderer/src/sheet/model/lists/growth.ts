@@ -4,7 +4,7 @@ import { union } from '../address'
 import type { Evaluator } from '../evaluator'
 import { rewriteEnds } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
-import { type FormulaReference, rewriteRefs, withOtherRow } from '../references'
+import { callsTogether, type FormulaReference, rewriteRefs, withOtherRow } from '../references'
 import { currentRegion, filledIn, isFilled, storedIn } from '../regions'
 import { runOfSheets } from '../runs'
 import type { Sheet, Workbook } from '../workbook'
@@ -90,6 +90,14 @@ function areBeside(one: FormulaReference, other: FormulaReference): boolean {
   return isSameSheet && by !== 0 && by === Number(other.range.bottom) - bottom && Math.abs(by) <= bottom - top
 }
 
+/** The first and the last column. */
+type Columns = readonly [number, number]
+
+const columnsOf = ({ range }: FormulaReference): Columns => [range.left ?? 0, range.right ?? MAX_COLS - 1]
+
+/** Whether a function reads several ranges record by record. */
+const isAligned = (name: string): boolean => CHOOSING.test(`${name}(`) || /^INDEX$/i.test(name)
+
 /**
  * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
  * columns beside them, get as many, and so do those of the totals below, wherever they begin. A record's range that begins
@@ -107,14 +115,22 @@ function followRecords(
   if (!count || data.bottom + count < data.top) return
   const added = { first: data.bottom + 1, last: bottom + count, isInserted: true }
   const lastTotal = data.bottom + Math.min(count, MOST_TOTALS)
-  // A column ends above its total, which may stand beside a new record.
-  const columns = allColumns(sheet, data).filter(c => {
+  const totalled = new Map<number, boolean>()
+  /** Whether the total of a column stands beside a new record: the column ends above it. */
+  const endsAbove = (c: number): boolean => {
     const column = { ...data, left: c, right: c }
+    const known = totalled.get(c)
+    if (known !== undefined) return known
     const under = storedIn(sheet, { ...column, top: added.first, bottom: lastTotal })
-    return !under.some(([r, , { f }]) => f && isTotal(book, sheet, column, r, c, f))
-  })
+    const isFound = under.some(([r, , { f }]) => !!f && isTotal(book, sheet, column, r, c, f))
+    totalled.set(c, isFound)
+    return isFound
+  }
+  const columns = allColumns(sheet, data).filter(c => !endsAbove(c))
   const isFree = (first: number, last: number, on = sheet) =>
     !filledIn(on, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
+  const isListed = (ends: Columns) => ends.every(c => columns.includes(c))
+  const hasRoom = (ends: Columns) => isListed(ends) || isFree(...ends)
   const isBelow = (here: Sheet | null, at?: CellPosition) =>
     here === sheet && !!at && at.r > bottom + Math.max(0, count) && at.r <= bottom + count + MOST_TOTALS
   // What knew some of the new records already, as a total that somebody corrected, ends with the last one like all others.
@@ -162,11 +178,9 @@ function followRecords(
     const readsOnly = ({ range, isArea }: FormulaReference) =>
       data.top === data.bottom && range.left === range.right && !!isArea
     const isOfNew = here === sheet && !!at && isNew(at.r, at.c)
-    const isInside = ({ range }: FormulaReference) =>
-      columns.includes(range.left ?? 0) && columns.includes(range.right ?? MAX_COLS - 1)
-    const grows = (reference: FormulaReference): boolean => {
+    const readsAll = (reference: FormulaReference): boolean => {
       const { context = [], range } = reference
-      const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
+      const [first, last] = columnsOf(reference)
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
       // Other sheets of a run may have more records, or their totals, where this one ends.
       const run = on || count < 0 ? [] : runOfSheets(book, context)
@@ -183,20 +197,28 @@ function followRecords(
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
       const isOwn = here === sheet && (isFromHere || (isSoFar && (range.$top || countsSoFar(at!))))
       const isLoose = !(range.$top && range.$bottom)
-      if (!isWhole || isOwn || (isLoose && (isRule || isOfNew))) return false
-      return isInside(reference) || isFree(first, last)
+      return isWhole && !isOwn && !(isLoose && (isRule || isOfNew))
     }
     /** In the order of all references of the formula. */
-    const growing: (FormulaReference | null)[] = []
+    const read: (FormulaReference | null)[] = []
     rewriteRefs(formula, reference => {
-      growing.push(grows(reference) ? reference : null)
+      read.push(readsAll(reference) ? reference : null)
       return reference
     })
-    if (!growing.some(each => each && isInside(each))) return formula
+    const calls = read.filter(Boolean).length > 1 ? callsTogether(formula, isAligned) : []
+    const growing = read.map((each, nth) => {
+      if (!each) return null
+      const isTogether = (_: unknown, other: number) =>
+        other === nth || (!!calls[nth] && calls[other] === calls[nth])
+      const together = read.filter(isTogether).flatMap(other => (other ? [columnsOf(other)] : []))
+      const isCut = together.length > 1 && together.flat().some(endsAbove)
+      return !isCut && together.some(hasRoom) ? each : null
+    })
+    if (!growing.some(each => each && isListed(columnsOf(each)))) return formula
     const isChoosing = CHOOSING.test(formula)
     let i = 0
     return rewriteRefs(formula, reference => {
-      const mayBeBeside = isChoosing && isInside(reference)
+      const mayBeBeside = isChoosing && isListed(columnsOf(reference))
       const like = growing[i++] ?? growing.find(other => mayBeBeside && other && areBeside(reference, other))
       if (!like) return reference
       const end = like.range.bottom === bottom ? bottom : data.bottom
