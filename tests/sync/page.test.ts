@@ -108,22 +108,28 @@ test('what was made and typed offline outlives a kill, and is sent without being
   await server.stop('SIGTERM')
   await startBrowser('killed')
   const page = await openWindow(session)
-  const [id, paused] = await page.evaluate(async () => {
-    const [thesis, diary] = [kit.store!.create('Thesis'), kit.store!.create('Diary')]
-    for (const { id } of [thesis, diary]) {
+  const [id, paused, left] = await page.evaluate(async () => {
+    const docs = ['Thesis', 'Diary', 'Letter'].map(title => kit.store!.create(title))
+    const [thesis, diary, letter] = docs.map(doc => doc.id)
+    for (const id of [thesis, diary, letter]) {
       await kit.open(id)
       kit.type(id, 'first words')
     }
-    kit.pause(diary.id)
-    kit.type(diary.id, 'for myself ')
-    return [thesis.id, diary.id]
+    for (const id of [diary, letter]) {
+      kit.pause(id)
+      kit.type(id, 'for myself ')
+    }
+    kit.takeBack(letter, 'for myself ')
+    await kit.store!.dropHeldBack(letter)
+    await kit.close(letter)
+    return [thesis, diary, letter]
   })
   await page.waitForTimeout(300)
   await killBrowser(page)
 
   await startBrowser('killed')
   const again = await openWindow(session)
-  await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Diary', 'Thesis'])
+  await expect.poll(() => again.evaluate(() => kit.titles())).toEqual(['Letter', 'Diary', 'Thesis'])
   await startServer(again)
   const reader = openReader(server.file)
   const stored = (id: string) => {
@@ -133,6 +139,7 @@ test('what was made and typed offline outlives a kill, and is sent without being
     return [reader.q.doc.get(id)?.title, doc.getText('t').toString()]
   }
   await expect.poll(() => stored(id), { timeout: 20_000 }).toEqual(['Thesis', 'first words'])
+  await expect.poll(() => stored(left), { timeout: 20_000 }).toEqual(['Letter', 'first words'])
   await expect.poll(() => stored(paused)).toEqual(['Diary', '']) // its automatic saving was off
   reader.close()
 })

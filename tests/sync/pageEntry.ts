@@ -44,6 +44,7 @@ const kit = {
     openDocs.set(id, { ydoc, pause: detach, close })
   },
   type: (id: string, words: string) => openDocs.get(id)!.ydoc.getText('t').insert(0, words),
+  takeBack: (id: string, words: string) => openDocs.get(id)!.ydoc.getText('t').delete(0, words.length),
   /** Switches automatic saving off. */
   pause: (id: string) => openDocs.get(id)!.pause(),
   close: (id: string) => openDocs.get(id)!.close(),

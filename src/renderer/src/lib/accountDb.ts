@@ -101,13 +101,15 @@ export class AccountDb {
     })
   }
 
-  /** Those edits were taken back. What had not been sent before them stays noted. */
+  /** Those edits were taken back, and the local copy knows. What had not been sent before them is due again. */
   async dropHeldBack(docId: string): Promise<void> {
     if (!this.#db) return
     await this.#run(UNSENT, 'readwrite', store => {
       const noted = store.get([docId, HELD_BACK])
       noted.onsuccess = () => {
-        if (noted.result?.areAll) store.delete([docId, HELD_BACK])
+        if (!noted.result) return
+        store.delete([docId, HELD_BACK])
+        if (!noted.result.areAll) store.put(true, [docId, this.#window])
       }
     })
   }

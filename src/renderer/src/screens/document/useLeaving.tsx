@@ -154,10 +154,10 @@ export function useLeaving(options: LeavingOptions) {
     const isGone = takeBackTelling(document.ydoc, () => document.changes?.takeBack() !== false)
     const others = document.noteEdited(false)
     await store.noteBehind(docId, () => (isGone ? furtherBehind(earlier, others) : 'declined'))
-    // Where another device deletes the document, it stays deleted.
-    if (isGone && !autoSave && !document.hasSaved) await store.dropHeldBack(docId)
     if (!isGone) await dialogs.info('عدم الحفظ', SOME_STAY)
     await untilNoted(() => document.stored(), dialogs)
+    // Where another device deletes the document, it stays deleted.
+    if (isGone && !autoSave && !document.hasSaved) await store.dropHeldBack(docId)
     return true
   }, [look, dialogs])
 
