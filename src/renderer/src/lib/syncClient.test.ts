@@ -103,18 +103,20 @@ test('an edit that waits for a turn of its own arrives, also when its window lea
   await vi.waitFor(() => expect(names()).toEqual(['first', 'last']), { timeout: 30_000 })
 })
 
-test('a workbook whose last change has arrived is not read again after it was closed', async () => {
-  const { client } = connect()
+test('a workbook whose last change arrives when it is closed is counted, and not read again', async () => {
+  const { client, events } = connect()
   const sendClosed = vi.spyOn(client, 'sendClosed')
   const { ydoc, states, detach } = openDoc(client)
   keepMovesInTurn(ydoc, { inTurn: () => 'begins', unsentInTurn: () => null, needsWhole: () => false })
   await becomes(states, 'saved')
   sendClosed.mockClear()
+  events.onDocsChanged.mockClear()
   ydoc.getMap('cells').set('last', 1)
   detach()
   ydoc.destroy()
   await new Promise(resolve => setTimeout(resolve, 2500))
   expect(sendClosed).not.toHaveBeenCalled()
+  expect(events.onDocsChanged).toHaveBeenCalledTimes(1)
 })
 
 test('what the server counts is asked for right after the first words, and rarely while more follow', async () => {

@@ -169,6 +169,7 @@ export class SyncClient {
       if (this.#unconfirmed.get(message.doc)?.isConfirmedBy(message)) {
         this.#unconfirmed.delete(message.doc)
         noteInDb(this.#db.clearUnsent(message.doc))
+        this.#readListSoon()
       }
       const sync = this.#attached.get(message.doc)
       const wasUnsent = sync?.isUnsent
