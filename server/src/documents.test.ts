@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
-import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { type Failure, HEADER, RESTORED } from '../../src/common/sync'
 import { openDb, type ServerDb } from './db'
@@ -192,6 +192,8 @@ test('a version is kept of what a step takes away, not of lines that are written
 })
 
 test('what a document held when it was left is kept as a version once it is changed again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { db, documents } = start('left.db', { saveDelayMs: 60_000 })
   const versions = () =>
     db.q.listVersions.all('d').map(({ id, created_at }) => ({
@@ -199,8 +201,8 @@ test('what a document held when it was left is kept as a version once it is chan
       age: Math.round((Date.now() - created_at) / 60_000),
     }))
   const openAfter = async (minutes: number, work: () => unknown) => {
-    db.raw.prepare('UPDATE documents SET updated_at = updated_at - ?').run(minutes * 60_000)
-    db.raw.prepare('UPDATE versions SET created_at = created_at - ?').run(minutes * 60_000)
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    db.q.renameDoc.run('another title', Date.now(), 'd') // which is no work in it
     await documents.openDoc('d')
     await work()
     documents.closeDoc('d')

@@ -86,6 +86,8 @@ export function createDocuments({
   busy = new BusyMark(),
 }: DocumentsNeeds) {
   const open = new Map<string, OpenDoc>()
+  /** When they were last written. The list has that too, but a new name changes it. */
+  const savedAt = new Map<string, number>()
 
   function schedule(doc: OpenDoc): void {
     const rest = doc.restUntil - Date.now()
@@ -152,6 +154,7 @@ export function createDocuments({
       onStored()
       doc.failing = false
       const end = Date.now()
+      savedAt.set(doc.id, end)
       if (isLarge) doc.restUntil = end + (end - start) * REST_PER_SAVE
     } catch (error) {
       console.error('[documents]', doc.id, error)
@@ -267,14 +270,15 @@ export function createDocuments({
       }
     }
     const hasTails = q.tails.get(docId) !== undefined
-    const updatedAt = q.doc.get(docId)?.updated_at ?? 0
+    const writtenAt = savedAt.get(docId)
+    const isSameSitting = writtenAt !== undefined && Date.now() - writtenAt < BREAK_MS
     const loaded: OpenDoc = {
       id: docId,
       replica,
       parts: 0,
       wanted: true,
       dirty: hasTails,
-      leftAt: !hasTails && Date.now() - updatedAt >= BREAK_MS ? updatedAt : undefined,
+      leftAt: hasTails || isSameSitting ? undefined : (writtenAt ?? q.doc.get(docId)?.updated_at),
       failing: false,
       timer: undefined,
       saved: Promise.resolve(true),
