@@ -286,17 +286,23 @@ test.each(['list', 'table'])(
   },
 )
 
-test('a copied record whose amount goes down from the first one is in what reads all of them', () => {
-  const { book, sheet } = bookOf([
-    ['what', 'year', 'value'],
-    ['car', 1, 900],
-    ...[3, 4].map(r => ['car', r - 1, `=C${r - 1}-$C$2/10`]),
-  ])
-  put(book, sheet, [['=MIN(C2:C4)', '=VLOOKUP("x",A2:C4,3)']], 0, 6)
-  const copied = copyRange(sheet, CALC, range('A4:C4'), false)
-  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('A5'))!)
-  expect(typedIn(sheet)[0].slice(6)).toEqual(['=MIN(C2:C5)', '=VLOOKUP("x",A2:C5,3)'])
-})
+test.each([
+  ['and a year', ['year', 1, 2, 3]],
+  ['alone', ['rate', ...[2, 3, 4].map(r => `=C${r}/900`)]],
+])(
+  'a copied record whose amount goes down from the first one, with a name %s, is in what reads all of them',
+  (_, column) => {
+    const { book, sheet } = bookOf([
+      ['what', column[0], 'value'],
+      ['car', column[1], 900],
+      ...[3, 4].map(r => ['car', column[r - 1], `=C${r - 1}-$C$2/10`]),
+    ])
+    put(book, sheet, [['=MIN(C2:C4)', '=VLOOKUP("x",A2:C4,3)']], 0, 6)
+    const copied = copyRange(sheet, CALC, range('A4:C4'), false)
+    joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('A5'))!)
+    expect(typedIn(sheet)[0].slice(6)).toEqual(['=MIN(C2:C5)', '=VLOOKUP("x",A2:C5,3)'])
+  },
+)
 
 test('a record joins its list, whatever is worked out from it behind a longer one', () => {
   const { book, sheet } = bookOf([

@@ -56,8 +56,8 @@ export const rowsFrom = (first: number, last: number): number[] =>
 
 /**
  * Tells of a row beside some records whether it is another one: it has an amount or a date where they have one, or two
- * texts. A note, a signature and the titles of the next list have less. Under a record that is all worked out, the same
- * formulas tell. Columns of `except` do not count. Where nothing was typed into a column yet, it may be `awaited`.
+ * texts. A note, a signature and the titles of the next list have less. So may a record whose amounts are worked out: the same
+ * formulas tell of it, beside whatever else the last one has. Columns of `except` do not count. Where nothing was typed into a column yet, it may be `awaited`.
  */
 export function recordTest(
   book: Workbook,
@@ -81,7 +81,9 @@ export function recordTest(
   const isRecord = (r: number, except?: CellRange): boolean => {
     const alike = kindsOf(r, except).filter(isAlike)
     const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
-    return isTyped || (!kindsOf(records.bottom).length && isFilledDown(r, except))
+    const hasAll = () =>
+      kindsOf(records.bottom).every(([c, kind]) => alike.some(([own, its]) => own === c && its === kind))
+    return isTyped || (isFilledDown(r, except) && hasAll())
   }
   /** Whether a row has something in the first column in which something was typed for all others, as counts and notes have not. */
   const beginsAlike = (r: number, except?: CellRange): boolean => {
