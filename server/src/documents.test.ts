@@ -191,6 +191,46 @@ test('a version is kept of what a step takes away, not of lines that are written
   await documents.flushAll()
 })
 
+test('a version is kept of pages that a step takes away, unless one has them already', async () => {
+  const { db, documents } = start('pages.db', { saveDelayMs: 60_000 })
+  const cut = (at: number, length: number) => {
+    const device = new Y.Doc()
+    for (const bytes of documents.answerSync('d', new Uint8Array([0])).slice(0, -1))
+      Y.applyUpdate(device, bytes.subarray(HEADER))
+    device.on('update', update => void documents.update('d', update))
+    device.getText('t').delete(at, length)
+  }
+  const versions = () =>
+    db.q.listVersions.all('d').map(({ id }) => textIn(db.q.version.get('d', id)?.state).length)
+  await documents.openDoc('d')
+  type(documents, 'x'.repeat(1000))
+  await documents.flush('d')
+  expect(versions()).toEqual([1000])
+  cut(0, 100)
+  type(documents, 'y'.repeat(4000))
+  cut(0, 600) // which the first version has
+  await documents.flush('d')
+  expect(versions()).toEqual([1000])
+  cut(300, 800)
+  cut(300, 800) // the version before has these, too
+  type(documents, 'y'.repeat(600))
+  cut(2700, 550) // and this is soon made again
+  documents.closeDoc('d')
+  await documents.flushAll()
+  expect(versions()).toEqual([4300, 1000])
+
+  // Soon after that, he goes on.
+  await documents.openDoc('d')
+  type(documents, 'z'.repeat(850))
+  documents.closeDoc('d')
+  await documents.flushAll()
+  await documents.openDoc('d')
+  cut(2800, 600)
+  documents.closeDoc('d')
+  await documents.flushAll()
+  expect(versions()).toEqual([3600, 4300, 1000])
+})
+
 test('what a document held when it was left is kept as a version once it is changed again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -149,9 +149,8 @@ export function createDocuments({
       const bytes = await state.encode().finally(() => {
         doc.isEncoding = false
       })
-      await writer.saveState(doc.id, bytes, versionIntervalMs, waiting, doc.leftAt)
+      onStored(await writer.saveState(doc.id, bytes, versionIntervalMs, waiting, doc.leftAt))
       doc.leftAt = undefined
-      onStored()
       doc.failing = false
       const end = Date.now()
       savedAt.set(doc.id, end)
@@ -288,6 +287,7 @@ export function createDocuments({
       isEncoding: false,
     }
     open.set(docId, loaded)
+    if (hasTails || loaded.leftAt !== undefined) replica.noteVersion()
     if (hasTails) {
       // After a crash, no stored state is how the document was left.
       keepBefore(loaded, during(loaded, () => replica.snapshot()).state)

@@ -6,7 +6,7 @@ import type { CellRecord } from '../../src/renderer/src/sheet/model/records'
 import type { Sheet, Workbook } from '../../src/renderer/src/sheet/model/workbook'
 import { bookOf, CALC, put } from '../../src/renderer/src/sheet/testing/books'
 import { sortRange } from '../../src/renderer/src/sheet/testing/lists'
-import { losesMost } from './loss'
+import { losesMuch } from './loss'
 
 const list = (rows: number) => Array.from({ length: rows }, (_, r) => [rows - r, `name ${r}`, r * 10, 'paid'])
 
@@ -28,6 +28,7 @@ test.each<[string, number, (book: Workbook, sheet: Sheet) => unknown, boolean]>(
   ['cells that are typed over', 25, (b, s) => put(b, s, list(25).reverse()), false],
   ['rows that move down', 25, (b, s) => shiftCells(b, s, 'rows', 0, 1), false],
   ['some deleted rows', 25, (b, s) => shiftCells(b, s, 'rows', 3, -8), false],
+  ['many deleted rows', 100, (b, s) => shiftCells(b, s, 'rows', 3, -30), true],
   [
     'rows that are sorted',
     25,
@@ -46,5 +47,5 @@ test.each<[string, number, (book: Workbook, sheet: Sheet) => unknown, boolean]>(
   book.ydoc.on('update', update => updates.push(update))
   act(book, sheet)
   expect(updates.length).toBeGreaterThan(0)
-  expect(losesMost(server, Y.decodeUpdate(Y.mergeUpdates(updates)))).toBe(expected)
+  expect(losesMuch(server, Y.decodeUpdate(Y.mergeUpdates(updates)), new Map())).toBe(expected)
 })

@@ -1,13 +1,13 @@
-// Loss: whether an update takes most of a document away, such as a letter typed while all was selected, or puts an earlier
-// version in its place.
+// Loss: whether an update takes away much that no version has, or most of a document, such as a letter typed while all was
+// selected, or puts an earlier version in its place.
 
 import * as Y from 'yjs'
 import { RESTORED } from '../../src/common/sync'
 
-/** In letters and other parts of a document. Two lines are soon made again. */
-const LEAST_CONTENT = 100
+/** In letters and other parts of a document: two lines are soon made again, several paragraphs are not. */
+const LETTERS = { least: 100, much: 500 }
 /** A cell takes as long to fill as a word. */
-const LEAST_CELLS = 20
+const CELLS = { least: 20, much: 100 }
 
 type Update = ReturnType<typeof Y.decodeUpdate>
 type Structs = readonly (Y.Item | Y.GC)[]
@@ -31,7 +31,7 @@ const filledCells: Measure = struct =>
 /** What stands there by now, of a span of one device's parts. */
 function liveIn(structs: Structs, start: number, end: number, measure: Measure): number {
   const last = structs.at(-1)
-  if (!last || start >= last.id.clock + last.length) return 0
+  if (!last || start >= Math.min(end, last.id.clock + last.length)) return 0
   let live = 0
   for (let i = Y.findIndexSS(structs as Y.Item[], start); i < structs.length; i++) {
     const { id, length, deleted } = structs[i]
@@ -42,22 +42,35 @@ function liveIn(structs: Structs, start: number, end: number, measure: Measure):
   return live
 }
 
-/** Asked before the update is applied. What it brings counts against what it deletes: lines are often written anew. */
-export function losesMost({ share, store }: Y.Doc, { structs, ds }: Update): boolean {
-  const [least, measure]: [number, Measure] = share.has('sheets')
-    ? [LEAST_CELLS, filledCells]
-    : [LEAST_CONTENT, struct => struct.length]
+/** By device: the clock up to which a version has what it wrote. */
+export type Versioned = ReadonlyMap<number, number>
+
+/**
+ * Asked before the update is applied. What it brings counts against what it deletes: lines are often written anew. Without
+ * `versioned`, only most of the document is much.
+ */
+export function losesMuch(
+  { share, store }: Y.Doc,
+  { structs, ds }: Update,
+  versioned: Versioned | null,
+): boolean {
+  const [{ least, much }, measure]: [typeof LETTERS, Measure] = share.has('sheets')
+    ? [CELLS, filledCells]
+    : [LETTERS, struct => struct.length]
   const spans = [...ds.clients].flatMap(([client, own]) =>
     own.map(({ clock, len }) => ({ client, clock, len })),
   )
   if (sum(spans, ({ len }) => len) < least / 2) return false // so is nearly every key
-  const deleted = sum(spans, ({ client, clock, len }) =>
-    liveIn(store.clients.get(client) ?? [], clock, clock + len, measure),
-  )
+  const deletedSince = (known: Versioned) =>
+    sum(spans, ({ client, clock, len }) =>
+      liveIn(store.clients.get(client) ?? [], Math.max(clock, known.get(client) ?? 0), clock + len, measure),
+    )
+  const deleted = deletedSince(new Map())
   const brought = sum(structs, struct =>
     struct instanceof Y.Item && struct.id.clock >= Y.getState(store, struct.id.client) ? measure(struct) : 0,
   )
   if (deleted - brought < least / 2) return false
+  if (versioned && deletedSince(versioned) - brought >= much) return true
   const content = sum(store.clients.values(), own =>
     sum(own, struct => (struct.deleted ? 0 : measure(struct))),
   )

@@ -2,7 +2,7 @@
 // halfway through one and leave its document broken.
 
 import * as Y from 'yjs'
-import { goesBack, losesMost } from './loss'
+import { goesBack, losesMuch, type Versioned } from './loss'
 import { type WholeState, wholeState } from './wholeState'
 
 /** An update that builds on what has not come yet. */
@@ -18,9 +18,12 @@ export interface Taken {
   /** What earlier updates changed that had waited for this one. */
   freed: Uint8Array[]
   isWaiting: boolean
-  /** The document before an update that took most of it away. */
+  /** The document before an update that took much of it away. */
   before: WholeState | null
 }
+
+/** Whoever cuts, pastes and takes back has one version of that: what was written since is soon made again. */
+const MINUTE_MS = 60_000
 
 /** Beyond this the oldest is dropped: its sender brings it again with its next exchange. */
 const MOST_WAITING = 2000
@@ -45,6 +48,9 @@ export class Replica {
   #journal: Uint8Array[] = []
   /** Kept outside the document: inside, a bad one would break the good update that frees it, and reach other devices. */
   #waiting: Waiting[] = []
+  #versioned: Versioned = new Map()
+  /** When an update last took much away. */
+  #lostAt = 0
   readonly #stored: () => Uint8Array | null
 
   /** Throws when the stored state cannot be read. */
@@ -57,8 +63,13 @@ export class Replica {
   take(bytes: Uint8Array): Taken | null {
     const update = Y.decodeUpdate(bytes)
     if (!isSound(update)) return null
-    const isReplaced = losesMost(this.#ydoc, update) || goesBack(this.#ydoc, update)
-    const before = isReplaced ? wholeState(this.#ydoc) : null
+    const versioned = Date.now() - this.#lostAt < MINUTE_MS ? null : this.#versioned
+    const isLost = losesMuch(this.#ydoc, update, versioned) || goesBack(this.#ydoc, update)
+    const before = isLost ? wholeState(this.#ydoc) : null
+    if (isLost) {
+      this.noteVersion()
+      this.#lostAt = Date.now()
+    }
     const own = this.#apply(bytes)
     if (!own) return null
     const freed: Uint8Array[] = []
@@ -84,13 +95,22 @@ export class Replica {
     return Y.encodeStateVector(this.#ydoc)
   }
 
-  /** All that there is to store; `onStored` is called once it has been. */
-  snapshot(): { state: WholeState; waiting: Uint8Array[]; onStored: () => void } {
+  /** A version has, or is about to have, all that was written up to now, or up to that state. */
+  noteVersion(stateVector = this.stateVector()): void {
+    this.#versioned = Y.decodeStateVector(stateVector)
+  }
+
+  /** All that there is to store; `onStored` is called once it has been, and told whether a version has it, too. */
+  snapshot(): { state: WholeState; waiting: Uint8Array[]; onStored: (isVersion: boolean) => void } {
     const { length } = this.#journal
+    const stateVector = this.stateVector()
     return {
       state: wholeState(this.#ydoc),
       waiting: this.#waiting.map(({ bytes }) => bytes.slice()),
-      onStored: () => void this.#journal.splice(0, length),
+      onStored: isVersion => {
+        this.#journal.splice(0, length)
+        if (isVersion) this.noteVersion(stateVector)
+      },
     }
   }
 

@@ -103,7 +103,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
     /**
      * A newest version of at least this age gets a new one after it. The first waits for as long while the document is
      * blank. `waiting`: updates that the state has no place for yet. `leftAt`: when the stored state was left, which is
-     * then kept as a version of that time.
+     * then kept as a version of that time. Answers whether a version has the new state.
      */
     saveState(
       docId: string,
@@ -111,7 +111,7 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       versionIntervalMs: number,
       waiting: Uint8Array[],
       leftAt?: number,
-    ): void {
+    ): boolean {
       const left = leftAt === undefined ? null : q.docState.get(docId)?.state
       if (left && left.length >= BLANK_BYTES) keepState(docId, left, leftAt)
       const before = q.docBytes.get(docId)?.bytes ?? 0
@@ -126,7 +126,8 @@ export function storeCalls(db: ServerDb, accountBytes = Number.POSITIVE_INFINITY
       const isFilled = !newest && state.length >= BLANK_BYTES
       const since = versionAdded.get(docId) ?? (newest ?? q.doc.get(docId))?.created_at ?? 0
       // Either way: the clock may have been wrong.
-      if (isFilled || Math.abs(Date.now() - since) >= versionIntervalMs) addVersion(docId, state, null)
+      const isDue = isFilled || Math.abs(Date.now() - since) >= versionIntervalMs
+      return isDue && addVersion(docId, state, null)
     },
     saveChanges(docId: string, changes: Uint8Array[]): void {
       if (!hasRoom(docId, sizeOf(changes))) throw full()
