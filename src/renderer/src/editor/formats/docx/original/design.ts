@@ -18,7 +18,7 @@ import { PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { type FileWithSources, hasWholeText, readDesign } from '../read'
 import { child } from '../read/elements'
 import { baseLook, isUnhyphenated } from '../read/styles'
-import { designLooks, type StyleLook } from '../write/styles'
+import { designLooks, ownLooks, type StyleLook } from '../write/styles'
 import { withParts } from './archives'
 import { changedProperties, without } from './changedLooks'
 import { Unpatchable } from './compare'
@@ -48,9 +48,16 @@ export function withDesign(file: FileWithSources, layout: DocLayout): Archive | 
     ...(isTextWhole(file) ? ['keepLines'] : []),
   ]
   const isSame = !hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)
-  if (isSame && !freed.length) return null
+  const restyled = ownStylesWith(file, layout)
+  if (isSame && !freed.length && !restyled.size) return null
   let archive = file.archive
-  if (freed.length) archive = withParts(archive, freedStyles(file, freed))
+  const styles = file.part('styles')
+  const replaced = new Map([...restyled, ...freedStyles(file, freed)])
+  if (styles && replaced.size)
+    archive = withParts(
+      archive,
+      new Map([changedPart(file, file.nameOf('styles'), withReplaced(styles, replaced))]),
+    )
   if (isSame) return archive
   if (hasColors) archive = withParts(archive, literalColors(archive, was))
   if (hasColors || hasFonts) archive = withParts(archive, themeWith(file, now, hasColors, hasFonts))
@@ -87,9 +94,20 @@ const isTextWhole = (file: FileWithSources): boolean =>
   hasWholeText(file.part, file.reading.dialect) && usualProperties(file).some(one => child(one, 'keepLines'))
 
 /** The styles of all text no longer say these things. */
-function freedStyles(file: FileWithSources, names: readonly string[]): Map<string, string> {
-  const replaced = new Map(usualProperties(file).map(one => [one, without(one, ...names)]))
-  return new Map([changedPart(file, file.nameOf('styles'), withReplaced(file.part('styles')!, replaced))])
+const freedStyles = (file: FileWithSources, names: readonly string[]): Map<XmlElement, XmlElement> =>
+  new Map(names.length ? usualProperties(file).map(one => [one, without(one, ...names)]) : [])
+
+/** The styles that users made and have changed since. */
+function ownStylesWith(file: FileWithSources, layout: DocLayout): Map<XmlElement, XmlElement> {
+  const { ownStyles, mostlyRtl } = file.reading
+  const [before, after] = [file.layout, layout].map(one => ownLooks(one.namedStyles ?? [], mostlyRtl))
+  const changed = childrenNamed(file.part('styles'), 'style').flatMap((style): [XmlElement, XmlElement][] => {
+    const { id = '', role } = ownStyles.of(attribute(style, 'styleId')) ?? {}
+    const [was, is] = [before.get(id), after.get(id)]
+    if (role || !was || !is || JSON.stringify(was) === JSON.stringify(is)) return []
+    return [[style, withLook(style, was, was, is)]]
+  })
+  return new Map(changed)
 }
 
 function withLooks(

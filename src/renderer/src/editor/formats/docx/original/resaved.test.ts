@@ -268,3 +268,49 @@ test('a refused translation leaves its line from the left, and in the file as it
   expect(refused.xml).toMatch(/Units.*v:oval/)
   expect(refused.xml).not.toMatch(/<w:bidi\/>.*Units/)
 })
+
+/** LibreOffice makes its own ids out of the names. */
+const renamed = (file: Uint8Array) => {
+  const archive = openArchive(resaved(file))
+  const ids = { NSu1a: 'Abstracttext', NSu2b: 'Style8' }
+  const content = (name: string) =>
+    Object.entries(ids).reduce((xml, [own, id]) => xml.replaceAll(own, id), archive.text(name)!)
+  return writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name.endsWith('.xml') ? content(name) : archive.bytes(name)!,
+    })),
+  )
+}
+
+test.each([resaved, renamed])(
+  "the user's own styles are still styles, and what is changed in one goes into the file: %#",
+  async save => {
+    const namedStyles = [
+      { id: 'u1a', name: 'Abstract text', size: 10, italic: true },
+      { id: 'u2b', name: 'المؤلفون', color: '#555555' },
+    ]
+    const styled = (words: string, namedStyle: string) => node('paragraph', { namedStyle }, text(words))
+    const quoted = node('blockquote', {}, styled('quoted', 'u1a'))
+    const content = [styled('one', 'u1a'), styled('two', 'u2b'), quoted, p('end')]
+    const layout = { ...EVERYTHING.layout, namedStyles }
+    const file = save(docxBytes({ ...EVERYTHING, layout, doc: { type: 'doc', content } }))
+    const looks = async (bytes: Uint8Array) => {
+      const { layout, content } = await readDocx(bytes)
+      const lines = content.content.flatMap(one => (one.type === 'blockquote' ? one.content! : one))
+      const styleOf = ({ attrs }: NodeJson) => layout.namedStyles?.find(({ id }) => id === attrs?.namedStyle)
+      return { styles: layout.namedStyles!, worn: lines.slice(0, 3).map(line => styleOf(line)?.name), lines }
+    }
+    const { styles, worn, lines } = await looks(file)
+    expect(styles.map(({ id: _id, ...look }) => look)).toEqual(
+      namedStyles.map(({ id: _id, ...look }) => look),
+    )
+    expect(worn).toEqual(['Abstract text', 'المؤلفون', 'Abstract text'])
+    expect(lines[0].content![0].marks).toBeUndefined()
+
+    const larger = styles.map(style => (style.size ? { ...style, size: 12 } : style))
+    const { bytes, xml } = await changed(file, doc => replace(doc, 'end', 'The end'), { namedStyles: larger })
+    expect(xml).toContain(SHAPE)
+    expect((await looks(bytes)).styles).toEqual(larger)
+  },
+)

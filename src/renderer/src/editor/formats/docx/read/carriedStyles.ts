@@ -7,6 +7,9 @@ import type { ThemeFonts } from './properties'
 
 const PREFIX = 'carried-'
 const BASE = `${PREFIX}base`
+
+export const isCarriedStyle = (name: string): boolean => name.startsWith(PREFIX)
+
 const STYLE_OF: Record<string, string> = { pStyle: 'paragraph', rStyle: 'character', tblStyle: 'table' }
 
 const RUN_ORDER =

@@ -57,8 +57,6 @@ function colorToken({ color, themeColor }: BaseLook, theme: FileTheme | null): s
   return isHex(color) ? color : '#000000'
 }
 
-const OWN_STYLE = /^NS([a-z0-9]{1,16})$/i
-
 /** The named styles that this program wrote into the file. */
 export const namedStyles = (reading: Reading): NamedStyle[] =>
   reading.dialect.stylesNameBlocks ? [...changedStyles(reading), ...ownStyles(reading)] : []
@@ -75,8 +73,8 @@ const changedStyles = (reading: Reading): NamedStyle[] =>
 
 function ownStyles(reading: Reading): NamedStyle[] {
   return [...reading.styles.styles].flatMap(([styleId, { title, para, run }]): NamedStyle[] => {
-    const id = OWN_STYLE.exec(styleId)?.[1]
-    if (!id) return []
+    const { id, role } = reading.ownStyles.of(styleId) ?? {}
+    if (!id || role) return []
     const { font, size, b, i, u, color } = run
     const { before, after, line, indent, shading } = para
     return [

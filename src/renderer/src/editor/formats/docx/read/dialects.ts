@@ -6,6 +6,8 @@ export interface Dialect {
   isKept: boolean
   /** Paragraph styles tell code, titles of contents, the end of a table in a list and the user's own styles. */
   stylesNameBlocks: boolean
+  /** Their ids follow from their names. */
+  renamesStyles: boolean
   /** A style whose lines begin at its side was given that alignment; elsewhere each style has one. */
   stylesAreAligned: boolean
   /** Headings are found by the names of their styles, not by outline levels or what the contents list. */
@@ -65,6 +67,7 @@ export interface Dialect {
 export const OWN: Dialect = {
   isKept: false,
   stylesNameBlocks: true,
+  renamesStyles: false,
   stylesAreAligned: true,
   stylesNameHeadings: true,
   keepsControls: true,
@@ -97,6 +100,7 @@ export const OWN: Dialect = {
 export const WORD: Dialect = {
   isKept: true,
   stylesNameBlocks: false,
+  renamesStyles: false,
   stylesAreAligned: false,
   stylesNameHeadings: false,
   keepsControls: false,

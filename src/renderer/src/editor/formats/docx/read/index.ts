@@ -79,6 +79,7 @@ import { headingNumbers, lineLists, numberLevels } from './headingNumbers'
 import { Headings } from './headings'
 import { LIMITS, type Limit, shapesNamed } from './limits'
 import { ListCounter, readNumbering } from './numbering'
+import { OwnStyles } from './ownStyles'
 import { mainPaper } from './paper'
 import { readThemeFonts } from './properties'
 import { gathered, type NotePart, ownText, type PictureAddress, type Reading } from './reading'
@@ -301,6 +302,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false, wasM
     ...gathered(numbering, addressOf),
     archive,
     styles,
+    ownStyles: new OwnStyles(styles, dialect),
     theme,
     numbering,
     dialect,
@@ -338,6 +340,7 @@ function dialectOf({ part }: WordFile): Dialect {
   const isLibreOffice = String(writer).startsWith('LibreOffice')
   return {
     ...(isBegunHere ? RESAVED : WORD),
+    renamesStyles: isLibreOffice,
     endsPagesOnce: isLibreOffice,
     repeatsFields: isLibreOffice,
   }

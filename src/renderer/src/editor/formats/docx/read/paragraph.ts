@@ -40,7 +40,6 @@ export type Role = (typeof ROLES)[number]
 const ROLE_NAMES = new Map(ROLES.map(role => [PARAGRAPH_STYLES[role].name.toLowerCase(), role]))
 const OWN_STYLES = Object.values(PARAGRAPH_STYLES).map(({ name }) => name.toLowerCase())
 const NOTE_STYLES = ['footnote text', 'endnote text']
-const NAMED_STYLE = /^NS([a-z0-9]{1,16})(?:-(\w+))?$/i
 
 /** What its style and its own settings come to. */
 interface Styled {
@@ -103,9 +102,8 @@ function styledBy(p: XmlElement, neighbours: readonly Element[], reading: Readin
     if (after) para.after = 0
   }
   const level = headings.levelOf(styleId, para)
-  const [, namedStyle, roleId] = (dialect.stylesNameBlocks && NAMED_STYLE.exec(styleId)) || []
-  const role = roleId && Object.values(PARAGRAPH_STYLES).find(({ id }) => id === roleId)
-  const styleName = role ? role.name.toLowerCase() : (style.chain[0] ?? '')
+  const { id: namedStyle, role } = reading.ownStyles.of(styleId) ?? {}
+  const styleName = role ? PARAGRAPH_STYLES[role].name.toLowerCase() : (style.chain[0] ?? '')
   // On the pages, headers and footers are drawn like text.
   const hasOwnLook =
     !reading.inBand &&

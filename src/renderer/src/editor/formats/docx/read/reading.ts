@@ -11,6 +11,7 @@ import type { FileFormula } from './formulas'
 import type { Headings } from './headings'
 import type { Limit } from './limits'
 import { ListCounter, type NumberingLevels } from './numbering'
+import type { OwnStyles } from './ownStyles'
 import { PointComments } from './pointComments'
 import type { ThemeFonts } from './properties'
 import type { Sources } from './sources'
@@ -96,6 +97,7 @@ export const gathered = (numbering: NumberingLevels, addressOf: PictureAddress):
 interface FileReading extends Gathered {
   readonly archive: Archive
   readonly styles: StyleTable
+  readonly ownStyles: OwnStyles
   readonly theme: ThemeFonts
   readonly numbering: NumberingLevels
   readonly dialect: Dialect

@@ -19,6 +19,8 @@ interface Style {
   type: string
   name: string // lower case
   title: string // as written
+  /** Made by a user, and not one that programs know. */
+  isCustom: boolean
   basedOn: string
   /** That of the paragraph after it. */
   next: string
@@ -105,6 +107,7 @@ function readStyle(element: XmlElement, id: string, theme: ThemeFonts): Style {
     type: attribute(element, 'type'),
     name: title.toLowerCase(),
     title,
+    isCustom: isTrue(attribute(element, 'customStyle')),
     basedOn: valueIn(element, 'basedOn'),
     next: valueIn(element, 'next'),
     para: readParaProps(child(element, 'pPr')),

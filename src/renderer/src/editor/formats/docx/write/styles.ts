@@ -5,6 +5,7 @@ import type { Design, HeadingLook } from '../../../design'
 import { headingLine } from '../../../design/styleSheet'
 import {
   type NamedStyle,
+  userStyles,
   type WordParagraphStyle,
   wordParagraphStyles,
   wordStyleId,
@@ -38,16 +39,20 @@ interface Style {
   basedOn?: string
   next?: string
   isDefault?: boolean
+  /** Made by a user: LibreOffice keeps that, and not the id. */
+  isCustom?: boolean
   quick?: boolean
   paragraph?: Props
   run?: Props
   more?: string
 }
 
-function styleXml({ type, id, name, basedOn, next, isDefault, quick, paragraph, run, more }: Style): string {
+function styleXml(style: Style): string {
+  const { type, id, name, basedOn, next, isDefault, isCustom, quick, paragraph, run, more } = style
+  const kind = (isDefault ? ' w:default="1"' : '') + (isCustom ? ' w:customStyle="1"' : '')
   const properties = (tag: string, xml: string) => xml && `<w:${tag}>${xml}</w:${tag}>`
   return [
-    `<w:style w:type="${type}"${isDefault ? ' w:default="1"' : ''} w:styleId="${id}"><w:name ${value(name)}/>`,
+    `<w:style w:type="${type}"${kind} w:styleId="${id}"><w:name ${value(name)}/>`,
     basedOn ? `<w:basedOn ${value(basedOn)}/>` : '',
     next ? `<w:next ${value(next)}/>` : '',
     quick ? '<w:qFormat/>' : '',
@@ -172,7 +177,7 @@ export function rolledStyles({ rolled }: DocxWriteContext, namedStyles: readonly
   return [...rolled]
     .map(([id, { own, role }]) => {
       const name = `${nameOf(own)} (${PARAGRAPH_STYLES[role].name})`
-      return styleXml({ type: 'paragraph', id: escapeXml(id), name, basedOn: own })
+      return styleXml({ type: 'paragraph', id: escapeXml(id), name, basedOn: own, isCustom: true })
     })
     .join('')
 }
@@ -205,6 +210,15 @@ export function designLooks(design: Design, rtl: boolean): StyleLook[] {
   }
   const headings = set.headings.map((look, i) => headingStyle(design, look, i + 1, rtl))
   return [text, ...headings.map(({ paragraph = {}, run = {} }) => ({ paragraph, run }))]
+}
+
+/** Of the styles that users made, by their ids here. */
+export function ownLooks(namedStyles: readonly NamedStyle[], rtl: boolean): ReadonlyMap<string, StyleLook> {
+  const looks = userStyles(namedStyles).map((style): [string, StyleLook] => {
+    const [{ paragraph = {}, run = {} }] = wordParagraphStyles([style]).map(one => ownStyle(one, rtl))
+    return [style.id, { paragraph, run }]
+  })
+  return new Map(looks)
 }
 
 function headingStyle(design: Design, look: HeadingLook, level: number, rtl: boolean): Style {
@@ -257,6 +271,7 @@ function ownStyle(style: WordParagraphStyle, rtl: boolean): Style {
     type: 'paragraph',
     id: escapeXml(id),
     name,
+    isCustom: true,
     basedOn,
     next,
     quick: quickFormat,
