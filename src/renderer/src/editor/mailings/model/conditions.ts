@@ -5,6 +5,7 @@ import { latinNumerals } from '../../../../../common/digits'
 import { textOrder } from '../../../../../common/textOrder'
 import { comparedDay, dateIn, isMonthFirst, timeIn } from '../../text/model/dates'
 import { hijriDay } from '../../text/model/hijri'
+import { amountIn, NO_UNIT } from '../../text/model/order'
 import type { RecipientRecord } from './addressBlock'
 import { type MergeTest, textOf } from './mergeNodes'
 
@@ -32,29 +33,29 @@ export const RULE_OPS: readonly RuleOp[] = [
 ]
 
 const compareTexts = textOrder()
-const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
+/** By the figure that is shown: nobody writes 0.5 for the 50% in a list. */
+const withoutShare = (text: string) => latinNumerals(text).replace(/^%|%$/, '')
 
-/** Percentages by the figure that is shown: nobody writes 0.5 for the 50% in a list. */
-function amountOf(text: string): number {
-  const plain = text
-    .replace(/^[%\u066a]|[%\u066a]$/, '')
-    .replace(/[,\u066c\s]/g, '')
-    .replace('\u066b', '.')
-    .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, digit => String(digit.charCodeAt(0) % 16))
-  return DECIMAL.test(plain) ? Number(plain) : Number.NaN
+/** Not a number for texts that hold no amounts, or amounts of two things. Many write £100 for a column that says 100.00. */
+function difference(...texts: [string, string]): number {
+  const [one, other] = texts.map(text => amountIn(withoutShare(text).trim()))
+  if (!one || !other) return Number.NaN
+  const isOfOneThing = one.unit === other.unit || one.unit === NO_UNIT || other.unit === NO_UNIT
+  return isOfOneThing ? one.number - other.number : Number.NaN
 }
 
 /** Numbers by their size, dates by their day, all others as texts. */
 function order(a: string, b: string, monthFirst: boolean): number {
-  const sizes = amountOf(a) - amountOf(b)
+  const sizes = difference(a, b)
   if (!Number.isNaN(sizes)) return sizes
   const days = comparedDay(a, monthFirst) - comparedDay(b, monthFirst)
   return Number.isNaN(days) ? compareTexts(a, b) : days
 }
 
-/** A share, or a number whose thousands are parted: none of a flat or an account. */
-const AMOUNT = /^%|%$|^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/
+/** A share, a price, or a number whose thousands are parted: none of a flat or an account. */
+const AMOUNT = /^[+-]?[%\p{Sc}]|[%\p{Sc}]$|^[+-]?\d{1,3}(,\d{3})+(\.\d+)?$/u
 
+const hasWord = (text: string) => /\p{L}/u.test(text)
 const dayOf = (text: string) => Number(/\d+/.exec(text)?.[0])
 
 /**
@@ -64,7 +65,7 @@ const dayOf = (text: string) => Number(/\d+/.exec(text)?.[0])
 function areSame(a: string, b: string, monthFirst: boolean): boolean {
   const texts = [a, b].map(text => lower(latinNumerals(text)).replace(/^([+-]?\d+)\.0+$/, '$1'))
   if (texts[0] === texts[1]) return true
-  if (texts.some(text => AMOUNT.test(text))) return amountOf(texts[0]) === amountOf(texts[1])
+  if (texts.some(text => AMOUNT.test(text))) return !texts.some(hasWord) && difference(a, b) === 0
   // Against another calendar it may be a day off, and so may the end of a month.
   if (hijriDay(texts[0]) === hijriDay(texts[1])) return dayOf(texts[0]) === dayOf(texts[1])
   const [day, otherDay] = texts.map(text => (/\d{4}/.test(text) ? dateIn(text, monthFirst) : Number.NaN))

@@ -105,6 +105,22 @@ test.each(['10', '١٠', '۱۰', '١٠٫٥', '١٬٠٠٠', '1,000', '10%', '٪١
 })
 
 test.each([
+  ['45.00', '£100', false],
+  ['1,250.50', '£100', true],
+  ['£45.00', '100', false],
+  ['£110.50', '100', true],
+  ['-£5', '1', false],
+  ['45.00', '١٠٠ ريال', false],
+  ['250 SAR', '100 SAR', true],
+  ['2 July 2026', '15 June 2026', true],
+])('%s is more than %s: %s', (own, wanted, isMore) => {
+  expect(testRule({ field: 'a', op: 'greater', value: wanted }, { a: own })).toBe(isMore)
+  expect(testRule({ field: 'a', op: 'lessEq', value: wanted }, { a: own })).toBe(!isMore)
+})
+
+test.each([
+  ['45.00', '£45', true],
+  ['£45', '€45', false],
   ['2,900.00', '2900', true],
   ['15 Jul 2027', '15 July 2027', true],
   ['15 Jul 2027', '15/7/2027', true],

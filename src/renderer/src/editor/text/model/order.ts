@@ -18,7 +18,10 @@ interface Amount {
   isFirst: boolean // nothing but a currency stands before the number
 }
 
-function amountIn(text: string): Amount | null {
+export const NO_UNIT = '\t'
+
+/** `text` has Latin digits. */
+export function amountIn(text: string): Amount | null {
   const [, sign = '', before, digits, after] = AMOUNT.exec(text.replace(SIGN_BEHIND_CURRENCY, '$2$1')) ?? []
   const number = digits ? Number(sign + withoutGroups(digits.trim())) : Number.NaN
   if (Number.isNaN(number)) return null
@@ -45,7 +48,7 @@ function sortValues(texts: readonly string[]): SortValue[] {
   const monthFirst = isMonthFirst(texts)
   return texts.map((text, i) => {
     const amount = amounts[i]
-    if (amount && (amount.unit === '\t' || amount.unit === unit)) return amount.number
+    if (amount && (amount.unit === NO_UNIT || amount.unit === unit)) return amount.number
     const day = WITH_YEAR.test(plain[i]) ? comparedDay(text, monthFirst) : Number.NaN
     return Number.isNaN(day) ? text.trim() : day + timeIn(text)
   })
