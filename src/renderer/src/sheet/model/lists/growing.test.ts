@@ -331,6 +331,22 @@ test('ranges that a function reads side by side stay as long as each other where
   expect(typedIn(sheet)[0].slice(6)).toEqual(read(5))
 })
 
+test('of two records that are begun above the last one, the lower is worked out first, but not where another list stands there', () => {
+  const type = (below: Typed[]) => {
+    const { book, sheet } = bookOf([
+      ['what', 'who', 'sum', 'tax'],
+      ...[2, 3, 4].map(r => ['rent', 'Huda', r, `=C${r}/10`]),
+      ['rent'],
+      [],
+      below,
+    ])
+    typeRow(book, sheet, 5, ['rent', 'Amal'])
+    return typedIn(sheet)[5][3]
+  }
+  expect(type(['rent', 'Huda', 5, '=C7/10'])).toBe('=C6/10')
+  expect(type(['Giza', 'Omar', 5])).toBeNull()
+})
+
 test('what counts in two lists of the same length has the next record of the one that got it', () => {
   const rows = [2, 3, 4, 5].map((n): Typed[] => ['x', n])
   const { book, sheet } = bookOf([['a', 'n'], ...rows])

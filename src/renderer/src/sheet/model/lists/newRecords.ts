@@ -219,6 +219,10 @@ function joinPlain(
       const { records } = listAt(book, sheet, calc, below.top, below.left)
       followFirst(book, sheet, { ...records, top: below.top }, top)
       continueUnknown(book, sheet, calc, inAllColumns(sheet, below), top, last)
+      // The last record may share its formula with those above the title alone.
+      const goesOn = (c: number) => !!sheet.cell(below.top, c)?.f
+      if (above && !isUnderTotals && !isUnderHeadings)
+        continueUnknown(book, sheet, calc, inAllColumns(sheet, union(above, below)), top, last, goesOn)
     }
     const group = groupBefore(book, sheet, calc, before, written)
     if (group && isNew(group)) continueUnknown(book, sheet, calc, group, top, last)
@@ -355,8 +359,9 @@ function continueUnknown(
   records: CellRange,
   first: number,
   last: number,
+  isMeant?: (c: number) => boolean,
 ): void {
-  if (actionAllowed(sheet, 'insertRows')) continueColumns(book, sheet, calc, records, first, last, 2)
+  if (actionAllowed(sheet, 'insertRows')) continueColumns(book, sheet, calc, records, first, last, 2, isMeant)
 }
 
 /** A row right under the records is one of them, whatever stands there, or lies among them already. */
