@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { reviewExtensions } from '../review'
+import { IndexEntry } from '../schema/references'
 import { exchange, openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
 import {
   findExtensions,
@@ -143,6 +144,26 @@ test('replaced text keeps its marks and gets the new format', () => {
   replaceCurrent(editor, '')
   expect(editor.getHTML()).toContain('<u>there</u>')
   expect(searchInfo(editor.state)).toMatchObject({ count: 1, index: 0 })
+})
+
+test('a name that is replaced is replaced in the entries that it was marked for', () => {
+  const entry = (main: string) => `<span data-index-entry="true" data-main="${main}"></span>`
+  const editor = openEditor(
+    `<p>Tarek El-Masry${entry('Tarek El-Masry')}, Karim El-Masry${entry('El-Masry, Karim')} and Mona${entry('El-Masry family')}</p>`,
+    [...findExtensions, IndexEntry],
+  )
+  const entries = () =>
+    editor.state.doc.firstChild!.children.flatMap(({ type, attrs }) =>
+      type.name === 'indexEntry' ? attrs.main : [],
+    )
+  setSearch(editor, 'a', {})
+  replaceCurrent(editor, 'aa')
+  expect(entries()).toEqual(['Taarek El-Masry', 'El-Masry, Karim', 'El-Masry family'])
+  setSearch(editor, 'Taarek', {})
+  replaceCurrent(editor, 'Tarik')
+  setSearch(editor, 'Masry', {})
+  replaceAll(editor, 'Masri')
+  expect(entries()).toEqual(['Tarik El-Masri', 'El-Masri, Karim', 'El-Masri family'])
 })
 
 test('what is struck out keeps its words when changes are no longer tracked', () => {

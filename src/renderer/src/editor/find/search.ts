@@ -22,6 +22,7 @@ import {
 import { mayDispatch } from '../review'
 import { isDeleted } from '../schema'
 import { asOneStep } from '../undo/steps'
+import { replaceInEntries } from './entries'
 import { createSearch, type DocumentSearch, type SearchMatch, type SearchOptions } from './model/find'
 import { replacementNodes } from './model/replace'
 
@@ -228,7 +229,9 @@ export function replaceOne(
     tr.addMark(match.from, match.to, format.create())
     return
   }
-  const nodes = replacementNodes(editor.state.doc, match, replacement, options)
+  const { doc } = editor.state
+  const nodes = replacementNodes(doc, match, replacement, options)
+  replaceInEntries(tr, doc, match, nodes.map(({ text = '' }) => text).join(''))
   if (nodes.length) tr.replaceWith(match.from, match.to, nodes)
   else tr.delete(match.from, match.to)
 }

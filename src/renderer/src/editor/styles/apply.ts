@@ -10,13 +10,13 @@ import {
   type PlacedParagraph,
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
-import { kindOf, kindOfLevel, lookOf, turnedInto } from './fileLooks'
+import { kindOf, kindOfLevel, lookOf, looksOf, turnedInto } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
 import { isClause, leaveNumbers } from './numberLevels'
 import { headingNumber, withoutNumber } from './numbers'
 import { commonLook, leaveToStyle, picked, sidedLook } from './ownLooks'
-import { leaveStyles } from './quickStyles'
+import { leaveStyles, quickStyleOf } from './quickStyles'
 
 const levelOf = ({ type, attrs }: PmNode): number => (type.name === 'heading' ? attrs.level : 0)
 
@@ -28,6 +28,9 @@ export function applyNamedStyle(editor: Editor, id: string): void {
   const type = builtIn?.level ? editor.schema.nodes.heading : editor.schema.nodes.paragraph
   const attrs = { ...(builtIn?.level && { level: builtIn.level }), namedStyle: builtIn ? null : id }
   const apply = onHighlighted(({ tr, commands }) => {
+    const isAgain = selectedParagraphs(tr.selection).map(
+      ({ node }) => styleIdOf(node) === id && !quickStyleOf(node),
+    )
     leaveStyles({ tr })
     const blocks = selectedParagraphs(tr.selection)
     // A list item starts with a paragraph, so a heading is none; what its block had set stays with it.
@@ -52,6 +55,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         node.marks,
       )
       if (builtIn?.level) takeLetters(editor, tr, pos, kindOf(before))
+      if (!builtIn || isAgain[i]) takeLook(editor, tr, pos)
     })
     return true
   })
@@ -65,6 +69,20 @@ export function takeLetters(editor: Editor, tr: Transaction, pos: number, was: L
   const common = commonLook([node])
   const isTaken = (field: string) => field === 'size' || (field === 'font' && common.font === usual)
   leaveToStyle(tr, { node, pos }, picked(common, isTaken))
+}
+
+/**
+ * A user's own style, and one that is chosen again, is what the line looks like, wherever its text was copied from. Odd
+ * words stay, and so does where the line stands. In a received file the text has the letters of its styles itself.
+ */
+function takeLook(editor: Editor, tr: Transaction, pos: number): void {
+  if (looksOf(editor).length) return
+  const node = tr.doc.nodeAt(pos)!
+  leaveToStyle(
+    tr,
+    { node, pos },
+    picked(commonLook([node]), field => field !== 'align' && field !== 'indent'),
+  )
 }
 
 /** For what an item cannot be: the selected ones become lines of the text. */

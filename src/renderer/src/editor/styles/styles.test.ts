@@ -162,6 +162,25 @@ test('a heading has the size of its style, but for odd words', () => {
   expect(marks).toMatchObject([{ fontSize: null, color: '#ff0000' }, { fontSize: '20pt' }])
 })
 
+test("text from a web page looks as the user's own style, or one that is chosen again, but for odd words", () => {
+  const look = 'font-family: Georgia; font-size: 12pt; color: #7a1f1f'
+  const line = (tag: string) =>
+    `<${tag} style="line-height: 1.6; text-align: center"><span style="${look}">Walid Ghanem<sup>5</sup>, <b>Priya</b> Raman</span></${tag}>`
+  const editor = openEditor(line('p') + line('h2') + line('p'), stylesExtensions)
+  const own = ({ attrs, children }: PmNode) => [
+    attrs.lineHeight,
+    attrs.textAlign,
+    ...children.map(({ marks }) => marks.map(({ type }) => type.name).join()),
+  ]
+  const plain = [null, 'center', '', 'superscript', '', 'bold', '']
+  ;['u1', 'h2', 'p'].forEach((id, i) => {
+    const { doc } = editor.state
+    editor.commands.setTextSelection(doc.children.slice(0, i).reduce((at, node) => at + node.nodeSize, 2))
+    applyNamedStyle(editor, id)
+    expect([id, ...own(editor.state.doc.child(i))]).toEqual([id, ...plain])
+  })
+})
+
 test('the keys of headings work in a list as the styles do, pressed twice as well', () => {
   const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', [
     ...paragraphExtensions,

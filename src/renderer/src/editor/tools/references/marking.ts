@@ -23,9 +23,20 @@ export function mark(editor: Editor, entry: NodeJson): boolean {
   return edit(editor, () => editor.view.dispatch(tr.insert(place, schema.nodeFromJSON(entry))))
 }
 
-/** Puts an entry after every place that has these words. Answers how many; null when protection has refused them. */
+/**
+ * Puts an entry after every place that has these words or, where none has, the selected ones: "Hegazy, Yasmin" is for each
+ * "Yasmin Hegazy". Answers how many; null when protection has refused them.
+ */
 export function markAll(editor: Editor, words: string, entryAt: (index: number) => NodeJson): number | null {
-  const { doc, schema, tr } = editor.state
+  const { schema, tr } = editor.state
+  const own = endsOf(editor, words)
+  const ends = own.length ? own : endsOf(editor, selectedText(editor))
+  if (!ends.length) return 0
+  for (let i = ends.length - 1; i >= 0; i--) tr.insert(ends[i], schema.nodeFromJSON(entryAt(i)))
+  return edit(editor, () => editor.view.dispatch(tr)) ? ends.length : null
+}
+
+function endsOf({ state: { doc } }: Editor, words: string): number[] {
   const ends: number[] = []
   doc.descendants((node, pos) => {
     const { text = '' } = node
@@ -33,9 +44,7 @@ export function markAll(editor: Editor, words: string, entryAt: (index: number) 
       ends.push(pos + at + words.length)
     return takesEntries(node)
   })
-  if (!ends.length) return 0
-  for (let i = ends.length - 1; i >= 0; i--) tr.insert(ends[i], schema.nodeFromJSON(entryAt(i)))
-  return edit(editor, () => editor.view.dispatch(tr)) ? ends.length : null
+  return ends
 }
 
 export function selectNextCitation(editor: Editor): boolean {

@@ -277,6 +277,14 @@ test('marking passes over code, and nothing is called done that protection refus
   expect(toast).not.toHaveBeenCalled()
 })
 
+test('an entry that stands nowhere as it is written marks the selected words', () => {
+  const { editor } = open(paragraph('Yasmin Hegazy'), paragraph('by Yasmin Hegazy'))
+  const places = () => placesOf(editor.state.doc, 'indexEntry').map(({ pos }) => pos)
+  editor.commands.setTextSelection({ from: 1, to: 14 })
+  expect(markAll(editor, 'Hegazy, Yasmin', entry)).toBe(2)
+  expect(places()).toEqual([14, 33])
+})
+
 test('an index of columns leaves the text before it the columns of its own section', () => {
   const three: NodeJson = { type: 'sectionBreak', attrs: { kind: 'continuous', columns: '{"count":3}' } }
   const { editor, context, attrsOf } = open(paragraph('text', entry()), three, paragraph())

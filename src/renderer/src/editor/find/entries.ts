@@ -1,0 +1,37 @@
+// Entries for the index and the table of authorities say the words before them: what is replaced there changes in them.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+
+const WORDS: Readonly<Record<string, readonly string[]>> = {
+  indexEntry: ['main', 'sub'],
+  authorityEntry: ['long', 'short'],
+}
+
+/** `from` and `to` are places in `doc`, as it was before the transaction, which goes from its end to its start. */
+export function replaceInEntries(
+  tr: Transaction,
+  doc: PmNode,
+  { from, to }: { from: number; to: number },
+  replacement: string,
+): void {
+  const $from = doc.resolve(from)
+  const { parent } = $from
+  const [start, end] = [$from.start(), $from.end()]
+  const textOf = (one: number, other: number) => parent.textBetween(one - start, other - start)
+  const found = to <= end && textOf(from, to)
+  if (!found) return
+  parent.forEach(({ type, attrs }, offset) => {
+    const pos = start + offset
+    if (pos < to || !Object.hasOwn(WORDS, type.name)) return
+    const distance = textOf(from, pos).length
+    const place = tr.mapping.map(pos)
+    for (const field of WORDS[type.name]) {
+      const [was, is]: string[] = [attrs[field], tr.doc.nodeAt(place)!.attrs[field]]
+      if (distance > was.length) continue
+      // Else the same words in another order, as "Hegazy, Yasmin".
+      const at = textOf(start, pos).endsWith(was) ? was.length - distance : is.indexOf(found)
+      if (at < 0) continue
+      tr.setNodeAttribute(place, field, is.slice(0, at) + replacement + is.slice(at + found.length))
+    }
+  })
+}
