@@ -1,10 +1,11 @@
 // The PDF editor in the real program: scans show, and an edited line stays what it was.
 
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument, PDFName, StandardFonts } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openOffice } from './files/office'
 import { FACES, LINES, PRINTERS } from './pdf/arabicLines'
 import { type Drawing, drawPages, FILES } from './pdf/bench'
 import { firstPage, isLost, leavePdf, openPdf } from './pdf/firstPages'
@@ -116,6 +117,15 @@ test.each(['Chromium', 'LibreOffice'] as const)(
     await leavePdf(page)
   },
 )
+
+test('LibreOffice shows the numbers and Latin words of Arabic lines as they read', async () => {
+  const data = readFileSync(await PRINTERS.Chromium(FACES, program.folder, page))
+  const office = openOffice()
+  const drawing = await office.read('lines.pdf', data, 'fodg').finally(office.close)
+  const text = drawing.replace(/<text:s\/>/g, ' ').replace(/<[^>]*>/g, '')
+  for (const shown of ['1,250', '2024/05/17', 'Pay Net Online', 'info@example.com', '٢٥', 'Al Noor Ltd'])
+    expect(text.split(shown), shown).toHaveLength(FACES.length + 1)
+})
 
 test('all that is selected is copied, also from pages that are not drawn', async () => {
   const words = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine']

@@ -127,6 +127,7 @@ async function fontsIn(objects: Objects): Promise<Map<string, Font>> {
       codeBytes: outlines ? 2 : 1,
       textOf: textsIn((await contentOf(map)).toString('latin1')),
       widthOf: outlines ? widthsIn(outlines.dict) : drawnWidthsIn(dict),
+      empty: outlines?.blank,
       ink: new Set(),
       blanks: new Map(),
     })

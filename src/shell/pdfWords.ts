@@ -10,6 +10,8 @@ export interface PrintedFont {
   textOf: ReadonlyMap<number, string>
   /** In thousandths of the font size. */
   widthOf: (code: number) => number
+  /** The code of a glyph without an outline, where the font has one. */
+  empty?: number
   /** The codes that are drawn as ink. */
   ink: Set<number>
   /** What is written in blanks, each with its code. */
@@ -26,6 +28,9 @@ export const BLANK_WIDTH = 500
 const LEAST_ROOM = 0.11
 
 const MARKED_LETTERS = 150
+
+/** To the right of any page. */
+const OFF_PAGE = 20_000
 
 const ARABIC = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 /** Of an empty text, the browser's own viewer thinks that the font knows better, and finds spaces between words twice. */
@@ -257,6 +262,15 @@ function writeBlanks(pen: Pen, word: readonly Cluster[], size: number): void {
 function textOf(object: TextObject): string {
   const pen = new Pen(object)
   const size = Number(object.size)
+  // LibreOffice turns a line with Arabic round, and the numbers and Latin words in it. Unseen text far away keeps these
+  // apart from the Arabic beside them; other readers pass over it.
+  const font = object.clusters.find(({ pieces }) => pieces[0]?.font.empty)?.pieces[0]?.font
+  const part = () => {
+    if (!font?.empty) return
+    font.ink.add(font.empty)
+    pen.write(font, INK, OFF_PAGE, 0, hexOfCode(font.empty, font))
+  }
+  part()
   for (const word of wordsOf(object.clusters)) {
     const [{ opening, letters, pieces }] = word as [Cluster]
     if (letters.isArabic) {
@@ -267,6 +281,7 @@ function textOf(object: TextObject): string {
     for (const { font, x, y, code } of pieces) pen.write(font, '', x, y, hexOfCode(code, font))
     if (opening) pen.text += 'EMC\n'
   }
+  part()
   return `BT\n${pen.text}ET\n`
 }
 

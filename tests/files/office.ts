@@ -6,14 +6,14 @@ import { join } from 'node:path'
 import { run } from '../outside'
 
 export interface Office {
-  /** The file as text, as one XML document for the extension "fodt", or as a Word file of LibreOffice's own. */
+  /** The file as text, as one XML document for "fodt" and, if it is a PDF, "fodg", or as a Word file of LibreOffice's own. */
   read: (name: string, data: Uint8Array, as: keyof typeof FILTERS) => Promise<string>
   /** Several files at once, by their names: starting takes longer than reading. */
   readAll: (files: Record<string, Uint8Array>, as: keyof typeof FILTERS) => Promise<Record<string, string>>
   close: () => void
 }
 
-const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt', docx: 'docx' }
+const FILTERS = { txt: 'txt:Text (encoded):UTF8', fodt: 'fodt', fodg: 'fodg', docx: 'docx' }
 
 export function openOffice(): Office {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))
@@ -26,7 +26,9 @@ export function openOffice(): Office {
       return path
     })
     const profile = `-env:UserInstallation=file://${folder}/profile`
-    await run('soffice', ['--headless', profile, '--convert-to', FILTERS[as], '--outdir', output, ...paths])
+    const source = as === 'fodg' ? ['--infilter=draw_pdf_import'] : []
+    const target = ['--convert-to', FILTERS[as], '--outdir', output]
+    await run('soffice', ['--headless', profile, ...source, ...target, ...paths])
     const textOf = (name: string) => readFileSync(join(output, name.replace(/[^.]*$/, as)), 'utf8')
     return Object.fromEntries(Object.keys(files).map(name => [name, textOf(name)]))
   }
