@@ -20,6 +20,7 @@ export interface PptxInput {
   rtl: boolean // of boxes without a direction of their own
   asShow?: boolean
   defaultSection?: string
+  prompts?: Record<PlaceholderRole, string> // of the boxes that wait for words
   decoded?: ReadonlyMap<string, MediaData> // by the address that stands for them in the deck
   sounds?: ReadonlyMap<string, Uint8Array> // the built-in ones as WAV
   covers?: { audio: string; video: string } // for media without a poster

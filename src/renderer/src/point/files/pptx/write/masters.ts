@@ -1,6 +1,6 @@
 // The theme, master, layout and notes master. Slides say all about themselves, so these serve what is added elsewhere.
 
-import { tag } from '../../../../office'
+import { tag, textTag } from '../../../../office'
 import {
   accentsOf,
   type Box,
@@ -143,10 +143,20 @@ const placeOn = (file: FileContext, part: string): SlideContext => ({
   relate: (kind, target, options) => file.writer.relate(part, kind, target, options),
 })
 
-/** A box that waits for words, and gives them the look that they have here. */
+/**
+ * A box that waits for words, and gives them the look that they have here. It asks for them: other programs show that in new
+ * slides, and LibreOffice keeps of the look what it sees on words.
+ */
 function holder(place: SlideContext, name: string, ph: string, box: NewElement, beginsList = false) {
   const styles = tag('a:lstStyle', {}, levelStyles(place, box, beginsList))
-  return { name, ph, box, look: bodyLook(box) + styles, paragraphs: '<a:p/>' }
+  const prompt = textTag('a:t', box.ph && place.file.prompts?.[box.ph])
+  return {
+    name,
+    ph,
+    box,
+    look: bodyLook(box) + styles,
+    paragraphs: tag('a:p', {}, prompt && tag('a:r', {}, prompt)),
+  }
 }
 
 export function addMaster(file: FileContext, id: number): void {

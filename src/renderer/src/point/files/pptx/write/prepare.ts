@@ -14,6 +14,7 @@ import {
   type DeckTheme,
   isArtworkChanged,
   mappedArtwork,
+  PROMPTS,
   resolveTheme,
   type SlideElement,
   STAGE_H,
@@ -165,6 +166,7 @@ export async function preparePptx(
   return {
     ...{ deck: decks[0], plain: decks[1], decoded },
     defaultSection: tr('المقطع الافتراضي'),
+    prompts: { title: tr(PROMPTS.title), subtitle: tr(PROMPTS.subtitle), body: tr(PROMPTS.body) },
     sounds: await builtInSounds(deck),
     covers: hasMedia ? await drawnCovers() : undefined,
   }

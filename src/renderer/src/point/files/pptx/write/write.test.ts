@@ -127,6 +127,15 @@ test('words on slides that are added elsewhere look as on new ones here', () => 
   expect(found(layout(2), /(<a:defRPr sz="2400" b="0"><a:solidFill><a:schemeClr)/g)).toHaveLength(5)
 })
 
+test('masters and layouts ask for words: LibreOffice keeps how these look there, and new slides show them', () => {
+  const prompts = { title: 'Title here', subtitle: 'Subtitle here', body: 'Text & more' }
+  const deck = { theme: 'plain', slides: [slideOf('a')] }
+  const archive = openArchive(packPptx({ deck, title: '', rtl: false, prompts }).bytes)
+  const words = (part: string) => found(archive.text(`ppt/${part}1.xml`)!, /<a:r><a:t>([^<]*)</g)
+  expect(words('slideMasters/slideMaster')).toEqual(['Title here', 'Text &amp; more'])
+  expect(words('slideLayouts/slideLayout')).toEqual(['Title here', 'Subtitle here'])
+})
+
 test('links that lead out of the deck are not written, nor are empty boxes', () => {
   const button = (to: string) => el(to, { kind: 'shape', action: { kind: 'slide', slide: to } })
   const els = [button('gone'), button('2'), el('empty')]
