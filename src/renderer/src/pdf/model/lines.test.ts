@@ -46,6 +46,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ],
   ['columns have gaps of their own', ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 22]], ['a', 'b', 'c']],
   ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 5]], ['a b', 'c']],
+  ['a clause stands apart from its number', [...'3.1.', ['a', 4, 8], ...' b'], ['3.1.', 'a b']],
   ['amounts are cells, though no blank is drawn at all', [...'1.5|', ['2', 4, 5]], ['1.5', '2']],
   ['a word of its own text object stays in its line', [...'a b|', ['c', 4, 3]], ['a b c']],
   ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],

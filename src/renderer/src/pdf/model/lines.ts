@@ -209,9 +209,13 @@ function widenedObjects(row: readonly TextPiece[]): Map<number, number> {
 
 const isAmount = ({ clusters }: TextPiece) => /^[^\p{L}]*\p{N}[^\p{L}]*$/u.test(drawnText({ clusters }))
 
+/** What numbers a clause: 3.1. or (a). */
+const isClauseNumber = (column: readonly TextPiece[] = []) =>
+  column.length === 1 && /^\(?(?:\d+|\p{L}|[ivx]+)(?:\.\d+)*[.)]$/u.test(drawnText(column[0]!))
+
 /**
- * Where a program draws its blanks, an empty gap between two text objects parts the cells of a table. Elsewhere words
- * are parted like that too, but hardly two amounts.
+ * Where a program draws its blanks, an empty gap between two text objects parts the cells of a table, and one behind its
+ * number a clause. Elsewhere words are parted like that too, but hardly two amounts.
  */
 function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boolean): TextPiece[][] {
   const columns: TextPiece[][] = []
@@ -237,7 +241,7 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     const isCell =
       (drawsBlanks || (!!last && isAmount(last) && isAmount(piece))) &&
       before &&
-      (before.object !== next.object || isDrawnApart(last!, piece)) &&
+      (before.object !== next.object || isDrawnApart(last!, piece) || isClauseNumber(columns.at(-1))) &&
       !isBlank(before) &&
       !isBlank(next)
     // An underlined word is an object of its own, behind a blank as wide as the others.
