@@ -212,6 +212,8 @@ export interface EditorActions {
   close: () => Promise<void>
   newDocument: () => void
   openFile: () => Promise<void>
+  /** Whether a document of this account has changes that its file lacks. */
+  lacksChanges: (path: string) => Promise<boolean>
   /** `title` is translated. In its slot stands, as written, `name`, or else the name of this document. */
   openNewDocument: (
     title: string,

@@ -101,6 +101,10 @@ export function useActions(options: ActionsOptions): EditorActions {
         const note = notes.find(({ pos }) => pos >= selection.from) ?? notes[0]
         if (note) shared.openNote(note.id)
       },
+      lacksChanges: async path => {
+        await store.catchUp()
+        return !!store.links()[path]?.behind
+      },
       openFile: () => WORD_START.browse({ store, onOpen, onOpenPdf, notify: dialogs.info }),
     } satisfies Partial<EditorActions>
     return operations

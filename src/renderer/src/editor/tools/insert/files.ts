@@ -1,10 +1,10 @@
 // Other files in a document: attached whole, or their text taken in.
 
-import { bridge } from '../../../../../bridge'
 import { isolate, trWith } from '../../../i18n'
 import { toBase64 } from '../../../office'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { openData } from '../../actions/dataFiles'
 import { columnsTaken } from '../../pageLayout'
 import { insertForeign } from './foreign'
 import { insertObject } from './insertion'
@@ -14,7 +14,7 @@ const TEXT_FILES = [{ name: 'مستند', extensions: ['docx', 'dodo', 'txt', 'h
 const LARGEST_ATTACHMENT = 10 * 2 ** 20 // bytes
 
 async function attachFile({ editor, actions }: EditorContext): Promise<void> {
-  const file = await bridge?.openDataFile(ALL_FILES)
+  const file = await openData(actions, ALL_FILES)
   if (!file) return
   const { name, data } = file
   if (data.length > LARGEST_ATTACHMENT)
@@ -27,7 +27,7 @@ async function attachFile({ editor, actions }: EditorContext): Promise<void> {
 }
 
 async function textFromFile(context: EditorContext): Promise<void> {
-  const file = await bridge?.openDataFile(TEXT_FILES)
+  const file = await openData(context.actions, TEXT_FILES)
   if (!file) return
   try {
     const { parseDocument } = await import('../../formats/open')

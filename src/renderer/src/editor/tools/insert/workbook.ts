@@ -1,18 +1,19 @@
 // A table from a sheet of a workbook file.
 
-import { bridge } from '../../../../../bridge'
 import { isolate, trWith } from '../../../i18n'
 import { WORKBOOK_FILES } from '../../../insertDialogs'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { SheetTable } from '../../../office/workbookRows'
 import type { EditorContext } from '../../actions'
+import { openData } from '../../actions/dataFiles'
 import { insertObject } from './insertion'
 import { makeTable } from './quickTables'
 
 const MOST_ROWS = 300
 
-export async function tableFromWorkbook({ editor, actions: { dialogs } }: EditorContext): Promise<void> {
-  const file = await bridge?.openDataFile(WORKBOOK_FILES)
+export async function tableFromWorkbook({ editor, actions }: EditorContext): Promise<void> {
+  const { dialogs } = actions
+  const file = await openData(actions, WORKBOOK_FILES)
   if (!file) return
   const sheets = await readXlsxTables(file.data).catch((error): SheetTable[] => {
     console.warn('[insert]', error)

@@ -1,10 +1,10 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: boxes keep their places, so that sorting only changes their values
 // The editor of a recipient list. It works on a copy: nothing reaches the document before Save.
 
-import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useCallback, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { tr, trWith } from '../../../i18n'
-import { ChoiceInput, Frame, Icon, type IconName, SearchBox } from '../../../ui'
+import { ChoiceInput, type Dialogs, Frame, Icon, type IconName, SearchBox } from '../../../ui'
 import { columnFor, RULE_OPS } from '../../mailings/model/conditions'
 import { findDuplicates, matchingRows, sortBy } from '../../mailings/model/listEdits'
 import {
@@ -49,6 +49,35 @@ const Small = (props: { icon: IconName; name: string; tip: string; onClick: () =
   </button>
 )
 
+/** Escape takes back what was typed in it, and closes the dialog only where nothing was. */
+function Cell({
+  label,
+  value,
+  onChange,
+}: {
+  label: string
+  value: string
+  onChange: (value: string) => void
+}) {
+  const before = useRef(value)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || value === before.current) return
+    event.preventDefault()
+    onChange(before.current)
+  }
+  return (
+    <input
+      aria-label={label}
+      value={value}
+      onFocus={() => {
+        before.current = value
+      }}
+      onChange={({ target }) => onChange(target.value)}
+      onKeyDown={onKeyDown}
+    />
+  )
+}
+
 interface RowProps {
   row: RecipientRow
   columns: readonly string[]
@@ -68,10 +97,10 @@ const Row = memo(({ row, columns, onChange }: RowProps) => (
     </td>
     {columns.map((name, at) => (
       <td key={at} translate="no">
-        <input
-          aria-label={name}
+        <Cell
+          label={name}
           value={row.values[at]}
-          onChange={({ target }) => onChange(row.id, { ...row, values: row.values.with(at, target.value) })}
+          onChange={value => onChange(row.id, { ...row, values: row.values.with(at, value) })}
         />
       </td>
     ))}
@@ -141,9 +170,10 @@ interface RecipientsProps {
   /** Also told is what the list was when the dialog was opened. */
   onSave: (list: RecipientList, seen: RecipientList) => void
   onClose: () => void
+  dialogs: Dialogs
 }
 
-export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
+export function RecipientsDialog({ list, onSave, onClose, dialogs }: RecipientsProps) {
   const [seen] = useState(list)
   const [columns, setColumns] = useState(list.columns)
   const [rows, setRows] = useState(list.rows)
@@ -197,21 +227,27 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
     setRows(found.rows)
     setNote(found.count ? trWith('أُلغي تحديد {0} مكرر.', found.count) : tr('لا توجد تكرارات.'))
   }
-  const save = () => {
+  const made = (): RecipientList => {
     const skip = rule && {
       field: columns[rule.column] ?? seen.skip?.field ?? '',
       op: rule.op,
       value: rule.value,
     }
-    onSave({ ...seen, columns, rows, skip }, seen)
+    return { ...seen, columns, rows, skip }
+  }
+  const giveUp = async () => {
+    const isChanged = JSON.stringify(made()) !== JSON.stringify(seen)
+    const question = 'سيضيع ما غيّرته في القائمة منذ فتحتها.'
+    if (!isChanged || (await dialogs.confirm('إغلاق بدون حفظ', question, { submit: 'إغلاق بدون حفظ' })))
+      onClose()
   }
 
   return (
-    <Frame label={tr('قائمة المستلمين')} className="recipients" ignoresBackdrop onClose={onClose}>
+    <Frame label={tr('قائمة المستلمين')} className="recipients" ignoresBackdrop onClose={giveUp}>
       <header className="merge-line">
         <h2>{tr('قائمة المستلمين')}</h2>
         <span className="merge-grow">{trWith('{0} من {1} مستلم', ticked, rows.length)}</span>
-        <Small icon="close" name={tr('إغلاق القائمة')} tip="إغلاق" onClick={onClose} />
+        <Small icon="close" name={tr('إغلاق القائمة')} tip="إغلاق" onClick={giveUp} />
       </header>
       <table ref={table} onScroll={showTop}>
         <thead>
@@ -226,10 +262,10 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
             </th>
             {columns.map((name, at) => (
               <th key={at}>
-                <input
-                  aria-label={trWith('اسم العمود {0}', at + 1)}
+                <Cell
+                  label={trWith('اسم العمود {0}', at + 1)}
                   value={name}
-                  onChange={({ target }) => setColumns(columns.with(at, target.value))}
+                  onChange={text => setColumns(columns.with(at, text))}
                 />
                 <Small icon="sort" name={trWith('فرز حسب {0}', name)} tip="فرز" onClick={() => sort(at)} />
               </th>
@@ -261,7 +297,7 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
       </div>
       <SkipFields rule={rule} columns={columns} onChange={setRule} />
       <div className="modal-actions">
-        <button type="button" className="btn primary" onClick={save}>
+        <button type="button" className="btn primary" onClick={() => onSave(made(), seen)}>
           {tr('حفظ')}
         </button>
         <Action label="إلغاء" onClick={onClose} />

@@ -6,6 +6,7 @@ import { fileSign } from '../../../lib/fileSign'
 import { decodeText } from '../../../office'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { EditorActions } from '../../actions'
+import { openData } from '../../actions/dataFiles'
 import { leftOutAgain } from '../../mailings/model/listEdits'
 import {
   type ListFile,
@@ -52,12 +53,12 @@ function takeLoaded(actions: EditorActions, list: RecipientList, news: string): 
   actions.toast(trWith(news, list.rows.length))
 }
 
-async function pickFile({ dialogs }: EditorActions, filters: typeof LIST_FILES) {
+async function pickFile(actions: EditorActions, filters: typeof LIST_FILES) {
   try {
-    return await bridge?.openDataFile(filters)
+    return await openData(actions, filters)
   } catch (error) {
     console.error('[merge]', error)
-    await dialogs.info('تعذّرت قراءة القائمة', 'تعذّر فتح الملف.')
+    await actions.dialogs.info('تعذّرت قراءة القائمة', 'تعذّر فتح الملف.')
     return null
   }
 }

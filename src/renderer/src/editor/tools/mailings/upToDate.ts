@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { isolate, trWith } from '../../../i18n'
+import { readAgain } from '../../actions/dataFiles'
 import { leftOutAgain } from '../../mailings/model/listEdits'
 import {
   activeRecords,
@@ -39,6 +40,7 @@ export async function upToDate(merge: Merge): Promise<Merge | null> {
   const { actions, list } = merge
   const file = list?.file
   if (!list || !file?.path) return merge
+  if (!(await readAgain(actions, file.path))) return null
   const now = await listNow(list, file)
   if (!now) return withoutFile(merge, list, file)
   if (now.file?.sign === file.sign) return merge

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Dialogs } from '../../../ui'
+import { newList } from './lists'
+import { RecipientsDialog } from './RecipientsDialog'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+test('Escape takes back a cell of a typed list, and asks before it loses the others', async () => {
+  const onClose = vi.fn()
+  const confirm = vi.fn(async () => false)
+  const shown = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => act(() => shown.unmount()))
+  const dialogs = { confirm } as Partial<Dialogs> as Dialogs
+  act(() =>
+    shown.render(
+      <RecipientsDialog list={newList()} onSave={() => undefined} onClose={onClose} dialogs={dialogs} />,
+    ),
+  )
+  const [name, company] = document.querySelectorAll<HTMLInputElement>('td input:not([type])')
+  const type = (cell: HTMLInputElement, text: string) =>
+    act(() => {
+      cell.focus()
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(cell, text)
+      cell.dispatchEvent(new Event('input', { bubbles: true }))
+    })
+  const pressEscape = () =>
+    act(async () => {
+      const key = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true })
+      document.activeElement!.dispatchEvent(key)
+    })
+  type(name, 'Anna')
+  type(company, 'Smth')
+  await pressEscape()
+  expect([name.value, company.value]).toEqual(['Anna', ''])
+  expect(confirm).not.toHaveBeenCalled()
+  await pressEscape()
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(onClose).not.toHaveBeenCalled()
+  type(name, '')
+  type(company, '')
+  await pressEscape()
+  expect(onClose).toHaveBeenCalledOnce()
+})
