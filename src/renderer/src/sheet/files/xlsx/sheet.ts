@@ -1,5 +1,6 @@
 // Worksheets: one part of the package as the record of a sheet.
 
+import { highest } from '../../../../../common/longLists'
 import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { AreaIndex } from '../../calc/areas'
 import { mayBreak } from '../../cellLook'
@@ -20,6 +21,7 @@ import {
   type RowProps,
   type TableDef,
 } from '../../model/records'
+import { isFilled } from '../../model/regions'
 import { formattedText } from '../../model/text/formats'
 import { CODE_NAME } from '../cleanBook'
 import type { TurnedText } from '../records'
@@ -459,9 +461,14 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
   if (!isWhole || !isFiltering) return
   const filtered = new Set<number>()
   context.filtered.set(part, filtered)
+  const filled = Object.entries(sheet.cells!).filter(
+    ([k, cell]) => isFilled(cell) && inRange(range, ...unkey(k)),
+  )
+  const last = highest(filled.map(([k]) => unkey(k)[0]))
   for (const [r, props] of Object.entries(sheet.rows!)) {
     if (!props.hidden || Number(r) <= range.top || Number(r) > range.bottom) continue
-    filtered.add(Number(r))
+    // Empty rows below the last record come into sight: the next one is typed there.
+    if (Number(r) <= last) filtered.add(Number(r))
     delete props.hidden
     if (isEmpty(props as CellRecord)) delete sheet.rows![r]
   }

@@ -330,11 +330,13 @@ describe('rules and lists', () => {
     )
     const filtered = (column: string) =>
       firstSheet({
-        sheet: `${data(...cells, '<row r="9" hidden="1"/>')}<autoFilter ref="A1:B5"><filterColumn colId="0">${column}</filterColumn></autoFilter>`,
+        sheet: `${data(...cells, '<row r="6" hidden="1"/>', '<row r="9" hidden="1"/>')}<autoFilter ref="A1:B6"><filterColumn colId="0">${column}</filterColumn></autoFilter>`,
       })
     const chosen = await filtered('<filters><filter val="قلم"/></filters>')
     expect(chosen.filter).toMatchObject({ criteria: { 0: ['قلم'] } })
     expect(chosen.rows).toEqual({ 8: { hidden: true } })
+    // The empty row below the last record is free for the next one.
+    expect(chosen.hiding?.rows).toEqual([2, 2, 4, 4])
     const custom = await filtered('<customFilters><customFilter val="ق*"/></customFilters>')
     expect(custom.filter?.rules).toEqual({ 0: { kind: 'custom', a: { op: 'begins', v: 'ق' } } })
     // Icons are no condition here, so what the file left to be seen is chosen.
