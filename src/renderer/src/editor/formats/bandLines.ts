@@ -5,6 +5,7 @@ import { BETWEEN, bandTexts, numberSlot } from '../pageLayout/model/bands'
 import { SIDE_MARKS } from '../pageLayout/model/bandWords'
 import { ownSide } from '../schema/sides'
 import type { SaveInput } from './records'
+import { textWidth } from './sections'
 
 const LATIN = /[a-z]/i
 const PAGE = '\ufffc' // with this program's words around it
@@ -20,9 +21,11 @@ interface BandSlot {
 
 export interface BandLine {
   rtl: boolean
-  /** In the order in which the line runs. */
+  /** In the order in which the line runs. Without the middle one there is no stop in the middle either. */
   slots: BandSlot[]
 }
+
+const LETTER = 6.5 // px, of most fonts at the size of headers and footers
 
 /** What the line is made of. */
 export type BandSource = Pick<SaveInput, 'layout' | 'title' | 'carried'>
@@ -46,7 +49,11 @@ export function bandLine({ layout, title }: BandSource, kind: BandKind): BandLin
     return saysPage && !(rtl && slot.rtl) ? { ...slot, text: withArabicNumber(slot.text) } : slot
   })
   if (!slots.some(({ text }) => text)) return null
-  return { rtl, slots: rtl ? slots.reverse() : slots }
+  const [left, center, right] = slots
+  // A text that goes beyond the middle passes its stop: the next tab would lead to the end, and the last to another line.
+  const isBeyond = [left, right].some(({ text }) => text.length * LETTER > textWidth(layout) / 2)
+  const shown = center.text || !isBeyond ? slots : [left, right]
+  return { rtl, slots: rtl ? shown.reverse() : shown }
 }
 
 function slotOf(text: string, words: string, isLineRtl: boolean, hasLatin: boolean): BandSlot {

@@ -225,7 +225,7 @@ function bandXml(facts: PageFacts, kind: BandKind, styles: OdtStyles): string {
       `style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}" fo:text-align="${rtl ? 'right' : 'left'}" fo:margin-bottom="0pt" text:number-lines="false"`,
       hasLine && `fo:border-${side}="0.75pt solid #808080" fo:padding-${side}="4pt"`,
     ]),
-    `<style:tab-stops>${tabStopXml(width / 2, 'center')}${tabStopXml(width, 'right')}</style:tab-stops>`,
+    `<style:tab-stops>${band.slots.length > 2 ? tabStopXml(width / 2, 'center') : ''}${tabStopXml(width, 'right')}</style:tab-stops>`,
   )
   const look = styles.name('text', `fo:color="#${QUIET}" ${fontSize(10)}`)
   const write = { ...fieldWriters(facts), text: escapeXml, page: () => pageNumber(layout) }

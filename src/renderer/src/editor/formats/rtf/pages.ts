@@ -174,7 +174,7 @@ function bandRtf(source: BandSource, kind: BandKind, tables: RtfTables): string 
   const line = band.slots.map(slot => writeSlot(slot, write)).join('\\tab ')
   const run = `\\f0\\fs20\\af0\\afs20\\cf${tables.color(QUIET)}`
   return [
-    `\\pard\\plain${rtl ? '\\rtlpar\\qr' : '\\ltrpar'}\\noline${tabStop(width / 2, 'center')}${tabStop(width, 'right')}`,
+    `\\pard\\plain${rtl ? '\\rtlpar\\qr' : '\\ltrpar'}\\noline${band.slots.length > 2 ? tabStop(width / 2, 'center') : ''}${tabStop(width, 'right')}`,
     hasLine
       ? `\\brdr${kind === 'header' ? 'b' : 't'}\\brdrs\\brdrw15\\brsp80\\brdrcf${tables.color('808080')}`
       : '',

@@ -1,5 +1,5 @@
 // A paragraph of a Word file: its settings, its place in a list, its text, and the boxes and the section's end in it.
-import { attribute, type XmlElement } from '../../../../office'
+import { attribute, textIn, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { FormerLook } from '../../../schema/formerLook'
 import type { NodeJson } from '../../../schema/json'
@@ -11,7 +11,7 @@ import { startsRtl, textOf } from '../../cssTerms'
 import { PARAGRAPH_STYLES } from '../names'
 import { readInner } from './blocks'
 import type { Box } from './drawings'
-import { child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
+import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
 import { type InlineText, type Part, readInline } from './inline'
 import { marksFor, withAutomaticColor } from './marks'
 import type { LineNumber, ListInfo } from './numbering'
@@ -134,10 +134,14 @@ function isHidden({ parts, boxes }: InlineText, { pPr, run }: Styled, { dialect,
   return Boolean(layOver({ ...run }, readRunProps(child(pPr, 'rPr'), theme)).vanish)
 }
 
-/** The end of a section behind a table stands in a line of 1 pt. LibreOffice gives it another one, and leaves that. */
+/**
+ * The end of a section behind a table stands in a line of 1 pt. LibreOffice gives it another one, and leaves that. Another
+ * such line stands above an index.
+ */
 function isLeftHolder({ parts, boxes }: InlineText, { para }: Styled, [, next]: readonly Element[]): boolean {
-  if (para.exact !== 1 || boxes.length || parts.some(hasText)) return false
-  return Boolean(child(child(next, 'pPr'), 'sectPr')) && !child(next, 'r')
+  if (para.exact !== 1 || boxes.length || parts.some(hasText) || !next) return false
+  if (!child(next, 'r')) return Boolean(child(child(next, 'pPr'), 'sectPr'))
+  return allNamed(next, 'instrText').some(code => /^\s*INDEX\b/.test(textIn(code)))
 }
 
 interface Numbers {

@@ -106,6 +106,7 @@ export function emptyBand(context: DocxWriteContext, kind: BandKind): string {
 
 interface Band {
   rtl: boolean
+  hasMiddle: boolean
   runs: string
 }
 
@@ -123,6 +124,7 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   return (
     line && {
       rtl: line.rtl,
+      hasMiddle: line.slots.length > 2,
       runs: line.slots.map(slot => writeSlot(slot, write)).join(runXml('<w:tab/>')),
     }
   )
@@ -147,11 +149,12 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   const width = twips(textWidth(layout))
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
+  const hasMiddle = band?.hasMiddle !== false
   const properties = paragraphProps({
     pStyle: value(PARAGRAPH_STYLES[kind].id),
     suppressLineNumbers: '',
     ...(hasLine && { pBdr: `<w:${side} ${BAND_BORDER}/>` }),
-    tabs: `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/><w:tab w:val="right" w:pos="${width}"/>`,
+    tabs: `${hasMiddle ? `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/>` : ''}<w:tab w:val="right" w:pos="${width}"/>`,
     ...(band?.rtl && { bidi: '' }),
   })
   return `<w:p><w:pPr>${properties}</w:pPr>${mark}${band?.runs ?? ''}</w:p>`

@@ -24,6 +24,7 @@ import {
 } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
 import { headingsFor } from '../../plain'
+import type { Section } from '../../sections'
 import {
   EMPTY_TOC,
   PARAGRAPH_STYLES,
@@ -149,6 +150,15 @@ function spacer(node: NodeJson): string {
   }
   return `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr>${runXml('', { props: sizes(2) })}</w:p>`
 }
+
+/**
+ * LibreOffice loses the headers and footers of all pages up to an index that a section on the same page begins with: a
+ * line of 1 pt above it keeps them.
+ */
+export const lineAbove = ({ kind, nodes: [first] }: Section): string =>
+  kind === 'continuous' && tableSpecOf(first?.attrs ?? {})?.kind === 'index'
+    ? `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr></w:p>`
+    : ''
 
 /** A paragraph for the end alone. */
 export function sectionEnd({ properties, trackBlock }: SectionEnd, { context }: Scope): string {

@@ -22,7 +22,7 @@ import { pageFillXml } from '../design/pageFill'
 import { lineRoom } from '../lineRoom'
 import { withOwnCount } from '../ownCounts'
 import { addBands } from './bands'
-import { blocksXml } from './blocks'
+import { blocksXml, lineAbove } from './blocks'
 import {
   carriedSections,
   carriedStyles,
@@ -178,7 +178,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
       const text = isLast
         ? (blocksXml(section.nodes, scope) || '<w:p/>') + properties
         : blocksXml(section.nodes, scope, '', { properties, trackBlock: section.trackBlock })
-      return withOwnCount(text, counts[i])
+      return withOwnCount(lineAbove(section) + text, counts[i])
     })
     .join('')
 }

@@ -261,6 +261,46 @@ test('beside the mark of a list and beside a large letter no first line is inden
   expect(lines.map(line => line.includes('w:firstLine'))).toEqual([false, false, false, false, true])
 })
 
+test.each([
+  ['Everyday Medicine: programme and abstracts', 'Cairo', 1],
+  ['كتاب المؤتمر الثاني عشر لطب كل يوم في القاهرة', 'القاهرة', 1],
+  ['Medicine', 'Cairo', 2],
+])(
+  'texts at both ends of a header stand in one line elsewhere: %s',
+  async (headerLeft, headerRight, tabs) => {
+    const layout = { ...DEFAULT_LAYOUT, size: 'A5' as const, headerLeft, headerRight }
+    const doc = { type: 'doc', content: [p('text')] } as DocumentJson
+    const file = docxBytes({ doc, layout, title: '', toc: [] })
+    const header = openArchive(file).text('word/header1.xml')!
+    expect([header.match(/<w:tab\/>/g), header.match(/<w:tab w:val/g)].map(found => found?.length)).toEqual([
+      tabs,
+      tabs,
+    ])
+    expect((await readDocx(file)).layout).toMatchObject({ headerLeft, headerRight })
+  },
+)
+
+test('an index in columns has a thin line above it for LibreOffice, which is none here', async () => {
+  const spec = { kind: 'index', id: 'i', runIn: false, columns: 2, rightAlign: false, leader: 'dot' }
+  const gen = JSON.stringify({ ...spec, letters: false })
+  const columns = JSON.stringify({ ...DEFAULT_LAYOUT.columns, count: 2 })
+  const content = [
+    p('Speakers'),
+    node('sectionBreak', { kind: 'continuous' }),
+    ...['Hegazy, 1', 'Zaki, 2'].map(words => node('paragraph', { gen }, text(words))),
+    node('sectionBreak', { kind: 'continuous', columns }),
+    p('end'),
+  ]
+  const doc = { type: 'doc', content } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const xml = openArchive(file).text('word/document.xml')!
+  expect(xml).toMatch(
+    /<w:p><w:pPr><w:spacing [^>]*w:line="20"[^>]*><\/w:pPr><\/w:p><w:p>(?:(?!<w:p>).)* INDEX /,
+  )
+  const read = (await readDocx(file)).content.content
+  expect(read.map(({ type }) => type)).toEqual(content.map(({ type }) => type))
+})
+
 test('with facing margins paragraphs stay whole elsewhere too, but for those in columns, and are free when they come back', async () => {
   const two = { ...DEFAULT_LAYOUT.columns, count: 2 }
   const own = node('paragraph', { keepLines: true }, text('Own'))
