@@ -119,6 +119,34 @@ describe('on paper as on screen', () => {
     expect(Math.max(...onPaper.map((distance, i) => Math.abs(distance - onScreen[i])))).toBeLessThan(2)
   })
 
+  test.each([0, 2])(
+    'a footer keeps its place %i px below a text box that stands beside the text',
+    async room => {
+      const open = (spaceBefore: number) =>
+        openContent(
+          [
+            { ...paragraph('above'), attrs: { spaceBefore } },
+            { type: 'textBox', attrs: { float: 'left', width: 272 }, content: [paragraph(words(20))] },
+            paragraph('beside'),
+            { ...paragraph('next'), attrs: { pageBreakBefore: true } },
+          ],
+          { footer: 'FOOTER' },
+        )
+      const { page } = book.source
+      await open(500)
+      const below = await page.evaluate(() => {
+        const [box, footer] = ['.text-box', '.pw-footer'].map(name => document.querySelector(name)!)
+        const margin = Number.parseFloat(getComputedStyle(box).marginBottom)
+        return footer.getBoundingClientRect().top - box.getBoundingClientRect().bottom - margin
+      })
+      const { pages } = await open(500 + below - room)
+      const input = await page.pdf({ preferCSSPageSize: true })
+      const printed = runSync('pdftotext', ['-bbox', '-', '-'], { input }).toString()
+      const sides = Array.from(printed.matchAll(/xMin="([\d.]+)"[^>]*>FOOTER</g), ([, side]) => side)
+      expect([pages, sides.length, new Set(sides).size]).toEqual([2, 2, 1])
+    },
+  )
+
   test('a table of 1,000 rows repeats its header and shows every row once', async () => {
     const rows = table(1001, 2, (r, c) => (r ? `row${r}x${c}` : `HEAD${c}`))
     const { pages } = await openContent([...filler, rows])

@@ -172,7 +172,7 @@ function layBox(space: Space, step: Step, at: number, block?: FlowItem): Step {
   const item = space.story.blocks[at]
   const shown = step.around?.(item)
   const y = Math.max(step.above ? step.reach : 0, step.y + gapAbove(space, step, block ?? item))
-  const end = shown?.end ?? y + item.mt + item.height + item.mb
+  const end = shown?.end === undefined ? y + item.mt + item.height + item.mb : shown.end - space.top
   // What floats takes no height from the text.
   const piece = { at, item: shown ?? item, start: { at }, y: step.y, height: 0, margin: step.margin ?? 0 }
   return {

@@ -31,3 +31,22 @@ describe('a text box and the pictures of its block', () => {
     expect(pagesOf(flow(blocks, { pictures: pictures(holder) }))).toEqual(pages)
   })
 })
+
+test('a text box under columns stays on their page where that holds it', () => {
+  const columns = JSON.stringify({ count: 2 })
+  const section = { type: 'sectionBreak', attrs: { kind: 'continuous', columns } }
+  const pictures: FlowOptions['pictures'] = {
+    boxes: new Map(),
+    lay:
+      ({ y }) =>
+      item =>
+        item.floating ? { ...item, end: y + item.height } : item,
+    rest: item => item,
+    inColumn: item => item,
+  }
+  const pageOfBox = (h: number) => {
+    const blocks = [{ h: 300 }, { h: 300 }, section, { h: 100 }, { type: 'textBox', floating: true, h }]
+    return pagesOf(flow([...blocks, { h: 100 }], { pictures }))[4]
+  }
+  expect([pageOfBox(350), pageOfBox(590), pageOfBox(610)]).toEqual([1, 1, 2])
+})
