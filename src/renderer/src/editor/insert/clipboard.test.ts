@@ -168,6 +168,43 @@ test('a whole line that is moved above a heading leaves both as they were', () =
   expect(editor.state.selection.$from.parent.textContent).toBe('title')
 })
 
+test.each(['cut', 'copy', 'drag'])(
+  'an article that was selected to its last letter stands whole in front of the title of another one: %s',
+  way => {
+    for (const tracks of [false, true]) {
+      const editor = openEditor()
+      const title = (text: string): NodeJson => ({
+        type: 'heading',
+        attrs: { level: 1 },
+        content: [{ type: 'text', text }],
+      })
+      editor.commands.setContent({
+        type: 'doc',
+        content: [title('first'), paragraph('one'), title('second'), paragraph('two'), paragraph('end')],
+      })
+      Object.assign(editor.storage.trackChanges, { enabled: tracks, author: 'a' })
+      const { view } = editor
+      editor.commands.setTextSelection({ from: placeOf(editor, 'second'), to: placeOf(editor, 'two') + 3 })
+      if (way === 'drag') {
+        view.posAtCoords = () => ({ pos: placeOf(editor, 'first'), inside: -1, affinity: 1 })
+        view.dragging = { slice: editor.state.selection.content(), move: true }
+        const event = new DragEvent('drop', { cancelable: true })
+        view.dom.dispatchEvent(Object.assign(event, { dataTransfer: new DataTransfer() }))
+      } else {
+        const clipboardData = new DataTransfer()
+        const send = (type: string) =>
+          view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+        send(way)
+        editor.commands.setTextSelection(placeOf(editor, 'first'))
+        send('paste')
+      }
+      if (tracks) resolveAll(editor, true)
+      const lines = editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)
+      expect(lines.slice(0, 4)).toEqual(['heading second', 'paragraph two', 'heading first', 'paragraph one'])
+    }
+  },
+)
+
 test.each(['above a table', 'in a cell', 'last'])(
   'a whole line takes the place of another one %s, and leaves no empty line',
   place => {

@@ -16,6 +16,7 @@ import { makingRoom } from '../input/typedOver'
 import { restOf, withoutRevisions } from '../schema'
 import { asOneStep } from '../undo/steps'
 import { withShownWords, writeForOthers } from './copiedMarkup'
+import { areLines, endedAt, saysLines } from './endedLines'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
 
@@ -89,11 +90,12 @@ const offered = new WeakSet<ClipboardEvent>()
 
 function paste(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
   if (offered.has(event) || view.state.selection.$from.parent.type.spec.code) return false
-  const { json, onPasted } = editor.storage.documentClipboard.read(
-    event.clipboardData?.getData(CLIPBOARD_TYPE) ?? '',
-  )
+  const sent = event.clipboardData?.getData(CLIPBOARD_TYPE) ?? ''
+  const { json, onPasted } = editor.storage.documentClipboard.read(sent)
   let slice = sliceFromText(view.state.schema, json)
   if (!slice) return false
+  const { $from, empty } = view.state.selection
+  if (empty && saysLines(sent)) slice = endedAt($from, slice)
   view.someProp('transformPasted', change => {
     slice = change(slice!, view, false)
   })
@@ -323,10 +325,11 @@ function drop(
   dragged: Slice,
   isMoved: boolean,
 ): boolean {
-  const words = copiedWords(dragged)
   const at = view.posAtCoords({ left: clientX, top: clientY })
   const { tr, selection, doc } = view.state
   if (!at || !doc.resolve(at.pos).parent.isTextblock) return false
+  const copied = copiedWords(dragged)
+  const words = view.dragging && areLines(selection) ? endedAt(doc.resolve(at.pos), copied) : copied
   const slice = storage.documentClipboard.numberedAt(words, doc.resolve(at.pos))
   const areItems = slice.openEnd > 1 && isList(slice.content.lastChild!)
   if (slice === words && !isWhole(words) && !areItems) return false

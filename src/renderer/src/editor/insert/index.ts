@@ -2,6 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { DocumentClipboard } from './clipboard'
 import { LiveDocField } from './docFields'
+import { EndedLines } from './endedLines'
 import { ImageLayout } from './imageLayout'
 import { LeadingBookmarks } from './leadingBookmarks'
 import { PictureView } from './pictureView'
@@ -17,6 +18,7 @@ export { drawnIn, setImageAttrs, turnedRoom } from './pictures'
 
 export const insertExtensions: Extensions = [
   DocumentClipboard,
+  EndedLines,
   LiveDocField,
   ImageLayout,
   PictureView,

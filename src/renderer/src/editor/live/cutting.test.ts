@@ -936,7 +936,7 @@ test('a line that one moves with the words of the next one takes along what anot
   press(second.editor, 'Enter')
   line.reconnect(first)
   settle()
-  expect(text()).toBe('ONE|FO|UR|FIVETWO|THREE||SIX')
+  expect(text()).toBe('ONE|FO|UR|FIVE|TWO|THREE||SIX')
   take(first, 'undo', 'undo')
   expect(text()).toBe('ONE|TWO|THREE|FO|UR|FIVE|SIX')
   close()
