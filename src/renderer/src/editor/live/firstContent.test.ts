@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { readLayout } from '../pageLayout/model'
 import { NO_PROTECTION } from '../review'
-import { isEmpty, plant, readContent } from './firstContent'
+import { endWithParagraph, isEmpty, plant, readContent } from './firstContent'
 
 test('first content arrives whole, also under protection, and is read back', () => {
   const ydoc = new Y.Doc()
@@ -46,4 +46,16 @@ test('content that is no document is refused whole', () => {
   const broken = { type: 'doc' as const, content: [{ type: 'hologram' }] }
   expect(() => plant(ydoc, { content: broken, layout: { marginTop: 40 } })).toThrow()
   expect(isEmpty(ydoc)).toBe(true)
+})
+
+test('whoever opens a document puts no line behind the heading that somebody has just written', () => {
+  const lines = (last: string) => {
+    const ydoc = new Y.Doc()
+    plant(ydoc, { content: { type: 'doc', content: [{ type: 'paragraph' }, { type: last }] } })
+    endWithParagraph(ydoc)
+    const [{ content }] = readContent(ydoc) as [{ content: { type: string }[] }]
+    return content.map(({ type }) => type)
+  }
+  expect(lines('heading')).toEqual(['paragraph', 'heading'])
+  expect(lines('horizontalRule')).toEqual(['paragraph', 'horizontalRule', 'paragraph'])
 })

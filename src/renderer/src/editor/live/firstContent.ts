@@ -7,7 +7,7 @@ import type { WordSeed } from '../formats/seed'
 import { writeList, writeMatch } from '../mailings/model/recipients'
 import { NEW_LAYOUT, writeLayout } from '../pageLayout/model'
 import { writeSource } from '../references/sourceStore'
-import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema'
+import { documentSchema, emptyDocument, KEPT_IN, LAST_LINES, type NodeJson } from '../schema'
 
 /** Changes by which the program keeps a document in order. They are nobody's. */
 export const GUARD_ORIGIN = 'contentGuard'
@@ -35,13 +35,13 @@ export function plant(
 }
 
 /**
- * The editor keeps a paragraph after whatever a document ends with. One that has none gets it before it is opened: as an
- * edit it would be undone, and count as a change that somebody made here.
+ * The editor keeps a paragraph after whatever else a document ends with. One that has none gets it before it is opened: as
+ * an edit it would be undone, and count as a change that somebody made here.
  */
 export function endWithParagraph(ydoc: Y.Doc): void {
   const text = ydoc.getXmlFragment(TEXT)
   const last = text.length ? text.get(text.length - 1) : null
-  if (!last || (last instanceof Y.XmlElement && last.nodeName === 'paragraph')) return
+  if (!last || (last instanceof Y.XmlElement && LAST_LINES.includes(last.nodeName))) return
   ydoc.transact(() => text.push([new Y.XmlElement('paragraph')]), GUARD_ORIGIN)
 }
 

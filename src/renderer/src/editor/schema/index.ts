@@ -59,12 +59,15 @@ export * from './references'
 export * from './revisions'
 export * from './tables'
 
+/** A document may end with these; behind all else stands a paragraph, to write on in. */
+export const LAST_LINES = ['paragraph', 'heading']
+
 const starter = StarterKit.configure({
   undoRedo: false, // undo belongs to the shared document
   underline: false,
   link: { openOnClick: false, autolink: true }, // http, https and mailto are known by themselves
   heading: { levels: [1, 2, 3, 4, 5, 6] },
-  trailingNode: { notAfter: ['heading'] }, // Enter goes on there
+  trailingNode: { notAfter: LAST_LINES },
 })
 
 /** Code may carry every other mark: a revision or comment that a letter refuses would be lost without a word. */
