@@ -1,6 +1,7 @@
 // Entries for the index and the table of authorities say the words before them: what is replaced there changes in them.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { isDeleted } from '../schema'
 
 const WORDS: Readonly<Record<string, readonly string[]>> = {
   indexEntry: ['main', 'sub'],
@@ -20,18 +21,27 @@ export function replaceInEntries(
   const textOf = (one: number, other: number) => parent.textBetween(one - start, other - start)
   const found = to <= end && textOf(from, to)
   if (!found) return
-  parent.forEach(({ type, attrs }, offset) => {
+  parent.forEach((node, offset) => {
+    const { type, attrs } = node
     const pos = start + offset
-    if (pos < to || !Object.hasOwn(WORDS, type.name)) return
+    if (pos < to || !Object.hasOwn(WORDS, type.name) || isDeleted(node)) return
     const distance = textOf(from, pos).length
     const place = tr.mapping.map(pos)
+    const entry = tr.doc.nodeAt(place)!
+    const changes: Record<string, string> = {}
     for (const field of WORDS[type.name]) {
-      const [was, is]: string[] = [attrs[field], tr.doc.nodeAt(place)!.attrs[field]]
+      const [was, is]: string[] = [attrs[field], entry.attrs[field]]
       if (distance > was.length) continue
       // Else the same words in another order, as "Hegazy, Yasmin".
       const at = textOf(start, pos).endsWith(was) ? was.length - distance : is.indexOf(found)
       if (at < 0) continue
-      tr.setNodeAttribute(place, field, is.slice(0, at) + replacement + is.slice(at + found.length))
+      changes[field] = is.slice(0, at) + replacement + is.slice(at + found.length)
     }
+    if (!Object.keys(changes).length) return
+    // A new one, so that a tracked replacement can be refused with it.
+    tr.insert(place + 1, type.create({ ...entry.attrs, ...changes }, null, entry.marks)).delete(
+      place,
+      place + 1,
+    )
   })
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { reviewExtensions } from '../review'
+import { resolvedDoc, reviewExtensions } from '../review'
+import type { DocumentJson, NodeJson } from '../schema/json'
 import { IndexEntry } from '../schema/references'
 import { exchange, openEditor, openSharedEditor, placeOf } from '../testing/plainEditor'
 import {
@@ -150,7 +151,7 @@ test('a name that is replaced is replaced in the entries that it was marked for'
   const entry = (main: string) => `<span data-index-entry="true" data-main="${main}"></span>`
   const editor = openEditor(
     `<p>Tarek El-Masry${entry('Tarek El-Masry')}, Karim El-Masry${entry('El-Masry, Karim')} and Mona${entry('El-Masry family')}</p>`,
-    [...findExtensions, IndexEntry],
+    [...findExtensions, ...reviewExtensions, IndexEntry],
   )
   const entries = () =>
     editor.state.doc.firstChild!.children.flatMap(({ type, attrs }) =>
@@ -164,7 +165,18 @@ test('a name that is replaced is replaced in the entries that it was marked for'
   setSearch(editor, 'Masry', {})
   replaceAll(editor, 'Masri')
   expect(entries()).toEqual(['Tarik El-Masri', 'El-Masri, Karim', 'El-Masri family'])
+
+  editor.storage.trackChanges.enabled = true
+  setSearch(editor, 'Tarik', {})
+  replaceAll(editor, 'Tarek')
+  const kept = (accept: boolean) =>
+    placesIn(resolvedDoc(editor.getJSON() as DocumentJson, accept)).map(({ attrs }) => attrs?.main)
+  expect([true, false].map(accept => kept(accept)[0])).toEqual(['Tarek El-Masri', 'Tarik El-Masri'])
+  expect(kept(true)).toHaveLength(3)
 })
+
+const placesIn = (node: NodeJson): NodeJson[] =>
+  node.type === 'indexEntry' ? [node] : (node.content ?? []).flatMap(placesIn)
 
 test('what is struck out keeps its words when changes are no longer tracked', () => {
   const editor = openEditor('<p>old, old and old</p>', [...findExtensions, ...reviewExtensions])
