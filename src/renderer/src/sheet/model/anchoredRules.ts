@@ -3,7 +3,7 @@
 import { holds, joins, overlaps, union } from './address'
 import { sameValue } from './plain'
 import type { CellRange, CondRule, ValidationRule } from './records'
-import { type BlockMove, countedFrom, followMove } from './references'
+import { type BlockMove, countedFrom, followMove, withOwnSheet } from './references'
 
 /** A custom rule's formula, whose "=" may have been left out; empty when there is none. */
 export function customFormula({ a = '' }: ValidationRule): string {
@@ -43,6 +43,19 @@ export const isAnchored = (rule: object): boolean =>
 export function validationOn(rule: ValidationRule, range: CellRange): ValidationRule {
   if (!isAnchored(rule)) return { ...rule, range }
   return ruleOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
+}
+
+/** The same test of cells that were copied or cut, perhaps to another sheet: a list has its entries where they were. */
+export function validationCopy(
+  rule: ValidationRule,
+  range: CellRange,
+  from: { name: string },
+  to: { name: string },
+): ValidationRule {
+  const copy = validationOn(rule, range)
+  return from.name === to.name || isAnchored(rule) || !copy.a?.trim().startsWith('=')
+    ? copy
+    : { ...copy, a: withOwnSheet(copy.a.trim(), from.name) }
 }
 
 /** Whether the rule that governs its cells, the last one, says the same of them already. */

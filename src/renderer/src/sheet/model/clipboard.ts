@@ -4,8 +4,8 @@ import { isDateFormat } from 'numfmt'
 import { readsAlike } from '../../../../common/digits'
 import { cellName, holds, inRange, key, overlaps, rangeName, sameRange } from './address'
 import { shownLooks, withoutTableFill } from './cellLook'
-import { pasteCond } from './condCopies'
 import { asItStands, blocksOf, type Standing, standOf, takenOut } from './copiedCells'
+import { pasteCond, pasteValidations } from './copiedRules'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { freeColumns } from './lists/tableRemoval'
@@ -564,6 +564,7 @@ export function* pasteSteps(
         book.setAllowedCells(writes)
         if (isWhole) pasteMerges(book, source, clip, sheet, target)
         if (isBlock && (mode === 'all' || mode === 'formats')) pasteColours(book, source, clip, sheet, target)
+        if (isBlock && mode === 'all') pasteEntryRules(book, source, clip, sheet, target)
         return target
       })
   }
@@ -587,6 +588,8 @@ export function* pasteSteps(
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (hasLooks) pasteColours(book, source, clip, sheet, target)
+      // Those of cells that moved have gone along with them.
+      if (hasLooks && !isFollowed) pasteEntryRules(book, source, clip, sheet, target)
       return target
     })
 }
@@ -602,6 +605,19 @@ export function pasteColours(
   const { rows, range } = clip
   const copied = { rows, left: range.left, width: source.width }
   pasteCond(book, source.sheet.field('cond'), copied, sheet, target)
+}
+
+/** What may be typed in the cells, such as the entries of a list, comes with them. */
+export function pasteEntryRules(
+  book: Workbook,
+  { sheet: from, width, height }: Source,
+  { rows, range }: Clip,
+  sheet: Sheet,
+  target: CellRange,
+  isTurned = false,
+): void {
+  const copied = { rows, left: range.left, width: isTurned ? height : width, isTurned }
+  if (from) pasteValidations(book, from, copied, sheet, target)
 }
 
 /** Tables have no merged cells. */

@@ -3,7 +3,7 @@
 
 import { holds, sameRange } from './address'
 import { condRuleOn, isValidationThere, ruleMoved, validationOn, withValidation } from './anchoredRules'
-import { isComparing, isCondThere } from './condCopies'
+import { isComparing, isCondThere } from './copiedRules'
 import { newId } from './ids'
 import { sameValue } from './plain'
 import type { CellRange, CondRule, SheetFields, ValidationRule } from './records'

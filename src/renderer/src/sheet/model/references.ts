@@ -1009,6 +1009,12 @@ export function withoutOwnSheet(formula: string, sheetName: string): string {
   )
 }
 
+/** The formula as it says the same on another sheet. */
+export const withOwnSheet = (formula: string, sheetName: string): string =>
+  rewriteRefs(formula, reference =>
+    reference.context?.length ? reference : { ...reference, context: [sheetName] },
+  )
+
 /** Whether the formula needs nothing but cells of its own sheet, and so can be copied to another workbook. */
 export function needsOnlyCells(formula: string, isFunction: (name: string) => boolean): boolean {
   const params = new Set(formulaParams(formula).map(name => name.toLowerCase()))

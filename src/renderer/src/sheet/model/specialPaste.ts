@@ -1,7 +1,6 @@
 // Paste Special: parts of what was copied, calculated with what stands there, or linked to it.
 
 import { cellRef, key, quoted } from './address'
-import { validationOn, withValidation } from './anchoredRules'
 import {
   type Clip,
   fixedValue,
@@ -9,16 +8,15 @@ import {
   type MaybeCell,
   passedOver,
   pasteColours,
+  pasteEntryRules,
   placeOf,
   type Source,
   sourceOf,
   turning,
   withFormat,
 } from './clipboard'
-import { pastedParts } from './condCopies'
 import { asItStands } from './copiedCells'
 import type { Evaluator } from './evaluator'
-import { sameValue } from './plain'
 import type { CellRange, CellRecord, CellValue } from './records'
 import { finish, part, STEP, type Steps } from './slices'
 import { copied } from './together/carried'
@@ -103,9 +101,11 @@ export function* specialSteps(
       if (source.sheet && options.what === 'widths')
         pasteWidths(book, source, clip, sheet, target, options.transpose)
       const isBlock = rows.length === target.bottom - target.top + 1
-      if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
-        pasteColours(book, source, clip, sheet, target)
-      if (options.what === 'validation') pasteRules(book, source, clip, sheet, target, options.transpose)
+      const hasLooks = isBlock && LOOKS.has(options.what) && !options.link && !options.transpose
+      if (hasLooks) pasteColours(book, source, clip, sheet, target)
+      const isWhole = hasLooks && options.what !== 'formats' && options.op === 'none'
+      if (isWhole || options.what === 'validation')
+        pasteEntryRules(book, source, clip, sheet, target, options.transpose)
       return target
     })
 }
@@ -179,20 +179,4 @@ function pasteWidths(
     const from = clip.range.left + (transpose ? 0 : (c - target.left) % source.width)
     book.setColWidth(sheet, [c], source.sheet!.cols.get(String(from))?.w ?? null)
   }
-}
-
-function pasteRules(
-  book: Workbook,
-  { sheet: from, width, height }: Source,
-  { rows, range }: Clip,
-  sheet: Sheet,
-  target: CellRange,
-  isTurned: boolean,
-): void {
-  const copied = { rows, left: range.left, width: isTurned ? height : width, isTurned }
-  const before = sheet.field('validations') ?? []
-  const after = (from?.field('validations') ?? [])
-    .flatMap(rule => pastedParts(rule.range, copied, target).parts.map(part => validationOn(rule, part)))
-    .reduce(withValidation, before)
-  if (!sameValue(after, before)) book.setSheet(sheet.id, { validations: after })
 }

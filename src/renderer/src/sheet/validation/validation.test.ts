@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { Calc } from '../calc'
 import { cleanBook } from '../files/cleanBook'
 import { cellName, parseRange, rangeName } from '../model/address'
-import { copyRange } from '../model/clipboard'
+import { copyRange, type PasteMode, pasteClip } from '../model/clipboard'
 import { shiftCells } from '../model/positions'
 import type { CellValue } from '../model/records'
 import { pasteSpecial } from '../model/specialPaste'
@@ -171,6 +171,29 @@ test('pasted rules stand where their columns are pasted, as often as these are, 
   const once = ['A1:A9 x,y', 'B1:B9 =A1', 'E1:E2 x,y', 'F1:F2 =E1']
   expect(paste('E1:G2', false)).toEqual(once)
   expect(paste('J4', true)).toEqual([...once, 'J4 x,y', 'J5 =I5'])
+})
+
+test.each<[string, string, PasteMode, boolean, string[]]>([
+  ['a block', 'D1', 'all', false, ['D1:E2 =$A$1:$A$3', 'F1 =D1']],
+  ['it twice', 'D1:F4', 'all', false, ['D1:E4 =$A$1:$A$3', 'F1 =D1', 'F3 =D3']],
+  ['its values', 'D1', 'values', false, []],
+  ['it on another sheet', 'A1', 'all', true, ['A1:B2 =Sheet1!$A$1:$A$3', 'C1 =A1']],
+])('what may be typed goes along with cells: %s', (_name, to, mode, isOther, copies) => {
+  const { book, sheet } = bookOf([['a', 'b', 'c'], ['d'], ['e']])
+  const calc = new Calc(book)
+  const rules = [
+    { range: at('A1:B2'), type: 'list', a: '=$A$1:$A$3' },
+    { range: at('C1'), type: 'whole', op: 'gt', a: '=A1' },
+  ] as const
+  book.setSheet(sheet.id, { validations: [...rules] })
+  const target = isOther ? book.sheet(book.addSheet('Next'))! : sheet
+  const said = () => (target.field('validations') ?? []).map(({ range, a }) => `${rangeName(range)} ${a}`)
+  const before = said()
+  pasteClip(book, calc, copyRange(sheet, calc, at('A1:C2'), false), target, at(to), mode)
+  expect(said()).toEqual([...before, ...copies])
+  book.setSheet(target.id, { validations: null, protect: { hash: '', salt: '', allow: [] } })
+  pasteClip(book, calc, copyRange(sheet, calc, at('A1:C2'), false), target, at(to), mode)
+  expect(said()).toEqual([])
 })
 
 test('a stranger’s rules over the whole sheet are cleaned, and cost only its stored cells', () => {

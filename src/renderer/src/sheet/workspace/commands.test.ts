@@ -265,6 +265,20 @@ test.each<[string, string, (cmd: SheetCommands, select: (text: string) => void) 
   expect(said()).toBe(`${on} ${rule.a}`)
 })
 
+test('the entries of a list go along with cells that are filled', () => {
+  const { book, sheet, cmd, select } = open([['x', 1], ['y']])
+  book.setSheet(sheet.id, { validations: [{ type: 'list', a: 'x,y', range: range('A1:A2') }] })
+  const said = () => sheet.field('validations')?.map(each => rangeName(each.range))
+  cmd.fillRange(range('A1:B2'), range('A1:B5'))
+  expect(said()).toEqual(['A1:A5'])
+  select('A1:C1')
+  cmd.fill('right')
+  expect(said()).toEqual(['A1:A5', 'B1:C1'])
+  cmd.undo()
+  cmd.undo()
+  expect(said()).toEqual(['A1:A2'])
+})
+
 test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {
   const { ctl, cmd, select } = screenOf(bookOf([['Code', 'Name', 'Stock']]).book)
   select('A2')

@@ -4,7 +4,7 @@ import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '.
 import { fromFileFormula } from '../../calc/fileFormula'
 import { type FileRule, ruleFromExcel } from '../../conditional/fileRules'
 import { parseRange } from '../../model/address'
-import { isComparing } from '../../model/condCopies'
+import { isComparing } from '../../model/copiedRules'
 import { calendarDate } from '../../model/dates'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule, ValidationRule } from '../../model/records'

@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { holds, inRange, key, overlaps, unkey } from '../address'
-import { validationOn, withValidation } from '../anchoredRules'
+import { validationCopy, withValidation } from '../anchoredRules'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFilter, TableDef } from '../records'
 import type { BlockMove } from '../references'
@@ -112,7 +112,7 @@ function moveRules(source: Sheet, to: Sheet, block: CellRange, moved: (range: Ce
       bottom: Math.min(bottom, block.bottom),
       right: Math.min(right, block.right),
     })
-    rules = withValidation(rules, validationOn(rule, part))
+    rules = withValidation(rules, validationCopy(rule, part, source, to))
   }
   if (!sameValue(rules, before)) to.map.set('validations', rules)
 }

@@ -19,7 +19,7 @@ import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
 import { eachPart } from '../../model/slices'
-import { copyColours } from '../formatting/colours'
+import { copyColours, copyEntryRules } from '../formatting/colours'
 
 export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): unknown {
   const { book, sheet } = ctl
@@ -131,7 +131,9 @@ function fillEach(ctl: SheetController, fills: readonly Fill[]): unknown {
         book.setAllowedCells(plans[i])
         repeatMerges(ctl, source, target)
         const added = filledPart(source, target)
-        if (added) copyColours(ctl, sheet.field('cond'), source, added)
+        if (!added) continue
+        copyColours(ctl, sheet.field('cond'), source, added)
+        copyEntryRules(ctl, source, added)
       }
     })
     for (const [i, target] of targets.entries()) goOn[i](target)

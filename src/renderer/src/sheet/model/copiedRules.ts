@@ -1,7 +1,7 @@
-// Copied colours: conditional formats go along with the cells that are pasted.
+// Copied rules: conditional formats, and what may be typed, go along with the cells that are pasted or filled.
 
 import { cellCount, holds, joins, union } from './address'
-import { condRuleOn } from './anchoredRules'
+import { condRuleOn, validationCopy, withValidation } from './anchoredRules'
 import { newId } from './ids'
 import { sameValue } from './plain'
 import type { CellRange, CondKind, CondRule } from './records'
@@ -34,7 +34,7 @@ function withRule(
 }
 
 /** What was copied: rows of the source, and `width` columns from `left` on. */
-interface CopiedCells {
+export interface CopiedCells {
   rows: readonly number[]
   left: number
   width: number
@@ -45,7 +45,7 @@ interface CopiedCells {
  * Where the copied part of a range stands in `target`, which holds what was copied once or more often; and whether the range
  * was copied whole.
  */
-export function pastedParts(
+function pastedParts(
   range: CellRange,
   { rows, left, width, isTurned }: CopiedCells,
   target: CellRange,
@@ -57,20 +57,19 @@ export function pastedParts(
   const copied = isTurned
     ? { top: start, left: first, bottom: end, right: last }
     : { top: first, left: start, bottom: last, right: end }
-  const isWhole = cellCount(copied) === cellCount(range)
-  if (cellCount(copied) === rows.length * width) return { parts: [{ ...target }], isWhole }
   const [height, across] = isTurned ? [width, rows.length] : [rows.length, width]
-  const parts: CellRange[] = []
-  for (let r = target.top; r + copied.bottom <= target.bottom; r += height) {
-    for (let c = target.left; c + copied.right <= target.right; c += across)
-      parts.push({
-        top: r + copied.top,
-        left: c + copied.left,
-        bottom: r + copied.bottom,
-        right: c + copied.right,
-      })
-  }
-  return { parts, isWhole }
+  const down = repeated(copied.top, copied.bottom, height, target.top, target.bottom)
+  const beside = repeated(copied.left, copied.right, across, target.left, target.right)
+  const parts = down.flatMap(([top, bottom]) => beside.map(([left, right]) => ({ top, left, bottom, right })))
+  return { parts, isWhole: cellCount(copied) === cellCount(range) }
+}
+
+/** The first and last lines of each copy; what reaches over all `size` lines of the source does so over all of them. */
+function repeated(first: number, last: number, size: number, start: number, end: number): [number, number][] {
+  if (last - first + 1 === size) return [[start, end]]
+  const copies: [number, number][] = []
+  for (let at = start; at + last <= end; at += size) copies.push([at + first, at + last])
+  return copies
 }
 
 /** Gives the cells of `target` the rules of those that were copied. */
@@ -88,4 +87,23 @@ export function pasteCond(
     for (const part of parts) rules = withRule(rules, rule, part, isWhole)
   }
   if (!sameValue(rules, before)) book.setSheet(sheet.id, { cond: rules })
+}
+
+/** Gives the cells of `target` what may be typed in those that were copied from `from`. */
+export function pasteValidations(
+  book: Workbook,
+  from: Sheet,
+  copied: CopiedCells,
+  sheet: Sheet,
+  target: CellRange,
+): void {
+  // Nobody who fills in a protected sheet changes its drop-down lists.
+  if (sheet.field('protect')) return
+  const before = sheet.field('validations') ?? []
+  const after = (from.field('validations') ?? [])
+    .flatMap(rule =>
+      pastedParts(rule.range, copied, target).parts.map(part => validationCopy(rule, part, from, sheet)),
+    )
+    .reduce(withValidation, before)
+  if (!sameValue(after, before)) book.setSheet(sheet.id, { validations: after })
 }
