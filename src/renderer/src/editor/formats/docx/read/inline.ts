@@ -1,6 +1,7 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
+import { ruleAgain } from '../../../mailings/model/fieldCodes'
 import { switchesIn } from '../../../mailings/model/fieldSwitches'
 import { type CitedWork, worksOf } from '../../../references/model/citedTogether'
 import type { MarkJson, NodeJson } from '../../../schema/json'
@@ -494,7 +495,7 @@ class InlineReader {
   }
 
   private placeField(code: string, marks: readonly MarkJson[]): NodeJson | null {
-    const node = this.fieldNode(code)
+    const node = this.fieldNode(ruleAgain(code, () => wordsUpToMark(this.paragraph, this.source)))
     if (!node) return null
     this.add(node, marks)
     return this.parts.at(-1)!.content.at(-1)!
@@ -567,12 +568,24 @@ class InlineReader {
   }
 }
 
-/** The words that a field shows; null for one that holds more, or that ends in another paragraph. */
-function plainResult(paragraph: XmlElement, begin: XmlElement): string | null {
+/** What stands in the runs of the paragraph behind an element of one. */
+function partsAfter(paragraph: XmlElement, element: Element): XmlElement[] {
   const parts = allNamed(paragraph, 'r').flatMap(run =>
     elementsIn(run).filter(({ local }) => local !== 'rPr'),
   )
-  const rest = parts.slice(parts.indexOf(begin) + 1)
+  return parts.slice(parts.findIndex(part => part === element) + 1)
+}
+
+/** From where a field begins to show them to its end, or to a field in them. */
+function wordsUpToMark(paragraph: XmlElement, separate: Element): string {
+  const rest = partsAfter(paragraph, separate)
+  const end = rest.findIndex(({ local }) => local === 'fldChar')
+  return rest.slice(0, Math.max(0, end)).map(textIn).join('')
+}
+
+/** The words that a field shows; null for one that holds more, or that ends in another paragraph. */
+function plainResult(paragraph: XmlElement, begin: XmlElement): string | null {
+  const rest = partsAfter(paragraph, begin)
   const end = rest.findIndex(({ local }) => local === 'fldChar')
   if (attribute(rest[end], 'fldCharType') === 'end') return ''
   const result = rest.slice(end + 1)

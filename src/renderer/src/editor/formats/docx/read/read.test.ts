@@ -190,6 +190,14 @@ test.each([
     'paragraph(mergeField First_Name mergeIf link[https://a.example] 4)',
   ],
   [
+    'rules whose code LibreOffice has dropped come back from the words that they show; others are these words',
+    p(
+      field('IF  &quot;&quot; &quot;&quot;', r('«IF City = &quot;R&quot; &quot;y&quot; &quot;n&quot;»')) +
+        field('IF  &quot;&quot; &quot;&quot;', r('Welcome')),
+    ),
+    'paragraph(mergeIf Welcome)',
+  ],
+  [
     'rows and cells in wrappers, merged down and across',
     '<w:tbl><w:tblGrid><w:gridCol w:w="900"/><w:gridCol w:w="900"/></w:tblGrid>' +
       `<w:sdt><w:sdtContent><w:tr><w:tc><w:tcPr><w:vMerge w:val="restart"/></w:tcPr>${p(r('a'))}</w:tc><w:customXml><w:tc>${p(r('b'))}</w:tc></w:customXml></w:tr></w:sdtContent></w:sdt>` +
