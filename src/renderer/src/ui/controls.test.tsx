@@ -290,7 +290,10 @@ test('a dialog opens with the focus where its work begins, else on a safe answer
   expect(await opened(button, save)).toBe('موافق')
   expect(await opened(button)).toBe('إغلاق')
   // biome-ignore lint/a11y/noAutofocus: what is tried
-  expect(await opened(<input autoFocus aria-label="اسم" />, save)).toBe('اسم')
+  const proposing = <input autoFocus aria-label="اسم" defaultValue="عرض 1" />
+  expect(await opened(proposing, save)).toBe('اسم')
+  const { selectionStart, selectionEnd } = named('اسم') as HTMLInputElement
+  expect([selectionStart, selectionEnd]).toEqual([0, 5]) // what is typed takes its place
 })
 
 test('a press on the ribbon takes the keyboard from the field of a pane, and from nothing else', async () => {

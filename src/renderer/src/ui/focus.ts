@@ -103,11 +103,11 @@ export function useFocusInside(box: { current: HTMLElement | null }): void {
   const [before] = useState(() => document.activeElement as HTMLElement | null)
   useLayoutEffect(() => {
     const element = box.current
-    if (element && !element.contains(document.activeElement)) {
-      const beginning = beginningOf(element)
-      beginning.focus({ preventScroll: true })
-      if (beginning instanceof HTMLInputElement) beginning.select()
-    }
+    if (element && !element.contains(document.activeElement))
+      beginningOf(element).focus({ preventScroll: true })
+    const { activeElement } = document
+    // What is proposed there gives way to what is typed.
+    if (element?.contains(activeElement) && activeElement instanceof HTMLInputElement) activeElement.select()
     let next = before
     // An editor that opens behind the box, or that the box acts on, gets the focus when the box has gone.
     const takeBack = ({ target, relatedTarget }: FocusEvent) => {

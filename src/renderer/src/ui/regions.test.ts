@@ -56,6 +56,18 @@ test('a letter that is typed on a tab goes into the text, but not over selected 
   expect(type(document.getElementById('cell')!)).toEqual(['tab', true])
 })
 
+test('F6 goes to the entry that is current, not to where it was in another', () => {
+  open()
+  const entry = (id: string) => `<li aria-current="${id === 'second'}"><input id="${id}"></li>`
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    `<ol data-region="pane">${['first', 'second'].map(entry).join('')}</ol>`,
+  )
+  document.getElementById('first')!.focus()
+  const next = new KeyboardEvent('keydown', { key: 'F6', bubbles: true, cancelable: true })
+  expect(focusAfter('bold', next)).toBe('second')
+})
+
 test('Tab goes round the text, where the next one would write', () => {
   open()
   const tab = (shiftKey: boolean) =>

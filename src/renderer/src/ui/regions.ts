@@ -41,14 +41,23 @@ function regions(): HTMLElement[] {
 const regionOf = (element: Element | null) =>
   element?.closest<HTMLElement>(`${DOCUMENT}, ${RIBBON}, ${OTHERS}`) ?? null
 
-/** Where the focus was when the region lost it, else its first control; in the ribbon always the chosen tab. */
+/** Entries with fields of their own, of which one is current. */
+const ENTRY = ':scope > [aria-current="true"]'
+
+/**
+ * Where the focus was when the region lost it, else its first control; in the ribbon always the chosen tab, and among
+ * entries the current one.
+ */
 function enter(region: HTMLElement | undefined): boolean {
   if (!region) return false
   const last = lastFocused.get(region)
-  const isKept = !region.matches(RIBBON) && last?.isConnected && last.checkVisibility()
+  const entry = region.querySelector<HTMLElement>(ENTRY)
+  const isThere = last?.isConnected && last.checkVisibility() && (entry?.contains(last) ?? true)
   const tab = region.querySelector<HTMLElement>('.rb-tabs > [aria-selected="true"]')
-  const target = isKept ? last : (tab ?? (region.tabIndex >= 0 ? region : focusables(region)[0]))
-  target?.focus({ preventScroll: true })
+  const first = () =>
+    region.tabIndex >= 0 ? region : ((entry && focusables(entry)[0]) ?? focusables(region)[0])
+  const target = isThere && !region.matches(RIBBON) ? last : (tab ?? first())
+  target?.focus({ preventScroll: !entry })
   return region.contains(document.activeElement) // a text that is only read takes no focus
 }
 

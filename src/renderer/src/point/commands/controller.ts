@@ -294,9 +294,10 @@ export class Controller {
 
   /** Gives the keyboard to the open box or cell, else to the canvas. */
   focus(): void {
+    const cell = this.#openCell()
     if (this.typing) this.typing.view.focus()
-    else if (!this.canvas?.contains(document.activeElement))
-      (this.#openCell() ?? this.canvas)?.focus({ preventScroll: true })
+    else if (cell || !this.canvas?.contains(document.activeElement))
+      (cell ?? this.canvas)?.focus({ preventScroll: true })
   }
 
   #openCell(): HTMLElement | null | undefined {

@@ -82,6 +82,31 @@ test('the arrow keys make objects larger or smaller around their middle, a pictu
   ])
 })
 
+test('after Escape, Tab begins with the first object; after another it leaves the slide', () => {
+  const press = (...keys: string[]) => {
+    for (const key of keys) {
+      const event = new KeyboardEvent('keydown', { key })
+      dispatchEvent(event)
+      runKeys(editor.lists.canvasKeys, editor, event)
+    }
+    return editor.state.selected
+  }
+  editor.select(['c'])
+  expect(press('Escape', 'Tab')).toEqual(['a'])
+  expect(press('Escape', 'Escape', 'Tab')).toEqual([])
+})
+
+test('with Ctrl, the arrow keys of the slide list move the slide, no further than its ends', () => {
+  const press = (key: string) => {
+    runKeys(editor.lists.slideListKeys, editor, new KeyboardEvent('keydown', { key, ctrlKey: true }))
+    return editor.deck.ids()
+  }
+  expect(press('ArrowDown')).toEqual(['two', 'one', 'three'])
+  press('ArrowDown')
+  expect(press('ArrowDown')).toEqual(['two', 'three', 'one'])
+  expect(press('ArrowUp')).toEqual(['two', 'one', 'three'])
+})
+
 test('bold finds no letters in empty boxes, and leaves nothing there', () => {
   editor.deck.updateEl('one', 'd', { text: undefined })
   editor.deck.updateEl('one', 'c', { text: undefined })

@@ -61,7 +61,7 @@ const FIRST_LETTER: KeyEntry = {
   run: press => flushSync(() => opening(press)?.()),
 }
 
-/** Escape with nothing open: a Tab right after it leaves the slide. Any other step begins with its first object again. */
+/** Escape with nothing selected: a Tab right after it leaves the slide. Any other step begins with its first object again. */
 const leaving = new WeakSet<Controller>()
 
 function leave(controller: Controller): void {
@@ -118,8 +118,8 @@ export const CANVAS_KEYS: readonly KeyEntry[] = [
     chords: ['Escape'],
     run: ({ controller }) => {
       if (controller.armedTool) return controller.disarm()
+      if (!controller.selection.length) return leave(controller)
       controller.select([])
-      leave(controller)
     },
   },
   ...objectKeys,

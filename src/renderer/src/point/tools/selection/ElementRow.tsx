@@ -77,6 +77,7 @@ export function ElementRow({ el, name, selected, onSelect, onHide, onRename, onD
             if (detail) onDone() // after a click, Delete and the arrows act on the element
           }}
           onDoubleClick={() => setRenaming(true)}
+          onKeyDown={({ key }) => key === 'F2' && setRenaming(true)}
         >
           <Icon name={el.media === 'audio' ? 'sound' : ICONS[el.kind]} size={16} />
           <bdi translate="no">{name}</bdi>

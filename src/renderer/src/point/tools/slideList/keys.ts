@@ -1,6 +1,7 @@
 // The keys of the slide list.
 
 import type { KeyEntry, KeyPress } from '../../commands'
+import { moveSlide } from '../../structure'
 import { followingLayout } from '../slides'
 
 /** Tiles stand in rows, which run in the direction of the screen. */
@@ -27,6 +28,15 @@ function pasteSlide({ controller, cmd }: KeyPress): void {
   void cmd.paste()
 }
 
+const moves = Object.entries({ 'Ctrl+ArrowUp': -1, 'Ctrl+ArrowDown': 1 }).map(
+  ([chord, by]): KeyEntry => ({
+    chords: [chord],
+    run: ({ controller: { deck, slide, slides, index } }) => {
+      if (slide && slides[index + by]) moveSlide(deck, slide.id, index + by)
+    },
+  }),
+)
+
 export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   {
     chords: ['ArrowLeft', 'ArrowRight'],
@@ -42,6 +52,7 @@ export const SLIDE_LIST_KEYS: readonly KeyEntry[] = [
   { chords: ['ArrowUp', 'ArrowLeft', 'PageUp'], run: ({ controller }) => controller.step(-1) },
   { chords: ['Home'], run: ({ controller }) => controller.setCurrent(controller.deck.ids()[0]) },
   { chords: ['End'], run: ({ controller }) => controller.setCurrent(controller.deck.ids().at(-1)!) },
+  ...moves,
   { chords: ['Delete', 'Backspace'], run: ({ cmd }) => cmd.deleteSlide() },
   { chords: ['Ctrl+D'], run: ({ cmd }) => cmd.duplicateSlide() },
   { chords: ['Ctrl+C'], run: ({ cmd }) => cmd.copySlide() },

@@ -1,5 +1,6 @@
 // The commands that make a table and change it.
 
+import { flushSync } from 'react-dom'
 import type { Controller } from '../../commands'
 import { cellWithin, changeTable, coloredTable, type TableChange, tableEl } from '../../insert'
 
@@ -44,7 +45,12 @@ function tableOp(controller: Controller, op: TableOp): void {
   const patch = changeTable(el, op, cell)
   if (!patch?.table) return
   deck.updateEl(slide.id, el.id, patch)
-  if (cell) controller.set({ tableCell: { el: el.id, ...cellWithin(patch.table.rows, cell) } })
+  if (!cell) return
+  const { row, col } = cell
+  const there = { row: row + Number(op === 'rowBelow'), col: col + Number(op === 'colAfter') }
+  const tableCell = { el: el.id, ...cellWithin(patch.table.rows, there) }
+  flushSync(() => controller.set({ tableCell }))
+  if (state.editingId === el.id) controller.focus() // what is typed next is for the new cells
 }
 
 export const tableCommands = (controller: Controller): TableCommands => ({
