@@ -48,6 +48,8 @@ export interface SheetGrid {
   filter?: string // its range, such as "A3:F30"
   /** Formulas whose results the file does not store are shown themselves. */
   lacksResults?: true
+  /** Rows in which a column is summed up. */
+  totals?: Set<number>
 }
 
 /** What the cells of each sheet hold, by row and column from 0 ("3,1"): for formulas whose results the file does not store. */
@@ -61,6 +63,8 @@ export interface SheetTable {
   gaps?: number[]
   /** How many rows stand above the names of the columns: titles, and what is above the sheet's filter. */
   above?: number
+  /** The places of rows that sum up those above them. */
+  totals?: number[]
   /** It has more rows or columns than are read. */
   truncated?: true
 }
@@ -291,6 +295,7 @@ export function readSheet(
     const style = styles[Math.max(0, scanner.numberIn('s'))]
     const { formula, shown } = cellText(scanner, strings, style, date1904)
     if (shown === undefined && !results) grid.lacksResults = true
+    if (formula && isTotal(formula, at)) (grid.totals ??= new Set()).add(at.row)
     const text =
       shown ??
       (results ? resultText(results[`${at.row},${at.column}`], style) : formula && `=${formula}`) ??
@@ -310,6 +315,18 @@ export function readSheet(
   return grid
 }
 
+const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?)\((?:\d+,)*\$?([A-Z]+)\$?(\d+):\$?\1\$?(\d+)\)$/
+/** In a table, by the name of the column. */
+const TABLE_TOTAL = /^SUBTOTAL\(\d+,[^()]*\[[^()]*\]\)$/
+
+/** Whether a formula sums up what stands above it. */
+function isTotal(formula: string, { row, column }: { row: number; column: number }): boolean {
+  const [, letters, , last] = TOTAL.exec(formula) ?? []
+  if (!letters) return TABLE_TOTAL.test(formula)
+  const end = cellPosition(letters + last)
+  return end.column === column && end.row < row
+}
+
 /** Of the cell that was just opened. Nothing is shown of a formula without a stored result, which may be the empty text. */
 function cellText(
   scanner: XmlScanner,
@@ -327,8 +344,8 @@ function cellText(
     else if (type === 'inlineStr' && scanner.name === 'is') value = readRuns(scanner)
   }
   if (formula !== undefined && !value && type !== 'str') return { formula }
-  if (Object.hasOwn(TYPED, type)) return { shown: TYPED[type](value, strings) }
-  return { shown: value && formatNumber(value, style, date1904) }
+  if (Object.hasOwn(TYPED, type)) return { formula, shown: TYPED[type](value, strings) }
+  return { formula, shown: value && formatNumber(value, style, date1904) }
 }
 
 const resultText = (result: string | number | boolean = '', style: XfStyle | undefined): string =>
@@ -394,14 +411,18 @@ export function xlsxTables(data: Uint8Array, results?: Results): SheetTable[] {
     const above = grid.rows.slice(0, headingRow(grid)).filter(Boolean).length
     const rows: string[][] = []
     const gaps = new Set<number>()
-    for (const row of grid.rows)
+    const totals: number[] = []
+    for (const [at, row] of grid.rows.entries()) {
+      if (row && grid.totals?.has(at)) totals.push(rows.length)
       if (row) rows.push(Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? ''))
       else if (rows.length) gaps.add(rows.length)
+    }
     return {
       name,
       ...(grid.truncated && { truncated: true as const }),
       ...(above && { above }),
       ...(gaps.size && { gaps: [...gaps] }),
+      ...(totals.length && { totals }),
       rows,
     }
   })

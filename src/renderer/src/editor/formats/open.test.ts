@@ -258,6 +258,19 @@ describe('workbooks', () => {
     expect(xlsxTables(workbook('', { a: sheet(cells) }))[0].gaps).toEqual([2, 3])
   })
 
+  test('rows that sum up those above them are told: nobody writes a letter to a total', () => {
+    const sum = (at: string, code: string) => `<c r="${at}"><f>${code}</f><v>3</v></c>`
+    const totalsOf = (code: string) => {
+      const cells = [cell('A2', 'x'), cell('B2', 3), cell('A4', 'y'), sum('B4', code)].join('')
+      return xlsxTables(workbook('', { a: sheet(cells) }))[0].totals
+    }
+    const totals = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
+    expect(totals.map(totalsOf)).toEqual([[1], [1], [1]])
+    expect(['SUM(C2:C3)', 'SUM(B5:B6)', 'B2*2', 'SUM(B2:B3)+1'].map(totalsOf)).toEqual(
+      Array(4).fill(undefined),
+    )
+  })
+
   test('a time is written as one', () => {
     const file = workbook('', { a: sheet(cell('A1', 0.40625, ' s="2"')) })
     expect(xlsxTables(file)[0].rows).toEqual([['9:45']])

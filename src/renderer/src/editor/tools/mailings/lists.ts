@@ -29,8 +29,13 @@ interface Table {
   name?: string // of its sheet
   rows: string[][]
   above?: number // rows above the names of the columns
+  totals?: number[] // rows that are nobody's
   truncated?: boolean
 }
+
+/** From the names of its columns on. */
+const listRows = ({ rows, above = 0, totals = [] }: Table) =>
+  rows.filter((row, at) => at >= above && !totals.includes(at) && hasText(row))
 
 export const newList = (): RecipientList => ({
   source: '',
@@ -79,15 +84,14 @@ async function readTable({ dialogs }: EditorActions, name: string, data: Uint8Ar
   return values && sheets[Number(values.sheet)]
 }
 
-async function listIn(
-  path: string,
-  source: string,
-  { name = '', rows, above }: Table,
-): Promise<RecipientList | null> {
-  const list = listFromTable(source, rows.slice(above).filter(hasText))
+async function listIn(path: string, source: string, table: Table): Promise<RecipientList | null> {
+  const list = listFromTable(source, listRows(table))
   if (!list?.rows.length) return null
   const words = JSON.stringify([list.columns, ...list.rows.map(row => row.values)])
-  return { ...list, file: { path, sheet: name, sign: await fileSign(new TextEncoder().encode(words)) } }
+  return {
+    ...list,
+    file: { path, sheet: table.name ?? '', sign: await fileSign(new TextEncoder().encode(words)) },
+  }
 }
 
 /**
@@ -123,7 +127,7 @@ export async function fromFile(actions: EditorActions, moved: RecipientList | nu
   })
   if (!table) return
   const list = await listIn(file.path, file.name, table)
-  const isCut = !!table.truncated || table.rows.slice(table.above).filter(hasText).length - 1 > MAX_RECIPIENTS
+  const isCut = !!table.truncated || listRows(table).length - 1 > MAX_RECIPIENTS
   if (list) {
     const stored = readList(actions.ydoc)
     const before = moved ?? (stored && isReloaded(stored, list) ? stored : null)
