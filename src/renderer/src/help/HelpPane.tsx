@@ -1,6 +1,6 @@
 // The help pane: articles to search, browse by topic and read.
 
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { SearchBox } from '../ui'
 import type { HelpArticle } from './content'
@@ -41,6 +41,18 @@ export function HelpPane({ articles, topics, onClose }: HelpPaneProps) {
   const [open, setOpen] = useState<HelpArticle | null>(null)
   const [step, setStep] = useState<TargetStep | null>(null)
   const found = useMemo(() => searchArticles(query, articles), [query, articles])
+  const [asked, setAsked] = useState(0)
+
+  // The key of help leads back to the search, from an article and from the document.
+  useEffect(() => {
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key !== 'F1') return
+      setOpen(null)
+      setAsked(times => times + 1)
+    }
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
 
   const section = (listed: readonly HelpArticle[], topic = '') =>
     listed.length > 0 && (
@@ -64,6 +76,7 @@ export function HelpPane({ articles, topics, onClose }: HelpPaneProps) {
         ) : (
           <>
             <SearchBox
+              key={asked}
               label="البحث في المساعدة"
               placeholder="ابحث في المساعدة"
               value={query}
