@@ -13,7 +13,7 @@ import { edit } from '../../actions/edit'
 import { captionBox, centred, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
-import { mainSide } from '../../references/model/ownWords'
+import { mainSide, sideAt } from '../../references/model/ownWords'
 import { firstUnits } from '../../references/model/texts'
 import { liveText } from '../../schema'
 import { ownSide } from '../../schema/sides'
@@ -64,12 +64,13 @@ function usedLabels(doc: PmNode): Map<string, string> {
   return words
 }
 
-/** In the language of the document. One that has labels in the other goes on with these, and with their numbers. */
+/** In the language of the text there. A document that has labels in the other goes on with these, and with their numbers. */
 export function labelField({ editor, actions }: EditorContext, kind: number): DialogField {
-  const used = usedLabels(editor.state.doc)
+  const { doc, selection } = editor.state
+  const used = usedLabels(doc)
   const words = [...used.values()]
   const languages = [DEFAULT_LABELS, ENGLISH_LABELS]
-  if (mainSide(editor.state.doc) === 'ltr') languages.reverse()
+  if (sideAt(selection.$from) === 'ltr') languages.reverse()
   const language =
     languages.find(labels => used.has(labels[kind])) ??
     languages.find(labels => labels.some(label => words.includes(label))) ??

@@ -66,6 +66,16 @@ test.each([
   expect(options!.map(({ value }) => value)).toContain(expected)
 })
 
+test('the first caption is in the language of its article', () => {
+  const lines = ['مقال', 'An article', 'with two lines'].map(text => paragraph(text))
+  const { editor, context } = open(...lines.toSpliced(1, 0, { type: 'paragraph' }))
+  const labelAt = (pos: number) => {
+    editor.commands.setTextSelection(pos)
+    return labelField(context, FIGURE).value
+  }
+  expect([labelAt(2), labelAt(7), labelAt(10)]).toEqual(['شكل', 'شكل', 'Figure'])
+})
+
 test('a label has the word that its captions have in the text, and no other has the same', () => {
   const number = { type: 'seqField', attrs: { label: 'Table' } }
   const { context } = open({ ...paragraph('جدول ', number), attrs: { caption: 'Table' } })
