@@ -315,7 +315,8 @@ export function readSheet(
   return grid
 }
 
-const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?)\((?:\d+,)*\$?([A-Z]+)\$?(\d+):\$?\1\$?(\d+)\)$/
+/** Both ends are fixed, or neither is: from a fixed one to the row above goes what numbers or adds up each record. */
+const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?)\((?:\d+,)*\$?([A-Z]+)(\$?)\d+:\$?\1\2(\d+)\)$/
 /** In a table, by the name of the column. */
 const TABLE_TOTAL = /^SUBTOTAL\(\d+,[^()]*\[[^()]*\]\)$/
 

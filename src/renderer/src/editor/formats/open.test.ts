@@ -266,9 +266,8 @@ describe('workbooks', () => {
     }
     const totals = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
     expect(totals.map(totalsOf)).toEqual([[1], [1], [1]])
-    expect(['SUM(C2:C3)', 'SUM(B5:B6)', 'B2*2', 'SUM(B2:B3)+1'].map(totalsOf)).toEqual(
-      Array(4).fill(undefined),
-    )
+    const others = ['SUM(C2:C3)', 'SUM(B5:B6)', 'B2*2', 'SUM(B2:B3)+1', 'COUNTA(B$1:B3)']
+    expect(others.map(totalsOf)).toEqual(others.map(() => undefined))
   })
 
   test('a time is written as one', () => {
