@@ -5,7 +5,8 @@
 import { key } from '../model/address'
 import { type CellPosition, MAX_ROWS } from '../model/records'
 import { placeAfter, shiftIn } from '../model/shift'
-import { claimTest } from '../model/together/listRows'
+import type { Columns } from '../model/together/lines'
+import { isListed, isRowTaken, listFinder, NEAR } from '../model/together/listRows'
 import type { Move } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -16,6 +17,8 @@ const REACH = 200
 interface Place {
   sheet: Sheet
   r: number
+  /** Where he came to the row. */
+  c: number
   /** Where the free rows ended when he came; not below `r` when he came to a filled one. */
   end: number
   /** He has typed in it. */
@@ -26,17 +29,15 @@ interface Place {
   isFull: boolean
 }
 
-/** Tells whether a row has something of a record in the list of a cell. */
-function takenTest(book: Workbook, sheet: Sheet, { r, c }: CellPosition): (row: number) => boolean {
-  const isClaimed = claimTest(book, sheet, key(r, c))
-  return row => isClaimed({ r: row, c })
-}
+/** The list of a cell; null where there is none yet: then all that stands in a row counts. */
+const listOf = (sheet: Sheet, { r, c }: CellPosition): Columns | null =>
+  listFinder(sheet, [], NEAR)(key(r, c))
 
 /** The first free row from the cell on. */
 export function freeRow(book: Workbook, sheet: Sheet, at: CellPosition): number {
-  const isTaken = takenTest(book, sheet, at)
+  const list = listOf(sheet, at)
   let free = at.r
-  while (isTaken(free)) free++
+  while (isRowTaken(book, sheet, free, list)) free++
   return free
 }
 
@@ -52,16 +53,18 @@ export class RecordInWork {
   enter(isNew = false): void {
     const { sheet, sel, editing } = this.ctl
     if (editing.edit) return
-    const { r } = sel.active
-    const at = this.#at?.sheet === sheet ? this.#at : null
+    const { r, c } = sel.active
+    const list = listOf(sheet, sel.active)
+    const at = this.#at?.sheet === sheet && isListed(list, this.#at.c) ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
     const isFree = isNew || !this.#takenTest(sheet)(r)
-    const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
+    const goesOn = at && list && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
     this.#at = goesOn
       ? { ...at, r, isTyped: false }
       : {
           sheet,
           r,
+          c,
           end: isFree ? this.#endOfFree(sheet, r) : 0,
           isTyped: false,
           isShared: false,
@@ -103,8 +106,8 @@ export class RecordInWork {
     if (at?.sheet !== sheet) return
     const { editing, sel } = this.ctl
     const { r, end } = at
-    if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
-    else if (this.ctl.sheet === sheet) at.r = sel.active.r
+    if (editing.edit?.sheetId === sheet.id) Object.assign(at, editing.edit.sel.active)
+    else if (this.ctl.sheet === sheet) Object.assign(at, sel.active)
     this.ctl.inSight.follow()
     if (move.kind === 'shift' && move.axis === 'rows') {
       const { c } = sel.active
@@ -174,7 +177,8 @@ export class RecordInWork {
   /** For the list where he is. */
   #takenTest(sheet: Sheet): (r: number) => boolean {
     const { book, editing, sel } = this.ctl
-    return takenTest(book, sheet, (editing.edit?.sel ?? sel).active)
+    const list = listOf(sheet, (editing.edit?.sel ?? sel).active)
+    return r => isRowTaken(book, sheet, r, list)
   }
 
   #endOfFree(sheet: Sheet, r: number): number {

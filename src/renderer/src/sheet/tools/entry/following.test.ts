@@ -114,6 +114,45 @@ test('whoever fills a list goes on in its next row, whatever another writes in t
   expect(active()).toBe('A3')
 })
 
+const TWO_LISTS = [
+  ['Name', 'City', null, 'Item', 'Price'],
+  ['Ann', 'Bonn', null, 'Pen', 2],
+  ['Ben', 'Cairo', null, 'Ink', 3],
+  [],
+  [],
+  [],
+  [null, null, null, 'Total', 5],
+]
+
+test.each([
+  ['after one in the list beside it', ['A4', 'D4']],
+  ['further down than that', ['A4', 'D5']],
+  ['in a column that the total leaves empty', ['C5']],
+])('records stay above the total where others fill the free rows: %s', (_where, cells) => {
+  const { here, there } = twoWindows(TWO_LISTS)
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  cells.forEach(select)
+  const { r, c } = ctl.sel.active
+  for (let row = r + 1; row < 6; row++) there.book.setCell(there.sheet, row, c, { v: 'theirs' })
+  for (const text of ['mine', 'next']) {
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('enter')
+  }
+  expect([there.sheet.cell(6, c)?.v, there.sheet.cell(7, 4)?.v]).toEqual(['next', 5])
+})
+
+test('Enter in a filled list leads to its next record, whatever another adds to the list beside it', () => {
+  const { here, there } = twoWindows([...TWO_LISTS.slice(0, 3), ...TWO_LISTS.slice(1, 3)])
+  here.book.setCell(here.sheet, 3, 0, null)
+  here.book.setCell(here.sheet, 4, 0, null)
+  const { ctl, select, active } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A4')
+  select('D4')
+  there.book.setCell(there.sheet, 4, 0, { v: 'theirs' })
+  moveActive(ctl, 'enter')
+  expect(active()).toBe('D5')
+})
+
 test.each([
   ['stays in his own while free ones are left', 6, 'D2'],
   ['begins the next where another has filled those below', 3, 'A4'],
