@@ -143,6 +143,7 @@ test('a slide is written without a pointer', async () => {
   await page.keyboard.press('Escape')
   const texts = () => page.locator('.slide-item.current').innerText()
   await poll(texts).toMatch(/Title\s+Body/)
+  await page.keyboard.press('Escape') // selects nothing
   expect(await ways(page, 'Escape', 'Tab')).toEqual(['document', 'pane'])
   await ways(page, 'Escape', 'Escape', 'Control+m', 'Tab') // on another slide, Tab begins anew
   await poll(() => focused(page)).toBe('Title 1')
