@@ -28,9 +28,10 @@ export function applyNamedStyle(editor: Editor, id: string): void {
   const type = builtIn?.level ? editor.schema.nodes.heading : editor.schema.nodes.paragraph
   const attrs = { ...(builtIn?.level && { level: builtIn.level }), namedStyle: builtIn ? null : id }
   const apply = onHighlighted(({ tr, commands }) => {
-    const isAgain = selectedParagraphs(tr.selection).map(
-      ({ node }) => styleIdOf(node) === id && !quickStyleOf(node),
-    )
+    const chosen = selectedParagraphs(tr.selection).map(({ node }) => node)
+    const isAgain = chosen.every(node => styleIdOf(node) === id && !quickStyleOf(node))
+    const others = linesIn(tr.doc).map(({ node }) => node)
+    const usual = (!builtIn || isAgain) && commonLook(others.filter(node => !chosen.includes(node)))
     leaveStyles({ tr })
     const blocks = selectedParagraphs(tr.selection)
     // A list item starts with a paragraph, so a heading is none; what its block had set stays with it.
@@ -55,7 +56,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         node.marks,
       )
       if (builtIn?.level) takeLetters(editor, tr, pos, kindOf(before))
-      if (!builtIn || isAgain[i]) takeLook(editor, tr, pos)
+      if (usual) takeLook(editor, tr, pos, usual)
     })
     return true
   })
@@ -71,18 +72,20 @@ export function takeLetters(editor: Editor, tr: Transaction, pos: number, was: L
   leaveToStyle(tr, { node, pos }, picked(common, isTaken))
 }
 
+/** Where a line stands, and what its writer stresses. */
+const WRITERS_OWN: readonly (keyof StyleLook)[] = ['align', 'indent', 'bold', 'italic', 'underline']
+
 /**
  * A user's own style, and one that is chosen again, is what the line looks like, wherever its text was copied from. Odd
- * words stay, and so does where the line stands. In a received file the text has the letters of its styles itself.
+ * words stay, and so does what is usual in the text around it, as where all of that got another font. In a received file the
+ * text has the letters of its styles itself.
  */
-function takeLook(editor: Editor, tr: Transaction, pos: number): void {
+function takeLook(editor: Editor, tr: Transaction, pos: number, usual: StyleLook): void {
   if (looksOf(editor).length) return
   const node = tr.doc.nodeAt(pos)!
-  leaveToStyle(
-    tr,
-    { node, pos },
-    picked(commonLook([node]), field => field !== 'align' && field !== 'indent'),
-  )
+  const own = commonLook([node])
+  const isTaken = (field: keyof StyleLook) => !WRITERS_OWN.includes(field) && own[field] !== usual[field]
+  leaveToStyle(tr, { node, pos }, picked(own, isTaken))
 }
 
 /** For what an item cannot be: the selected ones become lines of the text. */
@@ -116,6 +119,15 @@ function leaveLists(tr: Transaction, pos: number): void {
 function fits(tr: Transaction, pos: number, type: PmNode['type']): boolean {
   const $pos = tr.doc.resolve(pos)
   return $pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, type)
+}
+
+function linesIn(doc: PmNode): PlacedParagraph[] {
+  const lines: PlacedParagraph[] = []
+  doc.descendants((node, pos) => {
+    if (isStyled(node)) lines.push({ node, pos })
+    return !node.isTextblock
+  })
+  return lines
 }
 
 /** The built-in or named style of the block that holds the caret. */
@@ -161,11 +173,7 @@ export function reachParagraphs(
   shown: readonly PmNode[] = [],
 ): void {
   const { tr } = editor.state
-  const blocks: PlacedParagraph[] = []
-  tr.doc.descendants((node, pos) => {
-    if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos })
-    return !node.isTextblock
-  })
+  const blocks = linesIn(tr.doc).filter(({ node }) => styleIdOf(node) === id)
   const nodes = blocks.map(({ node }) => node).filter(node => !shown.includes(node))
   const common = picked(commonLook(nodes, sidedLook), field => fields.includes(field))
   for (const block of blocks) leaveToStyle(tr, block, common, sidedLook)

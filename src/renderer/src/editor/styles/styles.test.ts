@@ -166,8 +166,9 @@ test("text from a web page looks as the user's own style, or one that is chosen 
   const look = 'font-family: Georgia; font-size: 12pt; color: #7a1f1f'
   const line = (tag: string) =>
     `<${tag} style="line-height: 1.6; text-align: center"><span style="${look}">Walid Ghanem<sup>5</sup>, <b>Priya</b> Raman</span></${tag}>`
-  const editor = openEditor(line('p') + line('h2') + line('p'), stylesExtensions)
-  const own = ({ attrs, children }: PmNode) => [
+  const own = `<p>${'The text around them. '.repeat(9)}</p>`
+  const editor = openEditor(line('p') + line('h2') + line('p') + own, stylesExtensions)
+  const looksOf = ({ attrs, children }: PmNode) => [
     attrs.lineHeight,
     attrs.textAlign,
     ...children.map(({ marks }) => marks.map(({ type }) => type.name).join()),
@@ -177,8 +178,28 @@ test("text from a web page looks as the user's own style, or one that is chosen 
     const { doc } = editor.state
     editor.commands.setTextSelection(doc.children.slice(0, i).reduce((at, node) => at + node.nodeSize, 2))
     applyNamedStyle(editor, id)
-    expect([id, ...own(editor.state.doc.child(i))]).toEqual([id, ...plain])
+    expect([id, ...looksOf(editor.state.doc.child(i))]).toEqual([id, ...plain])
   })
+})
+
+test('a style leaves a line what is usual in the document, and what its writer stresses', () => {
+  const editor = openEditor(
+    '<h2>One</h2><p><em>The Lancet</em> 24</p><p>Two</p><p>And a longer line</p>',
+    stylesExtensions,
+  )
+  editor.chain().selectAll().setMark('textStyle', { fontFamily: 'Amiri' }).run()
+  const marks = () =>
+    editor.state.doc.children.map(({ children }) =>
+      children.map(({ marks }) => marks.map(({ type }) => type.name).join()).join('|'),
+    )
+  const before = marks()
+  editor.commands.setTextSelection(8)
+  applyNamedStyle(editor, 'u1')
+  applyNamedStyle(editor, 'p')
+  applyNamedStyle(editor, 'p')
+  editor.commands.selectAll()
+  applyNamedStyle(editor, 'p')
+  expect(marks()).toEqual(before)
 })
 
 test('the keys of headings work in a list as the styles do, pressed twice as well', () => {
