@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Calc } from '../../calc'
 import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
+import { listItems } from '../../validation'
 import { key, parseRange, rangeName } from '../address'
 import { autoSum } from '../autoSum'
 import { copyRange, pasteClip } from '../clipboard'
@@ -459,6 +460,30 @@ test('a record typed under a list of which nothing tells the end but a chart is 
   for (let i = 0; i < 3; i++) book.undo.undo()
   expect(sheet.objects.get('c')!.chart!.range).toBe('A1:B3')
 })
+
+test.each(['=Sheet1!$A$2:$A$3', '=Staff'])(
+  'the drop-down list %s offers a record that is typed under the others, but no note',
+  source => {
+    const { book, sheet } = bookOf([
+      ['name', 'hours'],
+      ['Ali', 12],
+      ['Huda', 14],
+    ])
+    setNames(book, { Staff: { ref: '=Sheet1!$A$2:$A$3' } })
+    const plan = book.sheet(book.addSheet('Plan'))!
+    book.setSheet(plan.id, { validations: [{ type: 'list', a: source, range: range('A1:C9') }] })
+    const calc = new Calc(book)
+    const offered = () => listItems(calc, plan, plan.field('validations')![0], { r: 0, c: 0 })
+    const type = (row: Typed[], r: number) => {
+      put(book, sheet, [row], r)
+      joinLists(book, sheet, calc, { top: r, left: 0, bottom: r, right: row.length - 1 })
+    }
+    type(['Rana', 15], 3)
+    expect(offered()).toEqual(['Ali', 'Huda', 'Rana'])
+    type(['as of May'], 5)
+    expect(offered()).toEqual(['Ali', 'Huda', 'Rana'])
+  },
+)
 
 test('a running balance goes through records that are typed into inserted rows', () => {
   const { book, sheet } = bookOf([

@@ -6,7 +6,7 @@ import { cellIndex } from '../cellIndex'
 import { moveBlock } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
-import { nameOfKey, namesOf } from '../names'
+import { findName, nameOfKey, namesOf } from '../names'
 import { actionAllowed } from '../protection'
 import {
   type CellPosition,
@@ -383,8 +383,8 @@ export function joinRecord(
 
 /**
  * The list that ends above the row, as what reads its records tells. Between them and its end only records may stand that were begun.
- * A total below and shares beside count in whatever is typed there. A filter, a chart and a total above take in only what begins like
- * the other records.
+ * A total below and shares beside count in whatever is typed there. A filter, a chart, a drop-down list and a total above take in only
+ * what begins like the other records.
  */
 function listAbove(
   book: Workbook,
@@ -433,7 +433,8 @@ function listAbove(
   const meansAll = (range: CellRange) => endsAbove(range) && !isPart(range)
   const whole = summarized(book, sheet).filter(meansAll)
   const own = readBy(readers.filter(isOfList))
-  const others = isAlike ? [...whole, ...charted(book, sheet).filter(meansAll), ...readBy(readers)] : []
+  const shown = [...charted(book, sheet), ...offered(book, sheet)].filter(meansAll)
+  const others = isAlike ? [...whole, ...shown, ...readBy(readers)] : []
   const read = own.length ? own : others
   if (!read.length) return null
   const bottom = Math.max(...read.map(range => range.bottom))
@@ -569,6 +570,16 @@ function charted(book: Workbook, sheet: Sheet): CellRange[] {
       [...(here.peek('objects')?.values() ?? [])].flatMap(({ chart }) => (chart ? drawnBy(chart, here) : [])),
     )
 }
+
+/** Where the drop-down lists of all sheets have their entries on this one. */
+const offered = (book: Workbook, sheet: Sheet): CellRange[] =>
+  book.sheets().flatMap(here =>
+    (here.field('validations') ?? []).flatMap(({ type, a }) => {
+      const source = type === 'list' && a?.trim().startsWith('=') ? a.trim().slice(1) : ''
+      const named = source && findName(book, source, here.id)?.ref.replace(/^=/, '')
+      return source ? namedIn(book, sheet, here, named || source, false) : []
+    }),
+  )
 
 /**
  * Rows under the last record of a list, down to `last`, become records. Empty ones above the row `first` take their formulas
