@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { isDeleted } from '../schema'
+import { matcher } from './model/find'
 
 const WORDS: Readonly<Record<string, readonly string[]>> = {
   indexEntry: ['main', 'sub'],
@@ -21,6 +22,9 @@ export function replaceInEntries(
   const textOf = (one: number, other: number) => parent.textBetween(one - start, other - start)
   const found = to <= end && textOf(from, to)
   if (!found) return
+  const asWord = matcher(found, { matchCase: true, wholeWord: true })
+  const wordsIn = (text: string) => asWord?.(text, { left: 0 }).map(hit => hit.from) ?? []
+  const isWord = wordsIn(textOf(start, end)).includes(textOf(start, from).length)
   parent.forEach((node, offset) => {
     const { type, attrs } = node
     const pos = start + offset
@@ -32,9 +36,10 @@ export function replaceInEntries(
     for (const field of WORDS[type.name]) {
       const [was, is]: string[] = [attrs[field], entry.attrs[field]]
       if (distance > was.length) continue
+      const isSaid = textOf(start, pos).endsWith(was)
       // Else the same words in another order, as "Hegazy, Yasmin".
-      const at = textOf(start, pos).endsWith(was) ? was.length - distance : is.indexOf(found)
-      if (at < 0) continue
+      const at = isSaid ? was.length - distance : isWord ? wordsIn(is)[0] : undefined
+      if (at === undefined) continue
       changes[field] = is.slice(0, at) + replacement + is.slice(at + found.length)
     }
     if (!Object.keys(changes).length) return

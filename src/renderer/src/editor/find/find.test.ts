@@ -178,6 +178,22 @@ test('a name that is replaced is replaced in the entries that it was marked for'
 const placesIn = (node: NodeJson): NodeJson[] =>
   node.type === 'indexEntry' ? [node] : (node.content ?? []).flatMap(placesIn)
 
+test.each([
+  ['in', 'at', 'in Cairo', 'Cairo, medicine and', 'Cairo, medicine and'],
+  ['in', 'at', 'Berlin', 'Berlin, life in', 'Berlin, life in'],
+  ['an', 'a', 'an Hassan', 'Hassan, Ali', 'Hassan, Ali'],
+  ['حسن', 'حسين', 'علي حسن', 'حسن، علي', 'حسين، علي'],
+])(
+  'in an entry that says more than the text, "%s" is replaced by "%s" as a word',
+  (was, is, text, main, after) => {
+    const entry = `<span data-index-entry="true" data-main="${main}"></span>`
+    const editor = openEditor(`<p>${text}${entry}</p>`, [...findExtensions, IndexEntry])
+    setSearch(editor, was, {})
+    replaceCurrent(editor, is)
+    expect(editor.state.doc.firstChild!.lastChild!.attrs.main).toBe(after)
+  },
+)
+
 test('what is struck out keeps its words when changes are no longer tracked', () => {
   const editor = openEditor('<p>old, old and old</p>', [...findExtensions, ...reviewExtensions])
   editor.storage.trackChanges.enabled = true
