@@ -89,21 +89,21 @@ export function pasteCond(
   if (!sameValue(rules, before)) book.setSheet(sheet.id, { cond: rules })
 }
 
-/** Gives the cells of `target` what may be typed in those that were copied from `from`. */
+/** Gives the cells of `target` what may be typed in those that were copied from `from`, unless that takes more than `most` rules. */
 export function pasteValidations(
   book: Workbook,
   from: Sheet,
   copied: CopiedCells,
   sheet: Sheet,
   target: CellRange,
+  most = Number.POSITIVE_INFINITY,
 ): void {
   // Nobody who fills in a protected sheet changes its drop-down lists.
   if (sheet.field('protect')) return
   const before = sheet.field('validations') ?? []
-  const after = (from.field('validations') ?? [])
-    .flatMap(rule =>
-      pastedParts(rule.range, copied, target).parts.map(part => validationCopy(rule, part, from, sheet)),
-    )
-    .reduce(withValidation, before)
+  const copies = (from.field('validations') ?? []).flatMap(rule =>
+    pastedParts(rule.range, copied, target).parts.map(part => validationCopy(rule, part, from, sheet)),
+  )
+  const after = copies.length > most ? before : copies.reduce(withValidation, before)
   if (!sameValue(after, before)) book.setSheet(sheet.id, { validations: after })
 }

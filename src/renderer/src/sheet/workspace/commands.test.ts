@@ -277,6 +277,8 @@ test('the entries of a list go along with cells that are filled', () => {
   cmd.undo()
   cmd.undo()
   expect(said()).toEqual(['A1:A2'])
+  cmd.fillRange(range('A1:A3'), range('A1:A900'))
+  expect(said()).toEqual(['A1:A2'])
 })
 
 test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {

@@ -27,8 +27,11 @@ export function copyColours(
   pasteCond(book, rules, cellsOf(from), sheet, target)
 }
 
+/** Where only some rows of a pattern have a rule, each of its copies needs one of its own: thousands would slow the sheet. */
+const MOST_ENTRY_RULES = 200
+
 /** What may be typed in the cells, on the same terms. */
 export function copyEntryRules(ctl: SheetController, from: CellRange, target: CellRange): void {
   const { book, sheet } = ctl
-  if (!isFiltered(ctl, target)) pasteValidations(book, sheet, cellsOf(from), sheet, target)
+  if (!isFiltered(ctl, target)) pasteValidations(book, sheet, cellsOf(from), sheet, target, MOST_ENTRY_RULES)
 }
