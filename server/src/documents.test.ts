@@ -192,6 +192,8 @@ test('a version is kept of what a step takes away, not of lines that are written
 })
 
 test('a version is kept of pages that a step takes away, unless one has them already', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { db, documents } = start('pages.db', { saveDelayMs: 60_000 })
   const cut = (at: number, length: number) => {
     const device = new Y.Doc()
@@ -214,6 +216,7 @@ test('a version is kept of pages that a step takes away, unless one has them alr
   cut(300, 800)
   cut(300, 800) // the version before has these, too
   type(documents, 'y'.repeat(600))
+  vi.setSystemTime(Date.now() + 5 * 60_000)
   cut(2700, 550) // and this is soon made again
   documents.closeDoc('d')
   await documents.flushAll()

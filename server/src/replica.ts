@@ -22,8 +22,11 @@ export interface Taken {
   before: WholeState | null
 }
 
-/** Whoever cuts, pastes and takes back has one version of that: what was written since is soon made again. */
-const MINUTE_MS = 60_000
+/**
+ * Whoever cuts, pastes and takes back has one version of that: what was written since is soon made again, and many versions
+ * would push out those of the days before.
+ */
+const LOSS_INTERVAL_MS = 600_000
 
 /** Beyond this the oldest is dropped: its sender brings it again with its next exchange. */
 const MOST_WAITING = 2000
@@ -63,7 +66,7 @@ export class Replica {
   take(bytes: Uint8Array): Taken | null {
     const update = Y.decodeUpdate(bytes)
     if (!isSound(update)) return null
-    const versioned = Date.now() - this.#lostAt < MINUTE_MS ? null : this.#versioned
+    const versioned = Date.now() - this.#lostAt < LOSS_INTERVAL_MS ? null : this.#versioned
     const isLost = losesMuch(this.#ydoc, update, versioned) || goesBack(this.#ydoc, update)
     const before = isLost ? wholeState(this.#ydoc) : null
     if (isLost) {
