@@ -24,7 +24,7 @@ export function replaceInEntries(
   if (!found) return
   const asWord = matcher(found, { matchCase: true, wholeWord: true })
   const wordsIn = (text: string) => asWord?.(text, { left: 0 }).map(hit => hit.from) ?? []
-  const isWord = wordsIn(textOf(start, end)).includes(textOf(start, from).length)
+  const isWord = () => wordsIn(textOf(start, end)).includes(textOf(start, from).length)
   parent.forEach((node, offset) => {
     const { type, attrs } = node
     const pos = start + offset
@@ -38,7 +38,7 @@ export function replaceInEntries(
       if (distance > was.length) continue
       const isSaid = textOf(start, pos).endsWith(was)
       // Else the same words in another order, as "Hegazy, Yasmin".
-      const at = isSaid ? was.length - distance : isWord ? wordsIn(is)[0] : undefined
+      const at = isSaid ? was.length - distance : isWord() ? wordsIn(is)[0] : undefined
       if (at === undefined) continue
       changes[field] = is.slice(0, at) + replacement + is.slice(at + found.length)
     }
