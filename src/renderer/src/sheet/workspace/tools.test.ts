@@ -6,8 +6,8 @@ import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange } from '../model/clipboard'
 import { serialOf } from '../model/dates'
-import { asOffered } from '../model/lists/dayForms'
 import { columnValueSteps, filteredList } from '../model/lists/filtering'
+import { asOffered } from '../model/lists/otherForms'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { finish } from '../model/slices'
@@ -199,6 +199,15 @@ test('a ticked day has all its records among words, also those that come later i
     ['04/01/2026', 'late', 'pending'],
     ['04/01/2026'],
   ])
+})
+
+test('a filter lists a word once, however its letters are written, and means all of it', () => {
+  const words = ['Yes', 'no', 'yes', 'Yes', 'No', 'No']
+  const { ctl, sheet, cmd } = open([['gift aid'], ...words.map(word => [word])])
+  cmd.toggleFilter()
+  expect(columnValues(sheet, ctl.calc, sheet.field('filter')!.range, 0)).toEqual(['No', 'Yes'])
+  cmd.setFilterValues(0, ['Yes'])
+  expect([1, 2, 3, 4, 5, 6].filter(r => !ctl.filteredOf().has(r))).toEqual([1, 3, 4])
 })
 
 test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {

@@ -4,13 +4,6 @@ import type { CellValue } from '../records'
 import { tellsDays } from '../text/formatCodes'
 import { formattedText } from '../text/formats'
 
-/** The texts that a list leaves out, each with the one that it offers for their day. */
-export type OtherForms = ReadonlyMap<string, string>
-
-/** The texts as the list offers them. */
-export const asOffered = (texts: readonly string[], others: OtherForms): readonly string[] =>
-  others.size ? [...new Set(texts.map(text => others.get(text) ?? text))] : texts
-
 export class DayForms {
   /** How often each format stands in the column; 0 for those that tell no days. */
   private readonly formats = new Map<string, number>()
@@ -27,7 +20,7 @@ export class DayForms {
   }
 
   /** The texts of each day that has several, with the most usual one first. A text that stands for two days is of none. */
-  private several(): string[][] {
+  several(): string[][] {
     if (this.formats.size < 2) return []
     const usualFirst = (a: string, b: string) => this.formats.get(b)! - this.formats.get(a)!
     const owners = new Map<string, number | null>()
@@ -37,9 +30,5 @@ export class DayForms {
       return [...new Set(own)]
     })
     return texts.map(own => own.filter(text => owners.get(text) !== null)).filter(own => own.length > 1)
-  }
-
-  others(): OtherForms {
-    return new Map(this.several().flatMap(([usual, ...others]) => others.map(text => [text, usual] as const)))
   }
 }

@@ -19,8 +19,8 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet, Workbook } from '../workbook'
 import { criteriaTest } from './criteria'
-import { DayForms, type OtherForms } from './dayForms'
 import { groupTotals } from './groupTotals'
+import { Forms, type OtherForms } from './otherForms'
 import { withoutSums } from './sumsBeside'
 
 /** A pattern that matches a whole text: "*" for any run, "?" (the Arabic one too) for one character, "~" before a literal one. */
@@ -102,7 +102,7 @@ export function* keepsRow(sheet: Sheet, calc: Evaluator, filter: SheetFilter): S
   }
   for (const [c, list] of Object.entries(filter.criteria ?? {})) {
     if (!list?.length) continue
-    // Whoever ticks a day means all its records, also those that have come since in another form.
+    // Whoever ticks a day or a word means all its records, also those that have come since in another form.
     const others = yield* otherForms(sheet, calc, filter.range, Number(c))
     const offered = others.size ? (text: string) => others.get(text) ?? text : (text: string) => text
     const ticked = new TextSet(list.length)
@@ -137,10 +137,10 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
 }
 
 function* otherForms(sheet: Sheet, calc: Evaluator, range: CellRange, col: number): Steps<OtherForms> {
-  const forms = new DayForms()
+  const forms = new Forms()
   yield* forRows(sheet, calc, range, r => {
     const value = calc.value(sheet, r, col)
-    if (typeof value === 'number') forms.see(value, shownFormat(sheet, calc, r, col))
+    forms.see(value, typeof value === 'number' ? shownFormat(sheet, calc, r, col) : undefined)
   })
   return forms.others()
 }
@@ -150,7 +150,7 @@ export interface ColumnValues {
   others: OtherForms
 }
 
-/** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. Each day has one. */
+/** The distinct shown texts of a column: numbers in their order, then texts, and the empty text last. Each value has one. */
 export function* columnValueSteps(
   sheet: Sheet,
   calc: Evaluator,
@@ -161,7 +161,7 @@ export function* columnValueSteps(
   const plain: number[] = []
   const numbers: ShownNumber[] = []
   const texts: string[] = []
-  const forms = new DayForms()
+  const forms = new Forms()
   yield* forRows(sheet, calc, range, r => {
     const value = calc.value(sheet, r, col)
     const format = shownFormat(sheet, calc, r, col)

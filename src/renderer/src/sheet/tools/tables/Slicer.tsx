@@ -3,7 +3,7 @@
 import { useMemo } from 'react'
 import { tr } from '../../../i18n'
 import { VirtualList } from '../../../ui'
-import { asOffered } from '../../model/lists/dayForms'
+import { asOffered } from '../../model/lists/otherForms'
 import { keepWheel, OWN_PRESSES, SlicerFrame } from './SlicerFrame'
 import { afterClick, distinctTexts } from './slicing'
 import { type SlicedColumn, useReading, useSlicing } from './useSlicing'

@@ -3,8 +3,8 @@
 import { dateFromSerial } from 'numfmt'
 import { cellOrder } from '../../../../../common/textOrder'
 import type { Evaluator } from '../../model/evaluator'
-import { DayForms } from '../../model/lists/dayForms'
 import type { ColumnValues } from '../../model/lists/filtering'
+import { Forms } from '../../model/lists/otherForms'
 import { dataRows, ownsFilter } from '../../model/lists/tables'
 import type { CellRange, SheetObject, TableDef } from '../../model/records'
 import { FORMULA_STEP, type Steps, sortSteps } from '../../model/slices'
@@ -63,7 +63,7 @@ export type ColumnReader<T> = (sheet: Sheet, calc: Evaluator, cells: CellRange) 
 
 export const distinctTexts: ColumnReader<ColumnValues> = function* (sheet, calc, { top, bottom, left }) {
   const texts = new Set<string>()
-  const forms = new DayForms()
+  const forms = new Forms()
   for (let r = top; r <= bottom; r++) {
     texts.add(shownText(sheet, calc, r, left))
     forms.see(calc.value(sheet, r, left), shownFormat(sheet, calc, r, left))
