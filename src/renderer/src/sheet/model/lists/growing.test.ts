@@ -330,6 +330,12 @@ test('ranges that a function reads side by side stay as long as each other where
   put(book, sheet, [read(4)], 0, 6)
   typeRow(book, sheet, 4, ['rent', 7])
   expect(typedIn(sheet)[0].slice(6)).toEqual(read(5))
+  // The total makes room for the amount that it stood in the place of.
+  book.setCell(sheet, 4, 2, null)
+  put(book, sheet, [['=SUM(C2:C4)']], 5, 2)
+  typeRow(book, sheet, 4, [null, null, 9])
+  expect(typedIn(sheet)[0].slice(6)).toEqual(read(5).map(f => f.replaceAll('4', '5')))
+  expect(sheet.cell(5, 2)?.f).toBe('=SUM(C2:C5)')
 })
 
 test('of two records that are begun above the last one, the lower is worked out first, but not where another list stands there', () => {

@@ -25,7 +25,7 @@ import { isJustInserted, pastBegun, regionWithBegun } from './begunRows'
 import { acrossAll, allColumns } from './columnsBeside'
 import type { WasFilled } from './filledBefore'
 import { isGroupTitle } from './groupTitles'
-import { followFirst, joinFilter, setRecords } from './growth'
+import { followFirst, followLast, joinFilter, setRecords } from './growth'
 import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
@@ -200,6 +200,8 @@ function joinPlain(
     return isLast && isRecord(top, written) && beginsAlike(top) && !beginsAlike(top, written)
   }
   const isUnderRecords = !!above && !isUnderTotals && !isUnderHeadings && !isUnderTitle
+  if (isUnderRecords && recordTest(book, sheet, above).isRecord(top, written))
+    followTotals(book, sheet, calc, written)
   if (isUnderRecords && (isNew(above) || isNamedNow(above))) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
@@ -228,6 +230,40 @@ function joinPlain(
     if (group && isNew(group)) continueUnknown(book, sheet, calc, group, top, last)
   }
 }
+
+/**
+ * The total of a column may have stood in the row of the last record, and made room for its amount since: then what read the column as
+ * far as that total did reads this amount, too.
+ */
+function followTotals(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  { top: r, left, right }: CellRange,
+): void {
+  const isSum = (row: number, c: number, f = '') =>
+    isTotal(book, sheet, { top: 0, left: c, bottom: r - 1, right: c }, row, c, f)
+  const under = storedIn(sheet, { left, right, top: r + 1, bottom: r + MOST_TOTALS })
+  const late = under.flatMap(([row, c, { f }]) => {
+    const amount = sheet.cell(r, c)
+    const isLate = isFilled(amount) && !isSum(r, c, amount!.f) && isSum(row, c, f)
+    return isLate && rangesOf(book, sheet, row, c, f!).some(endsIn(c, r - 1)) ? c : []
+  })
+  if (!late.length) return
+  const list = listAt(book, sheet, calc, r, left)
+  const isMeant = (on: Sheet, row: number, col: number) => {
+    const { f } = on.cell(row, col) ?? {}
+    const read = f ? rangesOf(book, sheet, row, col, f, on) : []
+    return late.some(c => read.some(endsIn(c, r - 1)))
+  }
+  followLast(book, sheet, { ...list, records: { ...list.records, bottom: r } }, r, isMeant)
+}
+
+/** Whether a range reads several cells of a column, down to this row. */
+const endsIn =
+  (c: number, r: number) =>
+  ({ top, left, bottom, right }: CellRange): boolean =>
+    top < bottom && bottom === r && left <= c && right >= c
 
 /** The records of the group above, where row `r` is the title of a new one, right under the sum of the other. */
 function groupBefore(
