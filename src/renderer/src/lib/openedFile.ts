@@ -2,6 +2,7 @@
 
 import type { OpenedFile } from '../../../bridge'
 import { isolate, tr, trWith } from '../i18n'
+import { isDamaged } from '../office/archive'
 import type { DocKind } from './apps'
 import type { DocStore } from './docStore'
 import type { DocumentSeed } from './documentSeed'
@@ -38,6 +39,16 @@ export const tellNotes = (
   notify: FileOpening<DocumentSeed>['notify'],
   notes: readonly string[],
 ): Promise<void> => notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
+
+const DAMAGED =
+  'في الملف «{0}» تلف، فقد يكون بعض ما فيه من نصوص وأرقام غير صحيح. قارنه بنسخة سليمة منه قبل أن تعتمد عليه.'
+
+/** What is read alongside, with what to tell of a file whose bytes are no longer those that were written. */
+export const withDamage = <T>(
+  { name, data }: OpenedFile,
+  reading: Promise<T>,
+): Promise<[read: T, damage: string[]]> =>
+  Promise.all([reading, isDamaged(data).then(is => (is ? [trWith(DAMAGED, isolate(name))] : []))])
 
 /** The title with a number behind it, where the list has it already. */
 function freeTitle(store: DocStore, title: string): string {

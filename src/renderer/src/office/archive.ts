@@ -94,11 +94,48 @@ const CHECKSUMS = Uint32Array.from({ length: 256 }, (_, byte) => {
   return rest
 })
 
-/** The length of these bytes with the checksum that an archive keeps of them. */
-export function signOf(content: Uint8Array): string {
-  let rest = -1
+/** `rest` is what the bytes before these gave. The checksum is its complement. */
+function sumUp(content: Uint8Array, rest = -1): number {
   for (let i = 0; i < content.length; i++) rest = CHECKSUMS[(rest ^ content[i]) & 255] ^ (rest >>> 8)
-  return signFrom(content.length, ~rest >>> 0)
+  return rest
+}
+
+/** The length of these bytes with the checksum that an archive keeps of them. */
+export const signOf = (content: Uint8Array): string => signFrom(content.length, ~sumUp(content) >>> 0)
+
+/** Whether an entry holds something else than what was packed. What is no archive has nothing to be compared with. */
+export async function isDamaged(data: Uint8Array): Promise<boolean> {
+  try {
+    for (const entry of readDirectory(data).values())
+      if (!entry.encrypted && !(await isSound(data, entry))) return true
+  } catch (error) {
+    return error instanceof ArchiveError && error.reason === 'damaged'
+  }
+  return false
+}
+
+/** Unpacked by the browser, a piece at a time: a large workbook neither stops the window nor fills the memory. */
+async function isSound(data: Uint8Array, entry: Entry): Promise<boolean> {
+  const packed = packedIn(data, entry)
+  if (entry.method === 0) return ~sumUp(packed) >>> 0 === entry.checksum
+  const pieces = new Blob([packed as Uint8Array<ArrayBuffer>])
+    .stream()
+    .pipeThrough(new DecompressionStream('deflate-raw'))
+    .getReader()
+  let [rest, left] = [-1, entry.size]
+  try {
+    for (;;) {
+      const { done, value } = await pieces.read()
+      if (done) return ~rest >>> 0 === entry.checksum
+      rest = sumUp(value, rest)
+      left -= value.length
+      if (left < 0) return false
+    }
+  } catch {
+    return false // no packed bytes
+  } finally {
+    pieces.cancel().catch(() => undefined)
+  }
 }
 
 function decode(content: Uint8Array): string {
@@ -178,14 +215,19 @@ function findEnd(view: DataView): number {
   return -1
 }
 
-function unpack(data: Uint8Array, entry: Entry, limit: number): Uint8Array {
-  const { method, encrypted, packed, size, offset } = entry
-  if (encrypted) throw new ArchiveError('encrypted')
+function packedIn(data: Uint8Array, { offset, packed }: Entry): Uint8Array {
   const view = new DataView(data.buffer, data.byteOffset, data.byteLength)
   if (offset + 30 > data.length || view.getUint32(offset, true) !== LOCAL) throw new ArchiveError('damaged')
   const start = offset + 30 + view.getUint16(offset + 26, true) + view.getUint16(offset + 28, true)
   const content = data.subarray(start, start + packed)
   if (content.length < packed) throw new ArchiveError('damaged')
+  return content
+}
+
+function unpack(data: Uint8Array, entry: Entry, limit: number): Uint8Array {
+  const { method, encrypted, packed, size } = entry
+  if (encrypted) throw new ArchiveError('encrypted')
+  const content = packedIn(data, entry)
   if (method === 0) {
     if (packed > limit) throw new ArchiveError('too_large')
     return content

@@ -1,6 +1,6 @@
-import { strToU8, zipSync } from 'fflate'
+import { strFromU8, strToU8, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
-import { type Archive, ArchiveError, openArchive, writeArchive } from './archive'
+import { type Archive, ArchiveError, isDamaged, openArchive, writeArchive } from './archive'
 import { PACKAGE_ROOT, PackageWriter, partNamed, readRelationships } from './package'
 
 const faultOf = (act: () => unknown) => {
@@ -41,6 +41,18 @@ describe('archives', () => {
     broken.fill(0xff, 120, 400)
     expect(faultOf(() => openArchive(broken).bytes('a/ب.xml'))).toBe('damaged')
   })
+
+  test.each([false, true])(
+    'open when they hold something else than was written, and say so: stored %s',
+    async stored => {
+      const file = writeArchive([{ name: 'a.xml', content: 'Balance 3942.75', stored }])
+      const other = file.slice()
+      other[strFromU8(file, true).lastIndexOf('PK\x01\x02') + 16] ^= 1 // its checksum
+      expect(openArchive(other).text('a.xml')).toBe('Balance 3942.75')
+      const files = [file, other, data, strToU8('no archive')]
+      expect(await Promise.all(files.map(isDamaged))).toEqual([false, true, false, false])
+    },
+  )
 
   test('are read in the 64-bit kind too, under the same limit', () => {
     // Python's zipfile, made to write the 64-bit records for one small entry.

@@ -5,7 +5,7 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
-import { openFileOnce } from '../../lib/openedFile'
+import { openFileOnce, withDamage } from '../../lib/openedFile'
 import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
@@ -155,20 +155,16 @@ export const openDocument = (
     ...{ store, onOpen, notify, kind: 'word' },
     async read() {
       try {
-        const {
-          warnings,
-          differing = [],
-          unseen = [],
-          isSigned,
-          ...seed
-        } = await whileReading(parseDocument(file.name, file.data))
+        const reading = withDamage(file, parseDocument(file.name, file.data))
+        const [{ warnings, differing = [], unseen = [], isSigned, ...seed }, damage] =
+          await whileReading(reading)
         const note = (text: string, names: string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
         const notes = seed.carried?.original
           ? note(DIFFERING, [...warnings, ...differing])
           : [...note(LEFT_OUT, [...warnings, ...unseen]), ...note(DIFFERING, differing)]
         if (isSigned) notes.push(tr(SIGNED))
-        return { seed, leftOut: [...warnings, ...unseen], notes }
+        return { seed, leftOut: [...warnings, ...unseen], notes: [...damage, ...notes] }
       } catch (error) {
         console.error('[open]', error)
         await notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))

@@ -6,7 +6,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
 import { TOO_LARGE } from '../../lib/fileWords'
-import { openFileOnce } from '../../lib/openedFile'
+import { openFileOnce, withDamage } from '../../lib/openedFile'
 import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import type { DeckData } from '../model'
@@ -54,12 +54,10 @@ export const openPresentationFile = (
     always: { startShow: isShow },
     async read() {
       try {
-        const {
-          warnings,
-          differing = [],
-          ...seed
-        } = await whileReading(readPresentationFile(file.name, file.data))
+        const reading = withDamage(file, readPresentationFile(file.name, file.data))
+        const [{ warnings, differing = [], ...seed }, damage] = await whileReading(reading)
         const notes = [
+          ...damage,
           ...(warnings.length ? [leftOutNote(warnings)] : []),
           ...(differing.length ? [trWith(DIFFERING, differing.map(tr).join(COMMA))] : []),
         ]

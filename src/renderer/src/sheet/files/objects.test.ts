@@ -49,10 +49,10 @@ async function saved(objects: SheetObject[], more: BookSheetData = {}, props?: B
 const written = async (...args: Parameters<typeof saved>): Promise<Uint8Array> => (await saved(...args)).bytes
 
 async function read(bytes: Uint8Array) {
-  const { book, warnings, unseen = [] } = await readXlsx(bytes)
+  const { book, warnings, unseen = [], damaged = [] } = await readXlsx(bytes)
   return {
     objects: Object.values(book.sheets[0].objects ?? {}).sort((a, b) => a.z! - b.z!),
-    warnings: [...warnings, ...unseen],
+    warnings: [...warnings, ...unseen, ...damaged],
   }
 }
 
@@ -493,7 +493,7 @@ describe('objects', () => {
 
   test.each<[string, Record<string, Edit>, string[], string[]]>([
     ['a broken chart part', { [CHART]: xml => xml.slice(0, 400) }, ['picture'], [someCharts]],
-    ['a missing one', { [CHART]: () => null }, ['picture'], [missingParts, someCharts]],
+    ['a missing one', { [CHART]: () => null }, ['picture'], [someCharts, missingParts]],
     [
       'a surface',
       { [CHART]: xml => xml.replaceAll('barChart', 'surfaceChart') },

@@ -129,9 +129,11 @@ async function readParts(
   if (left.macros) warn(WARNINGS.macros)
   const unseen = [...drawings.unseen]
   if (left.shapes) unseen.forEach(warn)
+  const isDamaged = warnings.delete(WARNINGS.missingParts)
   return {
     book,
     warnings: [...warnings],
+    ...(isDamaged && { damaged: [WARNINGS.missingParts] }),
     ...(!left.shapes && { unseen }),
     ...((carried || original) && { carried: { ...NOTHING_BESIDE, ...carried, ...original } }),
   }

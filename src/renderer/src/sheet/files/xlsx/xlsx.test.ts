@@ -499,7 +499,8 @@ describe('what cannot be worked out here', () => {
     ['a missing part', { sheetRels: rel('c', 'comments', '../comments1.xml') }, [WARNINGS.missingParts]],
     ['but no missing printer', { sheetRels: rel('p', 'printerSettings', '../printer.bin') }, []],
   ])('is named: %s', async (_name, file, warnings) => {
-    expect((await readXlsx(fileOf({ sheet: data(), ...file }))).warnings).toEqual(warnings)
+    const opened = await readXlsx(fileOf({ sheet: data(), ...file }))
+    expect([...opened.warnings, ...(opened.damaged ?? [])]).toEqual(warnings)
   })
 })
 

@@ -6,7 +6,7 @@ import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
 import { TOO_LARGE } from '../../../lib/fileWords'
-import { openFileOnce } from '../../../lib/openedFile'
+import { openFileOnce, withDamage } from '../../../lib/openedFile'
 import { openFault } from '../../../lib/openFault'
 import { whileReading } from '../../../lib/reading'
 import { GivenUp } from '../../../lib/warmWorker'
@@ -67,8 +67,8 @@ export const openWorkbookFile = (
     ...{ store, onOpen, notify, kind: 'sheet' },
     async read() {
       try {
-        const read = whileReading(readWorkbookFile(readers, file.name, file.data))
-        const { warnings, unseen = [], damaged = [], ...seed } = await read
+        const reading = withDamage(file, readWorkbookFile(readers, file.name, file.data))
+        const [{ warnings, unseen = [], damaged = [], ...seed }, damage] = await whileReading(reading)
         const isKept = !!seed.carried?.original
         const remark = (text: string, names: readonly string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
@@ -76,6 +76,7 @@ export const openWorkbookFile = (
           seed,
           leftOut: [...new Set([...warnings, ...damaged])],
           notes: [
+            ...damage,
             ...remark(LEFT_OUT, isKept ? [] : warnings),
             ...remark(UNSEEN, isKept ? [...warnings, ...unseen] : unseen),
             ...remark(DAMAGED_PARTS, damaged),

@@ -7,6 +7,7 @@ import { tableFromSpec } from '../../../../insertDialogs/chartGrid'
 import {
   type Archive,
   edited,
+  faultOfXml,
   openArchive,
   parseXml,
   RELATIONSHIPS,
@@ -1562,4 +1563,32 @@ test('a date, a footer and numbers that slides get can be changed and taken away
   const fields = data.slides.map(({ els }) => els.flatMap(el => (el.field ? plainText(el.text) : [])))
   expect(fields).toEqual([['Budget'], ['Budget']])
   expect(wordsOf(data).flat()).not.toContain('Plan')
+})
+
+test.each([
+  ['broken', SECOND.slice(0, 400)],
+  ['missing', undefined],
+])('a slide whose part is %s stays out of the saved file, with all that names it', async (_case, part) => {
+  const sections = `<p:sldIdLst><p:sldId id="256"/><p:sldId id="257"/></p:sldIdLst>`
+  const parts = new Map(before.names.map(name => [name, before.bytes(name)!]))
+  const main = before
+    .text('ppt/presentation.xml')!
+    .replace('<p:presentation>', `<p:presentation ${NAMES}>`)
+    .replace(
+      '</p:presentation>',
+      `<p:custShowLst><p:custShow name="a" id="0"><p:sldLst><p:sld r:id="s1"/><p:sld r:id="s2"/></p:sldLst></p:custShow></p:custShowLst><p:extLst><p:ext><p:sectionLst><p:section name="One" id="{1}">${sections}</p:section></p:sectionLst></p:ext></p:extLst></p:presentation>`,
+    )
+  parts.set('ppt/presentation.xml', new TextEncoder().encode(main))
+  parts.delete('ppt/second.xml')
+  if (part) parts.set('ppt/second.xml', new TextEncoder().encode(part))
+  const file = writeArchive([...parts].map(([name, content]) => ({ name, content })))
+  for (const change of [() => undefined, (deck: Deck) => type(deck, 'First', 'Next')]) {
+    const { archive } = await changed(file, change)
+    const written = archive.text('ppt/presentation.xml')!
+    expect(written).not.toMatch(/"s2"|"257"/)
+    expect(written.match(/"256"/g)).toHaveLength(2)
+    const related = [...readRelationships(archive, 'ppt/presentation.xml').values()]
+    const slides = related.filter(({ kind }) => kind === 'slide').map(({ target }) => archive.text(target)!)
+    expect(slides.map(faultOfXml)).toEqual([undefined])
+  }
 })

@@ -2,6 +2,7 @@
 
 import {
   type Carried,
+  edited,
   gatherParts,
   gatherWhole,
   isSameRecord,
@@ -10,10 +11,12 @@ import {
   PACKAGE_ROOT,
   partsBelow,
   readRelationships,
+  spansOf,
+  type XmlElement,
 } from '../../../../office'
 import type { DeckData } from '../../../model'
 import type { CarriedDeck, CarriedLayout, CarriedObject } from '../carried'
-import { child, children, num, prefixed } from './nodes'
+import { all, attr, child, children, first, num, prefixed } from './nodes'
 import type { Part, Source } from './source'
 
 const MAIN = 'ppt/presentation.xml'
@@ -29,6 +32,7 @@ export class Carrying {
   readonly #prefix = crypto.randomUUID().slice(0, 8) // a slide may come into the deck of another file
   readonly #deck: CarriedDeck = { objects: {}, layouts: {}, masters: [], colors: {} }
   readonly #roots = new Set<string>()
+  #damaged: { presentation: Part; slides: readonly XmlElement[] } | undefined
 
   constructor(private readonly isOwn: boolean) {}
 
@@ -69,6 +73,11 @@ export class Carrying {
     }
   }
 
+  /** Slides in the presentation's list that no program can read: with them, others would refuse the whole file. */
+  leaveOut(presentation: Part, slides: readonly XmlElement[]): void {
+    if (slides.length) this.#damaged = { presentation, slides }
+  }
+
   finish(source: Source, { slides }: DeckData): Carried | undefined {
     if (!this.#roots.size) return undefined
     const { archive } = source
@@ -94,6 +103,26 @@ export class Carrying {
     const inDeck = source.heldBy(new Set(addresses))
     const needed = new Set(partsBelow(archive, [...this.#roots]))
     const held = inDeck.filter(name => archive.sizeOf(name) > LARGE && !needed.has(name))
-    return gatherWhole(archive, { kinds: NOT_KEPT, held, changed: new Map() })
+    const { presentation, slides: damaged = [] } = this.#damaged ?? {}
+    const parts = damaged.map(entry => presentation!.related.get(prefixed(entry, 'id') ?? '')?.target ?? '')
+    const changed = new Map(
+      presentation && [[MAIN, withoutSlides(archive.text(MAIN)!, presentation, damaged)]],
+    )
+    return gatherWhole(archive, { kinds: NOT_KEPT, parts, held, changed })
   }
+}
+
+/** Also in its sections and custom shows. */
+function withoutSlides(xml: string, { root }: Part, slides: readonly XmlElement[]): string {
+  const [ids, links] = [attr, prefixed].map(read => new Set(slides.map(one => read(one, 'id'))))
+  const spans = spansOf(xml, root!)
+  const named = [
+    ...slides,
+    ...all(first(root, 'sectionLst'), 'sldId').filter(one => ids.has(attr(one, 'id'))),
+    ...all(child(root, 'custShowLst'), 'sld').filter(one => links.has(prefixed(one, 'id'))),
+  ]
+  return edited(
+    xml,
+    named.map(one => ({ ...spans.get(one)!, xml: '' })),
+  )
 }

@@ -1,7 +1,7 @@
 // Reading a PPTX or PPSX file into a deck. It runs in a worker and in Node.
 
 import { readSensitivity } from '../../../../lib/sensitivity'
-import { type Archive, ArchiveError, type Carried, textIn } from '../../../../office'
+import { type Archive, ArchiveError, type Carried, textIn, type XmlElement } from '../../../../office'
 import {
   type Box,
   cleanDeck,
@@ -197,12 +197,15 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const slides: SlideData[] = []
   const idByRelationship = new Map<string | undefined, string>()
   let section: string | undefined // waits for a slide that can be read
+  const damaged: XmlElement[] = []
   let elements = 0
   for (const [place, entry] of entries.entries()) {
     section = sections.get(attr(entry, 'id') ?? 'none') ?? section
     const part = source.part(names[place])
     if (part.root?.local !== 'sld') {
-      source.losses.add('slides')
+      const isSound = source.isSound(names[place])
+      source.losses.add(isSound ? 'slides' : 'damagedSlides')
+      if (!isSound) damaged.push(entry)
       continue
     }
     const slide = { ...readSlide(part, place, scope, designs), section }
@@ -237,6 +240,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     colors: colorNames(template),
     fonts: themeFonts(template),
   })
+  scope.carrying.leaveOut(presentation, damaged)
   const carried = scope.carrying.finish(source, deck)
   const notes = { ...scope, parts: new Map([...scope.idByPart].map(([part, id]) => [id, part])) }
   const comesBack = (loss: Loss) => !!carried && returns(loss, !!carried.original)

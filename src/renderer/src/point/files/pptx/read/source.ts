@@ -4,6 +4,7 @@ import {
   type Archive,
   ArchiveError,
   dataUrl,
+  faultOfXml,
   openArchive,
   parseXml,
   type Relationship,
@@ -34,6 +35,7 @@ export const LOSSES = {
   transitionSound: 'أصوات بعض الانتقالات',
   comments: 'التعليقات',
   slides: 'شرائح تعذّرت قراءتها',
+  damagedSlides: 'شرائح تعذّرت قراءتها',
   notes: 'ملاحظات تعذّرت قراءتها',
   slideSize: 'حجم شريحة غير صالح',
   largeTable: 'أطراف الجداول الكبيرة جدًا',
@@ -42,8 +44,14 @@ export type Loss = keyof typeof LOSSES
 
 /** These only show otherwise: the deck carries what the file holds of them. */
 const RETURNING: ReadonlySet<Loss> = new Set(['chartKinds', 'chartPicture', 'framedPicture', 'clipFormat'])
-/** Of a file that is kept whole: what lies outside it, and is not fetched unasked. */
-const OUTSIDE: ReadonlySet<Loss> = new Set(['linked', 'absentPicture', 'clipFiles', 'design'])
+/** Of a file that is kept whole: what lies outside it, and is not fetched unasked, or no program can read. */
+const OUTSIDE: ReadonlySet<Loss> = new Set([
+  'linked',
+  'absentPicture',
+  'clipFiles',
+  'design',
+  'damagedSlides',
+])
 
 export const returns = (loss: Loss, isWhole: boolean): boolean =>
   isWhole ? !OUTSIDE.has(loss) : RETURNING.has(loss)
@@ -104,6 +112,13 @@ export class Source {
       }),
       related: (related && unlessDamaged(() => readRelationships(this.archive, name))) || new Map(),
     }
+  }
+
+  /** Whether any program can read the part: it may only be too much for this one. */
+  isSound(name = ''): boolean {
+    if (this.archive.sizeOf(name) > MOST_PART) return true
+    const xml = unlessDamaged(() => this.archive.text(name))
+    return !!xml && faultOfXml(xml) === undefined
   }
 
   /** Parsed once: for layouts, masters and themes. */
