@@ -202,6 +202,19 @@ describe('on paper as on screen', () => {
     }
   })
 
+  test.each(['ltr', 'rtl'])('header rows that stand again stand over their columns: %s', async dir => {
+    const rows = table(60, 3, (r, c) => `row${r}x${c}`)
+    rows.attrs = { ...rows.attrs, dir }
+    await openContent([rows])
+    const lefts = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll<HTMLTableElement>('.doc-content table')].map(({ rows: [row] }) =>
+        [...row.cells].map(cell => cell.getBoundingClientRect().left),
+      ),
+    )
+    expect(lefts.length).toBeGreaterThan(1)
+    for (const copy of lefts) expect(copy).toEqual(lefts[0])
+  })
+
   test('rows that leave their upper line to those above them have it at the top of a page too', async () => {
     const rows = table(60, 2, (r, c) => `row${r}x${c}`)
     const borders = { top: { s: 'none' }, bottom: { s: 'solid', w: 3, c: '#ff0000' } }

@@ -75,14 +75,13 @@ export function rowSplit(block: Block, node: PmNode, { table, rows }: Rows): Row
     colspan += Number(cell.attrs.colspan) || 1
   })
   const { zoom, contentH } = block
-  const { left, right, top } = table.getBoundingClientRect()
+  const { left, top } = table.getBoundingClientRect()
   const offset = (left - rootOf(block).getBoundingClientRect().left) / zoom
   const inset = (left - block.element.getBoundingClientRect().left) / zoom
   const boxes = boxesOf(rows)
   const first = boxes[rows.findIndex(isShown)] ?? boxes[0]
   const direction = getComputedStyle(table).direction
-  const side = direction === 'rtl' ? right - first.right : left - first.left
-  const outer = [side / zoom, (top - first.top) / zoom] as const
+  const outer = [(left - first.left) / zoom, (top - first.top) / zoom] as const
   const bare: RowSplit = { kind: 'row', offset, inset, colspan, headHeight: 0, headers: '', table: '', outer }
   const count = headerCount(node)
   if (!count || count === rows.length) return bare
