@@ -21,6 +21,7 @@ import { QuietRoot } from './quietRoot'
 import { TypedLinks } from './typedLinks'
 import { TypedSigns } from './typedSigns'
 import { WordKeys } from './wordKeys'
+import { WordsAlone } from './wordsAlone'
 
 export { goBesideSelected, leaveBookmarks } from './besideSelected'
 export { isWriting, leadsBack } from './breakKeys'
@@ -53,4 +54,5 @@ export const inputExtensions: Extensions = [
   PlainClipboard,
   TypedLinks,
   TypedSigns,
+  WordsAlone,
 ]
