@@ -2,12 +2,14 @@
 
 import type { OpenedFile } from '../../../bridge'
 import { isolate, tr, trWith } from '../i18n'
-import { isDamaged } from '../office/archive'
+import type { Carried } from '../office'
+import { damagedEntries, withoutEntries } from '../office/archive'
 import type { DocKind } from './apps'
 import type { DocStore } from './docStore'
 import type { DocumentSeed } from './documentSeed'
 import { titleOfFile } from './fileLinks'
 import { fileSign } from './fileSign'
+import { GivenUp } from './warmWorker'
 
 export interface FileOpening<Seed extends DocumentSeed> {
   store: DocStore
@@ -41,14 +43,52 @@ export const tellNotes = (
 ): Promise<void> => notify('تم فتح الملف مع ملاحظة', notes.join('\n'))
 
 const DAMAGED =
-  'في الملف «{0}» تلف، فقد يكون بعض ما فيه من نصوص وأرقام غير صحيح. قارنه بنسخة سليمة منه قبل أن تعتمد عليه.'
+  'في الملف «{0}» تلف، فقد يكون بعض ما فيه ناقصًا أو غير صحيح. قارنه بنسخة سليمة منه قبل أن تعتمد عليه.'
 
-/** What is read alongside, with what to tell of a file whose bytes are no longer those that were written. */
-export const withDamage = <T>(
+interface Damage {
+  notes: string[]
+  /** Parts without which alone the file could be read. */
+  leftOut: string[]
+}
+
+interface Opened {
+  /** Arabic names: of what is not brought over, of what shows otherwise or not at all and goes back into the file. */
+  warnings: string[]
+  differing?: string[]
+  unseen?: string[]
+  carried?: Carried
+}
+
+/** With parts missing, the file is none to save into: it is written anew. */
+const withoutFile = <T extends Opened>(opened: T): T => ({
+  ...opened,
+  warnings: [...opened.warnings, ...(opened.differing ?? []), ...(opened.unseen ?? [])],
+  differing: undefined,
+  unseen: undefined,
+  carried: undefined,
+})
+
+/**
+ * Reads a file whose bytes may no longer be those that were written. A damaged part is read as it is; where that cannot
+ * be done, the file is read without it.
+ */
+export async function readDespiteDamage<T extends Opened>(
   { name, data }: OpenedFile,
-  reading: Promise<T>,
-): Promise<[read: T, damage: string[]]> =>
-  Promise.all([reading, isDamaged(data).then(is => (is ? [trWith(DAMAGED, isolate(name))] : []))])
+  read: (data: Uint8Array) => Promise<T>,
+): Promise<[read: T, damage: Damage]> {
+  const checked = damagedEntries(data)
+  const notesOn = (parts: readonly string[]) => (parts.length ? [trWith(DAMAGED, isolate(name))] : [])
+  try {
+    const whole = await read(data)
+    return [whole, { notes: notesOn(await checked), leftOut: [] }]
+  } catch (error) {
+    const damaged = error instanceof GivenUp ? [] : await checked
+    if (!damaged.length) throw error
+    console.warn('[open] without damaged parts:', damaged, error)
+    const rest = await read(withoutEntries(data, damaged)).catch(() => Promise.reject(error))
+    return [withoutFile(rest), { notes: notesOn(damaged), leftOut: ['أجزاء تالفة من الملف'] }]
+  }
+}
 
 /** The title with a number behind it, where the list has it already. */
 function freeTitle(store: DocStore, title: string): string {

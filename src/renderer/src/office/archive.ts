@@ -103,15 +103,22 @@ function sumUp(content: Uint8Array, rest = -1): number {
 /** The length of these bytes with the checksum that an archive keeps of them. */
 export const signOf = (content: Uint8Array): string => signFrom(content.length, ~sumUp(content) >>> 0)
 
-/** Whether an entry holds something else than what was packed. What is no archive has nothing to be compared with. */
-export async function isDamaged(data: Uint8Array): Promise<boolean> {
+/** The entries that hold something else than what was packed. None for what is no archive. */
+export async function damagedEntries(data: Uint8Array): Promise<string[]> {
+  const damaged: string[] = []
   try {
-    for (const entry of readDirectory(data).values())
-      if (!entry.encrypted && !(await isSound(data, entry))) return true
+    for (const [name, entry] of readDirectory(data))
+      if (!entry.encrypted && !(await isSound(data, entry))) damaged.push(name)
   } catch (error) {
-    return error instanceof ArchiveError && error.reason === 'damaged'
+    if (!(error instanceof ArchiveError)) throw error
   }
-  return false
+  return damaged
+}
+
+export function withoutEntries(data: Uint8Array, left: readonly string[]): Uint8Array {
+  const archive = openArchive(data)
+  const names = archive.names.filter(name => !left.includes(name))
+  return writeArchive(names.map(name => ({ name, content: archive.bytes(name)!, quick: true })))
 }
 
 /** Unpacked by the browser, a piece at a time: a large workbook neither stops the window nor fills the memory. */

@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
-import { type Archive, ArchiveError, isDamaged, openArchive, writeArchive } from './archive'
+import { type Archive, ArchiveError, damagedEntries, openArchive, writeArchive } from './archive'
 import { PACKAGE_ROOT, PackageWriter, partNamed, readRelationships } from './package'
 
 const faultOf = (act: () => unknown) => {
@@ -50,7 +50,7 @@ describe('archives', () => {
       other[strFromU8(file, true).lastIndexOf('PK\x01\x02') + 16] ^= 1 // its checksum
       expect(openArchive(other).text('a.xml')).toBe('Balance 3942.75')
       const files = [file, other, data, strToU8('no archive')]
-      expect(await Promise.all(files.map(isDamaged))).toEqual([false, true, false, false])
+      expect(await Promise.all(files.map(damagedEntries))).toEqual([[], ['a.xml'], [], []])
     },
   )
 

@@ -1,5 +1,6 @@
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
+import { readDespiteDamage } from '../../lib/openedFile'
 import { writeArchive } from '../../office'
 import { isLocked, openArchive } from '../../office/archive'
 import { formatNumber, xlsxTables } from '../../office/workbookRows'
@@ -8,6 +9,7 @@ import type { DocumentJson, NodeJson } from '../schema'
 import { tableFromText } from '../table/model/fromText'
 import { assertValid, dropRemoteImages, openErrorMessage, parse } from './open'
 import { EVERYTHING, node, p } from './testing/everything'
+import { p as paragraph, wordFile, words } from './testing/wordFile'
 import { readTxt } from './textReading'
 import { writeHtml } from './webPage'
 import { readHtml } from './webPage/reading'
@@ -327,3 +329,28 @@ test.each([
     expect(() => assertValid(EVERYTHING.doc)).not.toThrow()
   },
 )
+
+test.each([
+  ['a picture', 'word/plan.png', 0],
+  ['its styles', 'word/styles.xml', 1],
+])(
+  'a file opens although %s is damaged, without it where that cannot be read',
+  async (_name, part, leftOut) => {
+    const [{ content, carried }, damage] = await openDamaged(part)
+    expect(lines(content)).toEqual(['Paid 42'])
+    expect([damage.notes.length, damage.leftOut.length, !carried]).toEqual([1, leftOut, leftOut === 1])
+  },
+)
+
+test('a file whose text is damaged is refused', async () => {
+  await expect(openDamaged('word/document.xml')).rejects.toThrow('damaged')
+})
+
+function openDamaged(part: string) {
+  const data = wordFile(paragraph(words('Paid 42')))
+  const start = new TextDecoder('latin1').decode(data).indexOf(part) + part.length
+  data.fill(0xff, start, start + 20)
+  return readDespiteDamage({ name: 'a.docx', path: '/a.docx', modified: 0, data }, bytes =>
+    parse('a.docx', bytes),
+  )
+}

@@ -5,7 +5,7 @@ import { bridge, type OpenedFile } from '../../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../../i18n'
 import type { DocStore } from '../../lib/docStore'
 import { extensionOf, nameOfPath } from '../../lib/fileNames'
-import { openFileOnce, withDamage } from '../../lib/openedFile'
+import { openFileOnce, readDespiteDamage } from '../../lib/openedFile'
 import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import { isLocked, isPackedFile } from '../../office/archive'
@@ -155,7 +155,7 @@ export const openDocument = (
     ...{ store, onOpen, notify, kind: 'word' },
     async read() {
       try {
-        const reading = withDamage(file, parseDocument(file.name, file.data))
+        const reading = readDespiteDamage(file, data => parseDocument(file.name, data))
         const [{ warnings, differing = [], unseen = [], isSigned, ...seed }, damage] =
           await whileReading(reading)
         const note = (text: string, names: string[]) =>
@@ -164,7 +164,11 @@ export const openDocument = (
           ? note(DIFFERING, [...warnings, ...differing])
           : [...note(LEFT_OUT, [...warnings, ...unseen]), ...note(DIFFERING, differing)]
         if (isSigned) notes.push(tr(SIGNED))
-        return { seed, leftOut: [...warnings, ...unseen], notes: [...damage, ...notes] }
+        return {
+          seed,
+          leftOut: [...damage.leftOut, ...warnings, ...unseen],
+          notes: [...damage.notes, ...notes],
+        }
       } catch (error) {
         console.error('[open]', error)
         await notify('تعذّر فتح الملف', openErrorMessage(file.name, error, file.data))

@@ -6,7 +6,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { extensionOf } from '../../lib/fileNames'
 import { TOO_LARGE } from '../../lib/fileWords'
-import { openFileOnce, withDamage } from '../../lib/openedFile'
+import { openFileOnce, readDespiteDamage } from '../../lib/openedFile'
 import { openFault } from '../../lib/openFault'
 import { whileReading } from '../../lib/reading'
 import type { DeckData } from '../model'
@@ -54,16 +54,15 @@ export const openPresentationFile = (
     always: { startShow: isShow },
     async read() {
       try {
-        const reading = withDamage(file, readPresentationFile(file.name, file.data))
+        const reading = readDespiteDamage(file, data => readPresentationFile(file.name, data))
         const [{ warnings, differing = [], ...seed }, damage] = await whileReading(reading)
         const notes = [
-          ...damage,
+          ...damage.notes,
           ...(warnings.length ? [leftOutNote(warnings)] : []),
           ...(differing.length ? [trWith(DIFFERING, differing.map(tr).join(COMMA))] : []),
         ]
-        return isShow
-          ? { seed: { ...seed, notes }, leftOut: warnings, notes: [] }
-          : { seed, leftOut: warnings, notes }
+        const leftOut = [...damage.leftOut, ...warnings]
+        return isShow ? { seed: { ...seed, notes }, leftOut, notes: [] } : { seed, leftOut, notes }
       } catch (error) {
         console.warn('[open presentation]', error)
         const refusal = REFUSALS.get((error as Error).message)

@@ -6,7 +6,7 @@ import type { DocStore } from '../../../lib/docStore'
 import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
 import { TOO_LARGE } from '../../../lib/fileWords'
-import { openFileOnce, withDamage } from '../../../lib/openedFile'
+import { openFileOnce, readDespiteDamage } from '../../../lib/openedFile'
 import { openFault } from '../../../lib/openFault'
 import { whileReading } from '../../../lib/reading'
 import { GivenUp } from '../../../lib/warmWorker'
@@ -67,16 +67,16 @@ export const openWorkbookFile = (
     ...{ store, onOpen, notify, kind: 'sheet' },
     async read() {
       try {
-        const reading = withDamage(file, readWorkbookFile(readers, file.name, file.data))
+        const reading = readDespiteDamage(file, data => readWorkbookFile(readers, file.name, data))
         const [{ warnings, unseen = [], damaged = [], ...seed }, damage] = await whileReading(reading)
         const isKept = !!seed.carried?.original
         const remark = (text: string, names: readonly string[]) =>
           names.length ? [trWith(text, names.map(tr).join(COMMA))] : []
         return {
           seed,
-          leftOut: [...new Set([...warnings, ...damaged])],
+          leftOut: [...new Set([...damage.leftOut, ...warnings, ...damaged])],
           notes: [
-            ...damage,
+            ...damage.notes,
             ...remark(LEFT_OUT, isKept ? [] : warnings),
             ...remark(UNSEEN, isKept ? [...warnings, ...unseen] : unseen),
             ...remark(DAMAGED_PARTS, damaged),
