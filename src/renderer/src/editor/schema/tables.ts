@@ -154,11 +154,18 @@ export const ShadedHeader = TableHeader.extend({
   },
 })
 
+/** Web pages say it of a table's head: browsers and Word repeat that on each page. */
+const repeated = (key: string) => ({
+  ...flag('data-repeat', '1')(key),
+  parseHTML: (element: HTMLElement) =>
+    element.hasAttribute('data-repeat') || element.parentElement?.localName === 'thead',
+})
+
 export const RichRow = TableRow.extend({
   addAttributes() {
     return {
       ...this.parent?.(),
-      ...attributes({ repeatHeader: flag('data-repeat', '1'), noBreak: flag('data-nobreak', '1') }),
+      ...attributes({ repeatHeader: repeated, noBreak: flag('data-nobreak', '1') }),
     }
   },
 })

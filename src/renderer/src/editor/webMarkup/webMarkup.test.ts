@@ -83,6 +83,12 @@ test('tables keep the shares of their columns, their fills, borders and the side
   expect(c.attrs!.borderless).toBe(true)
 })
 
+test('the head of a table stands on each of its pages, as in the browser', () => {
+  const rows = '<thead><tr><th>Month</th></tr></thead><tbody><tr><td>May</td></tr></tbody>'
+  const [table] = read(`<table>${rows}</table>`)
+  expect(table.content!.map(({ attrs }) => attrs!.repeatHeader)).toEqual([true, false])
+})
+
 test("Word's numbered paragraphs are lists in lists", () => {
   const line = (level: number, mark: string, words: string) =>
     `<p class="MsoListParagraph" dir=RTL style='text-indent:-.25in;mso-list:l0 level${level} lfo1'><![if !supportLists]>` +
