@@ -8,7 +8,7 @@ const html =
   '<p>one</p><h1>two</h1><ol><li><p>three</p></li><li><p>four</p></li></ol><p>five</p>' +
   '<table><tr><td><p>a</p><p>b</p></td><td><p>c</p></td></tr></table><p>last</p>'
 
-test.each([
+test.each<[string, string, string, number?]>([
   ['a paragraph above a heading', 'one', 'h1:two three four p:five a b c p:last'],
   ['an item', 'three', 'p:one h1:two four p:five a b c p:last'],
   ['the last item', 'four', 'p:one h1:two three p:five a b c p:last'],
@@ -16,10 +16,13 @@ test.each([
   ['a line of a cell', 'a', 'p:one h1:two three four p:five b c p:last'],
   ['the last line of a cell', 'b', 'p:one h1:two three four p:five a  c p:last'],
   ['the last line', 'last', 'p:one h1:two three four p:five a b c p:'],
-])('three clicks and Delete take %s and no other', (_name, line, left) => {
+  ['the line under a space of its cell', 'b', 'p:one h1:two three four p:five a  c p:last', -1],
+])('three clicks and Delete take %s and no other', (_name, line, left, beside = 0) => {
   const editor = openEditor(html, [Deletion, Clicks])
   const { view } = editor
-  view.someProp('handleTripleClick', handle => handle(view, placeOf(editor, line), new MouseEvent('click')))
+  view.someProp('handleTripleClick', handle =>
+    handle(view, placeOf(editor, line) + beside, new MouseEvent('click')),
+  )
   editor.commands.deleteSelection()
   const lines: string[] = []
   editor.state.doc.descendants((node, _pos, parent) => {

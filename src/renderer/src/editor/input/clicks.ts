@@ -48,8 +48,9 @@ export const Clicks = Extension.create({
         handleTripleClick(view, pos) {
           const { doc, tr } = view.state
           const $pos = doc.resolve(pos)
-          const isBeside = /(Item|List|doc)$/.test($pos.parent.type.name)
-          const $line = isBeside ? Selection.near($pos).$from : $pos
+          const { isTextblock, type } = $pos.parent
+          const isBetweenCells = /^(table|row)$/.test(type.spec.tableRole ?? '')
+          const $line = isTextblock || isBetweenCells ? $pos : Selection.near($pos).$from
           if (!$line.parent.isTextblock) return false
           view.dispatch(tr.setSelection(lineWithEnd($line)))
           return true

@@ -68,7 +68,7 @@ function wordsOfNote(content: unknown): string {
 }
 
 /** Files have them at the ends of lines that run otherwise than their letters. */
-const [OPENING_TURN, CLOSING_TURN] = [/^[\u200e\u200f]+/, /[\u200e\u200f]+$/]
+const [OPENING_TURN, CLOSING_TURN] = [/^[\u200e\u200f\u202a-\u202c]+/, /[\u200e\u200f\u202a-\u202c]+$/]
 
 export const withoutTurns = (line: string): string => line.replace(OPENING_TURN, '').replace(CLOSING_TURN, '')
 

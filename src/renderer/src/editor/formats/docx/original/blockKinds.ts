@@ -16,7 +16,7 @@ import { type Block, type BlockChange, GONE } from './fileBlocks'
 import type { LineEnds } from './lineEnds'
 import { isMoved, type LineRoom } from './lineRooms'
 import type { TextPatch } from './paragraph'
-import type { ParagraphPatch } from './paragraphPatch'
+import { type ParagraphPatch, textsIn } from './paragraphPatch'
 import { type Replaced, withReplaced } from './replacedElements'
 import type { TablePatch } from './tables'
 
@@ -239,7 +239,10 @@ function paragraph(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { unit, lines, now, isInner } = block
   if (now[0].node.attrs?.dropCap) return withNewCap(block, tools)
   const [element] = unit.elements
-  const text = now.filter(({ node }) => node.type !== GONE).map(asInFile)
+  const text = textsIn(
+    lines,
+    now.filter(({ node }) => node.type !== GONE),
+  )
   const source = { unit, paragraph: element, nodes: lines.map(asInFile), isInner }
   const content = tools.text.changed(source, text)
   if (!content) throw new Unpatchable('text from nowhere')

@@ -47,5 +47,9 @@ function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]
     return { type: 'paragraph' }
   }
   const text = textOf(plainly(doc))
-  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify({ ...counts, sections })
+  // Signs that hold words in their order beside an item's mark stand in the file alone.
+  return (
+    [text, ...boxes.sort()].join('').replace(/[\s\u200e\u200f\u202a-\u202c]+/g, '') +
+    JSON.stringify({ ...counts, sections })
+  )
 }

@@ -4,6 +4,7 @@ import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { ownSide } from '../../../schema/sides'
 import { isRtl, textOf } from '../../cssTerms'
+import { besideMark } from '../../listSides'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { child } from '../read/elements'
 import { markXml, numberLookXml, paragraphSettings } from '../write/blocks'
@@ -15,6 +16,7 @@ import type { LineEnds } from './lineEnds'
 import type { OwnBlocks } from './newBlocks'
 import type { TextPatch } from './paragraph'
 
+const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
 const isSectionBreak = ({ type }: NodeJson) => type === 'sectionBreak'
 
 const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
@@ -34,7 +36,6 @@ export class ParagraphPatch {
     { unit, lines }: Block,
     now: readonly Line[],
   ): XmlElement {
-    const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
     const was = lines.map(asInFile).find(isText)
     const is = withSide(now.map(asInFile).find(isText), was, [lines[0], now[0]])
     const settingsThere = child(element, 'pPr')
@@ -60,7 +61,8 @@ export class ParagraphPatch {
     const { unit, lines } = model
     const [element] = unit.elements
     const source = { unit, paragraph: element, nodes: lines.map(asInFile), isInner }
-    const content = this.text.typed(source, asInFile(line))
+    const [text] = textsIn(lines, [line])
+    const content = this.text.typed(source, text)
     const settings = child(element, 'pPr')
     const plain: XmlElement = {
       ...element,
@@ -115,6 +117,16 @@ function withNumberLook(
 function lookOf({ attrs, content = [] }: NodeJson): string | null {
   const marks = content.find(({ text }) => text !== undefined)?.marks ?? []
   return attrs?.emptyLook ?? emptyLookText(marks)
+}
+
+/** The lines as their paragraph is to have them, in the place of others: words of an item keep their order beside its mark. */
+export function textsIn(lines: readonly Line[], now: readonly Line[]): NodeJson[] {
+  const model = lines.map(asInFile).find(isText)
+  return now.map(line => {
+    const { node, isRight } = line
+    const side = isRight !== undefined && isText(node) && withSide(node, model, [lines[0], line])?.attrs?.dir
+    return asInFile(side ? { ...line, node: besideMark(node, side) } : line)
+  })
 }
 
 /**

@@ -917,6 +917,17 @@ test('items run from the right where they are translated or their list is turned
     replace(doc, 'READY', 'READY now'),
   )
   expect(sides(mixed.xml)).toEqual([true, true])
+  // A sentence that nobody touched keeps its full stop at its end, and a new one its order.
+  const half = await changed(file(item('Term'), item('It ends in May.')), doc =>
+    replace(doc, 'Term', 'المدة'),
+  )
+  expect(half.xml.match(/<w:numId w:val="7"\/>/g)).toHaveLength(2)
+  expect(half.xml).toMatch(/It ends in May\.<[^\u200e]*\u200e<\/w:t>/)
+  const translated = await changed(file(item('Term'), item('May')), doc =>
+    replace(doc, 'May', 'ينتهي (May) فيه.'),
+  )
+  expect(sides(translated.xml)).toEqual([false, false])
+  expect(translated.xml.replace(/<[^>]*>/g, '')).toContain('\u202bينتهي (May) فيه.\u200f\u202c')
 })
 
 test('references to a bookmark that is gone are their words, also in lines that nobody touched', async () => {

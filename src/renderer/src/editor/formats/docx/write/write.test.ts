@@ -505,6 +505,7 @@ test.each([
   ['عربي', 'English.', '<w:bidi/>', 'English.', '\u200e'],
   ['English', '(عربي) 1', '', '\u200f', '(عربي) 1'],
   ['عربي', '3 apples', '<w:bidi/>', '\u200e', '3 apples'],
+  ['English', 'بند (Clause) آخر.', '', '\u202b', 'بند (Clause) آخر.', '\u200f\u202c'],
 ])('in a list that begins with %s, the item %s stands beside its mark', (first, words, side, ...texts) => {
   const items = [p(first), p(words)].map(item => node('listItem', {}, item))
   const [, item] = bodyOf(node('bulletList', {}, ...items)).match(/<w:p>.*?<\/w:p>/g)!
