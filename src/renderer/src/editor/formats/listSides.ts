@@ -1,11 +1,17 @@
 // The sides of items in files: word processors put the mark of an item where its paragraph begins.
 
 import type { NodeJson } from '../schema/json'
-import { containerSide, holdsLetters, ownSide, type Side, tellingText, textOf } from '../schema/sides'
+import {
+  containerSide,
+  EMBEDDED,
+  holdsBothSides,
+  ownSide,
+  type Side,
+  tellingText,
+  textOf,
+} from '../schema/sides'
 
 const SIDE_MARKS = { ltr: '\u200e', rtl: '\u200f' }
-/** For words of both sides, whose order a mark at each end does not hold. */
-const EMBEDDED = { ltr: '\u202a', rtl: '\u202b', end: '\u202c' }
 
 const isText = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
 
@@ -33,7 +39,7 @@ export function besideMark<Node extends NodeJson>(node: Node, dir: Side): Node {
   const text = textOf(node)
   const own = ownSide(node.attrs?.dir, text) ?? dir
   if (own === dir) return node
-  const isMixed = holdsLetters(text, 'rtl') && holdsLetters(text, 'ltr')
+  const isMixed = holdsBothSides(text)
   const isHeld = text.startsWith(EMBEDDED[own]) && text.endsWith(EMBEDDED.end)
   const mark = SIDE_MARKS[own]
   const content = [...(node.content ?? [])]

@@ -21,6 +21,13 @@ export const hasRtlLetters = (text: string): boolean => RTL.test(text)
 export const holdsLetters = (text: string, side: Side): boolean =>
   (text.match(LETTERS) ?? []).some(letter => RTL.test(letter) === (side === 'rtl'))
 
+/** Such words change places in a line that runs the other way. */
+export const holdsBothSides = (text: string): boolean =>
+  holdsLetters(text, 'rtl') && holdsLetters(text, 'ltr')
+
+/** Around words of both sides in a line that runs otherwise; a mark at each end does not hold their order. */
+export const EMBEDDED = { ltr: '\u202a', rtl: '\u202b', end: '\u202c' }
+
 export const isSide = (dir: unknown): dir is Side => dir === 'rtl' || dir === 'ltr'
 
 const stated = (dir: unknown): Side | null => (isSide(dir) ? dir : null)

@@ -17,6 +17,7 @@ import { type BandKind, BETWEEN } from '../model/bands'
 import {
   addedWords,
   type BandWords,
+  isMixedText,
   runningIn,
   sideOfAdded,
   turnedSide,
@@ -90,8 +91,9 @@ function withEndMarks(line: NodeJson, was: readonly string[], now: readonly stri
   const texts = textsOf(line).map((text, i) => {
     const side = turnedSide(was[i] ?? '', now[i])
     if (!side) return text
+    const isMixed = isMixedText(now[i]) && [text[0], text.at(-1)].every(node => node?.text !== undefined)
     const marked = (node: NodeJson, end: 'start' | 'end') =>
-      node.text === undefined ? node : { ...node, text: withEndMark(node.text, side, end) }
+      node.text === undefined ? node : { ...node, text: withEndMark(node.text, side, end, isMixed) }
     return text.map((node, at) => {
       const first = at ? node : marked(node, 'start')
       return at === text.length - 1 ? marked(first, 'end') : first

@@ -1,6 +1,7 @@
 // Other words in an opened file's own header or footer, such as the name of a new head of office: all else of it, its
 // pictures and looks, stays as it came.
-import { ownSide, type Side } from '../../schema/sides'
+import { EMBEDDED, holdsBothSides, ownSide, type Side } from '../../schema/sides'
+import { fieldPieces } from './bandFields'
 
 export const BAND_PLACES = ['left', 'center', 'right'] as const
 export type BandPlace = (typeof BAND_PLACES)[number]
@@ -20,10 +21,11 @@ export const OBJECT = '\ufffc'
 const PAGE_SIGN = /[\ufffa\ufffb]/
 /** Around what runs otherwise than its line. */
 export const SIDE_MARKS = { rtl: '\u200f', ltr: '\u200e' }
-const SIDE_MARK = /[\u200e\u200f]/
+const SIDE_MARK = /[\u200e\u200f\u202a-\u202c]/
 
 const isLetter = (letter: string) => /[^\s\ufffc]/.test(letter) && !SIDE_MARK.test(letter)
-const wordsIn = (text: unknown): string[] => String(text ?? '').match(/[^\s\ufffc\u200e\u200f]+/g) ?? []
+const wordsIn = (text: unknown): string[] =>
+  String(text ?? '').match(/[^\s\ufffc\u200e\u200f\u202a-\u202c]+/g) ?? []
 
 /** From these words on, how many both texts have in common at most. */
 function commonWords(was: readonly string[], now: readonly string[]): number[][] {
@@ -248,13 +250,20 @@ export function textsIn(
 /** The side that a line with other words turns to; null where these run as the former ones did. */
 export function turnedSide(was: string, now: string): Side | null {
   // Marks stay from words that ran otherwise.
-  const [before, side] = [was, now].map(text => ownSide(null, text.replace(/[\u200e\u200f]/g, '')))
+  const [before, side] = [was, now].map(text =>
+    ownSide(null, text.replace(/[\u200e\u200f\u202a-\u202c]/g, '')),
+  )
   return side === before ? null : side
 }
 
-/** The beginning or end of a turned text in a line that stays: a house number there would go to the text's other end. */
-export function withEndMark(text: string, side: Side, end: 'start' | 'end'): string {
-  const words = text.replace(end === 'start' ? /^[\u200e\u200f]+/ : /[\u200e\u200f]+$/, '')
+/**
+ * The beginning or end of a turned text in a line that stays: a house number there would go to the text's other end. One with
+ * words of both sides, told by `isMixed`, keeps their order by both its ends.
+ */
+export function withEndMark(text: string, side: Side, end: 'start' | 'end', isMixed = false): string {
+  const marks = end === 'start' ? /^[\u200e\u200f\u202a-\u202c]+/ : /[\u200e\u200f\u202a-\u202c]+$/
+  const words = text.replace(marks, '')
+  if (isMixed) return end === 'start' ? EMBEDDED[side] + words : words + SIDE_MARKS[side] + EMBEDDED.end
   if ((end === 'start' ? /^\p{L}/u : /[\p{L}\p{M}]$/u).test(words)) return words
   return end === 'start' ? SIDE_MARKS[side] + words : words + SIDE_MARKS[side]
 }
@@ -265,8 +274,18 @@ export function sideOfAdded(texts: readonly BandWords[]): Side | null {
   return ownSide(null, (['center', 'right', 'left'] as const).flatMap(wordsAt).join(' '))
 }
 
+/** Whether its own words, without those of its fields, run from both sides. */
+export const isMixedText = (text: string): boolean =>
+  holdsBothSides(
+    fieldPieces(text)
+      .map(({ text, field }) => (field ? '' : text))
+      .join(''),
+  )
+
 /** A text that comes into a line: between what stands there it runs by itself. */
 export function runningIn(text: string, lineSide: Side): string {
   const side = ownSide(null, text)
-  return !side || side === lineSide ? text : withEndMark(withEndMark(text, side, 'start'), side, 'end')
+  if (!side || side === lineSide) return text
+  const isMixed = isMixedText(text)
+  return withEndMark(withEndMark(text, side, 'start', isMixed), side, 'end', isMixed)
 }

@@ -23,13 +23,14 @@ export const cleanPartWords = listOf(
 export const textsOfLines = (lines: readonly string[]): string[] =>
   lines
     .flatMap(line => line.split(/[\t\n\ufffa-\ufffc]/))
-    .map(piece => piece.replace(/^[\s\u200e\u200f]+|[\s\u200e\u200f]+$/g, ''))
+    .map(piece => piece.replace(/^[\s\u200e\u200f\u202a-\u202c]+|[\s\u200e\u200f\u202a-\u202c]+$/g, ''))
     .filter(piece => piece && piece.length <= MOST_LETTERS)
 
 /** What can be written in a part: its texts, or one beside pictures that stand there alone. */
 export function fieldsOfLines(lines: readonly string[]): string[] {
   const texts = textsOfLines(lines)
-  const hasOnlyPictures = lines.join('').includes(OBJECT) && !/[^\s\u200e\u200f\ufffc]/.test(lines.join(''))
+  const hasOnlyPictures =
+    lines.join('').includes(OBJECT) && !/[^\s\u200e\u200f\u202a-\u202c\ufffc]/.test(lines.join(''))
   return hasOnlyPictures ? [''] : texts
 }
 

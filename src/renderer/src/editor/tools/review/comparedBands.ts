@@ -10,7 +10,7 @@ import type { Side } from './comparing'
 /** Without the marks, lines and blanks that programs write otherwise. */
 const evenText = (text: string): string =>
   text
-    .replace(/[\u200e\u200f]/g, '')
+    .replace(/[\u200e\u200f\u202a-\u202c]/g, '')
     .replace(/\s+/g, ' ')
     .trim()
 

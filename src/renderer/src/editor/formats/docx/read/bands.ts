@@ -39,8 +39,8 @@ const PAGE_OF = /(?<!\p{L})((ال)?صفحة\s*من(\s*أصل)?|page\s*of)(?!\p{L
 const PAGE_OF_ENGLISH = /page\s*of/i
 
 /** This program's, where a slot runs otherwise than its line: in a file of another one only around whole texts. */
-const SIDE_MARKS = /[\u200e\u200f]/g
-const OUTER_MARKS = /^[\u200e\u200f]+|[\u200e\u200f]+$/gm
+const SIDE_MARKS = /[\u200e\u200f\u202a-\u202c]/g
+const OUTER_MARKS = /^[\u200e\u200f\u202a-\u202c]+|[\u200e\u200f\u202a-\u202c]+$/gm
 
 /** What this program writes as fields of a band, and keeps by these names. */
 const OWN_FIELDS = [

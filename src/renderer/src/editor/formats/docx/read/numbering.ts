@@ -96,11 +96,14 @@ export function readNumbering(root: Element, styles: StyleTable): NumberingLevel
 }
 
 function readLevel(element: Element): [number, NumberLevel] {
+  const level = numberOf(attribute(element, 'ilvl')) ?? 0
+  const format = valueIn(element, 'numFmt') || 'decimal'
+  const text = valueIn(element, 'lvlText') || (child(element, 'lvlPicBulletId') ? BULLETS.disc[0] : '')
   return [
-    numberOf(attribute(element, 'ilvl')) ?? 0,
+    level,
     {
-      format: valueIn(element, 'numFmt') || 'decimal',
-      text: valueIn(element, 'lvlText') || (child(element, 'lvlPicBulletId') ? BULLETS.disc[0] : ''),
+      format,
+      text: format === 'none' ? text.replace(`%${level + 1}`, '') : text, // its own number shows nothing
       start: numberOf(valueIn(element, 'start')) ?? 1,
       style: valueIn(element, 'pStyle'),
       look: readRunProps(child(element, 'rPr'), {}), // its font is that of a sign

@@ -60,12 +60,15 @@ const numbering = [
   '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num>',
   '<w:num w:numId="4"><w:abstractNumId w:val="0"/></w:num>',
   '<w:num w:numId="3"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num>',
+  '<w:abstractNum w:abstractNumId="5"><w:lvl w:ilvl="0"><w:numFmt w:val="none"/><w:lvlText w:val="%1"/></w:lvl></w:abstractNum>',
+  '<w:num w:numId="5"><w:abstractNumId w:val="5"/></w:num>',
 ].join('')
 
 const tableOf = (text: string, properties = '') =>
   `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr><w:tc>${p(r(text))}</w:tc></w:tr></w:tbl>`
 
 test.each([
+  ['a line whose number shows nothing is no item', item('a', 5), 'paragraph(a)'],
   [
     'a table runs as the file says, whatever its first letter',
     tableOf('a', '<w:bidiVisual/>') + tableOf('b', '<w:bidiVisual w:val="0"/>'),

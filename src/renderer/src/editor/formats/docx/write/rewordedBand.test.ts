@@ -41,6 +41,19 @@ test('a translated address between tabs begins with its house number, on the pag
   expect(drawn.content).toEqual([{ type: 'text', text: `\t\u200f${arabic}` }])
 })
 
+test('a translated text with a Latin number in it keeps its order between tabs, on the page and in the file', () => {
+  const [english, arabic] = ['File No. AQ-14', 'رقم الملف AQ-14']
+  const change = { texts: [{ place: 'right', was: english, now: arabic }] } as const
+  const page = { styles: null as never, width: 600, title: '' }
+  const line = `<w:p><w:r><w:t>Lease</w:t></w:r><w:r><w:tab/></w:r><w:r><w:t>${english}</w:t></w:r></w:p>`
+  const written = elementXml(withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', change, page))
+  const held = `\u202b${arabic}\u200f\u202c`
+  expect(written.replace(/<[^>]*>/g, '')).toBe(`Lease${held}`)
+  const shown = { type: 'paragraph', content: [{ type: 'text', text: `Lease\t${english}` }] }
+  const [drawn] = reworded([shown], change, { kind: 'header', width: 600 })
+  expect(drawn.content!.map(({ text }) => text).join('')).toBe(`Lease\t${held}`)
+})
+
 test('a text for an empty place runs by itself in a line of the other side, on the page and in the file', () => {
   const arabic = 'قاعة 14'
   const change = { texts: [{ place: 'center', was: '', now: arabic }] } as const

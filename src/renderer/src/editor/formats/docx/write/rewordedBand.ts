@@ -5,6 +5,7 @@ import { type BandChanges, wordsFor } from '../../../pageLayout/model/bandChange
 import { PAGE_SIGNS } from '../../../pageLayout/model/bandFields'
 import {
   addedWords,
+  isMixedText,
   OBJECT,
   SIDE_MARKS,
   sideOfAdded,
@@ -276,13 +277,14 @@ function withEndMarks(
   side: Side,
   isWord: Record<'start' | 'end', boolean>,
 ): readonly XmlElement[] {
+  const isMixed = isWord.start && isWord.end && isMixedText(text.map(wordsOf).join(''))
   const marked = (all: readonly XmlElement[], end: 'start' | 'end') => {
     const piece = all
       .flatMap(piecesOf)
       .filter(({ local }) => local === 't')
       .at(end === 'start' ? 0 : -1)
     if (!isWord[end] || !piece) return all
-    const now = { ...piece, children: [withEndMark(piece.children.join(''), side, end)] }
+    const now = { ...piece, children: [withEndMark(piece.children.join(''), side, end, isMixed)] }
     return all.map(one => withOther(one, piece, now))
   }
   return marked(marked(text, 'start'), 'end')
