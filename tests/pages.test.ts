@@ -452,6 +452,15 @@ test('pages end inside lists and paragraphs with footnotes where a document has 
   expect(hasWord((await sheetsOf(noted))[0], 'كلمة40')).toBe(false)
 })
 
+test('what stands between the pages of a justified item is aligned as between any others', async () => {
+  const line = { ...paragraph(words(1600)), attrs: { textAlign: 'justify' } }
+  await openContent([{ type: 'orderedList', content: [{ type: 'listItem', content: [line] }] }])
+  const last = await book.source.page.evaluate(() =>
+    [...document.querySelectorAll('li .page-widget')].map(between => getComputedStyle(between).textAlignLast),
+  )
+  expect([...new Set(last)]).toEqual(['auto'])
+})
+
 const item = (i: number) => ({ type: 'listItem', content: [paragraph(`بند ${i} ${words(25)}`)] })
 const cell = (content: NodeJson[]): NodeJson => ({ type: 'tableCell', content })
 const lines = (count: number) => Array.from({ length: count }, (_, i) => paragraph(`line${i}x`))
