@@ -3,7 +3,7 @@
 import type { OpenedFile } from '../../../bridge'
 import { isolate, tr, trWith } from '../i18n'
 import type { Carried } from '../office'
-import { damagedEntries, withoutEntries } from '../office/archive'
+import { damagedEntries, openArchive, withoutEntries } from '../office/archive'
 import type { DocKind } from './apps'
 import type { DocStore } from './docStore'
 import type { DocumentSeed } from './documentSeed'
@@ -59,7 +59,7 @@ interface Opened {
   carried?: Carried
 }
 
-/** With parts missing, the file is none to save into: it is written anew. */
+/** With a part missing or no XML, it is no file to save into: others would refuse it. It is written anew. */
 const withoutFile = <T extends Opened>(opened: T): T => ({
   ...opened,
   warnings: [...opened.warnings, ...(opened.differing ?? []), ...(opened.unseen ?? [])],
@@ -67,6 +67,18 @@ const withoutFile = <T extends Opened>(opened: T): T => ({
   unseen: undefined,
   carried: undefined,
 })
+
+async function isSound({ original }: Carried, damaged: readonly string[]): Promise<boolean> {
+  if (!original) return true
+  const { faultOfXml } = await import('../office/xml')
+  try {
+    const file = openArchive(original)
+    const texts = damaged.filter(name => /\.(xml|rels)$/i.test(name) && file.has(name))
+    return texts.every(name => faultOfXml(file.text(name)!) === undefined)
+  } catch {
+    return false
+  }
+}
 
 /**
  * Reads a file whose bytes may no longer be those that were written. A damaged part is read as it is; where that cannot
@@ -80,7 +92,9 @@ export async function readDespiteDamage<T extends Opened>(
   const notesOn = (parts: readonly string[]) => (parts.length ? [trWith(DAMAGED, isolate(name))] : [])
   try {
     const whole = await read(data)
-    return [whole, { notes: notesOn(await checked), leftOut: [] }]
+    const damaged = await checked
+    const isKept = !damaged.length || !whole.carried || (await isSound(whole.carried, damaged))
+    return [isKept ? whole : withoutFile(whole), { notes: notesOn(damaged), leftOut: [] }]
   } catch (error) {
     const damaged = error instanceof GivenUp ? [] : await checked
     if (!damaged.length) throw error

@@ -1,3 +1,4 @@
+import { strFromU8 } from 'fflate'
 import { Window } from 'happy-dom'
 import { describe, expect, test } from 'vitest'
 import { readDespiteDamage } from '../../lib/openedFile'
@@ -331,26 +332,32 @@ test.each([
 )
 
 test.each([
-  ['a picture', 'word/plan.png', 0],
-  ['its styles', 'word/styles.xml', 1],
+  ['a picture is damaged', 'word/plan.png', true, 0, true],
+  ['its styles are no XML', 'word/styles.xml', true, 0, false],
+  ['its styles no longer unpack', 'word/styles.xml', false, 1, false],
 ])(
-  'a file opens although %s is damaged, without it where that cannot be read',
-  async (_name, part, leftOut) => {
-    const [{ content, carried }, damage] = await openDamaged(part)
+  'a file opens although %s, and is saved into while others can read it',
+  async (_name, part, stored, leftOut, isKept) => {
+    const [{ content, carried }, damage] = await openDamaged(part, stored)
     expect(lines(content)).toEqual(['Paid 42'])
-    expect([damage.notes.length, damage.leftOut.length, !carried]).toEqual([1, leftOut, leftOut === 1])
+    expect([damage.notes.length, damage.leftOut.length, !!carried]).toEqual([1, leftOut, isKept])
   },
 )
 
 test('a file whose text is damaged is refused', async () => {
-  await expect(openDamaged('word/document.xml')).rejects.toThrow('damaged')
+  await expect(openDamaged('word/document.xml', false)).rejects.toThrow('damaged')
 })
 
-function openDamaged(part: string) {
-  const data = wordFile(paragraph(words('Paid 42')))
-  const start = new TextDecoder('latin1').decode(data).indexOf(part) + part.length
-  data.fill(0xff, start, start + 20)
-  return readDespiteDamage({ name: 'a.docx', path: '/a.docx', modified: 0, data }, bytes =>
-    parse('a.docx', bytes),
-  )
+function openDamaged(part: string, stored: boolean) {
+  const sound = openArchive(wordFile(paragraph(words('Paid 42'))))
+  const entries = sound.names.map(name => ({
+    name,
+    content: sound.bytes(name)!,
+    stored: stored && name === part,
+  }))
+  const data = writeArchive(entries)
+  const start = strFromU8(data, true).indexOf(part) + part.length
+  data.fill(stored ? '<'.charCodeAt(0) : 0xff, start, start + 20)
+  const file = { name: 'a.docx', path: '/a.docx', modified: 0, data }
+  return readDespiteDamage(file, bytes => parse('a.docx', bytes))
 }
