@@ -12,7 +12,7 @@ import type { Figure } from './word.bench'
 const CELLS = 100
 const CONDITIONS = 50
 const TRIALS = 50_000
-const JOB = { goal: 'max', target: 0, nonNegative: true } as const
+const JOB = { goal: 'max', target: '0', nonNegative: true } as const
 
 function workbookWith(rows: Typed[][]) {
   const { book, sheet } = bookOf(rows)

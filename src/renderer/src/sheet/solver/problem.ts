@@ -3,7 +3,7 @@
 import { type Calc, isError, overrideKey } from '../calc'
 import { cellCount, inRange, parseRange, splitReference } from '../model/address'
 import type { CellPosition, CellRange, CellValue } from '../model/records'
-import { plainNumber } from '../model/text/entry'
+import { amountFor } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type Relation = '<=' | '>=' | '='
@@ -19,8 +19,8 @@ export interface SolverJob {
   objective: string
   variables: string
   goal: 'max' | 'min' | 'value'
-  /** For the goal "value". */
-  target: number
+  /** For the goal "value": as typed. */
+  target: string
   conditions: readonly SolverCondition[]
   nonNegative: boolean
 }
@@ -46,7 +46,8 @@ export interface Trial {
   sides: number[]
 }
 
-export interface Problem extends Pick<SolverJob, 'goal' | 'target' | 'nonNegative'> {
+export interface Problem extends Pick<SolverJob, 'goal' | 'nonNegative'> {
+  target: number
   sheet: Sheet
   cells: CellPosition[]
   start: number[]
@@ -138,6 +139,8 @@ function evaluator(
 /** The problem, or the Arabic message that says what is wrong with the job. */
 export function problemOf(calc: Calc, here: Sheet, job: SolverJob): Problem | string {
   const blockOf = (text: string) => refOf(calc.book, here, text)
+  const amountIn = ({ sheet, range: { top, left } }: Block, text: string) =>
+    amountFor(sheet, calc, { r: top, c: left }, text).amount
   const [objective, variables] = [blockOf(job.objective), blockOf(job.variables)]
   if (!objective || !variables) return 'راجع مرجع الهدف وخلايا التغيير.'
   const room = MOST_CELLS - cellCount(variables.range)
@@ -156,12 +159,14 @@ export function problemOf(calc: Calc, here: Sheet, job: SolverJob): Problem | st
       continue
     }
     if (comparisons.length + cellCount(left.range) > room) return TOO_LARGE
-    const more = comparisonsOf(calc, left, op, plainNumber(right) ?? blockOf(right))
+    const more = comparisonsOf(calc, left, op, blockOf(right) ?? amountIn(left, right))
     if (typeof more === 'string') return more
     comparisons.push(...more)
   }
 
-  const { goal, target, nonNegative } = job
+  const { goal, nonNegative } = job
+  const target = goal === 'value' ? amountIn(objective, job.target) : 0
+  if (target === null) return 'اكتب القيمة المستهدفة رقمًا.'
   const { sheet } = variables
   const cells = cellsOf(variables)
   const start = cells.map(({ r, c }) => amountOf(calc.value(sheet, r, c)) || 0)

@@ -16,7 +16,7 @@ function solved(rows: Typed[][], conditions: string[], job: Partial<SolverJob> =
     objective: 'C1',
     variables: 'A1:B1',
     goal: 'max',
-    target: 0,
+    target: '0',
     nonNegative: true,
     conditions: conditions.map(conditionOf),
     ...job,
@@ -63,7 +63,7 @@ test.each<[string, Typed[][], string[], Partial<SolverJob>, number[]]>([
 
 test.each<[string, Typed[][], string[], Partial<SolverJob>, number]>([
   ['the bottom of a bowl', model('=(A1-3)^2+(B1-1.5)^2+7'), [], MIN, 7],
-  ['a value', model('=A1^2+B1'), ['B1 <= 0'], { goal: 'value', target: 50 }, 50],
+  ['a value', model('=A1^2+B1'), ['B1 <= 0'], { goal: 'value', target: '50' }, 50],
   ['the peak of an objective that bends far out', model('=IF(A1<50,A1,100-A1)'), ['A1 <= 90'], {}, 50],
   ['the limit of a condition that bends far out', model('=A1', '=MAX(A1,20*A1-380)'), ['D1 <= 220'], {}, 30],
   ['the ceiling of what only looks unbounded', model('=MIN(A1,100)'), [], {}, 100],
@@ -80,8 +80,8 @@ test.each<[string, Typed[][], string[], Partial<SolverJob>, number]>([
   ['the fence from empty cells', model('=A1*B1', '=2*A1+2*B1'), ['D1 <= 40'], {}, 100],
   ['the fence from far beyond it', [[100, 100, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'], {}, 100],
   ['the fence from close by', [[2, 3, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'], {}, 100],
-  ['a product from empty cells', model('=A1*B1'), [], { goal: 'value', target: 50 }, 50],
-  ['a value beyond a hill', [[1, null, '=A1^2-4*A1+7']], [], { goal: 'value', target: 12 }, 12],
+  ['a product from empty cells', model('=A1*B1'), [], { goal: 'value', target: '50' }, 50],
+  ['a value beyond a hill', [[1, null, '=A1^2-4*A1+7']], [], { goal: 'value', target: '12' }, 12],
   ['the fence in millionths', model('=A1*B1', '=(A1+B1)/500000'), ['D1 <= 0.00004'], {}, 100],
   ['the edge of an error', model('=A1', '=IF(A1>10,1/0,0)'), ['A1 <= 90', 'D1 <= 5'], {}, 10],
 ])('the search finds %s', (_case, rows, conditions, job, expected) => {
@@ -101,8 +101,8 @@ test.each<[string, string, string[], Partial<SolverJob>, string, number]>([
   ['a contradiction', '=A1', ['A1 >= 5', 'A1 <= 3'], {}, 'لم يجد', 0],
   ['a condition that shows an error', '=A1', ['A1 <= 3', 'D1 <= 3'], {}, 'لم يجد', 2],
   ['an objective that is never a number', '=1/0', [], {}, 'لم يجد', 2],
-  ['a value out of reach', '=A1^2', [], { goal: 'value', target: -4 }, 'لم يصل', 2],
-  ['a tiny value out of reach', '=SIN(A1)^2/10^5', [], { goal: 'value', target: 5e-5 }, 'لم يصل', 2],
+  ['a value out of reach', '=A1^2', [], { goal: 'value', target: '-4' }, 'لم يصل', 2],
+  ['a tiny value out of reach', '=SIN(A1)^2/10^5', [], { goal: 'value', target: '5e-5' }, 'لم يصل', 2],
   ['a tiny amount that is never there', '=A1', ['C2 >= 0.0005'], { ...MIN }, 'لم يجد', 2],
 ])('Solver fails on %s', (_case, objective, conditions, job, words, count) => {
   const rows = [...model(objective, '=1/0'), ...model('=SIN(A1)^2/10^4')]
@@ -139,7 +139,7 @@ test.each([
 test('what meets its conditions at their edge stands there exactly', () => {
   const { values, objective } = solved([[3, 2, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'])
   expect([...values, objective]).toEqual([10, 10, 100])
-  expect(solved(model('=A1*B1'), [], { goal: 'value', target: 50 }).objective).toBeCloseTo(50, 11)
+  expect(solved(model('=A1*B1'), [], { goal: 'value', target: '50' }).objective).toBeCloseTo(50, 11)
 })
 
 test.each<[string, Typed[][], Partial<SolverJob>, number[], number]>([

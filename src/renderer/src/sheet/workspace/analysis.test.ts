@@ -57,7 +57,7 @@ const JOB: SolverJob = {
   objective: 'C1',
   variables: 'A1:B1',
   goal: 'max',
-  target: 0,
+  target: '0',
   nonNegative: true,
   conditions: [{ left: 'A1:B1', op: '<=', right: '4' }],
 }
@@ -65,7 +65,7 @@ const JOB: SolverJob = {
 test.each<[string, Partial<SolverJob>, boolean, Typed[]]>([
   ['keeps what is accepted', {}, true, [4, 4]],
   ['puts formulas back when declined', {}, false, ['=1+1', null]],
-  ['tells a failure and takes it back', { goal: 'value', target: -3 }, true, ['=1+1', null]],
+  ['tells a failure and takes it back', { goal: 'value', target: '-3' }, true, ['=1+1', null]],
 ])('Solver %s', async (_case, job, answer, expected) => {
   const { ctl, sheet } = open([['=1+1', null, '=A1+B1']])
   const onTrial: unknown[] = []
@@ -92,6 +92,7 @@ test('Solver writes no part of an answer where one cell is protected, nor one th
 
 test.each([
   ['keeps its answer', { cell: 'b1', target: '10', input: 'A1' }, true, 5, []],
+  ['reads its target as cells do', { cell: 'B1', target: '25%', input: 'A1' }, true, 0.125, []],
   ['empties the cell again', { cell: 'B1', target: '10', input: 'A1' }, false, null, []],
   ['needs a target', { cell: 'B1', target: '', input: 'A1' }, true, null, ['الاستهداف']],
   ['changes no formula', { cell: 'B1', target: '1', input: 'B1' }, true, null, ['الاستهداف']],

@@ -2,9 +2,10 @@
 
 import { condFormatAt } from '../cellLook'
 import type { Evaluator } from '../evaluator'
-import type { CellRecord } from '../records'
+import type { CellPosition, CellRecord, CellStyle } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
+import { typedAt } from './entry'
 import { showsDate } from './formatCodes'
 import { formattedText, ownDates, PARSE_LOCALE } from './formats'
 import { storedOrderOf } from './storedOrder'
@@ -68,4 +69,19 @@ export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number)
 
 export function shownText(sheet: Sheet, calc: Evaluator, r: number, c: number): string {
   return formattedText(calc.value(sheet, r, c), shownFormat(sheet, calc, r, c))
+}
+
+/**
+ * A number that a dialog asks for a cell. It is read as if it were typed there: 25% is 0.25, and a day has the order of its
+ * column. Null for all other texts; `s` shows such numbers.
+ */
+export function amountFor(
+  sheet: Sheet,
+  calc: Evaluator,
+  { r, c }: CellPosition,
+  text: string,
+): { amount: number | null; s: CellStyle } {
+  const s = { fmt: shownFormat(sheet, calc, r, c) }
+  const { v } = typedAt(sheet, r, c, text.trim(), { s })
+  return { amount: typeof v === 'number' ? v : null, s }
 }

@@ -2,7 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { CheckBox, type Choice, Modal, NumberInput, RadioGroup, useFields } from '../../../ui'
+import { CheckBox, type Choice, Modal, RadioGroup, useFields } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import type { SolverCondition, SolverJob } from '../../solver'
@@ -27,7 +27,7 @@ function SolverDialog({ onClose }: HostedProps<void>) {
   } = useFields<SolverJob>({
     objective: '',
     goal: 'max',
-    target: 0,
+    target: '0',
     variables: rangeName(ctl.sel.range),
     conditions: [],
     nonNegative: true,
@@ -59,7 +59,14 @@ function SolverDialog({ onClose }: HostedProps<void>) {
         <RangeBox label="تعيين الهدف" dir="ltr" autoFocus {...field('objective')} />
         <div className="solver-goal check-row">
           <RadioGroup label="الهدف" options={GOALS} {...field('goal')} />
-          {job.goal === 'value' && <NumberInput label="قيمة" {...field('target')} />}
+          {job.goal === 'value' && (
+            <input
+              aria-label={tr('قيمة')}
+              dir="auto"
+              value={job.target}
+              onChange={event => field('target').onChange(event.target.value)}
+            />
+          )}
         </div>
         <RangeBox label="بتغيير الخلايا" dir="ltr" {...field('variables')} />
         <Conditions {...field('conditions')} />

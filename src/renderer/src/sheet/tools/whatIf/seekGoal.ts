@@ -4,8 +4,8 @@ import { isolate, trWith } from '../../../i18n'
 import { Ref } from '../../calc'
 import type { SheetController } from '../../commands'
 import { cellName } from '../../model/address'
-import { plainNumber } from '../../model/text/entry'
-import { formattedText } from '../../model/text/formats'
+import { amountFor } from '../../model/text/cellText'
+import { cellToEntry } from '../../model/text/entry'
 import { goalSeek, type SheetCell } from '../../whatIf'
 import { cellPick } from '../picking'
 import { tryValues } from './trial'
@@ -25,19 +25,16 @@ export async function seekGoal(ctl: SheetController): Promise<void> {
   const pick = cellPick(ctl)
   const answer = await dialogs.form(TITLE, [
     { name: 'cell', label: 'تعيين الخلية', value: cellName(sel.active.r, sel.active.c), pick },
-    { name: 'target', label: 'إلى القيمة', type: 'number' },
+    { name: 'target', label: 'إلى القيمة' },
     { name: 'input', label: 'بتغيير الخلية', pick },
   ])
   if (!answer || ctl.closed) return
-  const [formula, input, target] = [
-    cellAt(ctl, answer.cell),
-    cellAt(ctl, answer.input),
-    plainNumber(answer.target),
-  ]
+  const [formula, input] = [cellAt(ctl, answer.cell), cellAt(ctl, answer.input)]
   if (!formula || !hasFormula(formula))
     return dialogs.info(TITLE, 'يجب أن تحتوي خلية «تعيين الخلية» على صيغة.')
   if (!input || hasFormula(input))
     return dialogs.info(TITLE, 'يجب أن تكون «الخلية المتغيرة» قيمة ثابتة (ليست صيغة) تعتمد عليها الصيغة.')
+  const { amount: target, s } = amountFor(formula.sheet, ctl.calc, formula, answer.target)
   if (target === null) return dialogs.info(TITLE, 'اكتب القيمة المستهدفة رقمًا.')
 
   const name = isolate(answer.cell.trim().toUpperCase())
@@ -47,8 +44,8 @@ export async function seekGoal(ctl: SheetController): Promise<void> {
   if (!settle) return
   const lines = [
     trWith('عثر الاستهداف على حل للخلية {0}.', name),
-    trWith('القيمة المستهدفة: {0}', isolate(String(target))),
-    trWith('القيمة الحالية: {0}', isolate(formattedText(Number(found.value.toPrecision(12))))),
+    trWith('القيمة المستهدفة: {0}', isolate(cellToEntry({ v: target, s }))),
+    trWith('القيمة الحالية: {0}', isolate(cellToEntry({ v: Number(found.value.toPrecision(12)), s }))),
   ]
   settle(await dialogs.confirm(STATUS, lines.join('\n')))
 }
