@@ -319,22 +319,23 @@ function offerCells(
 const wordsIn = ({ text, table }: SlideElement) =>
   (table ? table.rows.flat().join('\n') : plainText(text)).trim()
 
+/** A slide is named also to whoever was on it: by the time that he reads this, another one stands there. */
 function messageFor(
   slide: SlideData,
+  number: number,
   el: SlideElement | undefined,
   isHere: boolean,
   line?: CellLine | null,
 ): string {
   if (line === 'row') return 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
   if (line) return 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.'
-  if (isHere) {
-    if (!el) return 'حُذفت هذه الشريحة على جهاز آخر.'
+  if (isHere && el)
     return el.table
       ? 'حُذف على جهاز آخر الجدول الذي كنت تكتب فيه.'
       : 'حُذف على جهاز آخر المربع الذي كنت تكتب فيه.'
-  }
-  const words = (el ? [el] : slide.els).map(wordsIn).find(Boolean) ?? ''
-  const name = isolate(words.split('\n')[0])
+  const words = (el ? [el] : slide.els).map(wordsIn).find(Boolean)
+  const name = isolate(words?.split('\n')[0] ?? trWith('الشريحة {0}', number))
+  if (isHere) return trWith('حُذفت على جهاز آخر الشريحة التي كنت فيها: «{0}».', name)
   if (!el) return trWith('حُذفت على جهاز آخر شريحة كتبت فيها: «{0}».', name)
   return el.table
     ? trWith('حُذف على جهاز آخر جدول كتبت فيه: «{0}».', name)
@@ -379,7 +380,8 @@ function offer(
   }
   const whenBack = (onBack: () => void) =>
     onBroughtBack(deck.ydoc, stands, () => setTimeout(() => stands() && onBack()))
-  const message = messageFor(slide, el, isHere, line)
+  const number = slides.findIndex(({ id }) => id === slideId) + 1
+  const message = messageFor(slide, number, el, isHere, line)
   const caret = isHere ? (typed?.caret ?? 0) : undefined
   const onType = typed?.draft?.onType
   offerOrphan(deck.ydoc, {

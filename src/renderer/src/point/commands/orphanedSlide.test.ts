@@ -521,6 +521,20 @@ test('a slide that the user deletes himself, or that others move, is no news', (
   expect(orphans.get()).toEqual([])
 })
 
+test.each([
+  ['two', 'A point'],
+  ['three', '3'],
+])(
+  'the slide "%s" that others delete is named to whoever was on it, since another stands there',
+  (id, name) => {
+    const { here, there, meet, orphans } = openTwo()
+    here.goTo(id)
+    there.remove([id])
+    meet()
+    expect(orphans.get().map(({ message }) => message.includes(name))).toEqual([true])
+  },
+)
+
 test.each(['slide', 'box'])(
   'a %s in which the user wrote is offered to him wherever he is, unless he who deleted it had seen that',
   what => {

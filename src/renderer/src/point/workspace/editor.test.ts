@@ -96,6 +96,19 @@ test('after Escape, Tab begins with the first object; after another it leaves th
   expect(press('Escape', 'Escape', 'Tab')).toEqual([])
 })
 
+test('the first letter goes into the selected text, and with nothing selected into the first empty placeholder', () => {
+  const write = (...ids: string[]) => {
+    editor.edit(null)
+    editor.select(ids)
+    runKeys(editor.lists.canvasKeys, editor, new KeyboardEvent('keydown', { key: 'س' }))
+    return editor.state.editingId
+  }
+  expect([write(), write('b'), write('b', 'c')]).toEqual([null, 'b', null])
+  editor.deck.updateEl('one', 'c', { ph: 'title' })
+  editor.deck.updateEl('one', 'd', { ph: 'body', text: undefined })
+  expect(write()).toBe('d')
+})
+
 test('with Ctrl, the arrow keys of the slide list move the slide, no further than its ends', () => {
   const press = (key: string) => {
     runKeys(editor.lists.slideListKeys, editor, new KeyboardEvent('keydown', { key, ctrlKey: true }))

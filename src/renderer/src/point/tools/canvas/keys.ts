@@ -2,7 +2,7 @@
 
 import { flushSync } from 'react-dom'
 import type { Controller, ElementOpener, KeyEntry, KeyPress } from '../../commands'
-import { type SlideElement, textKind } from '../../model'
+import { plainText, type SlideElement, textKind } from '../../model'
 import { LEAST_SIZE } from '../../stage/gestures'
 
 export const TEXT_OPENER: ElementOpener = {
@@ -53,12 +53,16 @@ function opening({ controller }: KeyPress) {
 const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && !altKey && !/^[A-Z]\w+$/.test(key)
 
-/** The first letter opens a selected text and lands in it. */
+/** What a first letter goes into: the selected text, or with nothing selected the first box that waits for one. */
+function awaitsLetter({ controller: { slide, selection } }: KeyPress): SlideElement | undefined {
+  if (selection.length) return selection.find(el => selection.length === 1 && textKind(el))
+  return slide?.els.find(el => el.ph && !el.hide && textKind(el) && !plainText(el.text))
+}
+
 const FIRST_LETTER: KeyEntry = {
   keepDefault: true,
-  when: ({ cmd: { selectedCount, selectedEl: el }, event }) =>
-    selectedCount === 1 && !!el && textKind(el) && writes(event),
-  run: press => flushSync(() => opening(press)?.()),
+  when: press => writes(press.event) && !!awaitsLetter(press),
+  run: press => flushSync(() => press.controller.edit(awaitsLetter(press)!.id)),
 }
 
 /** Escape with nothing selected: a Tab right after it leaves the slide. Any other step begins with its first object again. */
