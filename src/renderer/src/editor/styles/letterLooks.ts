@@ -20,6 +20,9 @@ const lettersOf = (look: Partial<Record<string, any>> = {}): Letters => ({
   fontSize: look.fontSize ?? null,
 })
 
+const isSame = (one: Letters, other: Letters) =>
+  one.fontFamily === other.fontFamily && one.fontSize === other.fontSize
+
 /** The style of the file that a line still has. A heading has the one of its level. */
 const fileStyleOf = (editor: Editor, { type, attrs }: PmNode): FileLook | undefined =>
   type.name === 'heading' || !attrs.fileStyle
@@ -44,7 +47,7 @@ function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side:
     const looks = [lettersOf(letters), lettersOf(others)] as const
     return [side === others.side ? looks : [looks[1], looks[0]]]
   })
-  const same = pairs.find(([was]) => was.fontFamily === fontFamily && was.fontSize === fontSize)
+  const same = pairs.find(([was]) => isSame(was, { fontFamily, fontSize }))
   if (same) return same[1]
   // A size of their own is shared by letters of both sides.
   const alike = fontFamily && pairs.find(([was]) => was.fontFamily === fontFamily)
@@ -54,12 +57,15 @@ function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side:
 function lettersFor(editor: Editor, line: PmNode, letters: Letters, side: Side): Letters {
   const style = fileStyleOf(editor, line)
   if (style) return inStyle(style, letters, side)
-  const styled = otherLettersOf(editor, letters, side)
   const { others, letters: most } = lookOf(editor, kindOf(line))
-  if (styled || !others) return styled ?? letters
   const look = lettersOf(others)
   const usual = lettersOf(most) // nothing, but where most text has another style than the usual one
-  const isOther = side === others.side
+  const isOther = side === others?.side
+  const [was, is] = isOther ? [usual, look] : [look, usual]
+  // Other styles may have the same letters on one side, as a title that differs in its size on the other.
+  if (others && isSame(letters, was)) return is
+  const styled = otherLettersOf(editor, letters, side)
+  if (styled || !others) return styled ?? letters
   const { fontFamily, fontSize } = letters
   // Titles and cells have sizes of their own, which letters of both sides share. Their font is still that of their side.
   if (!(isOther ? [null, usual.fontFamily] : [look.fontFamily]).includes(fontFamily)) return letters

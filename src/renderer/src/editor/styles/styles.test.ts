@@ -697,6 +697,28 @@ test.each([
   expect([attrs.fontFamily, attrs.fontSize]).toEqual(wanted)
 })
 
+test('Latin words in a translated line are as large as its text, whatever title has the same Arabic font', () => {
+  const editor = openEditor({ type: 'doc', content: [{ type: 'paragraph' }] }, [
+    ...paragraphExtensions,
+    ...stylesExtensions,
+  ])
+  const others = { side: 'rtl', fontFamily: 'Amiri' }
+  const fileLooks = [
+    { kind: 'text', others },
+    { kind: 'style', id: 'Title', letters: { fontSize: '28pt' }, others },
+  ]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  for (const letter of 'شارع Row') typeLetters(editor, letter)
+  const looks = editor.state.doc.firstChild!.children.map(({ text, marks }) => [
+    text,
+    marks[0]?.attrs.fontSize,
+  ])
+  expect(looks).toEqual([
+    ['شارع ', null],
+    ['Row', undefined],
+  ])
+})
+
 test('figures that stay where a line is translated or turned look as its other letters do', () => {
   const others = { side: 'rtl', fontFamily: 'Amiri' }
   const editor = openEditor(
