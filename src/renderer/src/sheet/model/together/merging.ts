@@ -512,6 +512,8 @@ class Merge {
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
+    // Where the other side has written nothing, all is of the copy that stands.
+    this.isTheirs = () => !isMoved
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     const aligned = this.hasCut

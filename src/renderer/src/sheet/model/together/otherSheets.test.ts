@@ -144,3 +144,21 @@ test.each([0, 1])(
     }
   },
 )
+
+test.each<[string, number[]]>([
+  ['the sheet with the formulas, then the list', [1, 0]],
+  ['the list, then the sheet with the formulas', [0, 1]],
+])('whoever was away finds formulas as they are after others have moved rows of %s', (_what, sheets) => {
+  const devices = openAll([5, 7, 6])
+  const [{ book }, , away] = devices
+  const line = new Line(devices, () => 0)
+  line.settle()
+  line.disconnect(away)
+  for (const sheet of sheets) {
+    shiftCells(book, book.sheets()[sheet], 'rows', 2, 1)
+    line.settle()
+  }
+  line.reconnect(away)
+  line.settle()
+  expect(devices.flatMap(wrongIn)).toEqual([])
+})
