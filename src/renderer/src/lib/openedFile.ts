@@ -1,6 +1,6 @@
 // Opening a file: it leads back to the document that it became, or becomes a new one. The file itself never changes.
 
-import type { OpenedFile } from '../../../bridge'
+import type { NamedBytes, OpenedFile } from '../../../bridge'
 import { isolate, tr, trWith } from '../i18n'
 import type { Carried } from '../office'
 import { damagedEntries, openArchive, withoutEntries } from '../office/archive'
@@ -44,6 +44,18 @@ export const tellNotes = (
 
 const DAMAGED =
   'في الملف «{0}» تلف، فقد يكون بعض ما فيه ناقصًا أو غير صحيح. قارنه بنسخة سليمة منه قبل أن تعتمد عليه.'
+
+const damageNotes = (name: string, damaged: readonly string[]): string[] =>
+  damaged.length ? [trWith(DAMAGED, isolate(name))] : []
+
+/** For a file that something is taken from: figures that are no longer those that were written look like any others. */
+export async function tellDamage(
+  notify: FileOpening<DocumentSeed>['notify'],
+  { name, data }: NamedBytes,
+): Promise<void> {
+  const notes = damageNotes(name, await damagedEntries(data))
+  if (notes.length) await tellNotes(notify, notes)
+}
 
 interface Damage {
   notes: string[]
@@ -89,18 +101,17 @@ export async function readDespiteDamage<T extends Opened>(
   read: (data: Uint8Array) => Promise<T>,
 ): Promise<[read: T, damage: Damage]> {
   const checked = damagedEntries(data)
-  const notesOn = (parts: readonly string[]) => (parts.length ? [trWith(DAMAGED, isolate(name))] : [])
   try {
     const whole = await read(data)
     const damaged = await checked
     const isKept = !damaged.length || !whole.carried || (await isSound(whole.carried, damaged))
-    return [isKept ? whole : withoutFile(whole), { notes: notesOn(damaged), leftOut: [] }]
+    return [isKept ? whole : withoutFile(whole), { notes: damageNotes(name, damaged), leftOut: [] }]
   } catch (error) {
     const damaged = error instanceof GivenUp ? [] : await checked
     if (!damaged.length) throw error
     console.warn('[open] without damaged parts:', damaged, error)
     const rest = await read(withoutEntries(data, damaged)).catch(() => Promise.reject(error))
-    return [withoutFile(rest), { notes: notesOn(damaged), leftOut: ['أجزاء تالفة من الملف'] }]
+    return [withoutFile(rest), { notes: damageNotes(name, damaged), leftOut: ['أجزاء تالفة من الملف'] }]
   }
 }
 

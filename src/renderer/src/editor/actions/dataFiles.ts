@@ -4,6 +4,7 @@ import type * as Y from 'yjs'
 import { bridge, type FileBytes, type FileFilter } from '../../../../bridge'
 import { isolate, trWith } from '../../i18n'
 import { nameOfPath } from '../../lib/fileNames'
+import { tellDamage } from '../../lib/openedFile'
 import type { EditorActions } from './types'
 
 type Asking = Pick<EditorActions, 'ydoc' | 'dialogs' | 'lacksChanges'>
@@ -24,7 +25,9 @@ async function isWanted({ ydoc, dialogs, lacksChanges }: Asking, path: string): 
 /** Null when the user picks none, or is to save it first. */
 export async function openData(actions: Asking, filters: FileFilter[]): Promise<FileBytes | null> {
   const file = await bridge?.openDataFile(filters)
-  return file && (await isWanted(actions, file.path)) ? file : null
+  if (!file || !(await isWanted(actions, file.path))) return null
+  await tellDamage(actions.dialogs.info, file)
+  return file
 }
 
 /** Whether a file that was read before can be read again. Asks once for each file that the user takes as it is. */

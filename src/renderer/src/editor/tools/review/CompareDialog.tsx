@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
 import { extensionOf } from '../../../lib/fileNames'
+import { tellDamage } from '../../../lib/openedFile'
 import { carriedIn } from '../../../office'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
@@ -56,6 +57,7 @@ async function chooseSide({ info }: Dialogs): Promise<Side | null> {
     name = file.name
     const { parseDocument } = await import('../../formats/open')
     const { content, layout, comments, carried } = await parseDocument(name, file.data)
+    await tellDamage(info, file)
     const hasNoPages = WITHOUT_PAGES.includes(extensionOf(name))
     return { name, content, layout, comments, carried, hasNoPages }
   } catch (error) {

@@ -3,6 +3,7 @@
 
 import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
+import { tellDamage } from '../../../lib/openedFile'
 import { Modal } from '../../../ui'
 import type { Controller, DialogEntry } from '../../commands'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
@@ -84,6 +85,7 @@ export async function reuseSlides(controller: Controller): Promise<void> {
     const file = await pickPresentation(info)
     if (!file) return
     const opened = await readPresentationFile(file.name, file.data)
+    await tellDamage(info, file)
     shrinkToFit(opened.deck, opened.headroom)
     controller.openDialog(REUSE_DIALOG, { name: file.name, ...opened })
   } catch (error) {

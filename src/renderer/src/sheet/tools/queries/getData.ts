@@ -2,6 +2,7 @@
 
 import { bridge, type FileFilter } from '../../../../../bridge'
 import { TOO_LARGE } from '../../../lib/fileWords'
+import { tellDamage } from '../../../lib/openedFile'
 import { listHere, type SheetController } from '../../commands'
 import { quoted, rangeName } from '../../model/address'
 import { wholeList } from '../../model/lists/lists'
@@ -30,7 +31,9 @@ const MOVED = 'ربما نُقل الملف أو حُذف.'
 
 async function chooseFile({ dialogs }: SheetController, filter: FileFilter) {
   try {
-    return await bridge?.openDataFile([filter])
+    const file = await bridge?.openDataFile([filter])
+    if (file) await tellDamage(dialogs.info, file)
+    return file
   } catch (error) {
     await dialogs.info(UNREADABLE, String(error).includes('too_large') ? TOO_LARGE : MOVED)
     return null
