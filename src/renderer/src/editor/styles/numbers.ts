@@ -1,11 +1,12 @@
 // The numbers that a Word file gives its headings, and paragraphs outside lists. A heading's belongs to its level: text
 // has none, and what becomes a heading is numbered like the others of its level.
-import { type Editor, Extension } from '@tiptap/core'
+import { type Editor, Extension, InputRule } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { latinDigits } from '../../../../common/digits'
 import { selectedParagraphs } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
-import { countsOn } from '../schema/lineNumbers'
+import { countsOn, listOfLine, numberParts } from '../schema/lineNumbers'
 import { cleanHeadingNumbers } from './model'
 
 /** What has text begin where a number in front of it does, or did. */
@@ -50,10 +51,44 @@ export function dropNumbers({ tr }: { tr: Transaction }): boolean {
   return true
 }
 
-/** Before the first letter, Backspace takes the number away, as it does in lists. */
+/** What lets the document's headings begin with that number, typed before the first of them; null elsewhere. */
+function begunWith(editor: Editor, doc: PmNode, place: number, number: string): Attrs | null {
+  const heading = doc.nodeAt(place)
+  if (heading?.type.name !== 'heading' || heading.attrs.gen) return null
+  const given = heading.attrs.numbered ? {} : headingNumber(editor, doc, place, heading.attrs.level)
+  const attrs = { ...heading.attrs, ...given }
+  const isTop = countsOn(attrs.numbered) && !numberParts(attrs.numbered).level && !listOfLine(attrs)
+  let isFirst = true
+  doc.nodesBetween(0, place, node => {
+    if (node.type.name === 'heading' && node.attrs.numbered && !listOfLine(node.attrs)) isFirst = false
+    return !node.isTextblock
+  })
+  return isTop && isFirst ? { ...given, numberFrom: String(Number(latinDigits(number))) } : null
+}
+
+/**
+ * Before the first letter, Backspace takes the number away, as it does in lists. As "3. " begins a list there, it lets the
+ * headings begin with 3, as in the third chapter of a book.
+ */
 export const NumberKeys = Extension.create({
   name: 'numberKeys',
   priority: 110,
+  addInputRules() {
+    const { editor } = this
+    return [
+      new InputRule({
+        find: /^([\d٠-٩۰-۹]{1,4})[.)]\s$/,
+        handler({ state: { doc, tr }, range, match }) {
+          const place = doc.resolve(range.from).before()
+          const begun = begunWith(editor, doc, place, match[1])
+          if (!begun) return null
+          tr.delete(range.from, range.to)
+          for (const [name, value] of Object.entries(begun)) tr.setNodeAttribute(place, name, value)
+          return undefined
+        },
+      }),
+    ]
+  },
   addKeyboardShortcuts() {
     return {
       Backspace: () => {

@@ -318,6 +318,30 @@ test('a number of a Word file belongs to the level of its heading, and goes with
   expect(apply('One', 'h1')).toBe(first)
 })
 
+test('the headings of a document begin with the number that is typed before the first one', () => {
+  const numbered = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
+  const heading = (text: string, level: number, numberFrom?: string) => ({
+    ...paragraph(text, { level, numbered: numbered[level - 1], numberFrom }),
+    type: 'heading',
+  })
+  const content = [heading('Two', 1, '2'), heading('A', 2), heading('Three', 1), paragraph('text')]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  const typeBefore = (text: string, number: string) => {
+    editor.commands.setTextSelection(placeOf(editor, text))
+    for (const letter of number) typeLetters(editor, letter)
+    const numbers = new LineNumbers()
+    return editor.state.doc.children.map(({ attrs, textContent }) =>
+      attrs.numbered ? `${numbers.next(attrs)} ${textContent}` : textContent,
+    )
+  }
+  expect(typeBefore('Two', '3. ')).toEqual(['3. Two', '3.1 A', '4. Three', 'text'])
+  expect(typeBefore('Three', '9. ')).toEqual(['3. Two', '3.1 A', '4. 9. Three', 'text'])
+  editor.commands.setTextSelection(placeOf(editor, 'Two'))
+  press(editor, 'Backspace')
+  expect(typeBefore('Two', '٧. ')).toEqual(['7. Two', '7.1 A', '8. 9. Three', 'text'])
+  expect(typeBefore('Two', '2030 ')[0]).toBe('7. 2030 Two')
+})
+
 test('clauses of a Word file change their levels by the keys of items, and headings before their first letter', () => {
   const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)']
   const at = (level: number) => ({ numbered: levels[level], indent: 48 * (level + 1), textIndent: -48 })

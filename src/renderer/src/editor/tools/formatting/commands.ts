@@ -136,8 +136,10 @@ const inList =
 /** After a list was made: says why the headings among the selected paragraphs are not in it. */
 export function explainHeadings({ editor, actions }: EditorContext): void {
   const lines = selectedParagraphs(editor.state.selection)
-  if (lines.some(({ node }) => node.type.name === 'heading'))
-    actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات.')
+  const headings = lines.filter(({ node }) => node.type.name === 'heading')
+  if (headings.some(({ node }) => node.attrs.numbered))
+    actions.toast('يبدأ ترقيم العناوين من الرقم الذي تكتبه مع نقطة ومسافة أمام أولها.')
+  else if (headings.length) actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات.')
 }
 
 const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands) => {

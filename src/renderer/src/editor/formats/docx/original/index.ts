@@ -48,6 +48,7 @@ import { CommentPatch, withoutHollowChanges } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
 import { DESIGN_FIELDS, leaveRulesToDesign, withDesign } from './design'
+import { firstNumber, withFirstNumber } from './firstNumber'
 import {
   type FirstReading,
   isSameReading,
@@ -136,7 +137,10 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const designSign = JSON.stringify(
     [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),
   )
-  const read = designed ? await readOnce(sign + designSign, designed, pictures) : known
+  const begun = withFirstNumber(opened, designed ?? opened.archive, input.doc)
+  const other = begun ?? designed
+  const otherSign = [sign, designSign, begun && firstNumber(input.doc)].join()
+  const read = other ? await readOnce(otherSign, other, pictures) : known
   if (designed) leaveRulesToDesign(read.file.content, input.layout)
   read.written ??= asWritten(read.file)
   const file = read.written

@@ -177,6 +177,46 @@ test('clauses that get other numbers stay as far in as the numbers of the file h
   expect(starts).toEqual([720, 1440])
 })
 
+test.each([
+  ['the style of', '', '<w:numPr><w:numId w:val="7"/></w:numPr>'],
+  ['', '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr>', ''],
+])(
+  'headings that begin with another number leave it to the list that %s the first one names',
+  async (_name, own, ofStyle) => {
+    const lists =
+      '<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="2"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>' +
+      '<w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>'
+    const heading = (text: string) => p(words(text), `<w:pStyle w:val="Heading1"/>${own}`)
+    const archive = openArchive(
+      withPart(wordFile(heading('Two'), CLAUSE, heading('Three')), 'numbering', lists),
+    )
+    const file = writeArchive(
+      archive.names.map(name => ({
+        name,
+        content: /styles.xml$/.test(name)
+          ? archive.text(name)!.replace('<w:name w:val="heading 1"/>', `$&<w:pPr>${ofStyle}</w:pPr>`)
+          : archive.bytes(name)!,
+      })),
+    )
+    const numbersOf = async (bytes: Uint8Array) => {
+      const numbers = new LineNumbers()
+      const { content } = (await readDocx(bytes)).content
+      return content.flatMap(({ attrs }) => (attrs?.numbered ? numbers.next(attrs) : []))
+    }
+    expect(await numbersOf(file)).toEqual(['2.', '3.'])
+    for (const [numberFrom, expected] of [
+      ['5', ['5.', '6.']],
+      [null, ['1.', '2.']],
+    ] as const) {
+      const { bytes, xml } = await changed(file, ({ content: [first] }) =>
+        Object.assign(first.attrs!, { numberFrom }),
+      )
+      expect(await numbersOf(bytes)).toEqual(expected)
+      for (const text of ['Two', 'Three']) expect(xml).toContain(heading(text))
+    }
+  },
+)
+
 test('what nobody touched goes back letter for letter, however it was written', async () => {
   const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
   const foreign = (name: string) => {
