@@ -2,7 +2,13 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { NodeSelection, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import {
+  type EditorState,
+  NodeSelection,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state'
 import { drawingOf } from '../../../drawing'
 import { english } from '../../../i18n'
 import { isItem } from '../../../lib/listItems'
@@ -50,14 +56,23 @@ function readLabels(userId: string): string[] {
 
 const allLabels = (userId: string) => [...BUILT_IN, ...readLabels(userId)]
 
-/** The labels that are counted, each with its word in the text: other programs may count "جدول 1" under "Table". */
-function usedLabels(doc: PmNode): Map<string, string> {
+/** What may stand before the number of a caption, as in "Table 3" and, with that of its chapter, "Table 2.3". */
+const CAPTION_WORD = /^\p{L}[\p{L}\p{M} ]*(?:\p{Nd}+[.–-])*$/u
+const ofChapter = (word: string) => /\p{Nd}[.–-]$/u.test(word)
+const withoutChapter = (word: string) => word.replace(/\s*(?:\p{Nd}+[.–-])+$/u, '')
+
+/**
+ * The labels that are counted, each with its word in the text: other programs may count "جدول 1" under "Table". Where it has the number
+ * of a chapter, it is that of the last caption above.
+ */
+function usedLabels({ doc, selection }: EditorState): Map<string, string> {
   const words = new Map<string, string>()
   for (const { node, pos, parent } of placesOf(doc, 'seqField')) {
     const { label } = node.attrs
     const before = liveText(parent.cut(0, doc.resolve(pos).parentOffset)).trim()
-    const isWord = parent.attrs.caption === label && /^\p{L}[\p{L}\p{M} ]*$/u.test(before)
-    if (isWord && !words.has(label)) words.set(label, before)
+    const isWord = parent.attrs.caption === label && CAPTION_WORD.test(before)
+    const isNearer = pos < selection.from && ofChapter(before)
+    if (isWord && (!words.has(label) || isNearer)) words.set(label, before)
   }
   for (const { node } of placesOf(doc, 'seqField'))
     if (!words.has(node.attrs.label)) words.set(node.attrs.label, node.attrs.label)
@@ -66,9 +81,9 @@ function usedLabels(doc: PmNode): Map<string, string> {
 
 /** In the language of the text there. A document that has labels in the other goes on with these, and with their numbers. */
 export function labelField({ editor, actions }: EditorContext, kind: number): DialogField {
-  const { doc, selection } = editor.state
-  const used = usedLabels(doc)
-  const words = [...used.values()]
+  const { selection } = editor.state
+  const used = usedLabels(editor.state)
+  const words = [...used.values()].map(withoutChapter)
   const languages = [DEFAULT_LABELS, ENGLISH_LABELS]
   if (sideAt(selection.$from) === 'ltr') languages.reverse()
   const language =
@@ -78,7 +93,10 @@ export function labelField({ editor, actions }: EditorContext, kind: number): Di
   const labels = [...new Set([...language, ...allLabels(actions.userId), ...used.keys()])]
   const options = labels
     .filter(label => used.has(label) || !words.includes(label))
-    .map(label => ({ value: label, label: used.get(label) ?? label, own: true }))
+    .map(label => {
+      const word = used.get(label) ?? label
+      return { value: label, label: word === label ? word : withoutChapter(word), own: true }
+    })
   return { name: 'label', label: 'التسمية', value: language[kind], options }
 }
 
@@ -167,13 +185,15 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const { schema, selection, tr } = editor.state
     const isAbove = answer.position === 'above'
     const { attrs, marks } = captionLook(editor)
-    const word = usedLabels(editor.state.doc).get(label) ?? label
-    // It runs as its words do, whatever language the label has.
-    const side = ownSide(null, title) ?? mainSide(editor.state.doc)
+    const word = usedLabels(editor.state).get(label) ?? label
+    // It runs as its words do where the label has another language than the text there.
+    const around = sideAt(selection.$from)
+    const side =
+      ownSide(null, word) === around ? around : (ownSide(null, title) ?? mainSide(editor.state.doc))
     const dir = attrs.dir ?? (answer.exclude !== 'yes' && ownSide(null, word) !== side ? side : 'auto')
     const look = { ...attrs, dir, caption: label, keepNext: isAbove || null }
     const caption = schema.nodes.paragraph.create(look, [
-      ...(answer.exclude === 'yes' ? [] : [schema.text(`${word} `, marks)]),
+      ...(answer.exclude === 'yes' ? [] : [schema.text(ofChapter(word) ? word : `${word} `, marks)]),
       schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])

@@ -460,10 +460,11 @@ test('the caption of a table that was just pasted stands above it, also from the
 test.each([
   ['the house was sold', 'rooms', '', 'Figure : rooms', 'auto'],
   ['بيع البيت', 'الغرف', '', 'شكل : الغرف', 'auto'],
+  ['بيع البيت', 'System GMM', '', 'شكل : System GMM', 'auto'],
   ['بيع البيت', 'الغرف', 'Plan', 'Plan : الغرف', 'rtl'],
   ['بيع البيت', '', 'Plan', 'Plan ', 'rtl'],
 ])(
-  'below "%s", the caption "%s" is in its language and runs as it does',
+  'below "%s", the caption "%s" has its language in front and runs as it does',
   async (text, title, newLabel, line, dir) => {
     const opened = open(paragraph(text))
     const answer = { title, newLabel }
@@ -476,6 +477,27 @@ test.each([
     expect([caption.textContent, caption.attrs.dir]).toEqual([line, dir])
   },
 )
+
+test('a caption has the number of the chapter in front that those above it have', async () => {
+  const caption = (before: string) => ({
+    ...paragraph(before, { type: 'seqField', attrs: { label: 'Table' } }, ': given'),
+    attrs: { caption: 'Table' },
+  })
+  const opened = open(caption('جدول 2.'), paragraph('هنا'), caption('جدول 3.'), paragraph('وهنا'))
+  const { editor } = opened.context
+  const answer = { label: 'Table', title: 'new' }
+  Object.assign(opened.context.actions, { userId: 'a', dialogs: opened.formDuring(() => undefined, answer) })
+  for (const text of ['وهنا', 'هنا']) {
+    editor.state.doc.forEach((line, pos) => {
+      if (line.textContent === text) editor.commands.setTextSelection(pos + 1)
+    })
+    await insertCaption(opened.context)
+  }
+  expect(editor.state.doc.children.map(({ textContent }) => textContent)).toEqual([
+    ...['جدول 2.: given', 'هنا', 'جدول 2.: new'],
+    ...['جدول 3.: given', 'وهنا', 'جدول 3.: new'],
+  ])
+})
 
 test('the caption of an equation is called so, also when the caret stands behind it', async () => {
   const drawing = JSON.stringify({ kind: 'equation', latex: 'a', svg: '<svg/>', w: 9, h: 9 })
