@@ -74,6 +74,26 @@ test('what reads all records of a column reads those that are added at its end, 
   expect(typedIn(sheet)).toHaveLength(3)
 })
 
+test('a holiday that is added to their list is one for every order', () => {
+  const day = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
+  const { book, sheet } = bookOf([
+    ['holiday', 'date'],
+    ['May', day(46_510)],
+    ['spring', day(46_538)],
+  ])
+  const orders = book.sheet(book.addSheet('Orders'))!
+  const ends = (last: number) =>
+    [1, 2].map(r => [
+      `=WORKDAY(A${r},5,Sheet1!$B$2:$B$${last})+NETWORKDAYS.INTL(A${r},B${r},1,Sheet1!$B$2:$B$${last})`,
+    ])
+  put(book, orders, ends(3), 0, 2)
+  put(book, sheet, [['stock']], 3)
+  joinLists(book, sheet, CALC, range('A4'))
+  put(book, sheet, [[day(46_568)]], 3, 1)
+  joinLists(book, sheet, CALC, range('B4'))
+  expect(typedIn(orders).map(row => [row[2]])).toEqual(ends(4))
+})
+
 test('a sum over the lists of several sheets has what is added to one of them, as long as the others have room', () => {
   const { book, sheet } = bookOf()
   const months = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
