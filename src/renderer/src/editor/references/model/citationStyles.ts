@@ -199,7 +199,7 @@ const mlaAuthors = (source: CitationSource) =>
 
 const chicago: EntryStyle = {
   part: ({ source, year, container, volume, link }) => [
-    `${mlaAuthors(source)}${sentence(year)}"${source.title}." `,
+    `${mlaAuthors(source)}${sentence(year)}"${stopped(source.title)}" `,
     container,
     `${before(' ', volume)}${before(': ', source.pages)}.${link}`,
   ],
@@ -212,7 +212,7 @@ const chicago: EntryStyle = {
 
 const iso: EntryStyle = {
   part: ({ source, words: { comma }, year, container, volume, link }) => [
-    `${isoAuthors(source)}${source.title}. `,
+    isoAuthors(source) + sentence(source.title),
     container,
     comma + stopped(joined(comma, year, volume, source.pages)) + link,
   ],
@@ -233,7 +233,7 @@ const numberedIso = (layout: Layout): Layout => {
 const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
   apa: {
     part: ({ source, words: { comma }, year, container, volume, link }) => [
-      `${apaAuthors(source)} (${year}). ${source.title}. `,
+      `${apaAuthors(source)} (${year}). ${sentence(source.title)}`,
       container,
       `${before(comma, volume)}${before(comma, source.pages)}.${link}`,
     ],
@@ -245,7 +245,7 @@ const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
   },
   mla: {
     part: ({ source, year, container, link }) => [
-      `${mlaAuthors(source)}"${source.title}." `,
+      `${mlaAuthors(source)}"${stopped(source.title)}" `,
       container,
       `${before(' ', joined('.', source.volume, source.issue))} (${year})${before(': ', source.pages)}.${link}`,
     ],
@@ -259,7 +259,7 @@ const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
   turabian: chicago,
   harvard: {
     part: ({ source, words: { comma, pages }, year, container, volume, link }) => [
-      `${harvardAuthors(source)}${comma}${sentence(year)}${source.title}. `,
+      `${harvardAuthors(source)}${comma}${sentence(year)}${sentence(source.title)}`,
       container,
       `${before(comma, volume)}${before(comma + pages, source.pages)}.${link}`,
     ],
@@ -271,7 +271,7 @@ const ENTRY_STYLES: Record<CitationStyleId, EntryStyle> = {
   },
   ieee: {
     part: ({ source, words, number, year, container, link }) => [
-      `[${number}] ${ieeeAuthors(source)}"${source.title}${words.comma.trim()}" `,
+      `[${number}] ${ieeeAuthors(source)}"${endsItself(source.title) ? source.title : source.title + words.comma.trim()}" `,
       container,
       words.comma +
         stopped(
@@ -310,7 +310,8 @@ export function bibliographyEntry(style: string, source: CitationSource, number:
   }
   const layout = ENTRY_STYLES[isCitationStyle(style) ? style : 'iso']
   const isPart = ['article', 'bookSection', 'conference'].includes(source.type)
-  const [first, italic, last] = (isPart ? layout.part : layout.whole)(parts)
+  const [first, italic, rest] = (isPart ? layout.part : layout.whole)(parts)
+  const last = endsItself(italic) ? rest.replace(/^\./, '') : rest
   // Without a journal or title between them, the signs that would follow it have nothing to follow.
   if (!italic) return [{ text: (first + last.replace(/^[.,،]?\s*/, '')).trimEnd(), italic: false }]
   const runs = [
@@ -360,7 +361,8 @@ function after(value: string, words: string): string {
 }
 
 /** With a full stop, unless it ends with one, as "n.d." and initials do. */
-const stopped = (words: string): string => (words.endsWith('.') ? words : `${words}.`)
+const endsItself = (words: string): boolean => /[.?!؟]$/.test(words)
+const stopped = (words: string): string => (endsItself(words) ? words : `${words}.`)
 
 const sentence = (words: string): string => words && `${stopped(words)} `
 

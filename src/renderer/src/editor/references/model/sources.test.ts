@@ -116,6 +116,13 @@ test.each([
   ['iso', book, 'RAY, Ann May. *T*. Rome: P, 2001.'],
   ['ieee', { ...article, journal: '' }, '[3] A. M. Ray and A. M. Fox, "T," vol. 4, no. 2, pp. 7-9, 2001.'],
   ['iso', { ...article, journal: '' }, 'RAY, Ann May and FOX, Ann May. T. 2001, 4(2), 7-9.'],
+  ['apa', { ...article, title: 'Why?' }, 'Ray, A. M., & Fox, A. M. (2001). Why? *J*, 4(2), 7-9.'],
+  [
+    'ieee',
+    { ...article, title: 'Why?' },
+    '[3] A. M. Ray and A. M. Fox, "Why?" *J*, vol. 4, no. 2, pp. 7-9, 2001.',
+  ],
+  ['iso', { ...book, title: 'Why?' }, 'RAY, Ann May. *Why?* Rome: P, 2001.'],
   ['apa', source({ ...poems, type: 'conference' }), 'درويش، م.، وقباني، ن. (د.ت). شعر.'],
 ])('listed in %s %#', (style, given, text) => {
   expect(entryText(style, given)).toBe(text)
