@@ -9,7 +9,7 @@ import { lookAsKind, pageKind } from '../drawing/charts'
 import { tr, trWith } from '../i18n'
 import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
 import { readXlsxTables } from '../office/workbookReading'
-import { ChoiceBox, Modal } from '../ui'
+import { ChoiceBox, EntryCell, Modal, useAskedClose } from '../ui'
 import {
   type ChartGrid,
   gridFromSheets,
@@ -32,7 +32,9 @@ interface ChartDialogProps extends DrawingDialogProps<ChartSpec> {
 export function ChartDialog({ spec, isChange, onDone, onClose, notify, asPlaced }: ChartDialogProps) {
   const [type, setType] = useState(spec.type)
   const [title, setTitle] = useState(spec.title)
-  const [grid, setGrid] = useState(() => tableFromSpec(spec))
+  const [seen] = useState(() => tableFromSpec(spec))
+  const [grid, setGrid] = useState(seen)
+  const giveUp = useAskedClose(() => JSON.stringify(grid) !== JSON.stringify(seen), onClose)
   const chart = useMemo(() => {
     const own = withExactValues(chartFromTable(type, title, grid), spec)
     if (!spec.look) return own
@@ -87,7 +89,14 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify, asPlaced 
   }
 
   return (
-    <Modal wide title="مخطط" submit={submitWord(isChange)} onSubmit={() => onDone(chart)} onClose={onClose}>
+    <Modal
+      wide
+      title="مخطط"
+      submit={submitWord(isChange)}
+      onSubmit={() => onDone(chart)}
+      onClose={onClose}
+      onEscape={giveUp}
+    >
       <Columns preview={preview}>
         <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
         <TextField label="العنوان" value={title} onChange={setTitle} />
@@ -152,7 +161,7 @@ function GridView({ table, grid, onChange, onPaste }: GridViewProps) {
             <tr key={row}>
               {cells.map((text, column) => (
                 <td key={column}>
-                  <input
+                  <EntryCell
                     dir="auto"
                     aria-label={trWith('خلية {0}-{1}', row + 1, column + 1)}
                     readOnly={!row && !column}
@@ -161,7 +170,7 @@ function GridView({ table, grid, onChange, onPaste }: GridViewProps) {
                     onPaste={event => {
                       if (onPaste(clipOf(event.clipboardData), row, column)) event.preventDefault()
                     }}
-                    onChange={event => onChange(withCell(grid, row, column, event.target.value))}
+                    onChange={text => onChange(withCell(grid, row, column, text))}
                   />
                 </td>
               ))}

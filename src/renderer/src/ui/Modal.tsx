@@ -10,6 +10,8 @@ export interface ModalProps {
   children?: ReactNode
   /** Escape, a press on the backdrop or the cancel button: the user wants the dialog gone. */
   onClose: () => void
+  /** In place of it, for Escape and the backdrop. */
+  onEscape?: () => void
   /** When given, a submit button is shown, which Enter in a field presses too. The owner closes the dialog. */
   onSubmit?: () => void
   submit?: string
@@ -20,12 +22,23 @@ export interface ModalProps {
 }
 
 export function Modal(props: ModalProps) {
-  const { title, wide, children, onClose, onSubmit, submit = 'إدراج', disabled, staysOpen, actions } = props
+  const {
+    title,
+    wide,
+    children,
+    onClose,
+    onEscape = onClose,
+    onSubmit,
+    submit = 'إدراج',
+    disabled,
+    staysOpen,
+    actions,
+  } = props
   return (
     <Frame
       label={tr(title)}
       className={wide ? 'modal-wide' : undefined}
-      onClose={onClose}
+      onClose={onEscape}
       onSubmit={onSubmit}
     >
       <h2>{tr(title)}</h2>

@@ -113,6 +113,15 @@ export function useDialogs(): Dialogs {
   return dialogs
 }
 
+/** For Escape in a dialog that holds much work: a question comes first where that would be lost. */
+export function useAskedClose(isChanged: () => boolean, onClose: () => void): () => Promise<void> {
+  const { confirm } = useDialogs()
+  return async () => {
+    const title = 'إغلاق بدون حفظ'
+    if (!isChanged() || (await confirm(title, 'سيضيع ما غيّرته هنا.', { submit: title }))) onClose()
+  }
+}
+
 let lastId = 0
 
 export function DialogProvider({ children }: { children: ReactNode }) {

@@ -1,6 +1,6 @@
 // The fields of dialogs that hold numbers, flags and choices as values, not as text.
 
-import { type ReactNode, useId, useRef, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { tabKeys } from './focus'
 import { Icon } from './icons/Icon'
@@ -49,6 +49,32 @@ export function TextBox(props: FieldProps<string> & { placeholder?: string; auto
         onChange={({ target }) => onChange(target.value)}
       />
     </FieldRow>
+  )
+}
+
+interface EntryCellProps extends Omit<ComponentProps<'input'>, 'onChange' | 'onFocus' | 'onKeyDown'> {
+  value: string
+  onChange: (value: string) => void
+}
+
+/** In the table of a dialog. Escape takes back what was typed in it, and is the dialog's only where nothing was. */
+export function EntryCell({ value, onChange, ...input }: EntryCellProps) {
+  const before = useRef(value)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || value === before.current) return
+    event.preventDefault()
+    onChange(before.current)
+  }
+  return (
+    <input
+      {...input}
+      value={value}
+      onFocus={() => {
+        before.current = value
+      }}
+      onChange={({ target }) => onChange(target.value)}
+      onKeyDown={onKeyDown}
+    />
   )
 }
 

@@ -12,6 +12,7 @@ export {
   IS_GONE,
   selectOnce,
   untouched,
+  useAskedClose,
   useDialogs,
   WAS_DELETED,
   YES_NO,

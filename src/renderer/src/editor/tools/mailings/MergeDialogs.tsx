@@ -75,14 +75,11 @@ export function MergeDialogs({ merge, dialog, onClose }: MergeDialogsProps) {
         list={newList()}
         onSave={closing(typed => takeList(actions, typed))}
         onClose={onClose}
-        dialogs={actions.dialogs}
       />
     )
   if (!list) return null
   if (dialog === 'recipients')
-    return (
-      <RecipientsDialog list={list} onSave={closing(saveList)} onClose={onClose} dialogs={actions.dialogs} />
-    )
+    return <RecipientsDialog list={list} onSave={closing(saveList)} onClose={onClose} />
   if (dialog === 'match')
     return <MatchFieldsDialog columns={columns} match={match} onSave={closing(saveMatch)} onClose={onClose} />
   if (dialog === 'find')

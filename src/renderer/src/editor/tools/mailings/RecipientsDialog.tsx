@@ -1,10 +1,10 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: boxes keep their places, so that sorting only changes their values
 // The editor of a recipient list. It works on a copy: nothing reaches the document before Save.
 
-import { type KeyboardEvent, memo, useCallback, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { tr, trWith } from '../../../i18n'
-import { ChoiceInput, type Dialogs, Frame, Icon, type IconName, SearchBox } from '../../../ui'
+import { ChoiceInput, EntryCell, Frame, Icon, type IconName, SearchBox, useAskedClose } from '../../../ui'
 import { columnFor, RULE_OPS } from '../../mailings/model/conditions'
 import { findDuplicates, matchingRows, sortBy } from '../../mailings/model/listEdits'
 import {
@@ -49,35 +49,6 @@ const Small = (props: { icon: IconName; name: string; tip: string; onClick: () =
   </button>
 )
 
-/** Escape takes back what was typed in it, and closes the dialog only where nothing was. */
-function Cell({
-  label,
-  value,
-  onChange,
-}: {
-  label: string
-  value: string
-  onChange: (value: string) => void
-}) {
-  const before = useRef(value)
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing || value === before.current) return
-    event.preventDefault()
-    onChange(before.current)
-  }
-  return (
-    <input
-      aria-label={label}
-      value={value}
-      onFocus={() => {
-        before.current = value
-      }}
-      onChange={({ target }) => onChange(target.value)}
-      onKeyDown={onKeyDown}
-    />
-  )
-}
-
 interface RowProps {
   row: RecipientRow
   columns: readonly string[]
@@ -97,8 +68,8 @@ const Row = memo(({ row, columns, onChange }: RowProps) => (
     </td>
     {columns.map((name, at) => (
       <td key={at} translate="no">
-        <Cell
-          label={name}
+        <EntryCell
+          aria-label={name}
           value={row.values[at]}
           onChange={value => onChange(row.id, { ...row, values: row.values.with(at, value) })}
         />
@@ -170,10 +141,9 @@ interface RecipientsProps {
   /** Also told is what the list was when the dialog was opened. */
   onSave: (list: RecipientList, seen: RecipientList) => void
   onClose: () => void
-  dialogs: Dialogs
 }
 
-export function RecipientsDialog({ list, onSave, onClose, dialogs }: RecipientsProps) {
+export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
   const [seen] = useState(list)
   const [columns, setColumns] = useState(list.columns)
   const [rows, setRows] = useState(list.rows)
@@ -235,12 +205,7 @@ export function RecipientsDialog({ list, onSave, onClose, dialogs }: RecipientsP
     }
     return { ...seen, columns, rows, skip }
   }
-  const giveUp = async () => {
-    const isChanged = JSON.stringify(made()) !== JSON.stringify(seen)
-    const question = 'سيضيع ما غيّرته في القائمة منذ فتحتها.'
-    if (!isChanged || (await dialogs.confirm('إغلاق بدون حفظ', question, { submit: 'إغلاق بدون حفظ' })))
-      onClose()
-  }
+  const giveUp = useAskedClose(() => JSON.stringify(made()) !== JSON.stringify(seen), onClose)
 
   return (
     <Frame label={tr('قائمة المستلمين')} className="recipients" ignoresBackdrop onClose={giveUp}>
@@ -262,8 +227,8 @@ export function RecipientsDialog({ list, onSave, onClose, dialogs }: RecipientsP
             </th>
             {columns.map((name, at) => (
               <th key={at}>
-                <Cell
-                  label={trWith('اسم العمود {0}', at + 1)}
+                <EntryCell
+                  aria-label={trWith('اسم العمود {0}', at + 1)}
                   value={name}
                   onChange={text => setColumns(columns.with(at, text))}
                 />

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Dialogs } from '../../../ui'
+import { DialogProvider } from '../../../ui'
 import { newList } from './lists'
 import { RecipientsDialog } from './RecipientsDialog'
 
@@ -10,15 +10,16 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
 test('Escape takes back a cell of a typed list, and asks before it loses the others', async () => {
   const onClose = vi.fn()
-  const confirm = vi.fn(async () => false)
   const shown = createRoot(document.body.appendChild(document.createElement('div')))
   onTestFinished(() => act(() => shown.unmount()))
-  const dialogs = { confirm } as Partial<Dialogs> as Dialogs
   act(() =>
     shown.render(
-      <RecipientsDialog list={newList()} onSave={() => undefined} onClose={onClose} dialogs={dialogs} />,
+      <DialogProvider>
+        <RecipientsDialog list={newList()} onSave={() => undefined} onClose={onClose} />
+      </DialogProvider>,
     ),
   )
+  const question = () => document.querySelector('#questions .modal')
   const [name, company] = document.querySelectorAll<HTMLInputElement>('td input:not([type])')
   const type = (cell: HTMLInputElement, text: string) =>
     act(() => {
@@ -35,9 +36,11 @@ test('Escape takes back a cell of a typed list, and asks before it loses the oth
   type(company, 'Smth')
   await pressEscape()
   expect([name.value, company.value]).toEqual(['Anna', ''])
-  expect(confirm).not.toHaveBeenCalled()
+  expect(question()).toBeNull()
   await pressEscape()
-  expect(confirm).toHaveBeenCalledOnce()
+  expect(question()).not.toBeNull()
+  await pressEscape()
+  expect(question()).toBeNull()
   expect(onClose).not.toHaveBeenCalled()
   type(name, '')
   type(company, '')
