@@ -14,9 +14,10 @@ import {
 import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
-import { cellToEntry, dateOrderIn, plainNumber, readTyped } from '../../model/text/entry'
+import { cellToEntry, dateOrderIn, latinNumber, readTyped } from '../../model/text/entry'
 import { PARSE_LOCALE } from '../../model/text/formats'
 import { shortDateIn } from '../../model/text/typedDates'
+import { readNumber } from '../../model/text/typedNumbers'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -58,13 +59,14 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [stop, setStop] = useState('')
   const order = dateOrderIn(ctl.sheet, range)
   const end = readTyped(stop, { order })?.value
+  const by = readNumber(latinNumber(step).trim())?.value
   const apply = () => {
     onClose()
     fill(ctl, {
       byRows: lines === 'rows',
       type,
       unit,
-      step: plainNumber(step) || 1,
+      step: by || 1,
       stop: typeof end === 'number' ? end : null,
     })
   }
@@ -72,7 +74,7 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   return (
     <OkDialog
       title="سلسلة"
-      disabled={!!stop.trim() && typeof end !== 'number'}
+      disabled={(!!step.trim() && by === undefined) || (!!stop.trim() && typeof end !== 'number')}
       onSubmit={apply}
       onClose={onClose}
     >
@@ -84,7 +86,7 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
         )}
       </div>
       <div className="field-pair">
-        <TextBox label="قيمة الخطوة" type="number" step="any" autoFocus value={step} onChange={setStep} />
+        <TextBox label="قيمة الخطوة" autoFocus value={step} onChange={setStep} />
         <TextBox
           label="قيمة التوقف"
           placeholder={
