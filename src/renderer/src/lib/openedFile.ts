@@ -57,9 +57,11 @@ export async function tellDamage(
   if (notes.length) await tellNotes(notify, notes)
 }
 
+const DAMAGED_PARTS = 'أجزاء تالفة من الملف'
+
 interface Damage {
   notes: string[]
-  /** Parts without which alone the file could be read. */
+  /** What a file that is written in its place no longer has. */
   leftOut: string[]
 }
 
@@ -105,13 +107,14 @@ export async function readDespiteDamage<T extends Opened>(
     const whole = await read(data)
     const damaged = await checked
     const isKept = !damaged.length || !whole.carried || (await isSound(whole.carried, damaged))
-    return [isKept ? whole : withoutFile(whole), { notes: damageNotes(name, damaged), leftOut: [] }]
+    const leftOut = isKept ? [] : [DAMAGED_PARTS]
+    return [isKept ? whole : withoutFile(whole), { notes: damageNotes(name, damaged), leftOut }]
   } catch (error) {
     const damaged = error instanceof GivenUp ? [] : await checked
     if (!damaged.length) throw error
     console.warn('[open] without damaged parts:', damaged, error)
     const rest = await read(withoutEntries(data, damaged)).catch(() => Promise.reject(error))
-    return [withoutFile(rest), { notes: damageNotes(name, damaged), leftOut: ['أجزاء تالفة من الملف'] }]
+    return [withoutFile(rest), { notes: damageNotes(name, damaged), leftOut: [DAMAGED_PARTS] }]
   }
 }
 

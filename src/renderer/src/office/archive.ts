@@ -121,11 +121,19 @@ export function withoutEntries(data: Uint8Array, left: readonly string[]): Uint8
   return writeArchive(names.map(name => ({ name, content: archive.bytes(name)!, quick: true })))
 }
 
-/** Unpacked by the browser, a piece at a time: a large workbook neither stops the window nor fills the memory. */
 async function isSound(data: Uint8Array, entry: Entry): Promise<boolean> {
-  const packed = packedIn(data, entry)
-  if (entry.method === 0) return ~sumUp(packed) >>> 0 === entry.checksum
-  const pieces = new Blob([packed as Uint8Array<ArrayBuffer>])
+  try {
+    if (entry.method === 8 && (await sumUnpacked(data, entry)) === entry.checksum) return true
+    // Bytes behind the end of the packed ones, or none at all, stop only the browser.
+    return ~sumUp(unpack(data, entry, entry.size)) >>> 0 === entry.checksum
+  } catch {
+    return false
+  }
+}
+
+/** Unpacked by the browser, a piece at a time: a large workbook neither stops the window nor fills the memory. */
+async function sumUnpacked(data: Uint8Array, entry: Entry): Promise<number | undefined> {
+  const pieces = new Blob([packedIn(data, entry) as Uint8Array<ArrayBuffer>])
     .stream()
     .pipeThrough(new DecompressionStream('deflate-raw'))
     .getReader()
@@ -133,13 +141,13 @@ async function isSound(data: Uint8Array, entry: Entry): Promise<boolean> {
   try {
     for (;;) {
       const { done, value } = await pieces.read()
-      if (done) return ~rest >>> 0 === entry.checksum
+      if (done) return ~rest >>> 0
       rest = sumUp(value, rest)
       left -= value.length
-      if (left < 0) return false
+      if (left < 0) return undefined
     }
   } catch {
-    return false // no packed bytes
+    return undefined // no packed bytes
   } finally {
     pieces.cancel().catch(() => undefined)
   }
@@ -245,6 +253,7 @@ function unpack(data: Uint8Array, entry: Entry, limit: number): Uint8Array {
 
 /** Counts while it unpacks: the declared size is only a first guess at the room needed. */
 function inflate(packed: Uint8Array, size: number, limit: number): Uint8Array {
+  if (!packed.length && !size) return packed // as some programs write an empty part
   let output = new Uint8Array(Math.min(size, limit, packed.length * 1032))
   let length = 0
   let isDone = false

@@ -97,6 +97,8 @@ export interface LeftOut {
   kinds: readonly string[]
   /** Parts that stay behind. */
   parts?: readonly string[]
+  /** Arabic names of what the file loses with them: said before it is written over. */
+  lost?: readonly string[]
   /** Parts that the document itself holds, or the parts that are carried beside it: `openWhole` takes them from there. */
   held: readonly string[]
   /** Parts that go in another form. */
@@ -110,7 +112,7 @@ const NOTES = 'carried.json'
 /** The whole package, its parts as they came. Null for one that is too large to be carried. */
 export function gatherWhole(
   archive: Archive,
-  { kinds, parts: left = [], held, changed, about }: LeftOut,
+  { kinds, parts: left = [], lost, held, changed, about }: LeftOut,
 ): Uint8Array | null {
   const typeOf = readContentTypes(archive)
   const types = new Map<string, string>()
@@ -146,7 +148,7 @@ export function gatherWhole(
   const named = [...types].filter(([name]) => !name.endsWith('.rels'))
   const parts = writeArchive([
     sameTypesPart(archive, types) ?? typesPart(new Map(USUAL_TYPES), new Map(named)),
-    { name: NOTES, content: JSON.stringify({ signs, about, cut: [...cut] }) },
+    { name: NOTES, content: JSON.stringify({ signs, about, cut: [...cut], lost }) },
     ...entries,
   ])
   return parts.length > MOST_BYTES ? null : parts
@@ -206,7 +208,7 @@ export function openWhole(
   const archive = openArchive(original, MOST_UNPACKED)
   const notes = JSON.parse(archive.text(NOTES) ?? '{}')
   const { about } = notes
-  const gone = linksLostIn(archive, notes.cut)
+  const gone = [...linksLostIn(archive, notes.cut), ...(notes.lost ?? [])]
   const signs = new Map(Object.entries((notes.signs ?? {}) as Record<string, string>))
   if (!signs.size) return { archive, about, gone }
   const beside = openParts({ parts })

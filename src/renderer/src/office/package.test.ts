@@ -1,4 +1,4 @@
-import { strFromU8, strToU8, zipSync } from 'fflate'
+import { deflateSync, strFromU8, strToU8, zipSync } from 'fflate'
 import { describe, expect, test } from 'vitest'
 import { type Archive, ArchiveError, damagedEntries, openArchive, writeArchive } from './archive'
 import { PACKAGE_ROOT, PackageWriter, partNamed, readRelationships } from './package'
@@ -53,6 +53,34 @@ describe('archives', () => {
       expect(await Promise.all(files.map(damagedEntries))).toEqual([[], ['a.xml'], [], []])
     },
   )
+
+  test.each([
+    ['has bytes behind its end', [...deflateSync(strToU8('hello')), 0, 0, 0, 0], 'hello', []],
+    ['is empty', [], '', []],
+    ['has lost its beginning', [...deflateSync(strToU8('hello'))].fill(0xff, 0, 2), 'hello', ['a.xml']],
+  ])(
+    'are read, and called damaged only where they are: a packed part that %s',
+    async (_case, packed, text, damaged) => {
+      const file = writeArchive([
+        { name: 'a.xml', content: Uint8Array.from(packed), stored: true },
+        { name: 'b.xml', content: text, stored: true },
+      ])
+      const view = new DataView(file.buffer, file.byteOffset)
+      const [first, second] = [...strFromU8(file, true).matchAll(/PK\x01\x02/g)].map(({ index }) => index)
+      view.setUint16(first + 10, 8, true) // packed, to the length and checksum of the other
+      for (const at of [16, 24]) view.setUint32(first + at, view.getUint32(second + at, true), true)
+      expect(await damagedEntries(file)).toEqual(damaged)
+      if (!damaged.length) expect(openArchive(file).text('a.xml')).toBe(text)
+    },
+  )
+
+  test('are damaged in each part whose header is', async () => {
+    const parts = ['a.xml', 'b.xml', 'c.xml'].map(name => ({ name, content: name }))
+    const file = writeArchive(parts)
+    file.fill(0, 0, 20)
+    file[strFromU8(file, true).lastIndexOf('PK\x03\x04')] = 0
+    expect(await damagedEntries(file)).toEqual(['a.xml', 'c.xml'])
+  })
 
   test('are read in the 64-bit kind too, under the same limit', () => {
     // Python's zipfile, made to write the 64-bit records for one small entry.

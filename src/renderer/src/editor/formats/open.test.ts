@@ -333,7 +333,7 @@ test.each([
 
 test.each([
   ['a picture is damaged', 'word/plan.png', true, 0, true],
-  ['its styles are no XML', 'word/styles.xml', true, 0, false],
+  ['its styles are no XML', 'word/styles.xml', true, 1, false],
   ['its styles no longer unpack', 'word/styles.xml', false, 1, false],
 ])(
   'a file opens although %s, and is saved into while others can read it',

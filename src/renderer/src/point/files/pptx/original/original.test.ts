@@ -1583,7 +1583,8 @@ test.each([
   if (part) parts.set('ppt/second.xml', new TextEncoder().encode(part))
   const file = writeArchive([...parts].map(([name, content]) => ({ name, content })))
   for (const change of [() => undefined, (deck: Deck) => type(deck, 'First', 'Next')]) {
-    const { archive } = await changed(file, change)
+    const { archive, gone } = await changed(file, change)
+    expect(gone).toEqual(['شرائح تعذّرت قراءتها']) // asked before the file is written over
     const written = archive.text('ppt/presentation.xml')!
     expect(written).not.toMatch(/"s2"|"257"/)
     expect(written.match(/"256"/g)).toHaveLength(2)

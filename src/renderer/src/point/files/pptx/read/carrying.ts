@@ -17,7 +17,7 @@ import {
 import type { DeckData } from '../../../model'
 import type { CarriedDeck, CarriedLayout, CarriedObject } from '../carried'
 import { all, attr, child, children, first, num, prefixed } from './nodes'
-import type { Part, Source } from './source'
+import { LOSSES, type Part, type Source } from './source'
 
 const MAIN = 'ppt/presentation.xml'
 const FOLDER = 'carried/'
@@ -108,7 +108,8 @@ export class Carrying {
     const changed = new Map(
       presentation && [[MAIN, withoutSlides(archive.text(MAIN)!, presentation, damaged)]],
     )
-    return gatherWhole(archive, { kinds: NOT_KEPT, parts, held, changed })
+    const lost = damaged.length ? [LOSSES.damagedSlides] : []
+    return gatherWhole(archive, { kinds: NOT_KEPT, parts, lost, held, changed })
   }
 }
 
