@@ -35,7 +35,9 @@ function lookNear($from: ResolvedPos, isTypedOver: boolean): (words: PmNode) => 
   const side = sideOfModel($from, isTypedOver)
   const styleOf = (node: PmNode) => node.marks.filter(({ type }) => type.name === 'textStyle')
   return words =>
-    !!near?.isText && side === sideOf(words.text ?? '') && Mark.sameSet(styleOf(near), styleOf(words))
+    !!(near?.isText && words.isText) &&
+    side === sideOf(words.text!) &&
+    Mark.sameSet(styleOf(near), styleOf(words))
 }
 
 /** At the start of a line a figure has the look of the side on which the line runs, as in `turnedFigures.ts`. */

@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import { isItem } from '../../../lib/listItems'
 import type { Dialogs } from '../../../ui'
 import type { EditorContext } from '../../actions'
@@ -354,6 +355,20 @@ test('a new note goes in after the selected words', () => {
   editor.commands.setTextSelection({ from: 1, to: 5 })
   insertNote(editor, 'footnote')
   expect(String(editor.state.doc.firstChild)).toBe('paragraph("keep", noteRef, " this")')
+})
+
+test('a citation of Latin names has the look of Latin letters, whatever stands before it', () => {
+  const { editor } = open(paragraph('نص'))
+  const ydoc = new Y.Doc()
+  writeSource(ydoc, { ...emptySource(), tag: 'a', authors: [{ last: 'Ray', first: '' }] })
+  const others = { side: 'ltr', fontFamily: 'Georgia' }
+  setReferenceContext(editor, { ydoc, layout: () => ({ fileLooks: [{ kind: 'text', others }] }) })
+  const digit = { type: 'text', text: '1) ', marks: [{ type: 'bold' }] }
+  editor.commands.setContent({ type: 'doc', content: [paragraph('نص ', digit)] })
+  editor.commands.setTextSelection(7)
+  cite(editor, 'a')
+  const { marks } = editor.state.doc.firstChild!.lastChild!
+  expect(marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontFamily).toBe('Georgia')
 })
 
 test.each<[string, (editor: Editor) => unknown]>([
