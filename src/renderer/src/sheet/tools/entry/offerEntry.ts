@@ -3,6 +3,17 @@
 import type * as Y from 'yjs'
 import { withoutKeys } from '../../../lib/entryKeys'
 import { type Orphan, offerOrphan } from '../../../lib/orphans'
+import type { CellRecord } from '../../model/records'
+import { wordOf } from '../../model/text/entry'
+
+/** So much of an entry says which one is meant. */
+const MOST_LETTERS = 40
+
+/** As it is named in a message. */
+export function shortened(record?: CellRecord): string {
+  const [line] = wordOf(record).split('\n')
+  return line.length > MOST_LETTERS ? `${line.slice(0, MOST_LETTERS)}…` : line
+}
 
 /** Without the keys that ended the last entry. */
 export const withoutEnd = (words: string): string => withoutKeys(words).replace(/[\t\n]+$/, '')

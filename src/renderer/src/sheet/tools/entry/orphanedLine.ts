@@ -1,5 +1,6 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
+import { isolate, trWith } from '../../../i18n'
 import { firstEntry, withoutKeys } from '../../../lib/entryKeys'
 import { onFirstKey } from '../../../lib/firstKey'
 import {
@@ -27,12 +28,18 @@ import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { ruleAgainst } from '../../validation'
 import { entriesFrom, moveOf, offerFromLine, returnToCard } from './lineCards'
-import { offerEntry, withoutEnd } from './offerEntry'
+import { offerEntry, shortened, withoutEnd } from './offerEntry'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
 export const DELETED = {
   rows: ROW_GONE,
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
+}
+
+/** Of one that he may have left long ago. */
+const DELETED_NAMED = {
+  rows: 'حُذف على جهاز آخر الصف «{0}» الذي كنت تكتب فيه.',
+  cols: 'حُذف على جهاز آخر العمود «{0}» الذي كنت تكتب فيه.',
 }
 
 /** Where other cells came up behind it, and its row and column still stand. */
@@ -225,12 +232,33 @@ export function offerLost(ctl: SheetController, { axis, line, at }: LostLine): v
   offerFromLine(ctl, place, { message, ...words, isAhead: !text })
 }
 
+/** The first text of a deleted row or column besides what he has written there, as it tells which one it was. */
+function titleOf(axis: Axis, written: readonly CellKey[], cells: readonly [CellKey, CellRecord][]): string {
+  const placeOf = (k: CellKey) => (axis === 'rows' ? unkey(k) : unkey(k).reverse())
+  const [line] = placeOf(written[0])
+  let first = Number.POSITIVE_INFINITY
+  let title = ''
+  for (const [k, record] of cells) {
+    const [at, along] = placeOf(k)
+    if (at !== line || along >= first || typeof record.v !== 'string' || !record.v.trim()) continue
+    if (record.f || written.includes(k)) continue
+    first = along
+    title = shortened(record)
+  }
+  return title
+}
+
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
 export function offerWritten(ctl: SheetController, cells: readonly Overruled[]): void {
   const { book } = ctl
   const lines = new Map<
     string,
-    { line: DeletedLine; sheetId: string; entries: { k: CellKey; record: CellRecord }[] }
+    {
+      line: DeletedLine
+      sheetId: string
+      entries: { k: CellKey; record: CellRecord }[]
+      cells: readonly [CellKey, CellRecord][]
+    }
   >()
   const kept: string[] = []
   for (const { sheetId, record, gone: lost } of cells) {
@@ -245,14 +273,14 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     const name = `${sheetId} ${line.axis} ${unkey(k)[line.axis === 'rows' ? 0 : 1]}`
     const known = lines.get(name)
     if (known) line.stop()
-    lines.set(name, known ?? { line, sheetId, entries: [] })
+    lines.set(name, known ?? { line, sheetId, entries: [], cells: lost.cells })
     lines.get(name)!.entries.push({ k, record })
   }
   // A record that went from a list, as with the duplicates, has no row of its own to bring back.
   if (kept.length) offerEntry(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
   const names = offered.get(book) ?? new Set()
   offered.set(book, names)
-  for (const { line, sheetId, entries } of lines.values()) {
+  for (const { line, sheetId, entries, cells } of lines.values()) {
     names.add(line.name)
     const [first] = entries
     const putBack = (text: string, caret?: number) => {
@@ -273,8 +301,11 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
       if (caret !== undefined && ctl.showSheet(sheetId)) ctl.selectCell(r, c)
     }
     const text = entries.map(({ record }) => wordOf(record)).join(' · ')
+    const written = entries.map(({ k }) => k)
+    const title = titleOf(line.axis, written, cells)
+    const message = title ? trWith(DELETED_NAMED[line.axis], isolate(title)) : DELETED[line.axis]
     offerEntry(book.ydoc, {
-      ...{ message: DELETED[line.axis], text, putBack, letGo: line.stop, isQuiet: true },
+      ...{ message, text, putBack, letGo: line.stop, isQuiet: true },
       whenBack: onBack => line.whenBack(onBack),
     })
   }

@@ -4,7 +4,6 @@ import { isolate, trWith } from '../../../i18n'
 import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
 import { cellName, key, unkey } from '../../model/address'
-import type { CellRecord } from '../../model/records'
 import { sheetPrefix } from '../../model/references'
 import type { Axis } from '../../model/shift'
 import { cellToEntry, wordOf } from '../../model/text/entry'
@@ -12,12 +11,10 @@ import type { Overruled } from '../../model/together/contested'
 import { lineGone, lineNamed, partOf } from '../../model/together/lines'
 import { forward, type Move, onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
-import { offerEntry } from './offerEntry'
+import { offerEntry, shortened } from './offerEntry'
 import { DELETED, offerWritten } from './orphanedLine'
 
 const MOST_NAMED = 3
-/** So much of an entry says which one is meant. */
-const MOST_LETTERS = 40
 
 /** By whose entry gave way: for one cell, for one in which something stands that is no text, and for several. */
 const MESSAGES = {
@@ -31,12 +28,6 @@ const MESSAGES = {
     'كتب جهاز آخر هذا في الخلية {0} في الوقت نفسه، وبقي ما كتبته أنت:',
     'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، وبقي ما كتبته أنت: {0}',
   ],
-}
-
-/** As it is named in a message. */
-function shortened(record?: CellRecord): string {
-  const [line] = wordOf(record).split('\n')
-  return line.length > MOST_LETTERS ? `${line.slice(0, MOST_LETTERS)}…` : line
 }
 
 interface Lost extends Overruled {

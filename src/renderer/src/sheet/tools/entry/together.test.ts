@@ -247,6 +247,7 @@ test.each(['Price', 'Name'])(
     const left = [GOODS[0], [null, null, null], GOODS[1], GOODS[3], [null, 'Total', '=SUM(C3:C4)']]
     for (const each of [sheet, there.sheets()[0]]) expect(typedIn(each)).toEqual(left)
     expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['99.99', undefined]])
+    expect(orphans.get()[0].message.includes('coffee')).toBe(name === 'Price')
     orphans.get()[0].putBack!('99.99\n') // Enter ended it
     meet()
     const whole = [
