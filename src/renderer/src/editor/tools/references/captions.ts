@@ -59,6 +59,8 @@ const allLabels = (userId: string) => [...BUILT_IN, ...readLabels(userId)]
 /** What may stand before the number of a caption, as in "Table 3" and, with that of its chapter, "Table 2.3". */
 const CAPTION_WORD = /^\p{L}[\p{L}\p{M} ]*(?:\p{Nd}+[.–-])*$/u
 const ofChapter = (word: string) => /\p{Nd}[.–-]$/u.test(word)
+/** With the blank that most words have between them and the number. */
+export const beforeNumber = (word: string): string => (ofChapter(word) ? word : `${word} `)
 const withoutChapter = (word: string) => word.replace(/\s*(?:\p{Nd}+[.–-])+$/u, '')
 
 /**
@@ -193,7 +195,7 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const dir = attrs.dir ?? (answer.exclude !== 'yes' && ownSide(null, word) !== side ? side : 'auto')
     const look = { ...attrs, dir, caption: label, keepNext: isAbove || null }
     const caption = schema.nodes.paragraph.create(look, [
-      ...(answer.exclude === 'yes' ? [] : [schema.text(ofChapter(word) ? word : `${word} `, marks)]),
+      ...(answer.exclude === 'yes' ? [] : [schema.text(beforeNumber(word), marks)]),
       schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])

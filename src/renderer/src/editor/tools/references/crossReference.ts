@@ -14,6 +14,7 @@ import { collectNotes, DEFAULT_NOTES, isLeftEmpty, lineNumbersIn } from '../../r
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
 import { letteredSide } from '../../schema/sides'
+import { beforeNumber } from './captions'
 
 interface Target {
   kind: 'heading' | 'clause' | 'caption' | 'bookmark' | 'note'
@@ -61,8 +62,9 @@ function targetsOf(doc: PmNode): Target[] {
     } else if (caption) {
       const number = (counts.get(caption) ?? 0) + 1
       counts.set(caption, number)
-      const words = firstUnits(captionWords(node), MOST_LETTERS)
-      const label = `${caption} ${number}${words && `: ${words}`}`
+      const { head, tail } = captionWords(node)
+      const words = firstUnits(tail, MOST_LETTERS)
+      const label = `${beforeNumber(head || caption)}${number}${words && `: ${words}`}`
       if (text) targets.push({ kind: 'caption', pos, label })
     }
     return false
@@ -94,14 +96,17 @@ function clauseLabel(number: string, words: string): string {
   return `${isOther ? SIDE_MARKS[side] : ''}${number} ${words}`
 }
 
-/** What a caption says after its label and number. */
-function captionWords(caption: PmNode): string {
-  let start = 0
+/** What a caption says before and after its number. */
+function captionWords(caption: PmNode): { head: string; tail: string } {
+  let number: { from: number; to: number } | undefined
   caption.forEach((child, offset) => {
-    if (!start && child.type.name === 'seqField' && !isDeleted(child)) start = offset + child.nodeSize
+    if (child.type.name === 'seqField' && !isDeleted(child))
+      number ??= { from: offset, to: offset + child.nodeSize }
   })
-  const words = liveText(caption.cut(start)).trim()
-  return start ? words.replace(/^:\s*/, '') : words
+  const words = (from: number, to?: number) => liveText(caption.cut(from, to)).trim()
+  return number
+    ? { head: words(0, number.from), tail: words(number.to).replace(/^:\s*/, '') }
+    : { head: '', tail: words(0) }
 }
 
 /** What a target can show of what was asked for. */

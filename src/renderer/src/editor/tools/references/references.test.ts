@@ -512,6 +512,13 @@ test('a caption has the number of the chapter in front that those above it have'
     ...['جدول 2.: given', 'هنا', 'جدول 2.: new'],
     ...['جدول 3.: given', 'وهنا', 'جدول 3.: new'],
   ])
+  const form = vi.fn(async () => null)
+  await insertCrossReference(editor, { form, info: vi.fn() } as unknown as Dialogs)
+  const [, [{ options }]] = form.mock.lastCall as unknown as Parameters<Dialogs['form']>
+  expect(options?.map(({ label }) => label)).toEqual([
+    ...['جدول 2.1: given', 'جدول 2.2: new'],
+    ...['جدول 3.3: given', 'جدول 3.4: new'],
+  ])
 })
 
 test('the caption of an equation is called so, also when the caret stands behind it', async () => {
