@@ -14,6 +14,7 @@ import { plainLines } from '../../lib/pastedLines'
 import { pasteWords } from '../../lib/pasteWords'
 import { ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { emptyText, isSlideTextLink, type RichText } from '../model'
+import { BehindLinks } from './behindLinks'
 import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
 import { LooksOfLevels } from './levels'
@@ -258,6 +259,7 @@ export function textExtensions(): Extensions {
     AllLines,
     ListStays,
     LooksStay,
+    BehindLinks,
     LooksOfLevels,
   ]
   return extensions

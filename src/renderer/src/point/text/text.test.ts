@@ -549,3 +549,28 @@ test('the line after an address that Enter makes a link looks as the address did
   expect(next).toMatchObject({ text: 'Next', marks })
   editor.destroy()
 })
+
+test('what is typed behind a coloured link, or below it, has the colour of the words around', () => {
+  const blue = [
+    { type: 'link', attrs: { href: 'https://example.org' } },
+    { type: 'textStyle', attrs: { color: '#0563c1', fontSize: '20pt' } },
+  ]
+  const red = [{ type: 'textStyle', attrs: { color: '#c00000' } }]
+  const typed = (content: RichText[], by: ' ' | 'Enter') => {
+    const editor = new Editor({ extensions: textExtensions(), content: paragraph(...content) })
+    editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+    const type = (text: string) => editor.view.dispatch(editor.state.tr.insertText(text))
+    if (by === 'Enter') pressKey(editor, by)
+    else type(by)
+    type('new')
+    const found = (editor.getJSON().content as RichText[]).at(-1)!.content!.at(-1)!
+    editor.destroy()
+    return [found.text, ...(found.marks ?? []).map(({ attrs = {} }) => attrs.color)]
+  }
+  const link = { type: 'text', text: 'page', marks: blue }
+  for (const key of [' ', 'Enter'] as const) {
+    expect(typed([link], key)).toEqual(['new', null])
+    expect(typed([{ type: 'text', text: 'See ' }, link], key)).toEqual(['new', null])
+    expect(typed([{ type: 'text', text: 'See ', marks: red }, link], key)).toEqual(['new', '#c00000'])
+  }
+})

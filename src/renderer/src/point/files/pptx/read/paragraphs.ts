@@ -31,6 +31,7 @@ export interface Run {
   color: string
   ownSize: boolean
   ownColor: boolean
+  isLinkColor?: boolean // the theme’s for links
   bold?: boolean
   italic?: boolean
   underline?: boolean
@@ -214,6 +215,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
     color: highlight ? color : readable(color, !!ownColor, heritage.ground),
     ownSize: num(own, 'sz') !== undefined,
     ownColor: !!ownColor && !isOfTheme(own),
+    isLinkColor: !!linkColor,
     bold: nearest(line, node => flag(node, 'b')),
     italic: nearest(line, node => flag(node, 'i')),
     underline: isOn('u', 'none'),
@@ -276,7 +278,9 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
   const list = listOf(properties, heritage.bulleted)
   const natural = directionOf(runs.map(({ text }) => text).join(''))
   const ownRtl = flag(own, 'rtl')
-  const blank = runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope)
+  const first = runs[0] ?? runOf('', child(node, 'endParaRPr'), defaults, heritage, scope)
+  const plain = () => runOf('', undefined, defaults, heritage, scope)
+  const blank = first.isLinkColor ? { ...first, color: plain().color } : first
   const lengthOf = (name: string) =>
     (nearest(properties, each => num(each, name)) ?? 0) * scope.fit.mapping.sx
   const space = (name: string) => spaceOf(properties, name, blank.size, scope.fit.scale)

@@ -220,13 +220,14 @@ test.each([
 })
 
 test.each([
-  ['the theme’s colour', '', '#4472c4'],
+  ['the theme’s colour, and their box has its own', '', '#000000', '#4472c4'],
   [
     'their own where they say so',
     '<a:extLst><a:ext><ahyp:hlinkClr xmlns:ahyp="ahyp" val="tx"/></a:ext></a:extLst>',
     '#ff0000',
+    '#ff0000',
   ],
-])('linked words have %s', async (_name, inside, color) => {
+])('linked words have %s', async (_name, inside, ofBox, color) => {
   const look = `<a:rPr>${solid('FF0000')}<a:hlinkClick r:id="link">${inside}</a:hlinkClick></a:rPr>`
   const [el] = (
     await slideOf({
@@ -235,7 +236,8 @@ test.each([
       related: { link: ['hyperlink', 'https://example.org', 'External'] },
     })
   ).els
-  expect(el.color).toBe(color)
+  const style = firstMarks(el.text).find(({ type }) => type === 'textStyle')
+  expect([el.color, style?.attrs?.color]).toEqual([ofBox, color])
 })
 
 const NUMBERED = '<a:pPr><a:buAutoNum type="arabicPeriod"/></a:pPr>'
