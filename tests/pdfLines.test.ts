@@ -112,8 +112,9 @@ test.each(['Chromium', 'LibreOffice'] as const)(
     await page.mouse.move(last.x - 4, last.y + last.height / 2, { steps: 8 })
     await page.mouse.up()
     await page.keyboard.press('Control+c')
-    const copied = await page.evaluate(() => navigator.clipboard.readText())
-    expect(copied.split('\n')).toEqual(LINES.map(([line]) => line))
+    await expect
+      .poll(() => page.evaluate(() => navigator.clipboard.readText()))
+      .toBe(LINES.map(([line]) => line).join('\n'))
     await leavePdf(page)
   },
 )
@@ -176,6 +177,34 @@ test('a corrected line of a paragraph is copied with the blank before the next l
     .toBe(text.replace('This', 'The'))
   await leavePdf(page)
   await page.getByRole('button', { name: 'خروج بدون حفظ' }).click()
+})
+
+/** Under a name that no computer has. */
+function strangeFont(): string {
+  const font = readFileSync(join(import.meta.dirname, '../resources/fonts/Caveat-Regular.ttf'), 'latin1')
+  const wide = (text: string) => [...text].map(letter => `\0${letter}`).join('')
+  const renamed = font.replaceAll('Caveat', 'Zaveat').replaceAll(wide('Caveat'), wide('Zaveat'))
+  return Buffer.from(renamed, 'latin1').toString('base64')
+}
+
+test('a word changed there and back in a font that only the file has leaves the line as it was', async () => {
+  const bytes = await page.evaluate(
+    async html => [...(await globalThis.quorvel!.renderPdfOverlay(html, 300, 200))],
+    `<style>@font-face { font-family: strange; src: url(data:font/ttf;base64,${strangeFont()}) }</style>
+    <p style="font: 24px strange">Four rooms, a garden</p>`,
+  )
+  const first = join(program.folder, 'strange.pdf')
+  writeFileSync(first, Uint8Array.from(bytes))
+  let last = first
+  for (const [i, text] of ['Four gardens, a room', 'Four rooms, a garden'].entries()) {
+    await openPdf(program, page, last)
+    await (await linesOf(0)).click()
+    await page.getByLabel('نص الصفحة').fill(text)
+    await page.keyboard.press('Enter')
+    last = await saveAndLeave(join(program.folder, `strange${i}.pdf`))
+  }
+  const [[before], [after]] = await Promise.all([first, last].map(path => drawPages(path, 1, 0, DPI)))
+  expect(strayInk(before!, after!, POINT)).toBeLessThan(0.1) // letters of another font: 0.5
 })
 
 async function makePdf(name: string, fill: (doc: PDFDocument) => Promise<void> | void): Promise<string> {

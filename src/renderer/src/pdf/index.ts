@@ -43,6 +43,7 @@ export {
   takeHandedOver,
   workLeftUnder,
 } from './work/draftWork'
+export { forgetFonts } from './work/embeddedFonts'
 export { fieldPages } from './work/fieldPages'
 export { showTicks } from './work/ticks'
 export { work } from './work/work'

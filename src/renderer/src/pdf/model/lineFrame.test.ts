@@ -36,9 +36,31 @@ test('an amount among others of its length keeps its right end', () => {
   expect(frameOf(line(50, 0, 20), [line(50, 20, 20)], PAGE).share).toBe(0)
 })
 
+test('figures of one length with a unit keep the end that the next column is close to', () => {
+  const rows = [0, 20, 40].flatMap(y => [line(10, y, 20, 'Hall'), line(110, y, 40, '4.80 × 4.10 m')])
+  const shareAmong = (next: number) =>
+    frameOf(rows[1]!, [...rows.filter(row => row !== rows[1]), line(next, 0, 30), line(next, 20, 40)], PAGE)
+      .share
+  expect([shareAmong(156), shareAmong(200)]).toEqual([1, 0])
+})
+
+test('the label of a dotted line stays where it is', () => {
+  const others = [line(40, 0, 220, 'Name: ......'), line(150, 40, 110, 'Parking: ......'), line(40, 20, 90)]
+  expect(frameOf(line(150, 20, 110, 'Number: ......'), others, PAGE).share).toBe(0)
+})
+
+test('a price in the middle of a coloured box stays there, however little room it leaves', () => {
+  const box = { x: 100, y: 0, w: 34, h: 10 }
+  expect(frameOf(line(107, 0, 20, '€895'), [], PAGE, box)).toMatchObject({ share: 0.5, at: 117 })
+})
+
 test('an Arabic column that stands flush left is told by rows of other widths', () => {
-  const arabic = (y: number, w: number) => ({ ...line(50, y, w, 'الثالثة'), rtl: true })
   const cell = { x: 48, y: -5, w: 100, h: 20 }
+  const arabic = (y: number, w: number) => ({
+    ...line(50, y, w, 'الثالثة'),
+    rtl: true,
+    cell: { ...cell, y: y - 5 },
+  })
   expect(frameOf(arabic(0, 20), [arabic(20, 20), arabic(40, 16)], PAGE, cell).share).toBe(0)
 })
 

@@ -1,6 +1,7 @@
 // A line's frame: how far it may reach, and which point of it stays when its words change. Its own look tells whether it
 // fills its column; else its cell, its neighbours and the lines above and below tell how it stands.
 
+import { lowest } from '../../../../common/longLists'
 import { endOf } from './clusters'
 import { type Box, holds } from './geometry'
 
@@ -34,6 +35,9 @@ export interface FramedLine extends Box {
 /** The dots between an entry and its page number or its amount. */
 export const LEADERS =
   /([.…·_])\1{3,}(?=\s*(?:[ivxlc]+|(?:[\p{L}\p{Sc}]{1,4}\s?)?\p{N}[\p{N}.,٫٬]*(?:\s?[\p{L}\p{Sc}.]{1,5})?)$)/u
+
+/** What is written there stands beside its label, wherever the dots end. */
+const TO_WRITE_ON = /[._…]{4,}\s*$/
 
 type Span = readonly [from: number, to: number]
 
@@ -192,13 +196,14 @@ function shareToLeft(
   { cell, isColumn }: { cell?: Box; isColumn: boolean },
 ): number {
   const own = line.rtl ? 1 : 0
+  if (TO_WRITE_ON.test(line.text)) return own
   const column = others
     .filter(other => !isBeside(line, other) && other.x < endOf(line) && line.x < endOf(other))
     .sort((a, b) => a.y - b.y)
   const near = column.filter(other => Math.abs(other.y - line.y) < ROWS * line.h)
   const isFlushAt = (other: Box, share: number) => isFlush(other.x + share * other.w, line.x + share * line.w)
   // Among running text, a single line may end or have its middle where this one does by chance.
-  const enough = cell || others.some(other => isBeside(line, other)) ? 1 : 2
+  const enough = line.cell || others.some(other => isBeside(line, other)) ? 1 : 2
   const isWords = /\p{L}/u.test(line.text)
   const toldBy = (rows: readonly Box[]) => {
     const telling = rows.filter(other => !isFlush(other.w, line.w))
@@ -208,19 +213,42 @@ function shareToLeft(
   }
   const told = toldBy(near) ?? (near.length ? toldBy(connected(line, column)) : undefined)
   if (told !== undefined) return told
+  if (/\d.*\d/.test(line.text) && !cell) {
+    const alike = near.filter(other => isFlush(other.x, line.x) && isFlush(other.w, line.w))
+    const side = alike.length ? nearerSide([line, ...alike], others) : undefined
+    if (side !== undefined) return side
+  }
   if (isWords && near.some(other => isFlushAt(other, own))) return own
   const [left, right] = [line.x - from, to - endOf(line)]
   if (cell) {
     if (Math.abs(left - right) > line.h / 2) return left < right ? 0 : 1
-    if (Math.min(left, right) > line.h) return 0.5
+    // A coloured box is as wide as its maker wanted it, not as a column of others.
+    if (Math.min(left, right) > line.h || (!line.cell && Math.abs(left - right) < 2 * FLUSH)) return 0.5
   } else if (Math.min(left, right) > line.h) {
     if (Math.abs(left - right) < 2 * FLUSH) return 0.5
   } else if (isColumn && Math.max(left, right) > line.h) return left < right ? 0 : 1
   // A heading of the page may stand at its other margin.
-  else if (Math.min(left, right) < FLUSH && Math.max(left, right) > line.w / 2) return left < right ? 0 : 1
+  else if (Math.min(left, right) < Math.max(FLUSH, line.size / 4) && Math.max(left, right) > line.w / 2)
+    return left < right ? 0 : 1
   // Amounts of one length do not tell, but amounts are set flush right. Single digits number the rows.
   const isAmount = !isWords && /\d.*\d/.test(line.text)
   return isAmount && near.some(other => isFlushAt(other, 1)) ? 1 : own
+}
+
+/** Figures of one length with their units, such as "4.80 × 4.10 m": the next column stands close to their right end. */
+function nearerSide(rows: readonly Box[], others: readonly Box[]): 1 | undefined {
+  const gap = (between: (row: Box, other: Box) => number) =>
+    lowest(
+      rows.flatMap(row =>
+        others.flatMap(other =>
+          isBeside(row, other) && between(row, other) >= 0 ? [between(row, other)] : [],
+        ),
+      ),
+    )
+  const toLeft = gap((row, other) => row.x - endOf(other))
+  const toRight = gap((row, other) => other.x - endOf(row))
+  const { h } = rows[0]!
+  return toRight < h && toLeft > 2 * h && Number.isFinite(toLeft) ? 1 : undefined
 }
 
 /** The rows of a column up and down from a line, as far as none is missing. */

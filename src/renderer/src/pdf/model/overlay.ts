@@ -18,8 +18,11 @@ export interface Cover {
 export type OverlayPart =
   ({ kind: 'cover' } & Cover) | { kind: 'picture'; box: Box; src: string } | { kind: 'text'; edit: TextEdit }
 
-export const fontStack = (family: string) =>
-  `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
+/** A family may name others, parted by commas, for letters that it lacks. */
+export const fontStack = (family: string) => {
+  const names = family.split(',').map(name => `'${name.replace(/[^\w ]/g, '').trim()}'`)
+  return `${names.join(', ')}, 'Segoe UI', Tahoma, Arial, sans-serif`
+}
 
 /** How a run stands in its line, whose font size is given. */
 export const runStyle = ({ family, part, pitch }: TextRun, size: number) => ({
@@ -148,7 +151,7 @@ export function overlayHtml(
 ): string {
   const mains = pages.map(parts => `<main>${parts.map(part => partHtml(part, width)).join('')}</main>`)
   return `<!doctype html><html lang="ar"><head><meta charset="utf-8">
-<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'">
 <style>
 @page { margin: 0 }
 html, body { margin: 0; padding: 0; background: transparent }

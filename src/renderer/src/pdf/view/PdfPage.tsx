@@ -8,6 +8,7 @@ import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit, TextEdit } from '../model/edits'
 import type { FieldWay } from '../model/fieldOrder'
 import { actualTextsOf } from '../work/actualTexts'
+import { takeFonts } from '../work/embeddedFonts'
 import { shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
@@ -113,6 +114,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       const found = await analyzePage(pdf, index, () => actualTextsOf(data, index))
       if (!isWanted) return
       known.current = true
+      takeFonts(page)
       setContent(found)
       onContent(index, found)
     }

@@ -69,7 +69,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     fullSize: _fullSize,
     isJustified,
     isUnseen: _isUnseen,
-    sample: _sample,
+    sample: letter,
     ...look
   } = block
   const { canvas, width } = page
@@ -89,7 +89,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     page: page.index,
     ...look,
     before: look.text,
-    family: familyHere(look.family),
+    family: familyHere(look.family, letter?.font),
     families: Object.fromEntries(
       Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),
     ),

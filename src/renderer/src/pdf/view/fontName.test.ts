@@ -3,6 +3,7 @@ import { familyHere } from './fontName'
 
 vi.mock('../../fonts', () => ({
   availableFonts: () => ['Noto Naskh Arabic', 'P052', 'URW Bookman', 'Times New Roman'],
+  isOnlyDownloaded: () => false,
 }))
 
 test.each([

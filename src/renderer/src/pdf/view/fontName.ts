@@ -1,6 +1,7 @@
 // The families of this computer by the names that PDFs give them.
 
-import { availableFonts } from '../../fonts'
+import { availableFonts, isOnlyDownloaded } from '../../fonts'
+import { embeddedFamily } from '../work/embeddedFonts'
 
 /** PDFs write names without blanks, and some with what the foundry added. */
 const squashed = (name: string) =>
@@ -12,9 +13,14 @@ const squashed = (name: string) =>
 /** LibreOffice writes "P052-Roman" as "P052Roman" where the font's outlines are PostScript ones. */
 const STYLES = /(?:roman|regular|book|light|medium|demi|semibold|bold|black|italic|oblique)+$/
 
-/** "NotoNaskhArabic" is "Noto Naskh Arabic" here; a name that nothing here has stays as it is. */
-export function familyHere(name: string): string {
+/**
+ * "NotoNaskhArabic" is "Noto Naskh Arabic" here; a name that nothing here has stays as it is. `loadedName` is the
+ * renderer's, of the very font.
+ */
+export function familyHere(name: string, loadedName?: string): string {
   const wanted = squashed(name)
   const find = (sought: string) => availableFonts().find(family => squashed(family) === sought)
-  return find(wanted) ?? find(wanted.replace(STYLES, '')) ?? name
+  const here = find(wanted) ?? find(wanted.replace(STYLES, ''))
+  // The page that is printed for saving has no downloaded fonts.
+  return here && !isOnlyDownloaded(here) ? here : (embeddedFamily(name, loadedName) ?? here ?? name)
 }

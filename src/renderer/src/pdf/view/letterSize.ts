@@ -22,7 +22,7 @@ export function withSizesHere(lines: readonly TextBlock[]): TextBlock[] {
     const look = `${italic ? 'italic' : 'normal'} ${bold ? 700 : 400} ${SIZE}px`
     const share =
       heightOf(sample.sign, `${SIZE}px ${sample.font}`) /
-      heightOf(sample.letter, `${look} ${fontStack(familyHere(family))}`)
+      heightOf(sample.letter, `${look} ${fontStack(familyHere(family, sample.font))}`)
     return share > 0 && Number.isFinite(share) && Math.abs(share - 1) > LEAST
       ? { ...line, size: share * size, fullSize: fullSize && share * fullSize }
       : line

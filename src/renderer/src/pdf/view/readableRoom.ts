@@ -1,4 +1,5 @@
-// How far along its row a line can be read: white words that grow out of a dark box are lost on the page beside it.
+// How far along its row a line can be read: white words that grow out of a dark box are lost on the page beside it, and
+// dark ones in a coloured box belong to it.
 
 import { channelsOf } from '../model/colors'
 import type { Box } from '../model/geometry'
@@ -21,11 +22,21 @@ export function readableRoom(
   const rows = ROWS.map(
     share => context.getImageData(0, Math.round((y + share * h) * scale), canvas.width, 1).data,
   )
-  const isLost = (at: number) => {
+  const pixelOf = (row: Uint8ClampedArray, at: number) => {
     const pixel = 4 * Math.round(at * scale)
-    const lost = rows.filter(
-      row => letters.reduce((sum, value, i) => sum + Math.abs(value - (row[pixel + i] ?? 0)), 0) < READABLE,
-    )
+    return [...row.subarray(pixel, pixel + 3)]
+  }
+  const isLike = (one: readonly number[], other: readonly number[]) =>
+    one.reduce((sum, value, i) => sum + Math.abs(value - (other[i] ?? 0)), 0) < READABLE
+  const isLost = (at: number) => {
+    const lost = rows.filter(row => {
+      const [here, ground, paper] = [at, x - 1, 1].map(place => pixelOf(row, place)) as [
+        number[],
+        number[],
+        number[],
+      ]
+      return isLike(letters, here) || (isLike(here, paper) && !isLike(ground, paper))
+    })
     return lost.length > 1
   }
   const reach = (from: number, way: 1 | -1) => {

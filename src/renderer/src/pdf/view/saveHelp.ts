@@ -4,9 +4,10 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import { plainText, textBoxes } from '../model/analysis'
 import type { ImageEdit } from '../model/edits'
 import type { SaveHelp } from '../model/save'
+import { lacksFonts, takeFonts } from '../work/embeddedFonts'
 import { print } from '../work/print'
 import { type LoadedPdf, loadPdf, noPassword } from './document'
-import { partOfPage } from './draw'
+import { drawnPart, partOfPage } from './draw'
 import { countHiding } from './underneath'
 
 const PRINT_SCALE = 300 / 72
@@ -25,10 +26,21 @@ async function withPages<Result>(
   }
 }
 
+async function findFonts(html: string, { pdf }: LoadedPdf): Promise<void> {
+  for (let n = 1; n <= pdf.numPages && lacksFonts(html); n++) {
+    const page = await pdf.getPage(n)
+    await drawnPart(page, { x: 0, y: 0, w: 1, h: 1 }, 1)
+    takeFonts(page)
+  }
+}
+
 /** `shown` is the open document; its pictures are drawn from it. */
 export function saveHelp(shown: LoadedPdf): Omit<SaveHelp, 'setInFrames'> {
   return {
-    print,
+    print: async (html, width, height) => {
+      await findFonts(html, shown)
+      return print(html, width, height)
+    },
     readText: bytes => withPages(bytes, textBoxes),
     readWords: bytes => withPages(bytes, plainText),
     countHiding: async (bytes, laid) => {

@@ -2,8 +2,9 @@
 
 import { bridge } from '../../../../bridge'
 import type { Print } from '../model/printed'
+import { withFonts } from './embeddedFonts'
 
 export const print: Print = async (html, width, height) => {
   if (!bridge) throw new Error('no host to print with')
-  return bridge.renderPdfOverlay(html, width, height)
+  return bridge.renderPdfOverlay(withFonts(html), width, height)
 }

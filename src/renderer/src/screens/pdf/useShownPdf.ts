@@ -3,6 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import {
   type AskPassword,
+  forgetFonts,
   type LoadedPdf,
   loadPdf,
   type PageSize,
@@ -107,6 +108,7 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   // Only once the next document's pages have taken the place of its own: one that draws after it breaks the screen.
   const destroy = shown?.destroy
   useEffect(() => destroy, [destroy])
+  useEffect(() => forgetFonts, [])
 
   return { shown, failed, access }
 }

@@ -1,0 +1,108 @@
+// Fonts that come with a PDF: where this computer lacks them, changed lines stand in them all the same.
+
+import type { PDFPageProxy } from 'pdfjs-dist'
+import { isAvailable, isOnlyDownloaded } from '../../fonts'
+import { toBase64 } from '../../office/base64'
+import { describeFont } from '../model/analysis'
+import type { PageFont } from '../model/operations'
+import { hasSerifs } from './serifs'
+
+interface EmbeddedFont {
+  family: string
+  weight: number
+  style: 'normal' | 'italic'
+  data: Uint8Array<ArrayBuffer>
+  hasSerifs: boolean
+  face: FontFace
+}
+
+type LoadedFont = PageFont & { data?: Uint8Array<ArrayBuffer>; missingFile?: boolean }
+
+/** A file has single shapes of letters that join: no words can be written with them. */
+const UNJOINED = 'U+20-5FF, U+10A0-13FF, U+1E00-A7FF, U+AC00-D7AF, U+F900-FB4F, U+FF00-FFEF'
+
+/** For what the file lacks: on Windows, and of the program's own fonts. */
+const ALIKE = { serif: ['Georgia', 'Gelasio'], sans: ['Segoe UI', 'Vazirmatn'] }
+
+const WEIGHTS: readonly [RegExp, number][] = [
+  [/(extra|ultra)-?light/i, 200],
+  [/thin/i, 100],
+  [/light/i, 300],
+  [/medium/i, 500],
+  [/(extra|ultra)-?bold/i, 800],
+  [/semi|demi/i, 600],
+  [/black|heavy/i, 900],
+]
+
+/** By name and length: what was merged may have a font twice, each with the letters that its file used. */
+const fonts = new Map<string, EmbeddedFont>()
+
+/** Of those that are neither regular nor bold, by the name that the renderer gave them: a family of their own. */
+const ownFamilies = new Map<string, string>()
+
+const named = (family: string) => `embedded ${family}`
+
+/** The names that the family goes by here, with those of others for missing letters. `loadedName` is of one of its fonts. */
+export function embeddedFamily(name: string, loadedName = ''): string | undefined {
+  const font = [...fonts.values()].find(({ family }) => family === named(name))
+  if (!font) return undefined
+  const own = ownFamilies.get(loadedName)
+  return [...(own ? [own] : []), font.family, ...ALIKE[font.hasSerifs ? 'serif' : 'sans']].join(', ')
+}
+
+/** Takes over what the page was drawn with. */
+export function takeFonts({ commonObjs }: PDFPageProxy): void {
+  for (const [, font] of commonObjs as unknown as Iterable<[string, LoadedFont | null]>) {
+    if (!font?.loadedName || !font.data || font.missingFile || font.isType3Font) continue
+    const { data, name = '', loadedName } = font
+    const { family, bold, italic } = describeFont(font)
+    if (isAvailable(family) && !isOnlyDownloaded(family)) continue
+    const usual = bold ? 700 : 400
+    const weight = WEIGHTS.find(([pattern]) => pattern.test(name.split('-')[1] ?? ''))?.[1]
+    const style = italic ? 'italic' : 'normal'
+    const add = (family: string, weight: number) => {
+      const key = `${name} ${data.length} ${family}`
+      if (fonts.has(key)) return
+      const face = new FontFace(family, data, { weight: `${weight}`, style, unicodeRange: UNJOINED })
+      document.fonts.add(face)
+      fonts.set(key, {
+        family,
+        weight,
+        style,
+        data,
+        hasSerifs: hasSerifs(family, `${style} ${weight}`),
+        face,
+      })
+    }
+    add(named(family), weight ?? usual)
+    if (!weight) continue
+    const own = named(`${family} ${weight}`)
+    ownFamilies.set(loadedName, own)
+    add(own, usual)
+  }
+}
+
+/** When the file is closed. */
+export function forgetFonts(): void {
+  for (const { face } of fonts.values()) document.fonts.delete(face)
+  fonts.clear()
+  ownFamilies.clear()
+}
+
+const NAMED = /'(embedded [\w ]+)'/g
+
+/** Whether a page to be printed names fonts that are not known: unsaved work comes back before its pages are drawn. */
+export const lacksFonts = (html: string): boolean =>
+  [...html.matchAll(NAMED)].some(([, name]) => ![...fonts.values()].some(({ family }) => family === name))
+
+/** The page that is printed for saving has only the fonts that it brings. */
+export function withFonts(html: string): string {
+  const rules = [...fonts.values()]
+    .filter(({ family }) => html.includes(`'${family}'`))
+    .map(
+      ({ family, weight, style, data }) =>
+        `@font-face { font-family: '${family}'; font-weight: ${weight}; font-style: ${style};` +
+        ` unicode-range: ${UNJOINED}; src: url(data:font/opentype;base64,${toBase64(data)}) }\n`,
+    )
+  return rules.length ? html.replace('<style>', `<style>\n${rules.join('')}`) : html
+}
