@@ -218,9 +218,12 @@ test('a version is kept of pages that a step takes away, unless one has them alr
   type(documents, 'y'.repeat(600))
   vi.setSystemTime(Date.now() + 5 * 60_000)
   cut(2700, 550) // and this is soon made again
+  type(documents, 'w'.repeat(4000))
+  cut(2750, 3100) // but not this
+  cut(2750, 900)
   documents.closeDoc('d')
   await documents.flushAll()
-  expect(versions()).toEqual([4300, 1000])
+  expect(versions()).toEqual([6750, 4300, 1000])
 
   // Soon after that, he goes on.
   await documents.openDoc('d')
@@ -231,7 +234,7 @@ test('a version is kept of pages that a step takes away, unless one has them alr
   cut(2800, 600)
   documents.closeDoc('d')
   await documents.flushAll()
-  expect(versions()).toEqual([3600, 4300, 1000])
+  expect(versions()).toEqual([3600, 6750, 4300, 1000])
 })
 
 test('what a document held when it was left is kept as a version once it is changed again', async () => {

@@ -4,10 +4,13 @@
 import * as Y from 'yjs'
 import { RESTORED } from '../../src/common/sync'
 
-/** In letters and other parts of a document: two lines are soon made again, several paragraphs are not. */
-const LETTERS = { least: 100, much: 500 }
+/**
+ * In letters and other parts of a document: two lines are soon made again, several paragraphs are not. `more` is what nobody
+ * writes in ten minutes.
+ */
+const LETTERS = { least: 100, much: 500, more: 3000 }
 /** A cell takes as long to fill as a word. */
-const CELLS = { least: 20, much: 100 }
+const CELLS = { least: 20, much: 100, more: 600 }
 
 type Update = ReturnType<typeof Y.decodeUpdate>
 type Structs = readonly (Y.Item | Y.GC)[]
@@ -46,15 +49,16 @@ function liveIn(structs: Structs, start: number, end: number, measure: Measure):
 export type Versioned = ReadonlyMap<number, number>
 
 /**
- * Asked before the update is applied. What it brings counts against what it deletes: lines are often written anew. Without
- * `versioned`, only most of the document is much.
+ * Asked before the update is applied. What it brings counts against what it deletes: lines are often written anew. Soon after
+ * another loss, it takes more.
  */
 export function losesMuch(
   { share, store }: Y.Doc,
   { structs, ds }: Update,
-  versioned: Versioned | null,
+  versioned: Versioned,
+  isSoon = false,
 ): boolean {
-  const [{ least, much }, measure]: [typeof LETTERS, Measure] = share.has('sheets')
+  const [{ least, much, more }, measure]: [typeof LETTERS, Measure] = share.has('sheets')
     ? [CELLS, filledCells]
     : [LETTERS, struct => struct.length]
   const spans = [...ds.clients].flatMap(([client, own]) =>
@@ -70,7 +74,7 @@ export function losesMuch(
     struct instanceof Y.Item && struct.id.clock >= Y.getState(store, struct.id.client) ? measure(struct) : 0,
   )
   if (deleted - brought < least / 2) return false
-  if (versioned && deletedSince(versioned) - brought >= much) return true
+  if (deletedSince(versioned) - brought >= (isSoon ? more : much)) return true
   const content = sum(store.clients.values(), own =>
     sum(own, struct => (struct.deleted ? 0 : measure(struct))),
   )

@@ -66,8 +66,8 @@ export class Replica {
   take(bytes: Uint8Array): Taken | null {
     const update = Y.decodeUpdate(bytes)
     if (!isSound(update)) return null
-    const versioned = Date.now() - this.#lostAt < LOSS_INTERVAL_MS ? null : this.#versioned
-    const isLost = losesMuch(this.#ydoc, update, versioned) || goesBack(this.#ydoc, update)
+    const isSoon = Date.now() - this.#lostAt < LOSS_INTERVAL_MS
+    const isLost = losesMuch(this.#ydoc, update, this.#versioned, isSoon) || goesBack(this.#ydoc, update)
     const before = isLost ? wholeState(this.#ydoc) : null
     if (isLost) {
       this.noteVersion()

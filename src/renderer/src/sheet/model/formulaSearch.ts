@@ -10,7 +10,7 @@ export function inFormulaText(search: TextSearch): TextSearch {
     const places = search.placesIn(formula)
     if (!places.length) return places
     const tokens = formulaTokens(formula)
-    return places.filter(({ from, to }) => isBetween(tokens, from, true) && isBetween(tokens, to))
+    return places.filter(({ from, to }) => isBetween(tokens, from) && isBetween(tokens, to))
   }
   return { placesIn, isIn: formula => search.isIn(formula) && placesIn(formula).length > 0 }
 }
@@ -18,12 +18,8 @@ export function inFormulaText(search: TextSearch): TextSearch {
 /** Of these, a part may be meant. */
 const DIVISIBLE = new Set(['string', 'whitespace', 'newline', 'unknown'])
 
-/** Whether one thing may end at that offset, and the next one begin; `isStart` when what was found begins there. */
-function isBetween(
-  tokens: readonly { type: string; text: string }[],
-  offset: number,
-  isStart = false,
-): boolean {
+/** Whether one thing may end at that offset, and the next one begin. */
+function isBetween(tokens: readonly { type: string; text: string }[], offset: number): boolean {
   let start = 0
   for (const { type, text } of tokens) {
     const at = offset - start
@@ -31,8 +27,6 @@ function isBetween(
     start += text.length
     if (at >= text.length) continue
     if (type === 'context_quote') return !(isLetter(text[at - 1]) && isLetter(text[at]))
-    // $49 means a row, and $D a column; 49 and D may mean anything.
-    if (type.startsWith('range') && text[at] === '$') return isStart || text[0] === '$'
     if (type === 'structured') return isTitleEnd(text, at)
     return DIVISIBLE.has(type)
   }

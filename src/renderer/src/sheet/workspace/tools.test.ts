@@ -207,7 +207,13 @@ test('a filter lists a word once, however its letters are written, and means all
   cmd.toggleFilter()
   expect(columnValues(sheet, ctl.calc, sheet.field('filter')!.range, 0)).toEqual(['No', 'Yes'])
   cmd.setFilterValues(0, ['Yes'])
-  expect([1, 2, 3, 4, 5, 6].filter(r => !ctl.filteredOf().has(r))).toEqual([1, 3, 4])
+  const shown = () => [1, 2, 3, 4, 5, 6].filter(r => !ctl.filteredOf().has(r))
+  expect(shown()).toEqual([1, 3, 4])
+  for (let i = 0; i < 1100; i++) ctl.book.setCell(sheet, 7 + i, 0, { v: `remark ${i}` })
+  cmd.toggleFilter()
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['Yes'])
+  expect(shown()).toEqual([1, 3, 4])
 })
 
 test('Replace shows a hit before it replaces it, and Replace All is one step', async () => {

@@ -3,7 +3,7 @@
 import { textKey } from '../text/sameText'
 
 /** With more words, a column is no list of choices, and its forms are not worth the time. */
-const MOST_WORDS = 1000
+const MOST_WORDS = 20_000
 
 export class WordForms {
   /** How often each stands in the column. */
@@ -19,7 +19,9 @@ export class WordForms {
     const byKey = new Map<string, string[]>()
     for (const word of this.words.keys()) {
       const key = textKey(word)
-      byKey.set(key, [...(byKey.get(key) ?? []), word])
+      const forms = byKey.get(key)
+      if (forms) forms.push(word)
+      else byKey.set(key, [word])
     }
     const usualFirst = (a: string, b: string) => this.words.get(b)! - this.words.get(a)!
     return [...byKey.values()].filter(({ length }) => length > 1).map(forms => forms.sort(usualFirst))
