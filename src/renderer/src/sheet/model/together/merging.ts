@@ -498,7 +498,7 @@ class Merge {
       if (theirs) liftPlaced(book, sheet, { isMoved, ours: [], theirs }, arrival, cutTo)(this.seen)
       if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, ...written(), this.seen)
       const oursCut =
-        theirs && this.hasCut
+        theirs && this.hasOwnCut
           ? cutsBetween(book, sheet, server.cells(), follow(own.cells(), theirs), [], true)
           : NO_CUTS
       otherSheets.follow({

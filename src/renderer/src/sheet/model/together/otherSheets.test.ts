@@ -4,10 +4,11 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../../lib/testing/line'
-import { TYPED_VALUES as calc } from '../../testing/books'
+import { TYPED_VALUES as calc, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { type Random, randomFrom } from '../../testing/random'
-import { unkey } from '../address'
+import { parseRange, unkey } from '../address'
+import { copyRange, pasteClip } from '../clipboard'
 import { shiftCells } from '../positions'
 import { type Sheet, Workbook } from '../workbook'
 
@@ -145,20 +146,30 @@ test.each([0, 1])(
   },
 )
 
-test.each<[string, number[]]>([
-  ['the sheet with the formulas, then the list', [1, 0]],
-  ['the list, then the sheet with the formulas', [0, 1]],
-])('whoever was away finds formulas as they are after others have moved rows of %s', (_what, sheets) => {
-  const devices = openAll([5, 7, 6])
-  const [{ book }, , away] = devices
-  const line = new Line(devices, () => 0)
-  line.settle()
-  line.disconnect(away)
-  for (const sheet of sheets) {
+const insertOn =
+  (sheet: 0 | 1) =>
+  ({ book }: Device): unknown =>
     shiftCells(book, book.sheets()[sheet], 'rows', 2, 1)
+const cut = ({ book }: Device) => {
+  const [list] = book.sheets()
+  pasteClip(book, calc, copyRange(list, calc, parseRange('A3')!, true), list, parseRange('C12')!)
+}
+
+test.each([
+  ['put rows into both sheets', [insertOn(1), insertOn(0)]],
+  ['cut a cell', [cut]],
+])('whoever comes back after others have %s leaves the formulas as they are', (_what, acts) => {
+  const devices = openAll([5, 7, 6])
+  const [other, , away] = devices
+  const line = new Line(devices, () => 0)
+  const formulas = () => devices.map(({ book }) => typedIn(book.sheets()[1]).map(row => row[1]))
+  line.disconnect(away)
+  for (const act of acts) {
+    act(other)
     line.settle()
   }
+  const [known] = formulas()
   line.reconnect(away)
   line.settle()
-  expect(devices.flatMap(wrongIn)).toEqual([])
+  expect(formulas()).toEqual([known, known, known])
 })
