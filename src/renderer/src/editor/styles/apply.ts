@@ -29,9 +29,9 @@ export function applyNamedStyle(editor: Editor, id: string): void {
   const attrs = { ...(builtIn?.level && { level: builtIn.level }), namedStyle: builtIn ? null : id }
   const apply = onHighlighted(({ tr, commands }) => {
     const chosen = selectedParagraphs(tr.selection).map(({ node }) => node)
-    const isAgain = chosen.every(node => styleIdOf(node) === id && !quickStyleOf(node))
-    const others = linesIn(tr.doc).map(({ node }) => node)
-    const usual = (!builtIn || isAgain) && commonLook(others.filter(node => !chosen.includes(node)))
+    const taking = chosen.filter(node => !builtIn || (styleIdOf(node) === id && !quickStyleOf(node)))
+    const others = linesIn(tr.doc).flatMap(({ node }) => (taking.includes(node) ? [] : node))
+    const usual = commonLook(others)
     leaveStyles({ tr })
     const blocks = selectedParagraphs(tr.selection)
     // A list item starts with a paragraph, so a heading is none; what its block had set stays with it.
@@ -56,7 +56,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         node.marks,
       )
       if (builtIn?.level) takeLetters(editor, tr, pos, kindOf(before))
-      if (usual) takeLook(editor, tr, pos, usual)
+      if (taking.includes(chosen[i])) takeLook(editor, tr, pos, usual)
     })
     return true
   })

@@ -180,6 +180,10 @@ test("text from a web page looks as the user's own style, or one that is chosen 
     applyNamedStyle(editor, id)
     expect([id, ...looksOf(editor.state.doc.child(i))]).toEqual([id, ...plain])
   })
+  const pasted = openEditor(line('h2') + line('p') + own, stylesExtensions)
+  pasted.commands.setTextSelection({ from: 2, to: pasted.state.doc.child(0).nodeSize + 2 })
+  applyNamedStyle(pasted, 'p')
+  expect(looksOf(pasted.state.doc.child(1))).toEqual(plain)
 })
 
 test('a style leaves a line what is usual in the document, and what its writer stresses', () => {
