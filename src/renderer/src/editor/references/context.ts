@@ -8,6 +8,7 @@ import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/c
 import { sourceNumber } from './model/cited'
 import { inOneCitation, worksOf } from './model/citedTogether'
 import { cleanNotes, collectNotes, formatNumber, notesById } from './model/notes'
+import { Sequences } from './model/sequences'
 import type { CitationSource } from './model/sources'
 import { readSources } from './sourceStore'
 
@@ -103,19 +104,15 @@ export function citationText(editor: Editor, attrs: Record<string, any>, doc?: P
 
 /** A copy for saving, in which every note, citation and number also holds what it shows now. */
 export function withReferenceValues(editor: Editor, doc: DocumentJson): DocumentJson {
-  const counts = new Map<string, number>()
+  let sequences = new Sequences()
   const cachedText: Record<string, (attrs: Record<string, any>, isStruck: boolean) => string> = {
     noteRef: ({ id }) => noteLabels(editor).get(id) ?? '',
     // Its stop, which would go to the other end of the words in a line from right to left, keeps their side.
     citation: attrs => citationText(editor, attrs).replace('et al.)', 'et al.\u200e)'),
-    seqField: ({ label, format }, isStruck) => {
-      const number = (counts.get(label) ?? 0) + 1
-      if (!isStruck) counts.set(label, number)
-      return formatNumber(number, format)
-    },
+    seqField: (attrs, isStruck) => formatNumber(sequences.next(attrs, isStruck), attrs.format),
   }
   const copy = (node: NodeJson): NodeJson => {
-    if (beginsDocument(node)) counts.clear()
+    if (beginsDocument(node)) sequences = new Sequences()
     if (Object.hasOwn(cachedText, node.type)) {
       const attrs = node.attrs ?? {}
       const isStruck = Boolean(node.marks?.some(({ type }) => type === 'deletion'))
@@ -123,5 +120,11 @@ export function withReferenceValues(editor: Editor, doc: DocumentJson): Document
     }
     return node.content ? { ...node, content: node.content.map(copy) } : node
   }
-  return { ...doc, content: doc.content.map(copy) }
+  return {
+    ...doc,
+    content: doc.content.map(block => {
+      if (block.type === 'heading') sequences.passHeading(block.attrs?.level)
+      return copy(block)
+    }),
+  }
 }

@@ -1,7 +1,7 @@
 // Notes, citations, sequence numbers, hidden entries and the leader tabs of generated tables.
 import { mergeAttributes, Node } from '@tiptap/core'
 import { trWith } from '../../i18n'
-import { attributes, fixedText, flag, text } from './html'
+import { attributes, fixedText, flag, number, text } from './html'
 import { partOfText } from './partOfText'
 import { plainText } from './plainText'
 
@@ -41,7 +41,11 @@ export const SeqField = Node.create({
   name: 'seqField',
   ...partOfText,
   addAttributes: () =>
-    attributes({ label: fixedText('data-seq'), format: fixedText('data-format', 'decimal') }),
+    attributes({
+      label: fixedText('data-seq'),
+      format: fixedText('data-format', 'decimal'),
+      perHeading: number('data-per-heading'), // counts anew below each heading down to this level
+    }),
   parseHTML: () => [{ tag: 'span[data-seq]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'seq-field' })],
 })

@@ -18,7 +18,7 @@ import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
 import { captionBox, centred, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
-import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
+import { DEFAULT_LABELS, lineNumbersIn, NUMBER_FORMATS } from '../../references'
 import { mainSide, sideAt } from '../../references/model/ownWords'
 import { firstUnits } from '../../references/model/texts'
 import { liveText } from '../../schema'
@@ -79,6 +79,23 @@ function usedLabels({ doc, selection }: EditorState): Map<string, string> {
   for (const { node } of placesOf(doc, 'seqField'))
     if (!words.has(node.attrs.label)) words.set(node.attrs.label, node.attrs.label)
   return words
+}
+
+/**
+ * How the numbers of that label begin anew below headings, and its word with the number of the chapter there; none where they are
+ * counted through.
+ */
+function inChapter({ doc, selection }: EditorState, label: string, word: string) {
+  const like = placesOf(doc, 'seqField').findLast(({ node }) => node.attrs.label === label)
+  const perHeading: number | null = like?.node.attrs.perHeading ?? null
+  if (!perHeading || !ofChapter(word)) return { word, perHeading }
+  const numbers = lineNumbersIn(doc)
+  let chapter: string | undefined
+  doc.forEach(({ type, attrs }, pos) => {
+    if (pos < selection.from && type.name === 'heading' && attrs.level <= perHeading)
+      chapter = numbers.get(pos)?.number ?? chapter
+  })
+  return { word: chapter ? word.replace(/[\p{Nd}.–-]+(?=[.–-]$)/u, chapter) : word, perHeading }
 }
 
 /** In the language of the text there. A document that has labels in the other goes on with these, and with their numbers. */
@@ -187,7 +204,7 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const { schema, selection, tr } = editor.state
     const isAbove = answer.position === 'above'
     const { attrs, marks } = captionLook(editor)
-    const word = usedLabels(editor.state).get(label) ?? label
+    const { word, perHeading } = inChapter(editor.state, label, usedLabels(editor.state).get(label) ?? label)
     // It runs as its words do where the label has another language than the text there.
     const around = sideAt(selection.$from)
     const side =
@@ -196,7 +213,7 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const look = { ...attrs, dir, caption: label, keepNext: isAbove || null }
     const caption = schema.nodes.paragraph.create(look, [
       ...(answer.exclude === 'yes' ? [] : [schema.text(beforeNumber(word), marks)]),
-      schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
+      schema.nodes.seqField.create({ label, format: answer.format, perHeading }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])
     const placed = placedWith(editor, caption, isAbove)

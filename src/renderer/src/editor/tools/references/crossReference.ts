@@ -11,6 +11,7 @@ import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { SIDE_MARKS } from '../../pageLayout/model/bandWords'
 import { askFollowing } from '../../positions'
 import { collectNotes, DEFAULT_NOTES, isLeftEmpty, lineNumbersIn } from '../../references'
+import { seqNumber } from '../../references/model/sequences'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
 import { letteredSide } from '../../schema/sides'
@@ -60,9 +61,9 @@ function targetsOf(doc: PmNode): Target[] {
         isNumbered: true,
       })
     } else if (caption) {
-      const number = (counts.get(caption) ?? 0) + 1
-      counts.set(caption, number)
-      const { head, tail } = captionWords(node)
+      const count = (counts.get(caption) ?? 0) + 1
+      counts.set(caption, count)
+      const { head, tail, number = count } = captionWords(doc, pos)
       const words = firstUnits(tail, MOST_LETTERS)
       const label = `${beforeNumber(head || caption)}${number}${words && `: ${words}`}`
       if (text) targets.push({ kind: 'caption', pos, label })
@@ -96,17 +97,23 @@ function clauseLabel(number: string, words: string): string {
   return `${isOther ? SIDE_MARKS[side] : ''}${number} ${words}`
 }
 
-/** What a caption says before and after its number. */
-function captionWords(caption: PmNode): { head: string; tail: string } {
-  let number: { from: number; to: number } | undefined
-  caption.forEach((child, offset) => {
-    if (child.type.name === 'seqField' && !isDeleted(child))
-      number ??= { from: offset, to: offset + child.nodeSize }
-  })
+/** What a caption says before its number and after it. */
+function captionWords(doc: PmNode, pos: number): { head: string; number?: string; tail: string } {
+  const caption = doc.nodeAt(pos)!
   const words = (from: number, to?: number) => liveText(caption.cut(from, to)).trim()
-  return number
-    ? { head: words(0, number.from), tail: words(number.to).replace(/^:\s*/, '') }
-    : { head: '', tail: words(0) }
+  let offset = 0
+  for (const child of caption.children) {
+    const { label, format } = child.attrs
+    const end = offset + child.nodeSize
+    if (child.type.name === 'seqField' && !isDeleted(child))
+      return {
+        head: words(0, offset),
+        number: seqNumber(doc, pos + 1 + offset, label, format),
+        tail: words(end).replace(/^:\s*/, ''),
+      }
+    offset = end
+  }
+  return { head: '', tail: words(0) }
 }
 
 /** What a target can show of what was asked for. */

@@ -15,6 +15,7 @@ import {
   readSources,
   referenceText,
   setReferenceContext,
+  withReferenceValues,
   writeSource,
 } from '../../references'
 import type { NodeJson } from '../../schema'
@@ -519,6 +520,44 @@ test('a caption has the number of the chapter in front that those above it have'
     ...['جدول 2.1: given', 'جدول 2.2: new'],
     ...['جدول 3.3: given', 'جدول 3.4: new'],
   ])
+})
+
+test('captions that a thesis counts by chapters begin anew below each, and new ones have its number', async () => {
+  const heading = (text: string) => ({
+    ...paragraph(text),
+    type: 'heading',
+    attrs: { level: 1, numbered: '0|decimal|%1.' },
+  })
+  const number = { type: 'seqField', attrs: { label: 'Table', perHeading: 1 } }
+  const caption = (chapter: string) => ({
+    ...paragraph(`Table ${chapter}-`, number, ': given'),
+    attrs: { caption: 'Table' },
+  })
+  const content = [heading('One'), caption('1'), caption('1'), heading('Two'), caption('2'), heading('Three')]
+  const opened = open(...content, paragraph('here'))
+  const { editor } = opened.context
+  const dialogs = opened.formDuring(() => undefined, { label: 'Table', title: 'new' })
+  Object.assign(opened.context.actions, { userId: 'a', dialogs })
+  editor.commands.setTextSelection(editor.state.doc.content.size - 2)
+  await insertCaption(opened.context)
+  const shown = () => {
+    const { content: blocks } = withReferenceValues(editor, editor.state.doc.toJSON())
+    return blocks.flatMap(({ attrs, content: [before, field] = [] }) =>
+      attrs?.caption ? before.text! + field.attrs!.cached : [],
+    )
+  }
+  expect(shown()).toEqual(['Table 1-1', 'Table 1-2', 'Table 2-1', 'Table 3-1'])
+  const form = vi.fn(async () => null)
+  await insertCrossReference(editor, { form, info: vi.fn() } as unknown as Dialogs)
+  const [, [{ options }]] = form.mock.lastCall as unknown as Parameters<Dialogs['form']>
+  const labels = options!.map(({ label }) => label).filter(label => label.startsWith('Table'))
+  expect(labels.map(label => label.split(':')[0])).toEqual(shown())
+  const live = () => editor.view.dom.textContent!.match(/Table \d-\d/g)
+  expect(live()).toEqual(shown())
+  editor.state.doc.forEach(({ textContent }, pos) => {
+    if (textContent === 'Two') editor.view.dispatch(editor.state.tr.setNodeAttribute(pos, 'level', 2))
+  })
+  expect(live()).toEqual(['Table 1-1', 'Table 1-2', 'Table 2-3', 'Table 3-1'])
 })
 
 test('the caption of an equation is called so, also when the caret stands behind it', async () => {

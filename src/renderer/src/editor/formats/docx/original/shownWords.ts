@@ -48,6 +48,7 @@ function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const counts = new Map<string, number>()
   const all = new Map<string, number>()
   for (const node of fieldsIn(doc, 'seqField')) {
+    if (node.attrs?.perHeading) continue
     const kind = `${node.attrs?.label} ${node.attrs?.format}`
     const [count, place] = [counts, all].map(known => (known.get(kind) ?? 0) + 1)
     all.set(kind, place)

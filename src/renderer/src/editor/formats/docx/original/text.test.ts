@@ -217,6 +217,22 @@ test.each([
   },
 )
 
+test.each(['SEQ Table \\* ARABIC \\s 1', 'SEQ Table \\s 2'])(
+  'the number of a caption counts by chapters: %s',
+  async code => {
+    const field = `<w:fldSimple w:instr=" ${code} "><w:r><w:t>1</w:t></w:r></w:fldSimple>`
+    const file = wordFile(p(words('Table 3-') + field + words(': Rent')))
+    const { content } = (await readDocx(file)).content
+    const { perHeading } = content[0].content!.find(({ type }) => type === 'seqField')!.attrs!
+    expect(perHeading).toBe(Number(code.at(-1)))
+    const { xml } = await changed(file, doc => {
+      replace(doc, 'Rent', 'Costs')
+      doc.content.push(structuredClone(doc.content[0]))
+    })
+    expect(xml.match(/SEQ Table [^"<]*\\s \d/g)).toHaveLength(2)
+  },
+)
+
 test('what nobody touched goes back letter for letter, however it was written', async () => {
   const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
   const foreign = (name: string) => {

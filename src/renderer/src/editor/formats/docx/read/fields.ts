@@ -60,13 +60,11 @@ const FIELD_READERS: Record<string, FieldReader> = {
   NOTEREF: reference,
   PAGEREF: reference,
   SEQ: (instruction, name) => {
+    if (!name) return null
     const format = /\\\*\s*(\w+)/.exec(instruction)?.[1] ?? ''
-    return name
-      ? {
-          type: 'seqField',
-          attrs: { label: name.replaceAll('_', ' '), format: lookUp(FORMATS, format) ?? 'decimal' },
-        }
-      : null
+    const [, perHeading] = /\\s\s*([1-9])\b/i.exec(instruction) ?? []
+    const attrs = { label: name.replaceAll('_', ' '), format: lookUp(FORMATS, format) ?? 'decimal' }
+    return { type: 'seqField', attrs: { ...attrs, ...(perHeading && { perHeading: Number(perHeading) }) } }
   },
   CITATION: (instruction, tag) => {
     const [own, ...others] = instruction.split(/\\m\b/).map(code => code.trim())

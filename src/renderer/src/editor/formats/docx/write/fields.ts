@@ -130,8 +130,10 @@ const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
     ]
       .filter(Boolean)
       .join(' '),
-  seqField: ({ label, format, from }) =>
-    `SEQ ${sequenceName(label)} \\* ${FORMAT_SWITCHES[format] ?? 'ARABIC'}${from ? ` \\r ${from}` : ''}`,
+  seqField: ({ label, format, from, perHeading }) =>
+    `SEQ ${sequenceName(label)} \\* ${FORMAT_SWITCHES[format] ?? 'ARABIC'}` +
+    (perHeading ? ` \\s ${perHeading}` : '') +
+    (from ? ` \\r ${from}` : ''),
   indexEntry: ({ main, sub, see, bold, italic }) =>
     [
       `XE "${[main, sub].filter(Boolean).map(quote).join(':')}"`,
