@@ -96,11 +96,12 @@ async function isSound({ original }: Carried, damaged: readonly string[]): Promi
 
 /**
  * Reads a file whose bytes may no longer be those that were written. A damaged part is read as it is; where that cannot
- * be done, the file is read without it.
+ * be done, the file is read without it, unless it is `needed`.
  */
 export async function readDespiteDamage<T extends Opened>(
   { name, data }: OpenedFile,
   read: (data: Uint8Array) => Promise<T>,
+  needed?: RegExp,
 ): Promise<[read: T, damage: Damage]> {
   const checked = damagedEntries(data)
   try {
@@ -111,7 +112,7 @@ export async function readDespiteDamage<T extends Opened>(
     return [isKept ? whole : withoutFile(whole), { notes: damageNotes(name, damaged), leftOut }]
   } catch (error) {
     const damaged = error instanceof GivenUp ? [] : await checked
-    if (!damaged.length) throw error
+    if (!damaged.length || damaged.some(part => needed?.test(part))) throw error
     console.warn('[open] without damaged parts:', damaged, error)
     const rest = await read(withoutEntries(data, damaged)).catch(() => Promise.reject(error))
     return [withoutFile(rest), { notes: damageNotes(name, damaged), leftOut: [DAMAGED_PARTS] }]

@@ -106,6 +106,15 @@ test.each([
   expect([typedIn(sheet)[0], told]).toEqual([[value, '=A1*2'], notices])
 })
 
+test('Goal Seek takes a number for a formula in a cell of texts', async () => {
+  const { ctl, cmd, sheet, answers } = open([[null, { f: '=A1*2', s: { fmt: '@' } }]])
+  ctl.dialogs.confirm = async () => true
+  answers.push({ cell: 'B1', target: '10', input: 'A1' })
+  cmd.data.goalSeek()
+  await nextTurn()
+  expect(sheet.cell(0, 0)?.v).toBe(5)
+})
+
 test('a data table follows its formula, replaces one that it overlaps, and is refused whole', async () => {
   const { ctl, cmd, sheet, answers, told, select, protect } = open([['=E1*F1', 2, 3, null, 1, 1], [10], [20]])
   const make = (range: string, row: string, col: string) => {

@@ -511,6 +511,21 @@ test.each(['=Sheet1!$A$2:$A$3', '=Staff'])(
   },
 )
 
+test('a drop-down list from one column takes in a further choice, but not the title of the next list', () => {
+  const choices = (text: string, s?: { b: true }) => {
+    const { book, sheet } = bookOf([['Status'], ['open'], ['done']])
+    book.setSheet(sheet.id, { validations: [{ type: 'list', a: '=$A$2:$A$3', range: range('C1:C9') }] })
+    book.setCell(sheet, 3, 0, { v: text, s })
+    joinLists(book, sheet, CALC, range('A4'))
+    return sheet.field('validations')![0].a
+  }
+  expect([choices('late'), choices('Rooms:'), choices('Rooms', { b: true })]).toEqual([
+    '=$A$2:$A$4',
+    '=$A$2:$A$3',
+    '=$A$2:$A$3',
+  ])
+})
+
 test('a running balance goes through records that are typed into inserted rows', () => {
   const { book, sheet } = bookOf([
     ['what', 'sum', 'left'],

@@ -203,13 +203,14 @@ function joinPlain(
   if (isUnderRecords && recordTest(book, sheet, above).isRecord(top, written))
     followTotals(book, sheet, calc, written)
   if (isUnderRecords && (isNew(above) || isNamedNow(above))) {
-    const { isRecord } = recordTest(book, sheet, above)
+    const { isRecord, beginsAlike, isLeading } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
     if (endsAt(top)) return
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
-    const isAlike = recordTest(book, sheet, above).beginsAlike(top)
+    // In a list of one column, any text would be a record.
+    const isAlike = beginsAlike(top) && !(above.left === above.right && isLeading(top))
     joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last, isAlike)
   } else {
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.

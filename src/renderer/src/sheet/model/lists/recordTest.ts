@@ -103,8 +103,14 @@ export function recordTest(
     const others = [...new Set(rows)].filter(r => r !== except && !isSum(r))
     return others.some(r => rows.indexOf(r) < rows.lastIndexOf(r))
   }
+  /** "Others:" leads the next ones, as a bold text does, unless those above are bold, too. */
+  const isLeading = (r: number) =>
+    storedIn(sheet, { ...records, top: r, bottom: r }).some(
+      ([, c, { v, s }]) => (s?.b && !sheet.cell(r - 1, c)?.s?.b) || /:\s*$/.test(String(v)),
+    )
   return {
     isRecord,
+    isLeading,
     /** Whether the row has a date where the records have one. */
     isDated: (r: number): boolean => kindsOf(r).some(entry => entry[1] === 'date' && isAlike(entry)),
     isSum,
@@ -116,18 +122,13 @@ export function recordTest(
     },
     /**
      * Of a record that lacks something yet, such as a name alone, or has a word where others have a formula, such as "included".
-     * "Others:" leads the next ones, as a bold text does.
      */
     isBegun(r: number): boolean {
       const kinds = kindsOf(r)
-      const isLeading = () =>
-        storedIn(sheet, { ...records, top: r, bottom: r }).some(
-          ([, , { v, s }]) => s?.b || /:\s*$/.test(String(v)),
-        )
       const others = kinds.filter(kind => !isAlike(kind))
       const worked = others.length ? awaitedIn(book, sheet, sample) : null
       const areWords = others.length < kinds.length && others.every(([c]) => worked?.has(c))
-      return !!kinds.length && (!others.length || areWords) && !isLeading()
+      return !!kinds.length && (!others.length || areWords) && !isLeading(r)
     },
   }
 }

@@ -81,7 +81,8 @@ export function amountFor(
   { r, c }: CellPosition,
   text: string,
 ): { amount: number | null; s: CellStyle } {
-  const s = { fmt: shownFormat(sheet, calc, r, c) }
+  const fmt = shownFormat(sheet, calc, r, c)
+  const s = { fmt: fmt === '@' ? undefined : fmt }
   const { v } = typedAt(sheet, r, c, text.trim(), { s })
   return { amount: typeof v === 'number' ? v : null, s }
 }

@@ -58,6 +58,9 @@ const LEFT_OUT = 'هذه العناصر غير مدعومة بعد ولم تُن
 const UNSEEN = 'هذه العناصر لا تظهر هنا، وتعود إلى الملف عند حفظه بصيغة XLSX: {0}.'
 const DAMAGED_PARTS = 'في هذه العناصر تلف، ففُتح منها ما أمكنت قراءته فقط: {0}. ملفك الأصلي لم يتغير.'
 
+/** The part with the texts of all cells: without it, a workbook opens with amounts of nobody. */
+const WORDS = /sharedStrings\.xml$/i
+
 export const openWorkbookFile = (
   readers: readonly WorkbookReader[],
   { store, onOpen, notify }: OpenFlow,
@@ -67,7 +70,7 @@ export const openWorkbookFile = (
     ...{ store, onOpen, notify, kind: 'sheet' },
     async read() {
       try {
-        const reading = readDespiteDamage(file, data => readWorkbookFile(readers, file.name, data))
+        const reading = readDespiteDamage(file, data => readWorkbookFile(readers, file.name, data), WORDS)
         const [{ warnings, unseen = [], damaged = [], ...seed }, damage] = await whileReading(reading)
         const isKept = !!seed.carried?.original
         const remark = (text: string, names: readonly string[]) =>
