@@ -2,7 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { formatOf } from '../model/text/cellText'
-import { amountsFormat, elapsedCode, showsDate, showsMoney, showsTime } from '../model/text/formatCodes'
+import { amountsFormat, elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
 import type { Sheet } from '../model/workbook'
 import type { Calc, EvalPosition } from './calc'
 import { type FormulaNode, parseFormula } from './formula'
@@ -86,6 +86,10 @@ const SPREAD: Readonly<Record<string, readonly number[]>> = {
 /** Functions that lead from a date to another one. */
 const MOVED = new Set(['EDATE', 'EOMONTH', 'WORKDAY', 'WORKDAY.INTL'])
 
+/** Amounts of money have thousands or a currency. A part or a multiple of one is money, too; one of a measure is another. */
+const isMoney = (format?: string) =>
+  !!format && !showsPercent(format) && /[#0],[#0]|\[\$|\p{Sc}/u.test(format)
+
 /** The one that all of them share who have any. */
 const sharedFormat = (formats: readonly (string | undefined)[]): string | undefined =>
   amountsFormat(formats.filter(format => format !== undefined))
@@ -127,9 +131,9 @@ function amountFormatOf(calc: Calc, at: EvalPosition, formula: string): string |
 
 /** The format of a product or a quotient. Money by money is a rate. */
 function moneyFormatOf(operator: string, formats: readonly (string | undefined)[]): string | undefined {
-  if (operator === '*') return sharedFormat(formats.filter(showsMoney))
+  if (operator === '*') return sharedFormat(formats.filter(isMoney))
   const [amount, by] = formats
-  return showsMoney(amount) && !showsMoney(by) ? amount : undefined
+  return isMoney(amount) && !isMoney(by) ? amount : undefined
 }
 
 /** The formats of the first numbers in a column of some cells. */

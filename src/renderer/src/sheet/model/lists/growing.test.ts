@@ -74,26 +74,6 @@ test('what reads all records of a column reads those that are added at its end, 
   expect(typedIn(sheet)).toHaveLength(3)
 })
 
-test('a holiday that is added to their list is one for every order', () => {
-  const day = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
-  const { book, sheet } = bookOf([
-    ['holiday', 'date'],
-    ['May', day(46_510)],
-    ['spring', day(46_538)],
-  ])
-  const orders = book.sheet(book.addSheet('Orders'))!
-  const ends = (last: number) =>
-    [1, 2].map(r => [
-      `=WORKDAY(A${r},5,Sheet1!$B$2:$B$${last})+NETWORKDAYS.INTL(A${r},B${r},1,Sheet1!$B$2:$B$${last})`,
-    ])
-  put(book, orders, ends(3), 0, 2)
-  put(book, sheet, [['stock']], 3)
-  joinLists(book, sheet, CALC, range('A4'))
-  put(book, sheet, [[day(46_568)]], 3, 1)
-  joinLists(book, sheet, CALC, range('B4'))
-  expect(typedIn(orders).map(row => [row[2]])).toEqual(ends(4))
-})
-
 test('a sum over the lists of several sheets has what is added to one of them, as long as the others have room', () => {
   const { book, sheet } = bookOf()
   const months = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
@@ -212,7 +192,8 @@ test('what chooses among the records tells where a list ends, a sum of the first
     joinLists(book, sheet, CALC, range('A5:B5'))
     return [sheet.cell(0, 3)!.f, ...typedIn(other)[0]]
   }
-  expect(journal('=SUM(Sheet1!B2:B4)')).toEqual(['=SUM(B2:B4)', '=SUM(Sheet1!B2:B4)'])
+  for (const month of ['=SUM(Sheet1!B2:B4)', '=SUM(Sheet1!B2:B4)/NETWORKDAYS(B8,B9)'])
+    expect(journal(month)).toEqual(['=SUM(B2:B4)', month])
   expect(journal('=SUMIF(Sheet1!A2:A4,3300,Sheet1!B2:B4)', '=COUNTIF(A2:A4,1)')).toEqual([
     '=SUM(B2:B5)',
     '=SUMIF(Sheet1!A2:A5,3300,Sheet1!B2:B5)',

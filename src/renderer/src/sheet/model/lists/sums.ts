@@ -44,12 +44,9 @@ export function rangesOf(
   return ranges
 }
 
-/**
- * A sum may be that of the first month alone. What chooses by a condition, looks something up, or counts days around holidays means
- * every record.
- */
+/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
 export const CHOOSING =
-  /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT|(?:WORKDAY|NETWORKDAYS)(?:\.INTL)?)\s*\(/i
+  /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
 
 /** Whether a formula sums up a single cell: the total of a list that has one record yet. */
 export const isSumOfOne = (formula: string): boolean =>

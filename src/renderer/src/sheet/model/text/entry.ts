@@ -8,7 +8,7 @@ import type { CellRange, CellRecord, CellStyle } from '../records'
 import { isSignedFormula } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
-import { showsDate, showsMoney, showsTime, tellsDays } from './formatCodes'
+import { showsDate, showsTime, tellsDays } from './formatCodes'
 import { PARSE_LOCALE, placesOfMoney } from './formats'
 import {
   DAY_AND_MONTH,
@@ -21,7 +21,7 @@ import {
   secondsCode,
   shortDateIn,
 } from './typedDates'
-import { readNumber, SYSTEM_DECIMAL } from './typedNumbers'
+import { readNumber } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
@@ -55,8 +55,6 @@ const PAIR = /^\d{1,4}[/-]\d{1,4}$/
 const SPAN = /^\d{1,2} ?- ?\d{1,2}$/
 /** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
 const PADDED = /^0(?:\d|0{2,14})$/
-/** Four digits behind a comma: too many for a part of thousands, and for the cents of an amount. */
-const MISPLACED_COMMA = /^\D*[1-9]\d{0,2},\d{4,}\D*$/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 
@@ -86,10 +84,6 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   }
   const typed = readTyped(text, { ...ordersUnder(fmt ?? manner.above), ...manner })
   if (!typed) return { ...cell, v: text }
-  // £1,2000 is a slip, and not £1.20.
-  const hasPoints = !manner.decimal && SYSTEM_DECIMAL === '.'
-  if (hasPoints && MISPLACED_COMMA.test(plain) && [fmt, typed.fmt].some(showsMoney))
-    return { ...cell, v: text }
   // 15 typed over 12% means 15%, as 0.15 does.
   const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
   if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)

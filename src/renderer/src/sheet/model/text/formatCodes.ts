@@ -42,10 +42,6 @@ export const showsTime = (code: string): boolean => isDateFormat(code) && !shows
 
 export const showsPercent = (code: string): boolean => code.replace(BESIDE_FIELDS, '').includes('%')
 
-/** Amounts of money have thousands or a currency. A part or a multiple of one is money, too; one of a measure is another. */
-export const showsMoney = (format?: string): boolean =>
-  !!format && !showsPercent(format) && /[#0],[#0]|\[\$|\p{Sc}/u.test(format)
-
 /** A currency or another unit, with the blanks around it. */
 const UNIT = /\s*(?:"[^"]*"|\[\$[^\]]*\]|\p{Sc})\s*/gu
 
