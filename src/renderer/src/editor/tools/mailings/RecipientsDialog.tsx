@@ -1,7 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: boxes keep their places, so that sorting only changes their values
 // The editor of a recipient list. It works on a copy: nothing reaches the document before Save.
 
-import { memo, useCallback, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, useCallback, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { tr, trWith } from '../../../i18n'
 import { ChoiceInput, EntryCell, Frame, Icon, type IconName, SearchBox, useAskedClose } from '../../../ui'
@@ -136,6 +136,8 @@ function ruleOf({ columns, skip }: RecipientList): SkipRule | null {
   return { column: name === null ? -1 : columns.indexOf(name), op: skip.op, value: skip.value }
 }
 
+const isEmpty = ({ values }: RecipientRow) => values.every(value => !value.trim())
+
 interface RecipientsProps {
   list: RecipientList
   /** Also told is what the list was when the dialog was opened. */
@@ -188,6 +190,19 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
     flushSync(showTop)
     table.current!.querySelector<HTMLElement>('tbody tr:last-child td:nth-child(2) input')?.focus()
   }
+  /** Tab leads from row to row, and behind the last one begins a new one, past the buttons: a blank in the next name would press these. */
+  const goOn = (event: KeyboardEvent<HTMLElement>) => {
+    const line = (event.target as HTMLElement).closest('tr')!
+    const boxes = line.querySelectorAll('td:not(:first-child) input')
+    if (event.key !== 'Tab' || event.shiftKey || event.target !== boxes[boxes.length - 1]) return
+    const following = line.nextElementSibling?.querySelector<HTMLInputElement>('td:nth-child(2) input')
+    const isLast = onPage.at(-1) === rows.at(-1) && !search && rows.length < MAX_RECIPIENTS
+    if (!following && (!isLast || isEmpty(rows.at(-1)!))) return
+    event.preventDefault()
+    if (!following) return addRow()
+    following.focus()
+    following.select()
+  }
   const addColumn = () => {
     setColumns([...columns, freeName('عمود جديد', columns)])
     setRows(rows.map(row => ({ ...row, values: [...row.values, ''] })))
@@ -203,7 +218,9 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
       op: rule.op,
       value: rule.value,
     }
-    return { ...seen, columns, rows, skip }
+    const isBegun =
+      rows.length > 1 && isEmpty(rows.at(-1)!) && !seen.rows.some(({ id }) => id === rows.at(-1)!.id)
+    return { ...seen, columns, rows: isBegun ? rows.slice(0, -1) : rows, skip }
   }
   const giveUp = useAskedClose(() => JSON.stringify(made()) !== JSON.stringify(seen), onClose)
 
@@ -238,7 +255,10 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
             <th />
           </tr>
         </thead>
-        <tbody style={{ height: onPage.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}>
+        <tbody
+          style={{ height: onPage.length * ROW_HEIGHT, paddingTop: first * ROW_HEIGHT }}
+          onKeyDown={goOn}
+        >
           {onPage.slice(first, first + drawn).map((row, at) => (
             <Row key={first + at} row={row} columns={columns} onChange={changeRow} />
           ))}
