@@ -93,6 +93,7 @@ export interface PageContent {
   hasNotes: boolean // remarks of others, which are not shown
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
   isSideways: boolean // all of it is, or upside down
+  signs: readonly LetterSample[] // of all its fonts
 }
 
 export interface FormField extends Box {
@@ -320,6 +321,7 @@ export async function analyzePage(
     writingLines: writingLines(clusters),
     tickBoxes: tickBoxes(clusters),
     fields: inFillingOrder(fields, producer),
+    signs: signsIn(shown),
     hasNotes: annotations.some(isNote),
     hasText: texts.length > 0 || others.length > 0,
     isSideways: others.length > 0 && others.every(text => text.isSideways),
@@ -500,6 +502,14 @@ export function samplesIn(lines: readonly (readonly Cluster[])[]): Map<PageFont,
   add(text => LEVEL.test(text))
   add((text, right) => text === ALEF && (!right || isBlank(right)))
   return samples
+}
+
+function signsIn(glyphs: readonly Glyph[]): LetterSample[] {
+  const signs = new Map<string, LetterSample>()
+  for (const { text, sign, font } of glyphs)
+    if (sign && font.loadedName)
+      signs.set(`${font.loadedName} ${sign}`, { letter: text, sign, font: font.loadedName })
+  return [...signs.values()]
 }
 
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */

@@ -32,6 +32,8 @@ function inField(line: TextEdit, text = line.text): TextEdit {
   return { ...line, text, parts: spacing ? [{ from: 0, to: text.length, spacing }] : undefined }
 }
 
+export const widthInField = (line: TextEdit): number => widthOf(inField(line))
+
 const WIDEST = 0.98 // of the room: printed letters are not exactly as wide as measured ones
 const WIDEST_BLANKS = 0.9 // font sizes more than usual, where they were no wider before
 const WIDER = 1.3 // than before

@@ -114,7 +114,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       const found = await analyzePage(pdf, index, () => actualTextsOf(data, index))
       if (!isWanted) return
       known.current = true
-      takeFonts(page)
+      takeFonts(page, found.signs)
       setContent(found)
       onContent(index, found)
     }

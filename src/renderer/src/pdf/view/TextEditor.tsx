@@ -6,7 +6,7 @@ import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT, type TextBlock } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import type { FieldWay } from '../model/fieldOrder'
-import { framed, spacingIn, typedWords, widenedBlanks } from '../model/framed'
+import { framed, spacingIn, typedWords, widenedBlanks, widthInField } from '../model/framed'
 import { atEndOfBoxes, grownInFrame, runsFromRight } from '../model/newText'
 import { coverColor, coverOf, fontStack } from '../model/overlay'
 import { retyped } from '../model/parts'
@@ -35,7 +35,6 @@ interface TextEditorProps {
   onMove: (dx: number, dy: number) => void
 }
 
-const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
 const ROOM = 24
 const EDGE = 6 // the field's border and inner margin
 const MARKS = 0.2 // of the font size, above and below a line: where an Arabic font puts what its letters carry
@@ -48,13 +47,16 @@ const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
 /** An amount may do so too. */
 const growsLeftward = ({ rtl, frame }: TextEdit) => rtl || frame?.share === 1
 
-/** Where the text is drawn. The field ends with the page, else each letter would scroll the page sideways. */
+/**
+ * Where the text is drawn, and little more: what stands beside it stays in sight. The field ends with the page, else each
+ * letter would scroll the page sideways.
+ */
 function fieldSpan(edit: TextEdit, pageWidth: number) {
-  const { text, size, x, w } = edit
+  const { x, w } = edit
   const isLeftward = growsLeftward(edit)
   const start = isLeftward ? x + w + EDGE : x - EDGE
   const room = Math.max(isLeftward ? start : pageWidth - start, LEAST_WIDTH)
-  const width = Math.min(Math.max(w, text.length * size * LETTER_WIDTH) + ROOM, room)
+  const width = Math.min(Math.max(w, widthInField(edit)) + ROOM, room)
   return { x: Math.max(0, Math.min(isLeftward ? start - width : start, pageWidth - width)), w: width }
 }
 

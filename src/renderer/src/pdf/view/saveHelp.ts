@@ -1,7 +1,7 @@
 // What saving needs of the page: the renderer's eyes and the host's printer.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { plainText, textBoxes } from '../model/analysis'
+import { analyzePage, plainText, textBoxes } from '../model/analysis'
 import type { ImageEdit } from '../model/edits'
 import type { SaveHelp } from '../model/save'
 import { lacksFonts, takeFonts } from '../work/embeddedFonts'
@@ -30,7 +30,7 @@ async function findFonts(html: string, { pdf }: LoadedPdf): Promise<void> {
   for (let n = 1; n <= pdf.numPages && lacksFonts(html); n++) {
     const page = await pdf.getPage(n)
     await drawnPart(page, { x: 0, y: 0, w: 1, h: 1 }, 1)
-    takeFonts(page)
+    takeFonts(page, (await analyzePage(pdf, n - 1, async () => [])).signs)
   }
 }
 

@@ -3,8 +3,9 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { isAvailable, isOnlyDownloaded } from '../../fonts'
 import { toBase64 } from '../../office/base64'
-import { describeFont } from '../model/analysis'
+import { describeFont, type LetterSample } from '../model/analysis'
 import type { PageFont } from '../model/operations'
+import { misdrawnIn } from './misdrawn'
 import { hasSerifs } from './serifs'
 
 interface EmbeddedFont {
@@ -14,12 +15,38 @@ interface EmbeddedFont {
   data: Uint8Array<ArrayBuffer>
   hasSerifs: boolean
   face: FontFace
+  misdrawn: Set<string>
 }
 
 type LoadedFont = PageFont & { data?: Uint8Array<ArrayBuffer>; missingFile?: boolean }
 
+type Range = readonly [from: number, to: number]
+
 /** A file has single shapes of letters that join: no words can be written with them. */
-const UNJOINED = 'U+20-5FF, U+10A0-13FF, U+1E00-A7FF, U+AC00-D7AF, U+F900-FB4F, U+FF00-FFEF'
+const UNJOINED: readonly Range[] = [
+  [0x20, 0x5ff],
+  [0x10a0, 0x13ff],
+  [0x1e00, 0xa7ff],
+  [0xac00, 0xd7af],
+  [0xf900, 0xfb4f],
+  [0xff00, 0xffef],
+]
+
+const rangeWithout = (letters: Iterable<string>): string => {
+  let ranges = UNJOINED
+  for (const letter of letters) {
+    const code = letter.codePointAt(0)!
+    ranges = ranges.flatMap(([from, to]): Range[] => {
+      if (code < from || code > to) return [[from, to]]
+      const around: Range[] = [
+        [from, code - 1],
+        [code + 1, to],
+      ]
+      return around.filter(([first, last]) => first <= last)
+    })
+  }
+  return ranges.map(range => `U+${range.map(code => code.toString(16)).join('-')}`).join(', ')
+}
 
 /** For what the file lacks: on Windows, and of the program's own fonts. */
 const ALIKE = { serif: ['Georgia', 'Gelasio'], sans: ['Segoe UI', 'Vazirmatn'] }
@@ -37,7 +64,7 @@ const WEIGHTS: readonly [RegExp, number][] = [
 /** By name and length: what was merged may have a font twice, each with the letters that its file used. */
 const fonts = new Map<string, EmbeddedFont>()
 
-/** Of those that are neither regular nor bold, by the name that the renderer gave them: a family of their own. */
+/** Of those that the others' look does not tell apart, by the name that the renderer gave them: a family of their own. */
 const ownFamilies = new Map<string, string>()
 
 const named = (family: string) => `embedded ${family}`
@@ -50,8 +77,8 @@ export function embeddedFamily(name: string, loadedName = ''): string | undefine
   return [...(own ? [own] : []), font.family, ...ALIKE[font.hasSerifs ? 'serif' : 'sans']].join(', ')
 }
 
-/** Takes over what the page was drawn with. */
-export function takeFonts({ commonObjs }: PDFPageProxy): void {
+/** Takes over what the page was drawn with. `signs` are those of the page. */
+export function takeFonts({ commonObjs }: PDFPageProxy, signs: readonly LetterSample[]): void {
   for (const [, font] of commonObjs as unknown as Iterable<[string, LoadedFont | null]>) {
     if (!font?.loadedName || !font.data || font.missingFile || font.isType3Font) continue
     const { data, name = '', loadedName } = font
@@ -60,25 +87,26 @@ export function takeFonts({ commonObjs }: PDFPageProxy): void {
     const usual = bold ? 700 : 400
     const weight = WEIGHTS.find(([pattern]) => pattern.test(name.split('-')[1] ?? ''))?.[1]
     const style = italic ? 'italic' : 'normal'
-    const add = (family: string, weight: number) => {
+    const own = signs.filter(sign => sign.font === loadedName)
+    const take = (family: string, weight: number) => {
       const key = `${name} ${data.length} ${family}`
-      if (fonts.has(key)) return
-      const face = new FontFace(family, data, { weight: `${weight}`, style, unicodeRange: UNJOINED })
+      const look = `${style} ${weight}`
+      const known = fonts.get(key)
+      const face = known?.face ?? new FontFace(family, data, { weight: `${weight}`, style })
+      const misdrawn = known?.misdrawn ?? new Set()
       document.fonts.add(face)
-      fonts.set(key, {
-        family,
-        weight,
-        style,
-        data,
-        hasSerifs: hasSerifs(family, `${style} ${weight}`),
-        face,
-      })
+      for (const letter of misdrawnIn(own, `${look} 100px '${family}'`)) misdrawn.add(letter)
+      face.unicodeRange = rangeWithout(misdrawn)
+      if (!known)
+        fonts.set(key, { family, weight, style, data, face, misdrawn, hasSerifs: hasSerifs(family, look) })
+      return misdrawn
     }
-    add(named(family), weight ?? usual)
-    if (!weight) continue
-    const own = named(`${family} ${weight}`)
-    ownFamilies.set(loadedName, own)
-    add(own, usual)
+    const misdrawn = take(named(family), weight ?? usual)
+    // Some programs give the regular and the bold font of a family one name.
+    if (!weight && ![...misdrawn].some(letter => /[\p{L}\p{N}]/u.test(letter))) continue
+    const exact = named(`${family} ${data.length}`)
+    ownFamilies.set(loadedName, exact)
+    take(exact, usual)
   }
 }
 
@@ -100,9 +128,9 @@ export function withFonts(html: string): string {
   const rules = [...fonts.values()]
     .filter(({ family }) => html.includes(`'${family}'`))
     .map(
-      ({ family, weight, style, data }) =>
+      ({ family, weight, style, data, misdrawn }) =>
         `@font-face { font-family: '${family}'; font-weight: ${weight}; font-style: ${style};` +
-        ` unicode-range: ${UNJOINED}; src: url(data:font/opentype;base64,${toBase64(data)}) }\n`,
+        ` unicode-range: ${rangeWithout(misdrawn)}; src: url(data:font/opentype;base64,${toBase64(data)}) }\n`,
     )
   return rules.length ? html.replace('<style>', `<style>\n${rules.join('')}`) : html
 }
