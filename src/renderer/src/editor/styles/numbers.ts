@@ -2,9 +2,10 @@
 // has none, and what becomes a heading is numbered like the others of its level.
 import { type Editor, Extension, InputRule } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { latinDigits } from '../../../../common/digits'
-import { selectedParagraphs } from '../../lib/selectedParagraphs'
+import { type PlacedParagraph, selectedParagraphs } from '../../lib/selectedParagraphs'
+import { isFromSync } from '../positions'
 import { layoutOf } from '../references/context'
 import { countsOn, listOfLine, numberParts } from '../schema/lineNumbers'
 import { cleanHeadingNumbers } from './model'
@@ -51,20 +52,48 @@ export function dropNumbers({ tr }: { tr: Transaction }): boolean {
   return true
 }
 
+/** The first of the document's numbered headings. */
+function firstNumbered(doc: PmNode): PlacedParagraph | undefined {
+  let first: PlacedParagraph | undefined
+  doc.descendants((node, pos) => {
+    if (node.type.name === 'heading' && node.attrs.numbered && !listOfLine(node.attrs))
+      first ??= { node, pos }
+    return !first && !node.isTextblock
+  })
+  return first
+}
+
+const isTop = ({ numbered }: Attrs) => countsOn(numbered) && !numberParts(numbered).level
+
 /** What lets the document's headings begin with that number, typed before the first of them; null elsewhere. */
 function begunWith(editor: Editor, doc: PmNode, place: number, number: string): Attrs | null {
   const heading = doc.nodeAt(place)
   if (heading?.type.name !== 'heading' || heading.attrs.gen) return null
   const given = heading.attrs.numbered ? {} : headingNumber(editor, doc, place, heading.attrs.level)
   const attrs = { ...heading.attrs, ...given }
-  const isTop = countsOn(attrs.numbered) && !numberParts(attrs.numbered).level && !listOfLine(attrs)
-  let isFirst = true
-  doc.nodesBetween(0, place, node => {
-    if (node.type.name === 'heading' && node.attrs.numbered && !listOfLine(node.attrs)) isFirst = false
-    return !node.isTextblock
-  })
-  return isTop && isFirst ? { ...given, numberFrom: String(Number(latinDigits(number))) } : null
+  const isFirst = (firstNumbered(doc)?.pos ?? place) >= place
+  return isTop(attrs) && !listOfLine(attrs) && isFirst
+    ? { ...given, numberFrom: String(Number(latinDigits(number))) }
+    : null
 }
+
+/** The number that the headings begin with belongs to whichever comes first: the third chapter stays that without its old title. */
+const firstNumber = () =>
+  new Plugin({
+    key: new PluginKey('firstNumber'),
+    appendTransaction(transactions, { doc: before }, { doc, tr }) {
+      if (before === doc || transactions.some(isFromSync)) return null
+      const was = firstNumbered(before)
+      const numberFrom = was?.node.attrs.numberFrom
+      const is = numberFrom && firstNumbered(doc)
+      if (!is || !isTop(is.node.attrs)) return null
+      const place = transactions.reduce((pos, { mapping }) => mapping.map(pos), was.pos)
+      if (!is.node.attrs.numberFrom) tr.setNodeAttribute(is.pos, 'numberFrom', numberFrom)
+      if (place > is.pos && doc.nodeAt(place)?.attrs.numberFrom === numberFrom)
+        tr.setNodeAttribute(place, 'numberFrom', null)
+      return tr.docChanged ? tr : null
+    },
+  })
 
 /**
  * Before the first letter, Backspace takes the number away, as it does in lists. As "3. " begins a list there, it lets the
@@ -73,6 +102,7 @@ function begunWith(editor: Editor, doc: PmNode, place: number, number: string): 
 export const NumberKeys = Extension.create({
   name: 'numberKeys',
   priority: 110,
+  addProseMirrorPlugins: () => [firstNumber()],
   addInputRules() {
     const { editor } = this
     return [

@@ -346,6 +346,28 @@ test('the headings of a document begin with the number that is typed before the 
   expect(typeBefore('Two', '2030 ')[0]).toBe('7. 2030 Two')
 })
 
+test('the number that the headings begin with stays with whichever comes first', () => {
+  const heading = (text: string, numberFrom?: string) => ({
+    ...paragraph(text, { level: 1, numbered: '0|decimal|%1.', numberFrom }),
+    type: 'heading',
+  })
+  const editor = openEditor(
+    { type: 'doc', content: [heading('Soil', '3'), paragraph('text'), heading('Water'), heading('Air')] },
+    [...paragraphExtensions, ...stylesExtensions],
+  )
+  const headings = () => {
+    const numbers = new LineNumbers()
+    return editor.state.doc.children.flatMap(({ attrs, textContent }) =>
+      attrs.numbered ? `${numbers.next(attrs)} ${textContent}` : [],
+    )
+  }
+  expect(headings()).toEqual(['3. Soil', '4. Water', '5. Air'])
+  editor.commands.insertContentAt(0, heading('Rain'))
+  expect(headings()).toEqual(['3. Rain', '4. Soil', '5. Water', '6. Air'])
+  editor.commands.deleteRange({ from: 0, to: placeOf(editor, 'Water') - 1 })
+  expect(headings()).toEqual(['3. Water', '4. Air'])
+})
+
 test('clauses of a Word file change their levels by the keys of items, and headings before their first letter', () => {
   const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)']
   const at = (level: number) => ({ numbered: levels[level], indent: 48 * (level + 1), textIndent: -48 })

@@ -2,6 +2,7 @@
 import { type Archive, attribute, childrenNamed, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
 import { countsOn, FIRST, listOfLine, numberParts, numbersFrom } from '../../../schema/lineNumbers'
+import { withElements } from '../elementOrder'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
 import { withParts } from './archives'
@@ -51,16 +52,12 @@ export function withFirstNumber(file: FileWithSources, archive: Archive, doc: No
   const top = (holder: XmlElement | undefined, name: string) =>
     childrenNamed(holder, name).find(one => attribute(one, 'ilvl') === '0')
   const own = top(list, 'lvlOverride')
-  const starts = [
-    child(top(definition, 'lvl'), 'start'),
-    child(child(own, 'lvl'), 'start'),
-    child(own, 'startOverride'),
-  ].filter(one => one !== undefined)
-  if (!root || !starts.length) throw new Unpatchable('headings that begin with another number')
-  const begun = starts.map((one): [XmlElement, XmlElement] => [
-    one,
-    { ...one, attributes: { ...one.attributes, 'w:val': String(is) } },
-  ])
-  const part = changedPart(file, file.nameOf('numbering'), withReplaced(root, new Map(begun)))
+  const levels = [top(definition, 'lvl'), child(own, 'lvl')].filter(one => one !== undefined)
+  if (!root || !levels.length) throw new Unpatchable('headings that begin with another number')
+  const start = `<w:start w:val="${is}"/>`
+  const begun = new Map(levels.map(level => [level, withElements(level, { start }, ['start'])]))
+  const given = child(own, 'startOverride')
+  if (given) begun.set(given, { ...given, attributes: { ...given.attributes, 'w:val': String(is) } })
+  const part = changedPart(file, file.nameOf('numbering'), withReplaced(root, begun))
   return withParts(archive, new Map([part]))
 }
