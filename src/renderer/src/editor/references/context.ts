@@ -22,6 +22,7 @@ export interface ReferenceLayout {
   headingNumbers?: unknown
   numberLevels?: unknown
   fileLooks?: unknown
+  namedStyles?: unknown
 }
 
 export interface ReferenceContext {

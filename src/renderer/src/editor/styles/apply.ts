@@ -10,28 +10,26 @@ import {
   type PlacedParagraph,
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
+import { layoutOf } from '../references/context'
 import { kindOf, kindOfLevel, lookOf, looksOf, turnedInto } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
-import { BUILT_IN, type StyleLook } from './model/named'
+import { BUILT_IN, cleanNamedStyles, type StyleLook, userStyles } from './model/named'
 import { isClause, leaveNumbers } from './numberLevels'
 import { headingNumber, withoutNumber } from './numbers'
 import { commonLook, leaveToStyle, picked, sidedLook } from './ownLooks'
-import { leaveStyles, quickStyleOf } from './quickStyles'
+import { leaveStyles } from './quickStyles'
 
 const levelOf = ({ type, attrs }: PmNode): number => (type.name === 'heading' ? attrs.level : 0)
 
 const isStyled = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
 
 /** One undo step. An id that is in no list leaves the paragraphs looking like Normal. */
-export function applyNamedStyle(editor: Editor, id: string): void {
+export function applyNamedStyle(editor: Editor, id: string, own = ownStyle(editor, id)): void {
   const builtIn = BUILT_IN.find(style => style.id === id)
   const type = builtIn?.level ? editor.schema.nodes.heading : editor.schema.nodes.paragraph
   const attrs = { ...(builtIn?.level && { level: builtIn.level }), namedStyle: builtIn ? null : id }
   const apply = onHighlighted(({ tr, commands }) => {
-    const chosen = selectedParagraphs(tr.selection).map(({ node }) => node)
-    const taking = chosen.filter(node => !builtIn || (styleIdOf(node) === id && !quickStyleOf(node)))
-    const others = linesIn(tr.doc).flatMap(({ node }) => (taking.includes(node) ? [] : node))
-    const usual = commonLook(others)
+    const worn = selectedParagraphs(tr.selection).map(({ node }) => styleIdOf(node))
     leaveStyles({ tr })
     const blocks = selectedParagraphs(tr.selection)
     // A list item starts with a paragraph, so a heading is none; what its block had set stays with it.
@@ -56,7 +54,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         node.marks,
       )
       if (builtIn?.level) takeLetters(editor, tr, pos, kindOf(before))
-      if (taking.includes(chosen[i])) takeLook(editor, tr, pos, usual)
+      if (own && worn[i] !== id) takeLook(tr, pos, own)
     })
     return true
   })
@@ -72,20 +70,25 @@ export function takeLetters(editor: Editor, tr: Transaction, pos: number, was: L
   leaveToStyle(tr, { node, pos }, picked(common, isTaken))
 }
 
-/** Where a line stands, and what its writer stresses. */
-const WRITERS_OWN: readonly (keyof StyleLook)[] = ['align', 'indent', 'bold', 'italic', 'underline']
+/** In a received file the text has the letters of its styles itself. */
+function ownStyle(editor: Editor, id: string): StyleLook | undefined {
+  if (looksOf(editor).length) return
+  return userStyles(cleanNamedStyles(layoutOf(editor)?.namedStyles)).find(style => style.id === id)
+}
+
+const TAKEN: readonly (keyof StyleLook)[] = ['font', 'size', 'color', 'shading', 'before', 'after', 'line']
 
 /**
- * A user's own style, and one that is chosen again, is what the line looks like, wherever its text was copied from. Odd
- * words stay, and so does what is usual in the text around it, as where all of that got another font. In a received file the
- * text has the letters of its styles itself.
+ * Text from a web page says all of its look itself. A user's own style counts more where it says something; what is bold or
+ * centred stays so, as do odd words.
  */
-function takeLook(editor: Editor, tr: Transaction, pos: number, usual: StyleLook): void {
-  if (looksOf(editor).length) return
+function takeLook(tr: Transaction, pos: number, style: StyleLook): void {
   const node = tr.doc.nodeAt(pos)!
-  const own = commonLook([node])
-  const isTaken = (field: keyof StyleLook) => !WRITERS_OWN.includes(field) && own[field] !== usual[field]
-  leaveToStyle(tr, { node, pos }, picked(own, isTaken))
+  leaveToStyle(
+    tr,
+    { node, pos },
+    picked(commonLook([node]), field => TAKEN.includes(field) && field in style),
+  )
 }
 
 /** For what an item cannot be: the selected ones become lines of the text. */
@@ -119,15 +122,6 @@ function leaveLists(tr: Transaction, pos: number): void {
 function fits(tr: Transaction, pos: number, type: PmNode['type']): boolean {
   const $pos = tr.doc.resolve(pos)
   return $pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, type)
-}
-
-function linesIn(doc: PmNode): PlacedParagraph[] {
-  const lines: PlacedParagraph[] = []
-  doc.descendants((node, pos) => {
-    if (isStyled(node)) lines.push({ node, pos })
-    return !node.isTextblock
-  })
-  return lines
 }
 
 /** The built-in or named style of the block that holds the caret. */
@@ -173,7 +167,11 @@ export function reachParagraphs(
   shown: readonly PmNode[] = [],
 ): void {
   const { tr } = editor.state
-  const blocks = linesIn(tr.doc).filter(({ node }) => styleIdOf(node) === id)
+  const blocks: PlacedParagraph[] = []
+  tr.doc.descendants((node, pos) => {
+    if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos })
+    return !node.isTextblock
+  })
   const nodes = blocks.map(({ node }) => node).filter(node => !shown.includes(node))
   const common = picked(commonLook(nodes, sidedLook), field => fields.includes(field))
   for (const block of blocks) leaveToStyle(tr, block, common, sidedLook)

@@ -21,7 +21,7 @@ export const QUICK_STYLES = {
 const lookOf = ({ line, letters = {} }: QuickStyle) => ({ ...blockLook(line), ...letterLook(letters) })
 
 /** The one that a paragraph wears. Its colour may have been changed since. */
-export function quickStyleOf(node: PmNode): QuickStyle | undefined {
+function quickStyleOf(node: PmNode): QuickStyle | undefined {
   const level = node.type.name === 'heading' ? node.attrs.level : 0
   const { size } = commonLook([node])
   return Object.values<QuickStyle>(QUICK_STYLES).find(

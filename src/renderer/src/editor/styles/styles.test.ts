@@ -162,48 +162,32 @@ test('a heading has the size of its style, but for odd words', () => {
   expect(marks).toMatchObject([{ fontSize: null, color: '#ff0000' }, { fontSize: '20pt' }])
 })
 
-test("text from a web page looks as the user's own style, or one that is chosen again, but for odd words", () => {
+test("text from a web page takes what the user's own style says, and no style takes what was set on text beside that", () => {
   const look = 'font-family: Georgia; font-size: 12pt; color: #7a1f1f'
-  const line = (tag: string) =>
-    `<${tag} style="line-height: 1.6; text-align: center"><span style="${look}">Walid Ghanem<sup>5</sup>, <b>Priya</b> Raman</span></${tag}>`
-  const own = `<p>${'The text around them. '.repeat(9)}</p>`
-  const editor = openEditor(line('p') + line('h2') + line('p') + own, stylesExtensions)
-  const looksOf = ({ attrs, children }: PmNode) => [
-    attrs.lineHeight,
-    attrs.textAlign,
-    ...children.map(({ marks }) => marks.map(({ type }) => type.name).join()),
-  ]
-  const plain = [null, 'center', '', 'superscript', '', 'bold', '']
-  ;['u1', 'h2', 'p'].forEach((id, i) => {
-    const { doc } = editor.state
-    editor.commands.setTextSelection(doc.children.slice(0, i).reduce((at, node) => at + node.nodeSize, 2))
-    applyNamedStyle(editor, id)
-    expect([id, ...looksOf(editor.state.doc.child(i))]).toEqual([id, ...plain])
-  })
-  const pasted = openEditor(line('h2') + line('p') + own, stylesExtensions)
-  pasted.commands.setTextSelection({ from: 2, to: pasted.state.doc.child(0).nodeSize + 2 })
-  applyNamedStyle(pasted, 'p')
-  expect(looksOf(pasted.state.doc.child(1))).toEqual(plain)
-})
-
-test('a style leaves a line what is usual in the document, and what its writer stresses', () => {
-  const editor = openEditor(
-    '<h2>One</h2><p><em>The Lancet</em> 24</p><p>Two</p><p>And a longer line</p>',
-    stylesExtensions,
-  )
-  editor.chain().selectAll().setMark('textStyle', { fontFamily: 'Amiri' }).run()
-  const marks = () =>
-    editor.state.doc.children.map(({ children }) =>
-      children.map(({ marks }) => marks.map(({ type }) => type.name).join()).join('|'),
-    )
-  const before = marks()
-  editor.commands.setTextSelection(8)
-  applyNamedStyle(editor, 'u1')
-  applyNamedStyle(editor, 'p')
-  applyNamedStyle(editor, 'p')
+  const line = `<p style="line-height: 1.6; text-align: center"><span style="${look}">Walid Ghanem<sup>5</sup>, <b>Priya</b> Raman</span></p>`
+  const editor = openEditor(`${line}<h1>One</h1>${line}`, stylesExtensions)
+  const namedStyles = [{ id: 'u1', name: 'Body', font: 'Amiri', size: 14, line: 1.5 }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ namedStyles }) })
+  const shown = () =>
+    editor.state.doc.children.map(({ attrs, children }) => [
+      ...[attrs.lineHeight, attrs.textAlign],
+      ...children.map(({ marks }) =>
+        marks.map(({ type, attrs }) => attrs.fontSize ?? attrs.color ?? type.name).join(),
+      ),
+    ])
+  const before = shown()
   editor.commands.selectAll()
   applyNamedStyle(editor, 'p')
-  expect(marks()).toEqual(before)
+  applyNamedStyle(editor, 'p')
+  expect(shown()).toEqual(before)
+  applyNamedStyle(editor, 'u1')
+  const red = '#7a1f1f'
+  const taken = [null, 'center', red, `${red},superscript`, red, `${red},bold`, red]
+  expect(shown()).toEqual([taken, [null, null, ''], taken])
+  editor.commands.setMark('textStyle', { fontSize: '10pt' })
+  const small = shown()
+  applyNamedStyle(editor, 'u1')
+  expect(shown()).toEqual(small)
 })
 
 test('the keys of headings work in a list as the styles do, pressed twice as well', () => {

@@ -97,6 +97,6 @@ export async function createStyle(editor: Editor, actions: EditorActions): Promi
   }
   const style = { ...look, ...changes, name, id: newStyleId() }
   if (!putStyle(actions, style)) return
-  applyNamedStyle(editor, style.id)
+  applyNamedStyle(editor, style.id, style)
   leaveSelectionToStyle(editor, style.id, style)
 }
