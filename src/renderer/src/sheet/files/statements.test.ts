@@ -171,6 +171,19 @@ test.each([
 )
 
 test.each([
+  ['ar-TN', [13.266, 1.25, 1045.9, 1_234_567], [1.25, 2.5]],
+  ['ar-EG', [13_266, 1.25, 1045.9, 1_234_567], [1250, 2500]],
+])('a price with three decimals on a computer of %s', async (locale, read, pasted) => {
+  const on = await startOn(locale, 'ar')
+  const values = (rows: ReturnType<typeof on.typed>) => rows.map(([value]) => value)
+  expect(values(on.typed([['13,266'], ['1.250'], ['1.045,900'], ['1,234,567']]))).toEqual(read)
+  expect(values(on.pasted([['1,250'], ['2,500']]))).toEqual(pasted)
+  // Pieces, and prices below those that show thousands with a comma.
+  expect(values(on.pasted([['1,250'], ['900']]))).toEqual([1250, 900])
+  expect(values(on.typed([['1,234,567'], ['1,250']]))).toEqual([1_234_567, 1250])
+})
+
+test.each([
   ['euros', 'Amount', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],
   ['dinars', 'المبلغ', ['-684,000', '849,900', '1.519,685'], '#,##0.000'],
   ['a period', '01-JAN-2026 / 28-FEB-2026', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],

@@ -125,6 +125,13 @@ test('an edit that changes no text writes nothing', () => {
   expect(sheet.cell(0, 1)).toEqual({ v: 5 })
 })
 
+test('24E15 is a code among codes, and a number under a heading such as CO2', () => {
+  const { book, sheet } = bookOf([['K55012', 'CO2'], ['0045']])
+  commitEntry(book, sheet, 2, 0, '24E15')
+  commitEntry(book, sheet, 1, 1, '1E3')
+  expect([sheet.cell(2, 0), sheet.cell(1, 1)]).toEqual([{ v: '24E15' }, { v: 1000 }])
+})
+
 describe('shown values', () => {
   test.each([
     [null, undefined, { text: '', align: 'left', number: false }],

@@ -21,7 +21,7 @@ import {
   secondsCode,
   shortDateIn,
 } from './typedDates'
-import { readNumber } from './typedNumbers'
+import { readNumber, TYPED_DECIMAL } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
 const METRES = /^\d+\s*[مص]$/
@@ -37,6 +37,8 @@ export interface Manner extends DateOrders {
    * 02134, 90210 is one too.
    */
   codes?: ReadonlySet<number>
+  /** Its column has the codes of articles or batches, such as K55012: among them, 24E15 is one too. */
+  hasWordCodes?: boolean
   /** Its column has texts such as 12-27 that are no days: order numbers, scores or sizes. */
   hasPairs?: boolean
   /** Whether its column has days: among them 3-12 is one, and elsewhere the hours of a shift, a score or a size. */
@@ -55,6 +57,12 @@ const PAIR = /^\d{1,4}[/-]\d{1,4}$/
 const SPAN = /^\d{1,2} ?- ?\d{1,2}$/
 /** Hours, months, small quantities and none at all: numbers that keep their zeros in sight. */
 const PADDED = /^0(?:\d|0{2,14})$/
+/** An article code. What programs write as a number has a sign or a point there: 1.2E+35. */
+export const EXPONENT_CODE = /^\s*\d+e\d+\s*$/i
+/** A word with a digit. */
+const WORD_CODE = /^(?=.*\d)[\p{L}\d][\p{L}\d./-]*$/u
+/** Whoever sees 1,250 there types 1,300. */
+const THOUSANDS_ALONE = /#,##0(?![.0])/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 
@@ -77,7 +85,7 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const isSpan = manner.hasDays === false && SPAN.test(plain)
   const isPair = isSpan || (manner.hasPairs && PAIR.test(plain))
   if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: text }
-  if (isFree && isPair) return { ...cell, v: text }
+  if (isFree && (isPair || (manner.hasWordCodes && EXPONENT_CODE.test(plain)))) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
     return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
@@ -336,7 +344,26 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
   const above = dateFormatAt(sheet, r, c)
   const order = above ? undefined : orderBeside(sheet, r, c)
-  return { above, hasDays, ...(order && { order }), ...hasPairs, ...isNumber }
+  const shown = sheet.typedCell(r, c)?.s?.fmt ?? sheet.typedCell(r - 1, c)?.s?.fmt ?? ''
+  const decimal = THOUSANDS_ALONE.test(shown) ? undefined : TYPED_DECIMAL
+  return {
+    above,
+    hasDays,
+    ...(order && { order }),
+    ...(decimal && { decimal }),
+    ...(isAmongCodes(sheet, r, c) && { hasWordCodes: true }),
+    ...hasPairs,
+    ...isNumber,
+  }
+}
+
+/** Two beside each other: one alone may be a heading, such as CO2. */
+function isAmongCodes(sheet: Sheet, r: number, c: number): boolean {
+  const isCode = (row: number) => {
+    const v = sheet.cell(row, c)?.v
+    return typeof v === 'string' && WORD_CODE.test(v)
+  }
+  return (isCode(r - 1) && isCode(r - 2)) || (isCode(r + 1) && isCode(r + 2))
 }
 
 /** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */

@@ -16,6 +16,12 @@ import { placesOfMoney, signBefore } from './formats'
 export const SYSTEM_DECIMAL: DecimalSign =
   new Intl.NumberFormat(SYSTEM_LOCALE).format(1.5)[1] === ',' ? ',' : '.'
 
+/**
+ * How the numbers that people type here are meant: where commas are decimal, a price of 13,266 is one of 13 dinars. Their points
+ * are decimal as well, as in all that this program shows.
+ */
+export const TYPED_DECIMAL: DecimalSigns | undefined = SYSTEM_DECIMAL === ',' ? '.,' : undefined
+
 export interface TypedNumber {
   value: number
   /** What shows it as it was written; none for plain digits. */
@@ -137,3 +143,7 @@ export function inPlainDecimals(text: string): string {
     digits.replace(/[.,\s'’](?=\d)/g, sign => (sign === ',' ? '.' : ',')),
   )
 }
+
+/** What a dialog keeps of a number that was typed there: every computer reads it alike. */
+export const readAlike = (text: string): string =>
+  TYPED_DECIMAL && hasDecimalComma(text, TYPED_DECIMAL) ? inPlainDecimals(text) : text

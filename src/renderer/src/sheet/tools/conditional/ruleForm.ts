@@ -10,6 +10,7 @@ import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/recor
 import { dateOrderIn, readTyped } from '../../model/text/entry'
 import { showsDate } from '../../model/text/formatCodes'
 import type { DateOrder } from '../../model/text/typedDates'
+import { TYPED_DECIMAL } from '../../model/text/typedNumbers'
 import type { Sheet } from '../../model/workbook'
 import { typedCount } from '../parts/TextBox'
 
@@ -125,7 +126,7 @@ export function formOf(range: CellRange, rule?: CondRule): RuleForm {
 export function typedOperand(text: string, order?: DateOrder): string {
   const latin = latinNumerals(text)
   if (latin.trim() && Number.isFinite(Number(latin))) return latin
-  const typed = text.startsWith('=') ? null : readTyped(text, { order })
+  const typed = text.startsWith('=') ? null : readTyped(text, { order, decimal: TYPED_DECIMAL })
   if (typed === null) return text
   const { value, fmt } = typed
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'

@@ -7,6 +7,7 @@ import { type Choice, ChoiceInput, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { FilterCondition } from '../../model/records'
 import type { DateOrder } from '../../model/text/typedDates'
+import { readAlike } from '../../model/text/typedNumbers'
 import { DateInput, momentOf, OkDialog } from '../parts'
 import { useColumnPlace } from './useColumn'
 
@@ -73,7 +74,10 @@ function CustomFilterDialog({ args: { col: opened, kind, order }, onClose }: Hos
     const col = place.current
     if (col === null) return
     // Typed on an Arabic keyboard, a number would be compared as a text.
-    const read = ({ op, v }: FilterCondition) => ({ op, v: kind === 'number' ? latinNumerals(v) : v })
+    const read = ({ op, v }: FilterCondition) => ({
+      op,
+      v: kind === 'number' ? readAlike(latinNumerals(v)) : v,
+    })
     onClose()
     cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })
   }
