@@ -81,21 +81,26 @@ function usedLabels({ doc, selection }: EditorState): Map<string, string> {
   return words
 }
 
+/** Without words such as "Chapter". */
+const CHAPTER_NUMBER = /(?:\p{Nd}[\p{Nd}.–-]*|(?<!\p{L})[A-Z]+)$/u
+
 /**
- * How the numbers of that label begin anew below headings, and its word with the number of the chapter there; none where they are
- * counted through.
+ * How the numbers of that label begin anew below headings, if they do, and its word with the number of the chapter there. Where they are
+ * counted through, only a heading since the last caption begins another chapter.
  */
 function inChapter({ doc, selection }: EditorState, label: string, word: string) {
-  const like = placesOf(doc, 'seqField').findLast(({ node }) => node.attrs.label === label)
-  const perHeading: number | null = like?.node.attrs.perHeading ?? null
-  if (!perHeading || !ofChapter(word)) return { word, perHeading }
+  const alike = placesOf(doc, 'seqField').filter(({ node }) => node.attrs.label === label)
+  const perHeading: number | null = alike.at(-1)?.node.attrs.perHeading ?? null
+  if (!ofChapter(word)) return { word, perHeading }
+  const level = perHeading ?? word.match(/\p{Nd}+/gu)!.length
+  const last = perHeading ? undefined : alike.findLast(({ pos }) => pos < selection.from)
   const numbers = lineNumbersIn(doc)
   let chapter: string | undefined
   doc.forEach(({ type, attrs }, pos) => {
-    if (pos < selection.from && type.name === 'heading' && attrs.level <= perHeading)
-      chapter = numbers.get(pos)?.number ?? chapter
+    if (pos > (last?.pos ?? -1) && pos < selection.from && type.name === 'heading' && attrs.level <= level)
+      chapter = CHAPTER_NUMBER.exec(numbers.get(pos)?.number ?? '')?.[0] ?? chapter
   })
-  return { word: chapter ? word.replace(/[\p{Nd}.–-]+(?=[.–-]$)/u, chapter) : word, perHeading }
+  return { word: chapter ? word.replace(/\p{Nd}[\p{Nd}.–-]*(?=[.–-]$)/u, chapter) : word, perHeading }
 }
 
 /** In the language of the text there. A document that has labels in the other goes on with these, and with their numbers. */

@@ -522,6 +522,33 @@ test('a caption has the number of the chapter in front that those above it have'
   ])
 })
 
+test.each([
+  ['%1.', 'Table 2.', 'Table 3.'],
+  ['Chapter %1', 'Table 2.', 'Table 3.'],
+  ['Chapter %1', 'Table 7.', 'Table 7.', 'text'], // no heading since the one above
+])(
+  'below a heading with the number %s, the first caption after "%s" begins with "%s"',
+  async (number, before, expected, between = 'heading') => {
+    const heading = (text: string) => ({
+      ...paragraph(text),
+      type: 'heading',
+      attrs: { level: 1, numbered: `0|decimal|${number}` },
+    })
+    const caption = {
+      ...paragraph(before, { type: 'seqField', attrs: { label: 'Table' } }, ': given'),
+      attrs: { caption: 'Table' },
+    }
+    const third = between === 'heading' ? heading('Three') : paragraph('Three')
+    const opened = open(heading('One'), heading('Two'), caption, third, paragraph('here'))
+    const { editor } = opened.context
+    const dialogs = opened.formDuring(() => undefined, { label: 'Table', title: 'new' })
+    Object.assign(opened.context.actions, { userId: 'a', dialogs })
+    editor.commands.setTextSelection(editor.state.doc.content.size - 2)
+    await insertCaption(opened.context)
+    expect(editor.state.doc.lastChild!.textContent).toBe(`${expected}: new`)
+  },
+)
+
 test('captions that a thesis counts by chapters begin anew below each, and new ones have its number', async () => {
   const heading = (text: string) => ({
     ...paragraph(text),
