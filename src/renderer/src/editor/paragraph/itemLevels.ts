@@ -20,6 +20,7 @@ import { isUndo, mappingOf } from '../positions'
 import { readFormerNumber } from '../schema/formerNumber'
 import { BY_DEPTH, LIST_STEP, levelApart } from '../schema/numberForm'
 import { numberLookText } from '../schema/numberLook'
+import { isCell } from '../schema/sides'
 import { changeNumberLevels, hasNumberLevel, isClause, leaveListsFor } from '../styles'
 import { formerNumberOf } from './itemRows'
 
@@ -295,6 +296,21 @@ export function isInItem(selection: Selection): boolean {
   return false
 }
 
+/**
+ * In a cell the key leads to the next one from within the words of an item, and from all that the cell holds, which it selects on
+ * its way. Before the first letter, and with several items selected, it is the key of their levels.
+ */
+function leadsOn(selection: Selection): boolean {
+  const { $from, $to, empty } = highlighted(selection)
+  let { depth } = $from
+  while (depth && !isCell($from.node(depth).type.name)) depth--
+  if (!depth) return false
+  if ($from.sameParent($to)) return !empty || $from.parentOffset > 0
+  const [$start, $end] = [$from.start(depth), $from.end(depth)].map(pos => $from.doc.resolve(pos))
+  const whole = TextSelection.between($start, $end)
+  return whole.from === $from.pos && whole.to === $to.pos
+}
+
 /** In a clause as in an item; in a heading before its first letter alone. The key of cells leads to the next one. */
 function isAtNumber(selection: Selection): boolean {
   const { $from, $to } = highlighted(selection)
@@ -340,7 +356,7 @@ export const ItemLevels = Extension.create({
   addKeyboardShortcuts() {
     const key = (by: 1 | -1) => () => {
       const { selection } = this.editor.state
-      if (isInItem(selection)) return this.editor.commands.changeItemLevel(by)
+      if (isInItem(selection)) return !leadsOn(selection) && this.editor.commands.changeItemLevel(by)
       return isAtNumber(selection) && changeLines(this.editor, by)
     }
     return {

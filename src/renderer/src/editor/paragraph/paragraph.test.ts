@@ -722,6 +722,27 @@ test('Tab writes a tab in text, and neither in a list nor in a table', () => {
   expect(editor.state.doc.child(1).childCount).toBe(1)
 })
 
+test.each([
+  ['from the words of an item to the next cell', 1, 1, 'c', true],
+  ['on through a cell of items', 1, 2, 'next', true],
+  ['before the first letter a level down', 0, 1, 'b', false],
+])('in a cell of a table Tab leads %s', (_name, offset, times, line, isUnchanged) => {
+  const list = (...texts: string[]): NodeJson => ({
+    type: 'bulletList',
+    content: texts.map(text => ({ type: 'listItem', content: [p(text)] })),
+  })
+  const row = [list('a', 'b'), list('c', 'd'), p('next')].map(cell => ({
+    type: 'tableCell',
+    content: [cell],
+  }))
+  const editor = open({ type: 'table', content: [{ type: 'tableRow', content: row }] })
+  select(editor, placeOf(editor, 'b') + offset)
+  const before = editor.state.doc
+  for (let i = 0; i < times; i++) press(editor, 'Tab')
+  const { doc, selection } = editor.state
+  expect([selection.$from.parent.textContent, doc.eq(before)]).toEqual([line, isUnchanged])
+})
+
 test('Enter takes along what belongs to every paragraph, and leaves what belongs to one', () => {
   const own = { dropCap: 'drop', dropLines: 4, caption: 'شكل', pageBreakBefore: true }
   const shared = { indent: 48, border: 'box', namedStyle: 'quote', dir: 'rtl' }

@@ -3,13 +3,17 @@
 import { type AnyExtension, getExtensionField, type Mark } from '@tiptap/core'
 
 const HIDDEN = /^Mod-(Shift-\w|Alt-c)$/
+const ITEMS = /Item$/
+const LEVELS = /^(Shift-)?Tab$/ // of items, which `ItemLevels` changes
 
 export function withoutHiddenKeys(extension: AnyExtension): AnyExtension {
   if (!getExtensionField(extension, 'addKeyboardShortcuts')) return extension
   return (extension as Mark).extend({
     addKeyboardShortcuts() {
       return Object.fromEntries(
-        Object.entries(this.parent?.() ?? {}).filter(([chord]) => !HIDDEN.test(chord)),
+        Object.entries(this.parent?.() ?? {}).filter(
+          ([chord]) => !HIDDEN.test(chord) && !(ITEMS.test(extension.name) && LEVELS.test(chord)),
+        ),
       )
     },
   })

@@ -11,7 +11,7 @@ import {
   changedSettings,
   type DocLayout,
   effectiveLayout,
-  keepOnPaper,
+  followPaper,
   pageBox,
   readLayout,
   writeLayout,
@@ -68,7 +68,7 @@ export function useActions(options: ActionsOptions): EditorActions {
       const heightIn = (layout: DocLayout) => pageBox(effectiveLayout(layout)).contentH
       const moved =
         open &&
-        fitCover(keepOnPaper(open.state, before, after) ?? open.state.tr, heightIn(before), heightIn(after))
+        fitCover(followPaper(open.state, before, after) ?? open.state.tr, heightIn(before), heightIn(after))
       const write = () => writeLayout(ydoc, patch, SETTINGS_ORIGIN)
       if (!open || !moved?.docChanged) return write()
       asOneStep(open, () => {

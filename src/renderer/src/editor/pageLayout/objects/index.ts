@@ -21,7 +21,7 @@ export {
   setObjectAttrs,
 } from './list'
 export { bringForward, nextZ, sendBackward, stack } from './order'
-export { keepOnPaper } from './paper'
+export { followPaper } from './paper'
 export {
   canFloat,
   isBoxed,
