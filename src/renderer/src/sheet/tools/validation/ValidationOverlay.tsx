@@ -4,6 +4,7 @@
 import { useEffect } from 'react'
 import { tr } from '../../../i18n'
 import { Icon, stop, VirtualList } from '../../../ui'
+import { fontOf, measure } from '../../cellLook'
 import { areaAt, useController, useWatch } from '../../commands'
 import { type GridGeometry, isInView, type LineSpan, lineSpan } from '../../grid'
 import { key } from '../../model/address'
@@ -24,7 +25,8 @@ import {
 } from './dropdown'
 
 const ARROW = 17
-const LIST = { leastWidth: 120, row: 24 }
+/** `sides` are the room beside the letters, with the scroll bar. */
+const LIST = { leastWidth: 120, mostWidth: 400, sides: 36, row: 24 }
 const MESSAGE = { width: 220, height: 80 } // the room that it is given
 
 interface Place {
@@ -123,12 +125,18 @@ function Circle({ place }: { place: Place | null }) {
   return <div className="validation-circle" style={style} />
 }
 
+/** Items that begin alike, such as a medicine of 50 and of 500 mg, differ at their ends. */
+function widthFor(items: readonly string[]): number {
+  const longest = items.reduce((most, item) => (item.length > most.length ? item : most), '')
+  return Math.min(LIST.mostWidth, Math.ceil(measure(longest, fontOf(undefined, 1))) + LIST.sides)
+}
+
 function ItemList({ geo, place }: { geo: GridGeometry; place: Place }) {
   const ctl = useController()
   const items = useWatch(openItems)
   const marked = useWatch(() => markedIn(ctl, items))
   if (!items.length) return null
-  const width = Math.max(LIST.leastWidth, place.x.end - place.x.start)
+  const width = Math.max(LIST.leastWidth, place.x.end - place.x.start, widthFor(items))
   const height = Math.min(LIST_ROWS, items.length) * LIST.row + 2
   return (
     <VirtualList
