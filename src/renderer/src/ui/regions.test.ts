@@ -35,6 +35,15 @@ test('a choice in a list of the ribbon ends in the document, also of what was ch
   expect([opened, same, other]).toEqual(['size', 'text', 'text'])
 })
 
+test('Ctrl+A in a list leaves the keyboard there, and the selected text alone', () => {
+  open()
+  const key = () =>
+    new KeyboardEvent('keydown', { key: 'a', code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true })
+  const [inList, inText] = [key(), key()]
+  expect([focusAfter('size', inList), focusAfter('text', inText)]).toEqual(['size', 'text'])
+  expect([inList.defaultPrevented, inText.defaultPrevented]).toEqual([true, false])
+})
+
 test('a letter that is typed on a tab goes into the text, but not over selected words or a cell', () => {
   open()
   document.body.insertAdjacentHTML(

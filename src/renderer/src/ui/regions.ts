@@ -195,6 +195,14 @@ function keepToolsShut(event: KeyboardEvent): void {
   if (chordsOf(event).some(chord => BROWSER_TOOLS.includes(chord))) event.preventDefault()
 }
 
+/**
+ * A list has no text to select. The browser would take the keyboard to the text that is selected in the document, and the next
+ * letters with it.
+ */
+function keepInList(event: KeyboardEvent): void {
+  if (event.target instanceof HTMLSelectElement && chordsOf(event).includes('Ctrl+A')) event.preventDefault()
+}
+
 export function startRegionKeys(): void {
   const forget = () => {
     altAlone = false
@@ -202,6 +210,7 @@ export function startRegionKeys(): void {
   window.addEventListener('keydown', onKeyDown, true)
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', keepToolsShut)
+  window.addEventListener('keydown', keepInList)
   window.addEventListener('keydown', onTab)
   window.addEventListener('click', onClick, true)
   for (const type of ['change', 'click']) window.addEventListener(type, onChosen)
