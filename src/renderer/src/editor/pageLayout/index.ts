@@ -19,6 +19,7 @@ import { pageContributors } from './contributors'
 import { KeptColumns } from './keptColumns'
 import type { DocLayout } from './model'
 import { ObjectTools } from './objects'
+import { OtherPaper } from './objects/otherPaper'
 import { Pagination } from './pagination'
 import { Hyphenation } from './parts/hyphenation'
 import { Tabs } from './parts/tabs'
@@ -63,6 +64,7 @@ export const pageExtensions = ({
     contributors: pageContributors,
   }),
   KeptColumns.configure({ getLayout, onBreakLeft }),
+  OtherPaper.configure({ getLayout }),
   Hyphenation,
   Tabs,
   onPictureLeft ? ObjectTools.configure({ onRefused: onPictureLeft }) : ObjectTools,

@@ -29,23 +29,37 @@ function followed(at: number, length: number, was: Side, is: Side): number {
   return share === undefined ? keptAt(at, length, was.paper, is.paper) : Math.round(spot(is, share))
 }
 
+/** Across and down. */
+export type Sides = readonly [Side, Side]
+
+export function sidesOf(layout: PaperSettings & MarginSettings): Sides {
+  const { w, h, left, top, textW, contentH } = pageBox(effectiveLayout(layout))
+  return [
+    { paper: w, start: left, room: textW },
+    { paper: h, start: top, room: contentH },
+  ]
+}
+
+/** The spot of a placed picture on another paper. */
+export function spotOn(attrs: Record<string, any>, was: Sides, is: Sides) {
+  const { posX, posY, width, height, fromParagraph } = attrs
+  return {
+    posX: followed(posX, Number(width) || 0, was[0], is[0]),
+    posY: fromParagraph ? posY : followed(posY, Number(height) || 0, was[1], is[1]),
+  }
+}
+
 /** Null where all pictures stay in their spots. */
 export function followPaper(
   { doc, tr }: EditorState,
   before: PaperSettings & MarginSettings,
   after: PaperSettings & MarginSettings,
 ): Transaction | null {
-  const [was, is] = [before, after].map(layout => {
-    const { w, h, left, top, textW, contentH } = pageBox(effectiveLayout(layout))
-    return { x: { paper: w, start: left, room: textW }, y: { paper: h, start: top, room: contentH } }
-  })
+  const [was, is] = [before, after].map(sidesOf)
   for (const { node, pos } of placesOf(doc, 'image')) {
-    const { posX, posY, width, height } = node.attrs
     if (!isPositioned(node.attrs)) continue
-    const x = followed(posX, Number(width) || 0, was.x, is.x)
-    const y = followed(posY, Number(height) || 0, was.y, is.y)
-    if (x !== posX) tr.setNodeAttribute(pos, 'posX', x)
-    if (y !== posY && !node.attrs.fromParagraph) tr.setNodeAttribute(pos, 'posY', y)
+    for (const [name, at] of Object.entries(spotOn(node.attrs, was, is)))
+      if (at !== node.attrs[name]) tr.setNodeAttribute(pos, name, at)
   }
   return tr.docChanged ? tr : null
 }
