@@ -10,7 +10,7 @@ import type { CellKey, CellRecord, CellValue } from './records'
 import { NUMBERS, shownSearch } from './shownSearch'
 import { FORMULA_STEP, finish, STEP, type Steps, sortSteps } from './slices'
 import { formatOf, shownFormat } from './text/cellText'
-import { cellToEntry, entryToCell } from './text/entry'
+import { cellToEntry, decimalUnder, entryToCell } from './text/entry'
 import { formattedText, mayShowInNumber } from './text/formats'
 import { orderOf } from './text/typedDates'
 import { fieldReader, mannersOf } from './text/typedFields'
@@ -173,7 +173,9 @@ export function* replaceSteps(
     const cellOf = fieldReader(mannersOf(changes.filter(isText).map(({ text }) => [text])))
     for (const change of changes) {
       const { cell: was, sheet, r, c, text } = change
-      const record = isText(change) ? cellOf(text, 0, was) : entryToCell(text, was)
+      const record = isText(change)
+        ? cellOf(text, 0, was)
+        : entryToCell(text, was, { decimal: decimalUnder(was.s?.fmt) })
       if (replaced.push({ sheet, r, c, was, record }) % STEP === 0)
         yield 0.5 + replaced.length / hits.length / 2
     }

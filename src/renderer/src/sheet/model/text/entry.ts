@@ -332,6 +332,10 @@ export function codesAround(sheet: Sheet, r: number, c: number, bottom = r): Rea
   return lengths
 }
 
+/** How a number is meant that is typed over others of that format. */
+export const decimalUnder = (fmt = 'General'): DecimalSigns | undefined =>
+  THOUSANDS_ALONE.test(fmt) ? undefined : TYPED_DECIMAL
+
 /** What the cells around tell of a text that is typed or pasted there. */
 export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const value = sheet.cell(r - 1, c)?.v
@@ -344,8 +348,8 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
   const above = dateFormatAt(sheet, r, c)
   const order = above ? undefined : orderBeside(sheet, r, c)
-  const shown = sheet.typedCell(r, c)?.s?.fmt ?? sheet.typedCell(r - 1, c)?.s?.fmt ?? ''
-  const decimal = THOUSANDS_ALONE.test(shown) ? undefined : TYPED_DECIMAL
+  const shown = sheet.typedCell(r, c)?.s?.fmt ?? sheet.typedCell(r - 1, c)?.s?.fmt
+  const decimal = decimalUnder(shown)
   return {
     above,
     hasDays,

@@ -6,6 +6,7 @@ import { shownTitle, valuesFormat } from '../../charts'
 import { useCommands, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { cellToEntry, entryToCell } from '../../model/text/entry'
+import { TYPED_DECIMAL } from '../../model/text/typedNumbers'
 import { MenuButton } from '../parts'
 import { RibbonField } from './RibbonField'
 
@@ -59,7 +60,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
     value: cellToEntry({ v: chart[end], s }),
     disabled: lacks('bounds'),
     onCommit: (text: string) => {
-      const { v } = entryToCell(text, { s }, { isNumber: true })
+      const { v } = entryToCell(text, { s }, { isNumber: true, decimal: TYPED_DECIMAL })
       change({ [end]: typeof v === 'number' ? v : undefined })
     },
   })

@@ -17,7 +17,7 @@ import { fillSeries, type SeriesOptions } from '../../model/filling'
 import { cellToEntry, dateOrderIn, latinNumber, readTyped } from '../../model/text/entry'
 import { PARSE_LOCALE } from '../../model/text/formats'
 import { shortDateIn } from '../../model/text/typedDates'
-import { readNumber } from '../../model/text/typedNumbers'
+import { readNumber, TYPED_DECIMAL } from '../../model/text/typedNumbers'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -58,8 +58,8 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
   const order = dateOrderIn(ctl.sheet, range)
-  const end = readTyped(stop, { order })?.value
-  const by = readNumber(latinNumber(step).trim())?.value
+  const end = readTyped(stop, { order, decimal: TYPED_DECIMAL })?.value
+  const by = readNumber(latinNumber(step).trim(), TYPED_DECIMAL)?.value
   const apply = () => {
     onClose()
     fill(ctl, {
