@@ -38,6 +38,21 @@ test('a shape goes to the other apps as a drawing with its words, and comes back
   expect(shapeOfDrawing({ ...spec, shape: 'cloud' })).toBeUndefined()
 })
 
+test('shapes that touch go to the other apps as one figure, and those apart on their own', () => {
+  const part = (id: string, x: number, y: number): SlideElement => ({ ...STAR, id, shape: 'rect', x, y })
+  const square = [part('1', 0, 0), part('2', 300, 0), part('3', 101, 0), part('4', 0, 50), part('5', 100, 51)]
+  const figures = [...parseHtml(clipFrom({ els: square }).html).querySelectorAll('img')]
+  const [group, alone] = figures.map(({ dataset }) => JSON.parse(dataset.drawing!))
+  expect([figures.length, alone.kind, group.kind]).toEqual([2, 'shape', 'group'])
+  expect([group.w, group.h]).toEqual([201, 101])
+  expect(group.items.map(({ x, y }: SlideElement) => [x, y])).toEqual([
+    [0, 0],
+    [101, 0],
+    [0, 50],
+    [100, 51],
+  ])
+})
+
 test('records that any page could have written are cleaned', () => {
   const written = (value: unknown) => {
     const div = document.createElement('div')

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../../../../../common/cleaning'
 import { readsAlike } from '../../../../../common/digits'
-import { renderDrawing } from '../../../drawing'
+import { type GroupSpec, renderDrawing } from '../../../drawing'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import { coverOf, joinedCells } from '../../insert'
 import {
@@ -20,6 +20,7 @@ import {
   type ThemeColors,
 } from '../../model'
 import { textHtml } from '../../stage/render'
+import { boundsOf } from '../../stage/snapping'
 import { cellDirection } from '../../text/direction'
 import { drawingOfShape } from './shapes'
 
@@ -78,13 +79,51 @@ function tableOf({ rows, looks }: SlideTable, dir: Direction): string {
   return table.outerHTML
 }
 
+/** A shape as a picture, with the same middle. */
+function pictureOf(el: SlideElement, theme: DeckTheme): SlideElement {
+  if (el.kind !== 'shape') return el
+  const spec = drawingOfShape(el, theme)
+  const { src, width: w, height: h } = renderDrawing(spec)
+  const box = { x: el.x + (el.w - w) / 2, y: el.y + (el.h - h) / 2, w, h }
+  return { ...el, ...box, kind: 'image', src, alt: el.alt ?? spec.text, drawing: JSON.stringify(spec) }
+}
+
+const CLOSE = 2 // px between shapes that were put side by side with the pointer
+
+function touch(...both: readonly [SlideElement, SlideElement]): boolean {
+  if (both.some(({ kind }) => kind !== 'shape')) return false
+  const whole = boundsOf(both)
+  const [a, b] = both.map(el => boundsOf([el]))
+  return whole.w <= a.w + b.w + CLOSE && whole.h <= a.h + b.h + CLOSE
+}
+
+/** Shapes that touch are one figure, such as a square of four parts: lines of text would break it up. */
+function figuresIn(els: readonly SlideElement[]): SlideElement[][] {
+  const figures = new Map(els.map(el => [el, new Set([el])]))
+  for (const el of els)
+    for (const other of els) {
+      const [own, its] = [figures.get(el)!, figures.get(other)!]
+      if (own === its || !touch(el, other)) continue
+      const joined = new Set([...own, ...its])
+      for (const member of joined) figures.set(member, joined)
+    }
+  return [...new Set(figures.values())].map(figure => els.filter(el => figure.has(el)))
+}
+
+function groupOf(els: readonly SlideElement[], theme: DeckTheme): SlideElement {
+  const pictures = els.map(el => pictureOf(el, theme))
+  const { x, y, w, h } = boundsOf(pictures)
+  const items = pictures.map(({ src = '', rot, drawing = null, ...box }) => {
+    return { src, x: box.x - x, y: box.y - y, w: box.w, h: box.h, rotate: rot ?? 0, drawing }
+  })
+  const spec: GroupSpec = { kind: 'group', w, h, items }
+  const alt = pictures.flatMap(picture => picture.alt || []).join(' ')
+  const { src } = renderDrawing(spec)
+  return { id: els[0].id, kind: 'image', src, x, y, w, h, alt, drawing: JSON.stringify(spec) }
+}
+
 function shownOf(el: SlideElement, theme: DeckTheme, deckDir: Direction): string {
-  if (el.kind === 'image') return imageOf(el)
-  if (el.kind === 'shape') {
-    const spec = drawingOfShape(el, theme)
-    const { src, width: w, height: h } = renderDrawing(spec)
-    return imageOf({ ...el, src, w, h, alt: el.alt ?? spec.text, drawing: JSON.stringify(spec) })
-  }
+  if (el.kind === 'image' || el.kind === 'shape') return imageOf(pictureOf(el, theme))
   if (el.table) return tableOf(el.table, el.dir ?? deckDir)
   return plainText(el.text).trim() ? textHtml(el.text!) : ''
 }
@@ -96,7 +135,10 @@ export function clipFrom(copied: Copied, theme: DeckTheme, deckDir: Direction): 
   const els = (copied.els ?? copied.slides?.flatMap(slide => slide.els) ?? []).filter(({ hide }) => !hide)
   const whole = node('div')
   whole.dataset.slidmere = JSON.stringify(copied)
-  whole.innerHTML = els.map(el => shownOf(el, theme, deckDir)).join('')
+  const shown = copied.els
+    ? figuresIn(els).map(figure => (figure.length > 1 ? groupOf(figure, theme) : figure[0]))
+    : els
+  whole.innerHTML = shown.map(el => shownOf(el, theme, deckDir)).join('')
   return { text: els.map(wordsOf).filter(Boolean).join('\n'), html: whole.outerHTML }
 }
 
