@@ -2,6 +2,7 @@
 // or calculated.
 import { type AnyExtension, type ExtendedRegExpMatchArray, InputRule, type Mark } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { latinDigits } from '../../../../common/digits'
 
 type Exception = (match: ExtendedRegExpMatchArray, state: EditorState, from: number) => boolean
 
@@ -19,7 +20,7 @@ const goesOnByHand =
   }
 
 const EXCEPTIONS: Record<string, Exception> = {
-  orderedList: goesOnByHand(/^\s*\d+\.\s/),
+  orderedList: goesOnByHand(/^\s*[\d٠-٩]+\.\s/),
   bulletList: goesOnByHand(/^\s*[-+*]\s/),
 }
 
@@ -29,9 +30,20 @@ function standAtMark(tr: Transaction): void {
   if ($from.parent.attrs.indent) tr.setNodeAttribute($from.before(), 'indent', null)
 }
 
+const ARABIC_NUMBER = /^([\d٠-٩]+)\.\s$/
+
+/** A new list counts in the digits that it was begun with; one that goes on keeps its own. */
+function countAsTyped(tr: Transaction, number: string): void {
+  const { $from } = tr.selection
+  const list = $from.node(-2)
+  const isNew = list?.type.name === 'orderedList' && list.childCount === 1 && !list.attrs.listStyle
+  if (isNew && number !== latinDigits(number)) tr.setNodeAttribute($from.before(-2), 'listStyle', 'arabic')
+}
+
 /** The same extension with rules that leave these exceptions as they were typed; a mark has none for pasting. */
 export function withCarefulRules(extension: AnyExtension): AnyExtension {
   const isMark = extension.type === 'mark'
+  const isNumbered = extension.name === 'orderedList'
   const isException = isMark ? hasBlankInside : EXCEPTIONS[extension.name]
   if (!isException) return extension
   return (extension as Mark).extend({
@@ -40,12 +52,16 @@ export function withCarefulRules(extension: AnyExtension): AnyExtension {
       return (this.parent?.() ?? []).map(
         ({ find, handler, undoable }) =>
           new InputRule({
-            find,
+            find: isNumbered ? ARABIC_NUMBER : find,
             undoable,
             handler: props => {
-              if (isException(props.match, props.state, props.range.from)) return null
+              const { match, state, range } = props
+              if (isException(match, state, range.from)) return null
+              const [, typed = ''] = match
+              if (isNumbered) match[1] = latinDigits(typed)
               const made = handler(props)
-              if (!isMark && made !== null) standAtMark(props.state.tr)
+              if (!isMark && made !== null) standAtMark(state.tr)
+              if (isNumbered && made !== null) countAsTyped(state.tr, typed)
               return made
             },
           }),

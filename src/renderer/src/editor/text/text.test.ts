@@ -209,6 +209,25 @@ test('a list that a typed sign begins looks as the sign did', () => {
   expect(item.firstChild!.firstChild!.firstChild!.marks[0].attrs.fontSize).toBe('18pt')
 })
 
+test.each([
+  ['١.', 'arabic', 1],
+  ['٣.', 'arabic', 3],
+  ['2.', null, 2],
+])('a line that is begun with "%s" becomes a list that counts in these digits', (number, style, start) => {
+  const { view } = openEditor(`<p>${number}</p>`, textExtensions)
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)))
+  const insertion = () => view.state.tr.insertText(' ')
+  const end = view.state.selection.from
+  expect(view.someProp('handleTextInput', take => take(view, end, end, ' ', insertion))).toBe(true)
+  const list = view.state.doc.firstChild!
+  expect([list.type.name, list.attrs.listStyle, list.attrs.start, list.textContent]).toEqual([
+    'orderedList',
+    style,
+    start,
+    '',
+  ])
+})
+
 test('the number of an item follows the look of its whole text', () => {
   const editor = openEditor('<ol><li><p>one two</p></li><li><p></p></li></ol>', textExtensions)
   const looks = () => editor.state.doc.firstChild!.children.map(({ attrs }) => attrs.numberLook)
