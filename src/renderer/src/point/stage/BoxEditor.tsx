@@ -5,6 +5,7 @@ import { Selection } from '@tiptap/pm/state'
 import { useLayoutEffect, useRef } from 'react'
 import { emptyText, type RichText, type SlideElement } from '../model'
 import { allOf, lettersBefore, textExtensions } from '../text'
+import { canGrow, WORD_MARGINS } from './boxHeight'
 
 interface BoxEditorProps {
   el: SlideElement
@@ -41,12 +42,6 @@ function showOverflow(editor: Editor): () => void {
   }
 }
 
-const MARGINS = 12 // px, above and below the words together
-
-/** Boxes of a layout keep their room, and one that hangs at its foot would push its words down. */
-const canGrow = ({ kind, ph, field, rot, valign }: SlideElement) =>
-  kind === 'text' && !ph && !field && !rot && valign !== 'bottom'
-
 /**
  * A text box grows with its words, and goes back with them to what it had when typing began. One that they stood out of by
  * then stays as it is.
@@ -55,7 +50,7 @@ function useHeight(el: SlideElement) {
   const began = useRef<number>(undefined)
   /** What typing has made of it. */
   const grown = useRef<number>(undefined)
-  const neededBy = (words: HTMLElement) => words.offsetHeight + MARGINS
+  const neededBy = (words: HTMLElement) => words.offsetHeight + WORD_MARGINS
   useLayoutEffect(() => {
     if (el.h === grown.current) return
     grown.current = undefined

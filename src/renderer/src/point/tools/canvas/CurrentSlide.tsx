@@ -4,13 +4,14 @@ import { flushSync } from 'react-dom'
 import { type Controller, Parts, type StageLayer } from '../../commands'
 import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '../../model'
 import { BoxEditor } from '../../stage/BoxEditor'
+import { withWordsHeight } from '../../stage/boxHeight'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { type PassedRows, usePassedRows } from '../../stage/passedRows'
 import { type RowHeights, TableEditor } from '../../stage/TableEditor'
 import { takeWordAt } from '../../stage/tableCaret'
 import type { Pointer } from '../../stage/useStageDrag'
 import { boxBehind, elName } from '../../structure'
-import { followLetters, isOnSelection, setLevels, wordAround } from '../../text'
+import { deckDir, followLetters, isOnSelection, setLevels, wordAround } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -70,7 +71,11 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
       onOpen={(el, at) => openAt(controller, el, at)}
       onFrames={(slideId, frames) =>
         deck.transact(() => {
-          for (const [id, frame] of frames) deck.updateEl(slideId, id, frame)
+          for (const [id, frame] of frames) {
+            const el = slide.els.find(one => one.id === id)
+            const size = el ? withWordsHeight(el, frame, deck.drawnTheme, deckDir(deck)) : frame
+            deck.updateEl(slideId, id, size)
+          }
         })
       }
       onGuide={(axis, from, to) => deck.moveGuide(axis, from, to)}
