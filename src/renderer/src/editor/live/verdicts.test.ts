@@ -556,3 +556,36 @@ test.each([false, true])(
     client.close()
   },
 )
+
+test('a point whose new heading is rejected stays on its way up a level, for everybody and through undo', () => {
+  const item = (...content: NodeJson[]) => wrap('listItem', ...content)
+  const list = (...items: NodeJson[]) => wrap('orderedList', ...items)
+  const ins = JSON.stringify({ kind: 'ins', ...stamp })
+  const heading: NodeJson = {
+    ...line(text('N', 'insertion', 'deletion'), text('ew', 'insertion')),
+    attrs: { trackBlock: ins },
+  }
+  const point = item(line(text('sells nothing', 'insertion')))
+  const { clients, line: wire } = start([
+    list(
+      item(line(text('One')), list(item(line(text('a'))))),
+      item(heading, list(point)),
+      item(line(text('Two'))),
+    ),
+  ])
+  const [rejecting] = clients
+  const shape = ({ editor }: Client) => JSON.stringify(editor.getJSON())
+  const before = shape(rejecting)
+  const orphans = orphansOf(rejecting.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const found = collectRevisions(rejecting.editor.state.doc).filter(({ text }) => 'New\n'.startsWith(text))
+  expect(found.map(({ kind }) => kind)).toEqual(['ins', 'del'])
+  resolveRevisions(rejecting.editor, found, false)
+  wire.settle()
+  expect(shown(clients)).toEqual(['One|a|sells nothing|Two'])
+  expect(orphans.get()).toEqual([])
+  rejecting.editor.commands.undo()
+  wire.settle()
+  expect(new Set(clients.map(shape))).toEqual(new Set([before]))
+  stop()
+})

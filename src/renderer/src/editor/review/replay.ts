@@ -2,7 +2,7 @@
 import { type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
-import { FORMAT_MARKS, isRevisedWhole, REVISION_MARKS } from '../schema'
+import { FORMAT_MARKS, isHiddenBookmark, isRevisedWhole, REVISION_MARKS } from '../schema'
 import { setAttrs } from '../schema/attrsStep'
 import { cellCommand, cellPairs, changesGrid, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
@@ -38,6 +38,13 @@ export function markTyping(source: Transaction, { author }: TrackingOptions): bo
   if (source.steps.length !== 1 || !(step instanceof ReplaceStep) || step.from !== step.to) return false
   const { content, openStart } = step.slice
   if (openStart || !content.firstChild?.isInline) return false
+  // A reference makes it where nobody sees it: that is no change, and it comes and goes with the words behind it.
+  if (isHiddenBookmark(content.firstChild)) {
+    const words = source.doc.nodeAt(step.from + content.size)?.marks ?? []
+    for (const mark of words.filter(({ type: { name } }) => name === 'insertion' || name === 'deletion'))
+      source.addMark(step.from, step.from + content.size, mark)
+    return true
+  }
   const { storedMarks, storedMarksSet } = source
   markInserted(source, step.from, step.from + content.size, { author, date: revisionDate() })
   if (storedMarksSet) source.setStoredMarks(storedMarks)

@@ -449,3 +449,15 @@ test('a new line with another look before a break has both changes in the list',
     ['ins', 'leaf'],
   ])
 })
+
+test('the bookmark that a cross-reference makes is no change, and comes and goes with the words that it names', () => {
+  const editor = openTracked(p('old'), marked(p(text('new', ins())), 'ins'), p('end'))
+  for (const [place, name] of [
+    [1, '_Ref1'],
+    [7, '_Ref2'],
+  ] as const)
+    editor.view.dispatch(editor.state.tr.insert(place, editor.schema.nodes.bookmark.create({ name })))
+  expect(shown(editor)).toBe('▪old | +▪++new+¶+ | end')
+  resolveAll(editor, false)
+  expect(shown(editor)).toBe('▪old | end')
+})

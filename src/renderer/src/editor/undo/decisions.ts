@@ -9,11 +9,12 @@ import { append } from '../../../../common/longLists'
 import type { Step } from '../../lib/undo'
 import { readBlockRevision } from '../schema'
 import { KEPT_IN, storedFormat } from '../schema/inlineFormat'
-import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
-import { type GoneLetters, isMarked } from './goneLooks'
+import { addEntry, copiedWith, holderOf, keyOf, type Lineage, lineageOf } from './copies'
+import { isMarked, lettersGone } from './goneLooks'
 import type { IdRange, Look, LookNote } from './looks'
 import {
   asRanges,
+  lettersBut,
   lettersIn,
   namedIn,
   type Ranges,
@@ -315,18 +316,24 @@ interface TrackedWhole {
 const nameOf = ({ item: { id } }: TrackedWhole): IdRange => [id.client, id.clock, 1]
 
 /**
- * To be called at the end of the edit that decides. `gone` are the letters that it has deleted, `looks` what it has changed of others, and
- * `wholes` those that were tracked before it.
+ * To be called at the end of the edit that decides, with what it has changed so far. `looks` are those of letters that stay, and `wholes` what
+ * was tracked before it. Lines that it has written anew elsewhere, as where the point above them goes, were not decided on.
  */
 export function noteDecision(
-  ydoc: Y.Doc,
+  change: Y.Transaction,
   verdict: Verdict,
-  gone: readonly GoneLetters[],
   looks: readonly LookNote[],
-  wholes: readonly TrackedWhole[],
+  tracked: readonly TrackedWhole[],
   isWhole: boolean,
 ): void {
-  const going = gone.filter(each => isMarked(each, GOING[verdict]))
+  const ydoc = change.doc
+  const moved = asRanges(copiedWith(change).map(({ from, length }) => [from.client, from.clock, length]))
+  const going = lettersGone(change).flatMap(({ letters, marks }) =>
+    isMarked({ letters, marks }, GOING[verdict])
+      ? lettersBut(asRanges([letters]), moved).map(letters => ({ letters, marks }))
+      : [],
+  )
+  const wholes = tracked.filter(({ item }) => !Y.isDeleted(moved, item.id))
   const staying = looks.filter(({ mark, is }) => mark === STAYING[verdict] && !is)
   const decidedWholes = wholes.filter(
     ({ item, looks }) => item.deleted || !sameValue(trackedLooks(item), looks),

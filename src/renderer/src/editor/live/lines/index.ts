@@ -43,7 +43,6 @@ import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
 import { decisionsOf, noteDecision, noteStruckAgain, trackedWholesIn } from '../../undo/decisions'
 import { notesOf } from '../../undo/givenWay'
-import { lettersGone } from '../../undo/goneLooks'
 import { struckLog } from '../../undo/halves'
 import { noteGone, wishesOf } from '../../undo/wishes'
 import { SameText } from '../sameText'
@@ -127,7 +126,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
       if (isDecision) {
         const isWhole = !areTooMany(edit!.looks)
-        noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, wholes, isWhole)
+        noteDecision(soFar(change), verdict, looks, wholes, isWhole)
       }
       if (!isDecision && !edit?.isMending) noteStruckAgain(ydoc, looks)
       if (!isDecision) noteStruck(binding, doc, looks, start, edit?.event)
