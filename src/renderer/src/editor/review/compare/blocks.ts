@@ -58,9 +58,13 @@ function comparePair(a: NodeJson, b: NodeJson, who: Stamp): NodeJson {
   const { content: _content, ...block } = b
   const content = comparedContent(a, b, who)
   const trackBlock = a.attrs?.trackBlock
+  // Some programs save a sum as the words that it shows.
+  const formula = !b.attrs?.formula && a.attrs?.formula && signature(a) === signature(b) && a.attrs.formula
   return {
     ...block,
-    ...(trackBlock && { attrs: { ...b.attrs, trackBlock } }),
+    ...((trackBlock || formula) && {
+      attrs: { ...b.attrs, ...(trackBlock && { trackBlock }), ...(formula && { formula }) },
+    }),
     ...(content?.length && { content }),
   }
 }

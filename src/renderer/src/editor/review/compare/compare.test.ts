@@ -66,6 +66,20 @@ test('a list of figures is taken over, whatever page numbers it had', () => {
   expect(linesOf(result).slice(0, 3)).toEqual(['a', 'Figure 1: New 4', 'Figure 2: Map 7'])
 })
 
+test('a sum that the other program has saved as its words goes on counting, also where numbers above it were changed', () => {
+  const formula = '=SUM(ABOVE)||30'
+  const sum: NodeJson = { ...block('tableCell', p('30')), attrs: { formula } }
+  const first = block('table', row('10'), row('20'), block('tableRow', sum))
+  const second = block('table', row('10'), row('25'), row('30'))
+  const result = compareDocuments(doc(first), doc(second), 'A')
+  expect(listed(result)).toEqual(['del 20', 'ins 25'])
+  expect(result.content[0].content!.map(({ content }) => content![0].attrs!.formula)).toEqual([
+    null,
+    null,
+    formula,
+  ])
+})
+
 test('the title of the contents stays where a file has it as a line of its own', () => {
   const contents = (title: string): NodeJson => ({ type: 'tableOfContents', attrs: { title } })
   const result = compareDocuments(

@@ -78,7 +78,8 @@ function asClauses(
   const lines: NodeJson[] = []
   for (const { content: [first, ...others] = [] } of list.content ?? []) {
     if (first?.type !== 'paragraph') return null
-    lines.push({ ...first, attrs: { ...first.attrs, ...number } })
+    const spaceAfter = first.attrs?.spaceAfter ?? 0 // items have none by themselves
+    lines.push({ ...first, attrs: { ...first.attrs, ...number, spaceAfter } })
     for (const node of others) {
       const inner = isList(node) ? asClauses(node, levels, at + 1) : [node]
       if (!inner) return null
