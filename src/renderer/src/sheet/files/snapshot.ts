@@ -167,7 +167,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc, hasResults: boolean): SheetSnap
     ...sheet.info(),
     order,
     cond: sheet.field('cond')?.map(rule => withFormulas(rule, ofCells)),
-    validations: sheet.field('validations')?.map(rule => withFormulas(storedRule(rule, order), ofCells)),
+    validations: sheet.field('validations')?.map(rule => withFormulas(storedRule(rule, { order }), ofCells)),
     keys,
     records,
     results,

@@ -91,7 +91,9 @@ async function startOn(locale: string, language: string) {
   })
   const { bookOf, CALC, typedIn } = await import('../testing/books')
   const { pasteText, textToColumns } = await import('../model/textToCells')
-  const { commitEntry } = await import('../model/text/entry')
+  const { commitEntry, numberText, readTyped, typingIn } = await import('../model/text/entry')
+  const { setValidation, storedRule, typedRule } = await import('../validation')
+  const { typedOperand } = await import('../tools/conditional/ruleForm')
   const { loadBookData } = await import('../model/bookData')
   const { readCsv } = await import('./delimitedText')
   const { loadQuery } = await import('../queries')
@@ -103,6 +105,23 @@ async function startOn(locale: string, language: string) {
     return typedIn(books.book.sheets()[0])
   }
   return {
+    /** What a text is under a number with that format, and in what is asked of its column. */
+    readEverywhere: (text: string, fmt: string, type: 'decimal' | 'whole' = 'decimal') => {
+      const { book, sheet } = bookOf([['Amount'], [{ v: 2, s: { fmt } }]])
+      const range = { top: 1, left: 0, bottom: 9, right: 0 }
+      const manner = typingIn(sheet, range, { type })
+      const rule = storedRule({ type, op: 'ge', a: text }, manner)
+      setValidation(book, sheet, range, rule)
+      commitEntry(book, sheet, 2, 0, text)
+      // Opened again and stored unchanged, it is the same.
+      const limit = storedRule(typedRule(rule, undefined, manner), manner).a!
+      return {
+        cell: sheet.cell(2, 0)?.v,
+        limit: readTyped(limit)?.value,
+        format: Number(typedOperand(text, manner)),
+        filter: readTyped(numberText(text, manner.decimal))?.value,
+      }
+    },
     typed: (rows: string[][]) =>
       sheetAfter(({ book, sheet }) => {
         for (const [r, row] of rows.entries())
@@ -171,17 +190,28 @@ test.each([
 )
 
 test.each([
-  ['ar-TN', [13.266, 1.25, 1045.9, 1_234_567], [1.25, 2.5]],
-  ['ar-EG', [13_266, 1.25, 1045.9, 1_234_567], [1250, 2500]],
-])('a price with three decimals on a computer of %s', async (locale, read, pasted) => {
+  ['ar-TN', [13.266, 1.25, 1045.9, 1_234_567]],
+  ['ar-EG', [13_266, 1.25, 1045.9, 1_234_567]],
+])('a typed price with three decimals on a computer of %s', async (locale, read) => {
   const on = await startOn(locale, 'ar')
   const values = (rows: ReturnType<typeof on.typed>) => rows.map(([value]) => value)
   expect(values(on.typed([['13,266'], ['1.250'], ['1.045,900'], ['1,234,567']]))).toEqual(read)
-  expect(values(on.pasted([['1,250'], ['2,500']]))).toEqual(pasted)
-  // Pieces, and prices below those that show thousands with a comma.
-  expect(values(on.pasted([['1,250'], ['900']]))).toEqual([1250, 900])
-  expect(values(on.typed([['1,234,567'], ['1,250']]))).toEqual([1_234_567, 1250])
+  // Salaries from a program that shows thousands with a comma, as this one does.
+  expect(values(on.pasted([['13,601'], ['12,500']]))).toEqual([13_601, 12_500])
 })
+
+test.each([
+  ['ar-TN', [1.3, 1300, 1300, 1.3]],
+  ['ar-EG', [1300, 1300, 1300, 1300]],
+])(
+  'on a computer of %s, 1,300 is the same number in a cell, its rules and its filter',
+  async (locale, read) => {
+    const on = await startOn(locale, 'ar')
+    const columns = ['General', '#,##0', '#,##0.00', '#,##0.000'].map(fmt => on.readEverywhere('1,300', fmt))
+    expect(columns).toEqual(read.map(value => ({ cell: value, limit: value, format: value, filter: value })))
+    expect(on.readEverywhere('1,300', 'General', 'whole')).toMatchObject({ cell: 1300, limit: 1300 })
+  },
+)
 
 test.each([
   ['euros', 'Amount', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],

@@ -8,7 +8,7 @@ import type { CellPosition, CellValue, ValidationRule } from '../model/records'
 import { countedFrom } from '../model/references'
 import { storedIn } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
-import { cellToEntry, readTyped, typedAt } from '../model/text/entry'
+import { cellToEntry, readTyped, typedAt, typingIn } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
 import { textKey } from '../model/text/sameText'
 import { storedOrderOf } from '../model/text/storedOrder'
@@ -111,7 +111,8 @@ function entryOf(item: ListItem, sheet: Sheet, r: number, c: number, text: strin
   if (typeof value !== 'number') return text
   if (value >= 1 && isDateFormat(fmt ?? 'General'))
     return formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
-  return readTyped(text)?.value === value ? text : cellToEntry({ v: value, s: { fmt } })
+  const { decimal } = typingIn(sheet, { top: r, left: c, bottom: r, right: c })
+  return readTyped(text, { decimal })?.value === value ? text : cellToEntry({ v: value, s: { fmt } })
 }
 
 // The kinds of rules

@@ -4,7 +4,7 @@ import { tr } from '../../i18n'
 import { inRange, overlaps } from '../model/address'
 import { validationOn } from '../model/anchoredRules'
 import type { CellRange, ValidationRule } from '../model/records'
-import { cellToEntry, readTyped } from '../model/text/entry'
+import { cellToEntry, type Manner, numberText, readTyped } from '../model/text/entry'
 import { formattedText, PARSE_LOCALE } from '../model/text/formats'
 import { type DateOrder, shortDateIn } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -78,43 +78,46 @@ function labelOf<Value>(table: readonly Labelled<Value>[], value: Value): string
   return entry ? tr(entry.label) : ''
 }
 
-// A date's limit is stored year first, which every computer reads alike. Older rules have it as it was typed, in the
-// order of their workbook, and files have times as numbers.
+// A date's limit is stored year first, and 1,250 as 1.25 where that was meant, which every computer reads alike. Older rules
+// have a date as it was typed, in the order of their workbook, and files have times as numbers.
 
-function limitAsStored(type: ValidationRule['type'], typed?: string, order?: DateOrder): string | undefined {
-  const day = type === 'date' && typed ? readTyped(typed, { order })?.value : undefined
+function limitAsStored(type: ValidationRule['type'], typed: string, { order, decimal }: Manner = {}): string {
+  if (type === 'decimal') return numberText(typed, decimal)
+  const day = type === 'date' ? readTyped(typed, { order })?.value : undefined
   if (typeof day !== 'number' || day < 1) return typed
   return formattedText(day, Number.isInteger(day) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
 }
 
 function limitAsTyped(
   type: ValidationRule['type'],
-  stored?: string,
+  stored: string,
   order?: DateOrder,
-  typedIn: DateOrder = PARSE_LOCALE,
-): string | undefined {
-  const fmt = type === 'date' ? shortDateIn(typedIn) : type === 'time' ? 'h:mm' : undefined
-  const v = fmt && stored ? readTyped(stored, { order })?.value : undefined
+  manner: Manner = {},
+): string {
+  if (type === 'decimal') return numberText(stored, undefined, manner.decimal)
+  const fmt =
+    type === 'date' ? shortDateIn(manner.order ?? PARSE_LOCALE) : type === 'time' ? 'h:mm' : undefined
+  const v = fmt ? readTyped(stored, { order })?.value : undefined
   return typeof v === 'number' ? cellToEntry({ v, s: { fmt } }) : stored
 }
 
 const withLimits =
-  (convert: typeof limitAsTyped) =>
-  <Rule extends RuleSettings>(rule: Rule, order?: DateOrder, typedIn?: DateOrder): Rule => ({
+  <How extends unknown[]>(convert: (type: ValidationRule['type'], limit: string, ...how: How) => string) =>
+  <Rule extends RuleSettings>(rule: Rule, ...how: How): Rule => ({
     ...rule,
-    ...(rule.a && { a: convert(rule.type, rule.a, order, typedIn) }),
-    ...(rule.b && { b: convert(rule.type, rule.b, order, typedIn) }),
+    ...(rule.a && { a: convert(rule.type, rule.a, ...how) }),
+    ...(rule.b && { b: convert(rule.type, rule.b, ...how) }),
   })
 
-/** Without an order the limits were typed in this window. */
+/** Without an order of their dates the limits were typed in this window. */
 export const storedRule = withLimits(limitAsStored)
 
-/** The rule with its limits as they are typed in this window, or in the order of `typedIn`. */
+/** The rule with its limits as they are typed in this window, or in the manner of their cells. */
 export const typedRule = withLimits(limitAsTyped)
 
 /** In the interface's language. */
-export function ruleText(rule: RuleSettings, order?: DateOrder, typedIn?: DateOrder): string {
-  const { type, op = 'between', a = '', b = '' } = typedRule(rule, order, typedIn)
+export function ruleText(rule: RuleSettings, order?: DateOrder, manner?: Manner): string {
+  const { type, op = 'between', a = '', b = '' } = typedRule(rule, order, manner)
   if (type === 'list') return tr('القيمة يجب أن تكون من القائمة.')
   if (type === 'custom') return tr('هذه القيمة لا تطابق قيود التحقق من صحة البيانات المعرّفة لهذه الخلية.')
   const limits = hasTwoLimits(op) ? `${a} ${tr('و')} ${b}` : a

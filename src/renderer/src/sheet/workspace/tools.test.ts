@@ -339,9 +339,9 @@ test.each([
   await cmd.styles.compare('gt', '')
   expect(sheet.field('cond')?.[0].a).toBe(`=DATE(2026,${month},${day})`)
   const order = dateOrderIn(sheet, range('A1:A3'))
-  const rule = storedRule({ type: 'date', op: 'ge', a: '1/3/2026' }, order)
+  const rule = storedRule({ type: 'date', op: 'ge', a: '1/3/2026' }, { order })
   expect(rule.a).toBe(`2026-0${month}-0${day}`)
-  expect(typedRule(rule, undefined, order).a).toBe('1/3/2026')
+  expect(typedRule(rule, undefined, { order }).a).toBe('1/3/2026')
 })
 
 test('in a list with sums of its groups, rows change places within a group alone', async () => {

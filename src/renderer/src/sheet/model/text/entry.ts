@@ -3,8 +3,8 @@
 import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
 import type { DecimalSigns } from '../../../../../common/writtenNumbers'
-import { inRange } from '../address'
-import type { CellRange, CellRecord, CellStyle } from '../records'
+import { inRange, overlaps } from '../address'
+import type { CellRange, CellRecord, CellStyle, ValidationRule } from '../records'
 import { isSignedFormula } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
@@ -61,8 +61,8 @@ const PADDED = /^0(?:\d|0{2,14})$/
 export const EXPONENT_CODE = /^\s*\d+e\d+\s*$/i
 /** A word with a digit. */
 const WORD_CODE = /^(?=.*\d)[\p{L}\d][\p{L}\d./-]*$/u
-/** Whoever sees 1,250 there types 1,300. */
-const THOUSANDS_ALONE = /#,##0(?![.0])/
+/** Whoever sees 1,250 there types 1,300; beside 1,045.900, 13,266 is a price of 13 dinars. */
+const THOUSANDS = /[#0],[#0,]*[#0](\.000)?/
 /** General would show it as 6.22103E+12. */
 const BARCODE = /^[1-9]\d{11,14}$/
 
@@ -333,8 +333,10 @@ export function codesAround(sheet: Sheet, r: number, c: number, bottom = r): Rea
 }
 
 /** How a number is meant that is typed over others of that format. */
-export const decimalUnder = (fmt = 'General'): DecimalSigns | undefined =>
-  THOUSANDS_ALONE.test(fmt) ? undefined : TYPED_DECIMAL
+export function decimalUnder(fmt = 'General'): DecimalSigns | undefined {
+  const shown = THOUSANDS.exec(fmt)
+  return shown && !shown[1] ? undefined : TYPED_DECIMAL
+}
 
 /** What the cells around tell of a text that is typed or pasted there. */
 export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
@@ -348,13 +350,10 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   const hasDays = rule?.type === 'date' || isUnderDay(sheet, r, c)
   const above = dateFormatAt(sheet, r, c)
   const order = above ? undefined : orderBeside(sheet, r, c)
-  const shown = sheet.typedCell(r, c)?.s?.fmt ?? sheet.typedCell(r - 1, c)?.s?.fmt
-  const decimal = decimalUnder(shown)
   return {
     above,
     hasDays,
     ...(order && { order }),
-    ...(decimal && { decimal }),
     ...(isAmongCodes(sheet, r, c) && { hasWordCodes: true }),
     ...hasPairs,
     ...isNumber,
@@ -370,16 +369,61 @@ function isAmongCodes(sheet: Sheet, r: number, c: number): boolean {
   return (isCode(r - 1) && isCode(r - 2)) || (isCode(r + 1) && isCode(r + 2))
 }
 
-/** A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes. */
+/**
+ * The decimal signs of a number that is typed for these cells: where the computer's region has a comma, that is one unless
+ * the cells, or those above them up to their title, show 1,250 for thousands, or `rule` takes whole numbers alone.
+ */
+function decimalIn(
+  sheet: Sheet,
+  { top, left, bottom }: CellRange,
+  rule?: RuleType,
+): DecimalSigns | undefined {
+  if (!TYPED_DECIMAL) return undefined
+  const cells = { top, left, bottom, right: left }
+  const { type } = rule ?? sheet.field('validations')?.findLast(({ range }) => overlaps(range, cells)) ?? {}
+  if (type === 'whole') return undefined
+  for (let r = Math.min(bottom, top + MOST_ASKED); r >= Math.max(0, top - MOST_EMPTY); r--) {
+    const cell = sheet.typedCell(r, left)
+    if (r < top && typeof cell?.v === 'string') break
+    const fmt = cell?.s?.fmt
+    if (fmt && THOUSANDS.test(fmt)) return decimalUnder(fmt)
+  }
+  return TYPED_DECIMAL
+}
+
+type RuleType = Pick<ValidationRule, 'type'>
+
+/**
+ * How dates and numbers are typed that are meant for these cells, so that a filter, a rule or a limit has the same as a cell
+ * would. `rule` is the validation rule that they will have.
+ */
+export const typingIn = (sheet: Sheet, range: CellRange, rule?: RuleType): Manner => ({
+  order: dateOrderIn(sheet, range),
+  decimal: decimalIn(sheet, range, rule),
+})
+
+/** A text that was typed with some decimal signs, for those who read it with others: its plain number where they would err. */
+export function numberText(text: string, typed?: DecimalSigns, read?: DecimalSigns): string {
+  const value = readTyped(text, { decimal: typed })?.value
+  return value === undefined || value === readTyped(text, { decimal: read })?.value ? text : String(value)
+}
+
+/**
+ * A cell made from text that is typed there. Among codes, another has the same digits, whichever the keyboard writes.
+ * `isWritten` is said of texts that nobody typed here: they are the same on all computers.
+ */
 export function typedAt(
   sheet: Sheet,
   r: number,
   c: number,
   text: string,
   current: CellRecord | undefined = sheet.typedCell(r, c),
+  isWritten = false,
 ): CellRecord {
-  const manner = mannerAt(sheet, r, c)
   const plain = latinNumber(text).trim()
+  const isOpen = !isWritten && /\d,\d/.test(plain)
+  const decimal = isOpen ? decimalIn(sheet, { top: r, left: c, bottom: r, right: c }) : undefined
+  const manner = { ...mannerAt(sheet, r, c), ...(decimal && { decimal }) }
   const codes = /^\d+$/.test(plain) ? codesAround(sheet, r, c) : undefined
   if (codes?.size) return entryToCell(plain, current, { ...manner, codes })
   const cell = entryToCell(text, current, manner)

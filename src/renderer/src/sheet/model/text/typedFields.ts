@@ -24,7 +24,6 @@ import {
   inPlainDecimals,
   readNumber,
   SYSTEM_DECIMAL,
-  TYPED_DECIMAL,
 } from './typedNumbers'
 
 /** Digits, a sign in front, or a word for true or false: only such texts may be more than a text. */
@@ -52,13 +51,9 @@ const OTHER_DIGITS = /^[^\p{L}]*[٠-٩۰-۹]|^[\u200e\u200f\u061c\u202a-\u202e\u
  * its column has 1250,00 as well, or 5,61 and no 3,10; elsewhere the comma is a decimal one unless the column has lists. In a
  * column with both signs, 1,250 tells nothing by itself: the file does, whose fields are parted by semicolons where commas are
  * decimal. What a column leaves open, the others tell; and where all do, as with nothing but 1.000 and 2.500 between
- * semicolons, the computer's region. Between tabs that goes for prices such as 1,250 and 2,500, and not for 1,250 beside 900.
+ * semicolons, the computer's region.
  */
-function decimalsOf(
-  evidence: readonly number[],
-  separator: string,
-  written: readonly (Decimals | undefined)[],
-): (DecimalSigns | undefined)[] {
+function decimalsOf(evidence: readonly number[], separator: string): (DecimalSigns | undefined)[] {
   const { point, comma, commaOrList, list, commaEverywhere, commaAndZero, commaAlone } = EVIDENCE
   const hasPoints = evidence.some(seen => seen & point)
   const betweenCommas = separator === ',' && (hasPoints || !evidence.some(seen => seen & commaEverywhere))
@@ -70,11 +65,8 @@ function decimalsOf(
     if (!(seen & point) || seen & EVIDENCE.thousandsPoint) return ','
     return separator === ';' || seen & commaEverywhere ? '.,' : undefined
   })
-  const isOpen = evidence.every(seen => !seen)
-  if (isOpen && separator === '\t')
-    return own.map((_, c) => (written[c]?.places === 3 ? TYPED_DECIMAL : undefined))
-  const hasCommas =
-    isOpen && separator === ';' ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
+  const isOpen = separator === ';' && evidence.every(seen => !seen)
+  const hasCommas = isOpen ? SYSTEM_DECIMAL === ',' : own.includes(',') && !hasPoints && !betweenCommas
   const usual = hasCommas ? ',' : undefined
   return own.map((decimal, c) => decimal ?? (evidence[c] ? undefined : usual))
 }
@@ -228,7 +220,7 @@ export function mannersOf(
     else if (orders.length === 1) manners[c].order = orders[0]
   }
   const orders = new Set(manners.flatMap(({ order }) => order ?? []))
-  const signs = decimalsOf(evidence, separator, decimals)
+  const signs = decimalsOf(evidence, separator)
   // Whoever writes decimal commas has the day in front.
   const byDecimals = signs.includes(',') && !signs.includes('.') ? 'en-GB' : undefined
   const usual = orders.size ? (orders.size === 1 ? [...orders][0] : undefined) : (known ?? byDecimals)

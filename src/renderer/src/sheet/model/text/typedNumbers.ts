@@ -143,7 +143,3 @@ export function inPlainDecimals(text: string): string {
     digits.replace(/[.,\s'’](?=\d)/g, sign => (sign === ',' ? '.' : ',')),
   )
 }
-
-/** What a dialog keeps of a number that was typed there: every computer reads it alike. */
-export const readAlike = (text: string): string =>
-  TYPED_DECIMAL && hasDecimalComma(text, TYPED_DECIMAL) ? inPlainDecimals(text) : text

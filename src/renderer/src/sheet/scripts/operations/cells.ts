@@ -77,9 +77,9 @@ function entryOf(value: unknown): Entry {
 
 const lengthOf = (entry: unknown) => (typeof entry === 'string' ? entry.length : 0)
 
-/** A text is entered as if it were typed. */
+/** A text is entered as if it were typed, in the same way on all computers. */
 function valueCell(value: Entry, sheet: Sheet, r: number, c: number, cell: CellRecord): CellRecord {
-  if (value && typeof value === 'string') return typedAt(sheet, r, c, value, cell)
+  if (value && typeof value === 'string') return typedAt(sheet, r, c, value, cell, true)
   return { ...cell, f: undefined, v: value }
 }
 

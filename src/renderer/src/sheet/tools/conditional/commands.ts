@@ -17,7 +17,7 @@ import { condRuleOn } from '../../model/anchoredRules'
 import { isComparing } from '../../model/copiedRules'
 import { newId } from '../../model/ids'
 import type { CondRule } from '../../model/records'
-import { dateOrderIn } from '../../model/text/entry'
+import { typingIn } from '../../model/text/entry'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
 import { cellWatch, followedFormula } from '../picking'
@@ -129,12 +129,12 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
         const watch = cellWatch(ctl, followedFormula)
         const fields = (op === 'between' ? BOUNDS : VALUE).map(field => ({ ...field, watch }))
         return quickRule(ctl, title, fields, ({ a, b }) => {
-          const order = dateOrderIn(ctl.sheet, ctl.sel.range)
+          const manner = typingIn(ctl.sheet, ctl.sel.range)
           return {
             kind: 'cell',
             op,
-            a: typedOperand(a.trim(), order),
-            ...(op === 'between' && { b: typedOperand(b.trim(), order) }),
+            a: typedOperand(a.trim(), manner),
+            ...(op === 'between' && { b: typedOperand(b.trim(), manner) }),
           }
         })
       },

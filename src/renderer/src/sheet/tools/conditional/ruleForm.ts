@@ -7,10 +7,8 @@ import { parseRange, rangeName } from '../../model/address'
 import { calendarDate } from '../../model/dates'
 import { sameValue } from '../../model/plain'
 import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/records'
-import { dateOrderIn, readTyped } from '../../model/text/entry'
+import { type Manner, readTyped, typingIn } from '../../model/text/entry'
 import { showsDate } from '../../model/text/formatCodes'
-import type { DateOrder } from '../../model/text/typedDates'
-import { TYPED_DECIMAL } from '../../model/text/typedNumbers'
 import type { Sheet } from '../../model/workbook'
 import { typedCount } from '../parts/TextBox'
 
@@ -120,13 +118,13 @@ export function formOf(range: CellRange, rule?: CondRule): RuleForm {
 }
 
 /**
- * What cells hold as numbers would be compared as a text: Arabic digits, percentages, amounts, dates. `order` is that of the
- * dates in the cells that it is for.
+ * What cells hold as numbers would be compared as a text: Arabic digits, percentages, amounts, dates. `manner` is
+ * that of the cells that it is for.
  */
-export function typedOperand(text: string, order?: DateOrder): string {
+export function typedOperand(text: string, manner?: Manner): string {
   const latin = latinNumerals(text)
   if (latin.trim() && Number.isFinite(Number(latin))) return latin
-  const typed = text.startsWith('=') ? null : readTyped(text, { order, decimal: TYPED_DECIMAL })
+  const typed = text.startsWith('=') ? null : readTyped(text, manner)
   if (typed === null) return text
   const { value, fmt } = typed
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
@@ -144,12 +142,12 @@ function drawnAs(kind: CondKind, edited?: CondRule): Settings {
   return { ...(limits && { limits }), ...(bare && { bare }) }
 }
 
-type Reading = (form: RuleForm, edited?: CondRule, order?: DateOrder) => Settings
+type Reading = (form: RuleForm, edited?: CondRule, manner?: Manner) => Settings
 
 const SETTINGS: Partial<Record<CondKind, Reading>> = {
-  cell: (form, _, order) => ({
-    a: typedOperand(form.a, order),
-    ...(hasTwoBounds(form) && { b: typedOperand(form.b, order) }),
+  cell: (form, _, manner) => ({
+    a: typedOperand(form.a, manner),
+    ...(hasTwoBounds(form) && { b: typedOperand(form.b, manner) }),
   }),
   text: ({ a }) => ({ a }),
   formula: ({ a }) => ({ a: a && !a.startsWith('=') ? `=${a}` : a }),
@@ -188,7 +186,7 @@ export function ruleOf(form: RuleForm, edited?: CondRule, sheet?: Sheet): Omit<C
     ...(edited?.stop && { stop: true }),
     ...(edited?.set && edited.kind === kind && { set: edited.set }),
     ...(op && { op }),
-    ...SETTINGS[kind]?.(form, edited, sheet && dateOrderIn(sheet, range)),
+    ...SETTINGS[kind]?.(form, edited, sheet && typingIn(sheet, range)),
     ...(!DRAWN_KINDS.includes(kind) && { style: styleOf(form, edited?.style) }),
   }
 }

@@ -2,12 +2,13 @@
 
 import { useState } from 'react'
 import { latinNumerals } from '../../../../../common/digits'
+import type { DecimalSigns } from '../../../../../common/writtenNumbers'
 import { tr, trAs } from '../../../i18n'
 import { type Choice, ChoiceInput, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { FilterCondition } from '../../model/records'
+import { numberText } from '../../model/text/entry'
 import type { DateOrder } from '../../model/text/typedDates'
-import { readAlike } from '../../model/text/typedNumbers'
 import { DateInput, momentOf, OkDialog } from '../parts'
 import { useColumnPlace } from './useColumn'
 
@@ -57,17 +58,24 @@ interface Column {
   kind: ColumnKind
   /** Of day and month in its dates. */
   order?: DateOrder
+  /** In the numbers that are typed for it. */
+  decimal?: DecimalSigns
 }
 
 export const CUSTOM_FILTER: Hosted<Column> = { slot: 'customFilter', View: CustomFilterDialog }
 
-function CustomFilterDialog({ args: { col: opened, kind, order }, onClose }: HostedProps<Column>) {
+function CustomFilterDialog({ args, onClose }: HostedProps<Column>) {
+  const { col: opened, kind, order, decimal } = args
   const { cmd, sheet } = useController()
   const place = useColumnPlace(opened, onClose)
   const stored = sheet.field('filter')?.rules?.[opened]
   const first = stored?.kind === 'custom' ? stored : null
-  const [a, setA] = useState(first?.a ?? EMPTY)
-  const [b, setB] = useState(first?.b ?? EMPTY)
+  const asTyped = ({ op, v }: FilterCondition = EMPTY) => ({
+    op,
+    v: kind === 'number' ? numberText(v, undefined, decimal) : v,
+  })
+  const [a, setA] = useState(asTyped(first?.a))
+  const [b, setB] = useState(asTyped(first?.b))
   const [join, setJoin] = useState(first?.join ?? 'and')
 
   const apply = () => {
@@ -76,7 +84,7 @@ function CustomFilterDialog({ args: { col: opened, kind, order }, onClose }: Hos
     // Typed on an Arabic keyboard, a number would be compared as a text.
     const read = ({ op, v }: FilterCondition) => ({
       op,
-      v: kind === 'number' ? readAlike(latinNumerals(v)) : v,
+      v: kind === 'number' ? latinNumerals(numberText(v, decimal)) : v,
     })
     onClose()
     cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })

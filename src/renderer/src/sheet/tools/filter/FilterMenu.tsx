@@ -9,7 +9,7 @@ import { columnKind } from '../../model/lists/filtering'
 import { asOffered } from '../../model/lists/otherForms'
 import type { SortKey } from '../../model/lists/sorting'
 import type { Color, SheetFilter } from '../../model/records'
-import { dateOrderIn } from '../../model/text/entry'
+import { typingIn } from '../../model/text/entry'
 import { CUSTOM_FILTER } from './CustomFilterDialog'
 import { TickList } from './TickList'
 import { type ColumnPlace, useColumn, useColumnPlace } from './useColumn'
@@ -110,8 +110,8 @@ function FilterMenu({ place, x, y, filter, onClose }: MenuProps) {
     {
       label: CUSTOM_LABELS[kind],
       run: () => {
-        const order = dateOrderIn(sheet, { ...filter.range, left: col })
-        ctl.show(CUSTOM_FILTER, { col, kind, order })
+        const { order, decimal } = typingIn(sheet, { ...filter.range, left: col })
+        ctl.show(CUSTOM_FILTER, { col, kind, order, decimal })
       },
     },
     kind === 'number' && { label: 'أعلى 10…', run: () => cmd.askTopFilter(col) },

@@ -5,8 +5,7 @@ import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
 import { shownTitle, valuesFormat } from '../../charts'
 import { useCommands, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
-import { cellToEntry, entryToCell } from '../../model/text/entry'
-import { TYPED_DECIMAL } from '../../model/text/typedNumbers'
+import { cellToEntry, decimalUnder, entryToCell } from '../../model/text/entry'
 import { MenuButton } from '../parts'
 import { RibbonField } from './RibbonField'
 
@@ -60,7 +59,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
     value: cellToEntry({ v: chart[end], s }),
     disabled: lacks('bounds'),
     onCommit: (text: string) => {
-      const { v } = entryToCell(text, { s }, { isNumber: true, decimal: TYPED_DECIMAL })
+      const { v } = entryToCell(text, { s }, { isNumber: true, decimal: decimalUnder(s.fmt) })
       change({ [end]: typeof v === 'number' ? v : undefined })
     },
   })

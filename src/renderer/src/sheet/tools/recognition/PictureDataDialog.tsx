@@ -26,7 +26,8 @@ function insertRows(ctl: SheetController, rows: Rows): boolean {
     book.transact(() => {
       for (const [r, row] of rows.entries()) {
         for (const [c, text] of row.entries()) {
-          book.setCell(sheet, places[r], left + c, typedAt(sheet, places[r], left + c, text))
+          const record = typedAt(sheet, places[r], left + c, text, undefined, true)
+          book.setCell(sheet, places[r], left + c, record)
         }
       }
     }),

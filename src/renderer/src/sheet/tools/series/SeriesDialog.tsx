@@ -14,10 +14,10 @@ import {
 import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
-import { cellToEntry, dateOrderIn, latinNumber, readTyped } from '../../model/text/entry'
+import { cellToEntry, latinNumber, readTyped, typingIn } from '../../model/text/entry'
 import { PARSE_LOCALE } from '../../model/text/formats'
 import { shortDateIn } from '../../model/text/typedDates'
-import { readNumber, TYPED_DECIMAL } from '../../model/text/typedNumbers'
+import { readNumber } from '../../model/text/typedNumbers'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -57,9 +57,9 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [unit, setUnit] = useState<SeriesOptions['unit']>('day')
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
-  const order = dateOrderIn(ctl.sheet, range)
-  const end = readTyped(stop, { order, decimal: TYPED_DECIMAL })?.value
-  const by = readNumber(latinNumber(step).trim(), TYPED_DECIMAL)?.value
+  const { order, decimal } = typingIn(ctl.sheet, range)
+  const end = readTyped(stop, { order, decimal })?.value
+  const by = readNumber(latinNumber(step).trim(), decimal)?.value
   const apply = () => {
     onClose()
     fill(ctl, {

@@ -9,7 +9,7 @@ import { cellRange, type Hosted, type HostedProps, tellGone, useController } fro
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
 import type { CellPosition, CellRange, ValidationRule } from '../../model/records'
-import { dateOrderIn } from '../../model/text/entry'
+import { typingIn } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import type { Sheet } from '../../model/workbook'
 import {
@@ -87,7 +87,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const [tab, setTab] = useState('settings')
   const asTyped = (stored: ValidationRule | null): RuleSettings =>
     stored
-      ? typedRule(validationOn(stored, active), storedOrderOf(sheet), dateOrderIn(sheet, ranges[0]))
+      ? typedRule(validationOn(stored, active), storedOrderOf(sheet), typingIn(sheet, ranges[0], stored))
       : NEW_RULE
   const {
     draft: rule,
@@ -113,7 +113,8 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   }
   const save = () => {
     const now = asTyped(validationAt(sheet, active.top, active.left))
-    store(storedRule(settingsResult(seen, rule, now), dateOrderIn(sheet, ranges[0])))
+    const result = settingsResult(seen, rule, now)
+    store(storedRule(result, typingIn(sheet, ranges[0], result)))
   }
   return (
     <OkDialog

@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { type CommitCheck, cellRange } from '../../commands'
-import { dateOrderIn } from '../../model/text/entry'
+import { typingIn } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import { ruleAgainst, ruleText } from '../../validation'
 
@@ -17,7 +17,7 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text: 
   if (!rule) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
-  const told = own || ruleText(rule, storedOrderOf(sheet), dateOrderIn(sheet, cellRange({ r, c })))
+  const told = own || ruleText(rule, storedOrderOf(sheet), typingIn(sheet, cellRange({ r, c })))
   const message = told + (question && `\n\n${tr(question)}`)
   return dialogs.confirm(title || 'Gridmont', message, { submit }).then(agreed => (agreed ? yes : no))
 }
