@@ -40,6 +40,7 @@ import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
+import type { LineBack } from './together/placing'
 import { watchRenamed } from './together/renamedSheets'
 import { mostReplaced, type PlannedMove, putMoved } from './together/renewal'
 import { watchReplaced } from './together/replaced'
@@ -276,6 +277,8 @@ export class Workbook {
   guard: WriteGuard | null = null
   /** Told of cells whose values of this window gave way to those of another device. */
   onOverruled: ((cells: readonly Overruled[]) => void) | null = null
+  /** Told of rows and columns that were deleted in this window, and stand again since another device has written in them. */
+  onBack: ((sheet: Sheet, lines: readonly LineBack[]) => void) | null = null
   /** Of cut cells over which something else was written: whatever rewrites the formulas of the sheets rewrites them too. */
   readonly heldFormulas = new Set<HeldFormulas>()
   /** The bytes that the workbook may take. */

@@ -55,6 +55,7 @@ import {
   keepTypedAhead,
   NoteBubble,
   referenceHighlights,
+  tellBroughtBack,
   tellOverruled,
   watchSeenScreen,
 } from '../tools/entry'
@@ -481,6 +482,7 @@ export const LISTS: SheetLists = {
     followRecords,
     joinMetRecords,
     followSheets,
+    tellBroughtBack,
     tellOverruled,
     tellRestores,
     tellLeaving,

@@ -72,7 +72,7 @@ import {
 } from './moves'
 import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
-import { type Naming, type News, placeNews } from './placing'
+import { type LineBack, type Naming, type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
 import { backToContents, isOfDevice, noteSeen } from './replaced'
 import { emptiedHere } from './returned'
@@ -136,6 +136,7 @@ export function watchMoves(book: Workbook): void {
       const around = overruled.some(({ gone }) => gone) ? recordsBefore(book, merge.sheet, arrival) : []
       const told = overruled.map(each => (each.gone ? { ...each, gone: { ...each.gone, around } } : each))
       if (told.length) tellGivenWay(book, told)
+      if (merge.back.length) book.onBack?.(merge.sheet, merge.back)
     }
     followIntoReturned(book, arrival)
     formerNames.replace()
@@ -376,6 +377,8 @@ class Merge {
   readonly seen: Move[] = []
   /** Values that gave way, where their cells stand in the end. */
   overruled: readonly (Overruled | GaveWay)[] = []
+  /** What this device had deleted, and stands again. */
+  back: readonly LineBack[] = []
   /** What this device has brought along in rows or columns that went with all that others knew of them. */
   private readonly orphaned: [CellKey, Cell][] = []
   /** Whether the content of a cell that stands in the end came with the server's copy. */
@@ -679,7 +682,7 @@ class Merge {
     const { book, sheet, emptied, orphaned } = this
     const { ydoc } = book
     const elsewhere = () => this.formulasElsewhere(news.isOwnStanding)
-    const { seen, overruled, met } = placeNews(book, sheet, { ...news, emptied, elsewhere })
+    const { seen, overruled, met, back } = placeNews(book, sheet, { ...news, emptied, elsewhere })
     const lost = [
       ...overruled,
       ...orphaned.map(([, cell]) => ({ writes: news.earlier.writes(cell) })),
@@ -690,6 +693,7 @@ class Merge {
     noteOutcome(ydoc, sheet.id, fallen, [...this.gone, ...met])
     this.seen.push(...seen)
     this.overruled = overruled
+    this.back = back
   }
 
   /** Formulas on other sheets that are new from the server, or that the server has yet to get. */
@@ -744,6 +748,10 @@ class Merge {
     this.overruled = this.overruled.map(each =>
       each.gone ? each : { ...each, k: forward({ kind: 'shift', ...deletion }, each.k) ?? each.k },
     )
+    this.back = this.back.flatMap(each => {
+      const k = forward({ kind: 'shift', ...deletion }, each.k)
+      return k === null ? [] : [{ ...each, k }]
+    })
   }
 
   private tellGone(earlier: Earlier, own: ReadonlyMap<CellKey, Cell>): void {

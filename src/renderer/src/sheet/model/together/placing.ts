@@ -7,6 +7,7 @@ import { sameValue } from '../plain'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
+import type { Axis } from '../shift'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import type { Alignment } from './alignedCuts'
@@ -881,12 +882,32 @@ function swapped({ at, count, list, records }: Run): OrderMove {
   }
 }
 
-/** Answers what was moved for it in this window, which values gave way, and all that met something else in its cell. */
-export function placeNews(
-  book: Workbook,
-  sheet: Sheet,
-  news: News,
-): { seen: Move[]; overruled: readonly GaveWay[]; met: readonly Birth[] } {
+/** A row or column that this device had deleted, and that stands again for what others have written in it: its first cell. */
+export interface LineBack {
+  axis: Axis
+  k: CellKey
+}
+
+const linesBack = (returns: readonly Move[]): LineBack[] =>
+  returns.flatMap((move, i) => {
+    if (move.kind !== 'shift' || move.count <= 0) return []
+    const { axis, at, count, lines = Array.from({ length: count }, (_, n) => at + n) } = move
+    return lines.flatMap(line => {
+      const k = followAll(returns.slice(i + 1), axis === 'rows' ? key(line, 0) : key(0, line))
+      return k === null ? [] : [{ axis, k }]
+    })
+  })
+
+interface PlacedNews {
+  /** What was moved for it in this window. */
+  seen: Move[]
+  overruled: readonly GaveWay[]
+  /** All that met something else in its cell. */
+  met: readonly Birth[]
+  back: readonly LineBack[]
+}
+
+export function placeNews(book: Workbook, sheet: Sheet, news: News): PlacedNews {
   const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
   writeCells(book, sheet, writes)
@@ -923,17 +944,17 @@ export function placeNews(
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
     around.push(theirs)
   }
-  if (homeless.size)
-    seen.push(
-      ...bringBack(
+  const returns = homeless.size
+    ? bringBack(
         book,
         sheet,
         news.moves,
         [...(news.made.path ?? []), ...(plan.isOfApart ? around : inserted)],
         homeless,
         plan.goneWith,
-      ),
-    )
+      )
+    : []
+  seen.push(...returns)
   const lost = overruled.flatMap(each => {
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]
@@ -946,5 +967,5 @@ export function placeNews(
     const writes = news.earlier.writes(cell)
     lost.push({ sheetId: sheet.id, k, record: cell.record!, writes, gone: { k, cells, moves } })
   }
-  return { seen, overruled: lost, met: plan.met }
+  return { seen, overruled: lost, met: plan.met, back: news.isOwnStanding ? linesBack(returns) : [] }
 }

@@ -1,6 +1,7 @@
 // Typing into cells: the editors, their keys and aids, and the commands that make an entry.
 
 export { definedNames } from './assist'
+export { tellBroughtBack } from './broughtBack'
 export { CellEditor, NoteBox, NoteBubble } from './CellEditor'
 export { checkLength, ENTRY, ENTRY_KEYS, entryMenu } from './commands'
 export { FormulaBar } from './FormulaBar'

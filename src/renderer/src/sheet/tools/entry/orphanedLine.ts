@@ -232,10 +232,15 @@ export function offerLost(ctl: SheetController, { axis, line, at }: LostLine): v
   offerFromLine(ctl, place, { message, ...words, isAhead: !text })
 }
 
-/** The first text of a deleted row or column besides what he has written there, as it tells which one it was. */
-function titleOf(axis: Axis, written: readonly CellKey[], cells: readonly [CellKey, CellRecord][]): string {
+/** The first text of a row or column besides what he has written there, as it tells which one it is. `of` is a cell of it. */
+export function titleOf(
+  axis: Axis,
+  of: CellKey,
+  cells: Iterable<[CellKey, CellRecord]>,
+  written: readonly CellKey[] = [],
+): string {
   const placeOf = (k: CellKey) => (axis === 'rows' ? unkey(k) : unkey(k).reverse())
-  const [line] = placeOf(written[0])
+  const [line] = placeOf(of)
   let first = Number.POSITIVE_INFINITY
   let title = ''
   for (const [k, record] of cells) {
@@ -302,7 +307,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     }
     const text = entries.map(({ record }) => wordOf(record)).join(' · ')
     const written = entries.map(({ k }) => k)
-    const title = titleOf(line.axis, written, cells)
+    const title = titleOf(line.axis, first.k, cells, written)
     const message = title ? trWith(DELETED_NAMED[line.axis], isolate(title)) : DELETED[line.axis]
     offerEntry(book.ydoc, {
       ...{ message, text, putBack, letGo: line.stop, isQuiet: true },
