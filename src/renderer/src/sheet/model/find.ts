@@ -157,7 +157,8 @@ export function* replaceSteps(
     const { f, v } = cell
     const { text: changed, count } = replacedIn(entry, f ? formulaSearch : search, replace)
     // 1,000.50 stands for 1000.5, and for no amount with more digits that only shows so.
-    const isAmount = !count && !f && typeof v === 'number' && entryToCell(find, cell).v === v
+    const meant = () => entryToCell(find, cell, { decimal: decimalUnder(cell.s?.fmt) }).v
+    const isAmount = !count && !f && typeof v === 'number' && meant() === v
     const text = isAmount ? replace : changed
     if (text === entry) continue
     if (f && text.startsWith('=') && calc.missing(text, sheet, r, c) > calc.missing(f, sheet, r, c)) {

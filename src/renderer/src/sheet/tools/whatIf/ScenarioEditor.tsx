@@ -1,11 +1,11 @@
 // One scenario while it is added or changed: its name, its cells and an entry for each of them.
 
 import { tr } from '../../../i18n'
-import { useController } from '../../commands'
+import { cellRange, useController } from '../../commands'
 import { cellName } from '../../model/address'
 import { scenarioCells } from '../../model/positions'
 import type { SheetScenario } from '../../model/records'
-import { cellToEntry } from '../../model/text/entry'
+import { cellToEntry, numberText, typingIn } from '../../model/text/entry'
 import { OkDialog, TextBox } from '../parts'
 import { followedText, useFollowedDraft } from '../picking'
 
@@ -33,11 +33,18 @@ export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEdi
   const values = scenarioCells(draft.cells).map(
     ([r, c], i) => draft.values[i] ?? cellToEntry(sheet.cell(r, c)),
   )
+  /** What was typed is kept as all computers read it. */
+  const stored = () =>
+    scenarioCells(draft.cells).map(([r, c], i) =>
+      values[i] === seen.values[i]
+        ? values[i]
+        : numberText(values[i], typingIn(sheet, cellRange({ r, c })).decimal),
+    )
   return (
     <OkDialog
       title={title}
       disabled={!names.length}
-      onSubmit={() => onDone({ ...draft, values }, seen)}
+      onSubmit={() => onDone({ ...draft, values: stored() }, seen)}
       onClose={onClose}
     >
       <TextBox label="اسم السيناريو" value={draft.name} onChange={name => change({ name })} />
