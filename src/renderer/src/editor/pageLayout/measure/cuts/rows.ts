@@ -48,6 +48,9 @@ export function headerCount(table: PmNode): number {
   return headers
 }
 
+/** What stands in a row once: page ends, and the carets of others, whose names would part a line that is read from HTML. */
+const STANDS_ONCE = `.${TURN}, [data-writer]`
+
 /** A header row as later pages show it. A cell that is merged down into the body shows its text only where that fits. */
 function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, zoom: number): string {
   const copy = row.cloneNode(true) as HTMLTableRowElement
@@ -59,7 +62,7 @@ function headerCopy(row: HTMLTableRowElement, rowsLeft: number, bottom: number, 
     copy.cells[c].rowSpan = rowsLeft
     if (blocks.length && blocks.at(-1)!.bottom - blocks[0].top > room) copy.cells[c].replaceChildren()
   }
-  for (const turn of copy.querySelectorAll(`.${TURN}`)) turn.remove()
+  for (const part of copy.querySelectorAll(STANDS_ONCE)) part.remove()
   return copy.outerHTML
 }
 
