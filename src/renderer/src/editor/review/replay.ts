@@ -39,7 +39,7 @@ export function markTyping(source: Transaction, { author }: TrackingOptions): bo
   const { content, openStart } = step.slice
   if (openStart || !content.firstChild?.isInline) return false
   // A reference makes it where nobody sees it: that is no change, and it comes and goes with the words behind it.
-  if (isHiddenBookmark(content.firstChild)) {
+  if (content.content.every(isHiddenBookmark)) {
     const words = source.doc.nodeAt(step.from + content.size)?.marks ?? []
     for (const mark of words.filter(({ type: { name } }) => name === 'insertion' || name === 'deletion'))
       source.addMark(step.from, step.from + content.size, mark)

@@ -460,4 +460,10 @@ test('the bookmark that a cross-reference makes is no change, and comes and goes
   expect(shown(editor)).toBe('▪old | +▪++new+¶+ | end')
   resolveAll(editor, false)
   expect(shown(editor)).toBe('▪old | end')
+
+  // Words that are pasted with theirs are new ones.
+  const moved = [editor.schema.nodes.bookmark.create({ name: '_Ref3' }), editor.schema.text('moved')]
+  editor.view.dispatch(editor.state.tr.insert(5, moved))
+  resolveAll(editor, false)
+  expect(shown(editor)).toBe('▪old | end')
 })
