@@ -254,7 +254,7 @@ test('a database that was put back to an older state gets what was written since
   await page.keyboard.type(' and second')
   await until(() => time() !== before, 'the words')
   const isListed = (time: string) => Object.values(localStorage).some(list => list.includes(time))
-  await page.waitForFunction(isListed, time())
+  await until(() => page.evaluate(isListed, time()), 'the list') // the words may be saved in parts
   await program.kill()
 
   for (const end of ['', '-wal', '-shm']) rmSync(database() + end, { force: true })
@@ -416,6 +416,8 @@ test('what a page notes as it goes is there at the next start', async () => {
   })
   program.process.kill('SIGTERM')
   await until(() => program.process.exitCode !== null, 'the end')
+  // The browser does not always come to write it.
+  rmSync(join(program.data, 'browser/Default/Local Storage'), { recursive: true })
   await program.run()
   expect(await (await program.window()).evaluate(() => localStorage.getItem('test'))).toBe('gone')
 })

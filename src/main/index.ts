@@ -186,8 +186,9 @@ async function start(): Promise<void> {
     ending = true
     setTimeout(() => process.exit(code), ENDING_MS) // should one of them hang
     const { handle } = await host.server // which saves every open document first
-    const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit(), storage.write()])
+    const ends = await Promise.allSettled([handle?.close(), desktop.quit(), hidden.quit()])
     for (const end of ends) if (end.status === 'rejected') report(end.reason)
+    await storage.write() // with what pages stored as they went
     await filesWritten()
     process.exit(ends[0].status === 'rejected' ? 1 : code)
   }

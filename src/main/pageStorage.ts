@@ -30,7 +30,7 @@ export class PageStorage {
 
   /** Null removes the item. */
   set(key: string, value: string | null): void {
-    if (value === (this.items.get(key) ?? null)) return // every window tells of the same change
+    if (value === (this.items.get(key) ?? null)) return // as most of what a start finds
     if (value === null) this.items.delete(key)
     else this.items.set(key, value)
     this.timer ??= setTimeout(() => void this.write(), WRITE_MS)

@@ -344,7 +344,7 @@ export class Desktop {
   private async startBrowser(more: string[]): Promise<void> {
     const browser = startBrowser(this.options.browser, more)
     this.browser = browser
-    this.localStorage = new LocalStorage(this.options.storage, this.options.origin)
+    this.localStorage = new LocalStorage(this.options.storage)
     const { tools } = browser
     tools.on('Target.attachedToTarget', params => void this.arrived(params))
     tools.on('Target.detachedFromTarget', ({ sessionId }) => void this.left(sessionId))
@@ -548,6 +548,8 @@ export class Desktop {
     else if (news.kind === 'fullscreen-key') this.options.news.fullscreenKey(window)
     else if (news.kind === 'fullscreen-left') this.options.news.fullscreenLeft(window)
     else if (news.kind === 'reload') this.options.news.reloadAsked(window)
+    else if (news.kind === 'stored')
+      this.localStorage.changed(this.browser!.tools.page(session), news.key, news.value)
     else {
       window.title = news.title
       this.options.news.titled(window)
@@ -572,9 +574,8 @@ export class Desktop {
 
   private stored({ storageId, key, newValue = null }: Params, session: string) {
     const window = this.pages.get(session)
-    if (!window || !this.isOurs(storageId)) return
-    if (storageId.isLocalStorage) this.localStorage.changed(this.browser!.tools.page(session), key, newValue)
-    else if (newValue === null) window.storage.delete(key)
+    if (!window || storageId.isLocalStorage || !this.isOurs(storageId)) return
+    if (newValue === null) window.storage.delete(key)
     else window.storage.set(key, newValue)
   }
 

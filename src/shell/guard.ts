@@ -99,6 +99,16 @@ if (isOwn) {
       characterData: true,
     })
   })
+  // Told at once, and so also what a page stores as it goes: the browser's own events come later, and not from a closed one.
+  const { setItem, removeItem } = Storage.prototype
+  Storage.prototype.setItem = function (key, value) {
+    setItem.call(this, key, value)
+    if (this === localStorage) tell({ kind: 'stored', key, value: String(value) })
+  }
+  Storage.prototype.removeItem = function (key) {
+    removeItem.call(this, key)
+    if (this === localStorage) tell({ kind: 'stored', key, value: null })
+  }
   // A window that closes always asks; the host then talks with the page. The page's own wish to stay is read later.
   let isUnasked = false
   window.addEventListener(LEAVING, () => {

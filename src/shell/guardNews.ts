@@ -10,4 +10,5 @@ export type GuardNews =
   | { kind: 'fullscreen-key' }
   | { kind: 'fullscreen-left' } // the page ended its own full screen
   | { kind: 'reload' }
+  | { kind: 'stored'; key: string; value: string | null } // in local storage; null: removed
   | { kind: 'title'; title: string }
