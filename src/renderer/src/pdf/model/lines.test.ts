@@ -115,6 +115,16 @@ test('a gap in Arabic text is a blank where it is as wide as those that another 
   const glyphs = draw(['ث', ['ت', 4, 3], [' ', 3], 'ب'])
   const inOther = glyphs.map(glyph => (glyph.text === ' ' ? { ...glyph, font: OTHER_FONT } : glyph))
   expect([glyphs, inOther].map(read)).toEqual([['ب تث'], ['ب ت ث']])
+  const drawnFirst = draw([
+    [' ', 2.6, 4.2],
+    [' ', 2.6, 0.8], // over the lam-alef
+    [' ', 2.6, 10.8],
+    ['ت', 4, -23.6],
+    ['\ufefb', 6, 3.4],
+    ['ب', 4, 3.4],
+    ['ث', 4, 3.4],
+  ]).map(glyph => (glyph.text === ' ' ? { ...glyph, font: OTHER_FONT } : glyph))
+  expect(read(drawnFirst)).toEqual(['ث ب لا ت'])
 })
 
 test('brackets may be named by their shape, and quotation marks as they were typed', () => {

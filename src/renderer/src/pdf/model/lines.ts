@@ -220,8 +220,9 @@ const isClauseNumber = (column: readonly TextPiece[] = []) =>
 function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boolean): TextPiece[][] {
   const columns: TextPiece[][] = []
   const words = row.filter(piece => !isEmpty(piece))
-  // The blanks around an erased line stay in the file, under the text that took its place.
-  const isHidden = (blank: TextPiece) =>
+  // The blanks around an erased line stay in the file, under the text that took its place. LibreOffice also draws the one
+  // after a lam-alef of a line set from end to end over its letters.
+  const isHidden = (blank: Cluster) =>
     words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
   row.sort((a, b) => a.x - b.x)
   const widened = widenedObjects(row)
@@ -233,7 +234,8 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
   let last: TextPiece | undefined
   for (const piece of row) {
     if (isEmpty(piece)) {
-      if (!isHidden(piece)) columns.at(-1)?.push(piece)
+      const seen = piece.clusters.filter(blank => !isHidden(blank))
+      if (seen.length) columns.at(-1)?.push({ ...piece, clusters: seen })
       continue
     }
     const gap = last ? (piece.x - endOf(last)) / Math.max(last.size, piece.size) : Infinity
@@ -280,12 +282,17 @@ function letterSpacing(line: readonly Cluster[]): number {
 
 function joined(pieces: readonly TextPiece[]): Cluster[] {
   const drawn = pieces.flatMap(piece => piece.clusters).filter((_cluster, i, all) => !isOverwritten(all, i))
-  const blanks = drawn.filter(isBlank)
-  // Cairo writes the blanks of Arabic text in another font, and leaves some out.
+  const blanks = drawn.flatMap((blank, i) => {
+    const [last, next] = [drawn[i - 1], drawn[i + 1]]
+    return isBlank(blank) ? { blank, gap: last && next ? next.x - endOf(last) : blank.w } : []
+  })
+  // Cairo writes the blanks of Arabic text in another font, and leaves some out. They may be wider than that font has them.
   const isLeftOut = (gap: number, { font, object }: Cluster) =>
     blanks.some(
-      blank =>
-        blank.object === object && blank.font !== font && Math.abs(blank.w - gap) < BLANK_PLAY * blank.size,
+      ({ blank, gap: usual }) =>
+        blank.object === object &&
+        blank.font !== font &&
+        [blank.w, usual].some(w => Math.abs(w - gap) < BLANK_PLAY * blank.size),
     )
   const spacing = letterSpacing(drawn)
   const line: Cluster[] = []
