@@ -10,6 +10,11 @@ export interface Office {
   read: (name: string, data: Uint8Array, as: keyof typeof FILTERS) => Promise<string>
   /** Several files at once, by their names: starting takes longer than reading. */
   readAll: (files: Record<string, Uint8Array>, as: keyof typeof FILTERS) => Promise<Record<string, string>>
+  /** As it saves them. */
+  saveAll: (
+    files: Record<string, Uint8Array>,
+    as: keyof typeof FILTERS,
+  ) => Promise<Record<string, Uint8Array>>
   close: () => void
 }
 
@@ -19,7 +24,7 @@ export function openOffice(): Office {
   const folder = mkdtempSync(join(tmpdir(), 'quorvel-office-'))
   const output = join(folder, 'read')
   mkdirSync(output)
-  const readAll: Office['readAll'] = async (files, as) => {
+  const saveAll: Office['saveAll'] = async (files, as) => {
     const paths = Object.entries(files).map(([name, data]) => {
       const path = join(folder, name)
       writeFileSync(path, data)
@@ -29,12 +34,17 @@ export function openOffice(): Office {
     const source = as === 'fodg' ? ['--infilter=draw_pdf_import'] : []
     const target = ['--convert-to', FILTERS[as], '--outdir', output]
     await run('soffice', ['--headless', profile, ...source, ...target, ...paths])
-    const textOf = (name: string) => readFileSync(join(output, name.replace(/[^.]*$/, as)), 'utf8')
-    return Object.fromEntries(Object.keys(files).map(name => [name, textOf(name)]))
+    const bytesOf = (name: string) => readFileSync(join(output, name.replace(/[^.]*$/, as)))
+    return Object.fromEntries(Object.keys(files).map(name => [name, bytesOf(name)]))
+  }
+  const readAll: Office['readAll'] = async (files, as) => {
+    const saved = Object.entries(await saveAll(files, as))
+    return Object.fromEntries(saved.map(([name, bytes]) => [name, new TextDecoder().decode(bytes)]))
   }
   return {
     read: async (name, data, as) => (await readAll({ [name]: data }, as))[name],
     readAll,
+    saveAll,
     close: () => rmSync(folder, { recursive: true, force: true }),
   }
 }

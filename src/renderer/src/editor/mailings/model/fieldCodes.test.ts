@@ -1,7 +1,6 @@
 // biome-ignore-all lint/suspicious/noThenProperty: an attribute's name in stored documents
 import { describe, expect, test } from 'vitest'
 import { DEFAULT_ADDRESS, DEFAULT_GREETING, mergeInstruction, mergeNodeFromInstruction, OP_WORDS } from '..'
-import { ruleAgain, shownRule } from './fieldCodes'
 
 /** As a Word file's reader hands an instruction over: nested fields stand between braces. */
 const fromFile = (code: string) => code.replaceAll('\ue002', '{').replaceAll('\ue003', '}')
@@ -80,9 +79,6 @@ describe('what is written reads back', () => {
     '%s',
     (_name, node) => {
       expect(mergeNodeFromInstruction(fromFile(mergeInstruction(node)!), new Set())).toEqual(node)
-      if (node.type !== 'mergeIf') return
-      const fromLibreOffice = ruleAgain('IF  "" ""', () => shownRule(node)!)
-      expect(mergeNodeFromInstruction(fromLibreOffice, new Set())).toEqual(node)
     },
   )
 })

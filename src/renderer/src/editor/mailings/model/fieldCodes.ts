@@ -122,21 +122,10 @@ export function mergeInstruction(node: NodeJson): string | null {
   }
 }
 
-const TESTED = new RegExp(`${NESTED_START}MERGEFIELD "(.*)"${NESTED_END}`)
-
-/**
- * What a file shows in the place of a rule that tests a column: the rule itself. LibreOffice drops the code of such a field and
- * keeps these words.
- */
-export function shownRule(node: NodeJson): string | null {
-  const instruction = mergeInstruction(node)
-  return instruction && TESTED.test(instruction) ? `«${instruction.replace(TESTED, '$1')}»` : null
-}
-
 const LOST_RULE = /^\s*(?:IF\s+""\s+""|SKIPIF\s+[=<>].*)\s*$/s
 const SHOWN_RULE = /^«(IF|SKIPIF) (\S+) (.*)»$/s
 
-/** The code of a rule that LibreOffice has dropped, from the words that the field shows. */
+/** The code of a rule that LibreOffice has dropped, from the words that the field shows in older files, which have no spares. */
 export function ruleAgain(instruction: string, shown: () => string): string {
   const [, keyword, column, rest] = (LOST_RULE.test(instruction) && SHOWN_RULE.exec(shown())) || []
   return keyword ? `${keyword} {MERGEFIELD "${column}"} ${rest}` : instruction

@@ -35,6 +35,7 @@ import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
 import { type FileWithSources, lineLists, readAgain, readWithSources, sourceParts } from '../read'
 import { withFieldsOnce } from '../read/repeatedFields'
+import { addSpares } from '../spares/add'
 import { addSourcesPart, docxPackage, newContext } from '../write'
 import { numberIn } from '../write/comments'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
@@ -90,6 +91,7 @@ export async function savedDocx(given: SaveInput, kind: Kind = 'document'): Prom
   }
   const pack = docxPackage({ ...input, doc: withNarrowTables(input.doc) }, kind)
   await embedFonts(pack)
+  addSpares(pack)
   return { bytes: pack.finish() }
 }
 
@@ -200,6 +202,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   putBack(pack, archive, xml, new Map(parts))
   const isBegunHere = file.reading.dialect.stylesNameBlocks
   if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : usual)
+  if (xml !== source && isBegunHere) addSpares(pack)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 

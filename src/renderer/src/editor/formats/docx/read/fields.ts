@@ -132,13 +132,14 @@ export function documentField(instruction: string): NodeJson | null {
   const code = instruction.replace(/\\\*\s*MERGEFORMAT/i, '').trim()
   if (Object.hasOwn(DOCUMENT_FIELDS, code))
     return { type: 'docField', attrs: { kind: DOCUMENT_FIELDS[code] } }
-  const picture = /^DATE\s+\\@\s+"([^"]*)"$/.exec(code)?.[1]
+  const picture = /^DATE\s+\\@\s*"([^"]*)"$/.exec(code)?.[1]
   const isSame = (name: string) => plainPicture(DATE_FORMATS[name].word) === plainPicture(picture ?? '')
   const format = picture && Object.keys(DATE_FORMATS).find(isSame)
   return format ? { type: 'docField', attrs: { kind: 'date', format } } : null
 }
 
-const plainPicture = (picture: string) => picture.replace(/[\u200e\u200f,]/g, '').replaceAll('\u00a0', ' ')
+/** LibreOffice has a backslash before each sign between the parts, or quotes around them. */
+const plainPicture = (picture: string) => picture.replace(/[\\'\u200e\u200f,]/g, '').replaceAll('\u00a0', ' ')
 
 const PAGE_FIELDS: Record<string, string> = { PAGE: 'page', NUMPAGES: 'pages', SECTIONPAGES: 'pages' }
 
@@ -183,7 +184,7 @@ export function withResult(node: NodeJson, result: string): NodeJson {
     return { ...node, attrs: { ...attrs, format: 'arabic' } }
   const format = String(node.attrs?.format ?? '')
   if (node.type !== 'docField' || !/^(ar|en)-/.test(format)) return { ...node, attrs }
-  const isArabic = hasRtlLetters(result) || /[٠-٩]/.test(result)
+  const isArabic = hasRtlLetters(result) || /[٠-٩\u200f]/.test(result)
   return { ...node, attrs: { ...attrs, format: `${isArabic ? 'ar' : 'en'}${format.slice(2)}` } }
 }
 

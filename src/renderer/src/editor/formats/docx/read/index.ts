@@ -57,6 +57,7 @@ import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
 import { lineRoom } from '../lineRoom'
 import { OWN_PROGRAM } from '../names'
+import { withSparesBack } from '../spares/putBack'
 import {
   type BandName,
   bandSettings,
@@ -108,7 +109,7 @@ const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 
 /** Throws a `DocxError` or the archive's own error for what is no Word file. */
 export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<ParsedDocument> {
-  const file = openFile(openArchive(data))
+  const file = openFile(withSparesBack(openArchive(data)))
   const { reading, threads } = prepare(file, addressOf)
   const text = withResultTexts(await readText(file, reading))
   const custom = file.archive.bytes('docProps/custom.xml')
@@ -341,6 +342,7 @@ function dialectOf({ part }: WordFile): Dialect {
   return {
     ...(isBegunHere ? RESAVED : WORD),
     renamesStyles: isLibreOffice,
+    tellsLanguages: isBegunHere && isLibreOffice, // Word names one for most of what is typed there
     endsPagesOnce: isLibreOffice,
     repeatsFields: isLibreOffice,
   }

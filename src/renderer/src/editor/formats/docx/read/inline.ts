@@ -98,8 +98,10 @@ type RunWalk = (reader: InlineReader, element: XmlElement, run: Run) => void
 const sign: RunWalk = (reader, element, run) => reader.addText(signText(element), run)
 const written: RunWalk = (reader, element, run) => {
   const text = textIn(element)
-  // The blank after a note's own number belongs to the number.
-  if (!run.hasNumber || text.trim()) reader.addText(text, run)
+  // The blank after a note's own number belongs to the number, also in a run of its own.
+  if (reader.isAtNumber && !text.trim()) return
+  reader.isAtNumber = false
+  reader.addText(text, run)
 }
 const fieldCode: RunWalk = (reader, element) => reader.addCode(textIn(element))
 const object: RunWalk = (reader, element) => reader.readObject(element)
@@ -134,7 +136,6 @@ const FIELD_PARTS = ['fldChar', 'instrText', 'delInstrText']
 
 interface Run {
   marks: readonly MarkJson[]
-  hasNumber: boolean
 }
 
 class InlineReader {
@@ -142,6 +143,8 @@ class InlineReader {
   readonly boxes: Box[] = []
   private readonly fields = new OpenFields((code, marks) => this.placeField(code, marks))
   private href = ''
+  /** Right behind the number that a note begins with. */
+  isAtNumber = false
   /** The innermost element being read. */
   private source: XmlElement | undefined
   private choice: XmlElement | undefined
@@ -319,7 +322,7 @@ class InlineReader {
     const { place, equations } = this.reading
     // Notes are texts of their own by the time that formulas get their pictures.
     if (place.inNote) {
-      this.addText(equation.letters, { marks: rangeMarks(this.reading), hasNumber: false })
+      this.addText(equation.letters, { marks: rangeMarks(this.reading) })
       return
     }
     const size =
@@ -489,7 +492,7 @@ class InlineReader {
     else if (type === 'end') {
       const code = this.fields.end(marks)
       if (code === undefined || this.isSilent) return
-      this.addText(textOfCode(code), { marks, hasNumber: false })
+      this.addText(textOfCode(code), { marks })
       if (isWorkedOut(code)) this.reading.limits.add('workedOut')
     }
   }
@@ -503,7 +506,7 @@ class InlineReader {
 
   readRun(element: XmlElement): void {
     const { marks, look } = this.runLook(element)
-    const run: Run = { marks, hasNumber: false }
+    const run: Run = { marks }
     const isHidden = look.vanish && this.reading.dialect.hidesText
     if (look.vanish) this.noteHidden(element)
     if (look.hasFrame && !this.isSilent) this.reading.limits.add('borderLines')
@@ -512,7 +515,7 @@ class InlineReader {
       // Entries of an index and the like are fields, which Word hides by themselves.
       if (isHidden && !FIELD_PARTS.includes(inner.local)) continue
       this.source = inner
-      if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') run.hasNumber = true
+      if (inner.local === 'footnoteRef' || inner.local === 'endnoteRef') this.isAtNumber = true
       if (Object.hasOwn(RUN_WALKS, inner.local)) RUN_WALKS[inner.local](this, inner, run)
     }
   }

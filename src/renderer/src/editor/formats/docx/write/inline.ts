@@ -2,7 +2,7 @@
 import { escapeXml } from '../../../../office'
 import { CONTROL_PLACEHOLDER } from '../../../developer/model/controls'
 import { controlPropsXml } from '../../../developer/model/wordControls'
-import { mergeInstruction, shownRule } from '../../../mailings/model/fieldCodes'
+import { mergeInstruction } from '../../../mailings/model/fieldCodes'
 import { isMergeNode } from '../../../mailings/model/mergeNodes'
 import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
@@ -217,11 +217,7 @@ class InlineWriter {
       return textRun(`[مرفق: ${attrs.name}]`, { ...form, props: { ...form.props, color: value('5E6B78') } })
     }
     if (isMergeNode(type)) {
-      return complexField(
-        mergeInstruction(node) ?? '',
-        textRun(shownRule(node) ?? mergeFieldLabel({ type, attrs }), form),
-        form,
-      )
+      return complexField(mergeInstruction(node) ?? '', textRun(mergeFieldLabel({ type, attrs }), form), form)
     }
     return isWordField(type) ? wordField(node, form, this.revised !== null) : ''
   }

@@ -1,0 +1,201 @@
+// Writes the spares into a finished file.
+import { highest } from '../../../../../../common/longLists'
+import {
+  attribute,
+  childNamed,
+  childrenNamed,
+  type Edit,
+  edited,
+  elementsIn,
+  elementXml,
+  escapeXml,
+  type PackageWriter,
+  parseXml,
+  partNamed,
+  spansOf,
+  tag,
+  textIn,
+  type XmlElement,
+} from '../../../../office'
+import { losesCode, SPARE, SPARES_ADDRESS, spareName } from './names'
+
+const MAIN_PART = 'word/document.xml'
+const MAY_LOSE = /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=/
+
+/** What is dropped from one element to another beside it. */
+interface Loss {
+  first: XmlElement
+  last: XmlElement
+  /** As it is put back. */
+  spare: string
+  /** The bookmark stands within them, since they are paragraphs. */
+  isInside?: boolean
+}
+
+export function addSpares(pack: PackageWriter): void {
+  try {
+    write(pack)
+  } catch (error) {
+    console.warn('[docx]', error) // the file is whole without them
+  }
+}
+
+function write(pack: PackageWriter): void {
+  const source = pack.text(MAIN_PART)
+  if (!source || !MAY_LOSE.test(source)) return
+  const root = parseXml(source)
+  const losses: Loss[] = []
+  gather(root, losses)
+  const marks = marksIn(root, SPARE)
+  if (!losses.length && !marks.length) return
+  const spans = spansOf(source, root)
+  const edits: Edit[] = marks.map(mark => ({ ...spans.get(mark)!, xml: '' }))
+  let id = highest([0, ...marksIn(root).map(mark => Number(attribute(mark, 'id')) || 0)])
+  const spares = losses.map(({ first, last, spare, isInside }, i) => {
+    const name = spareName(i + 1)
+    const [start, end] = [spans.get(first)!, spans.get(last)!]
+    const from = isInside ? startOfText(first, spans.get(first)!.from, spans) : start.start
+    const to = isInside ? end.to : end.end
+    id++
+    edits.push({ start: from, end: from, xml: `<w:bookmarkStart w:id="${id}" w:name="${name}"/>` })
+    edits.push({ start: to, end: to, xml: `<w:bookmarkEnd w:id="${id}"/>` })
+    return tag('spare', { name }, escapeXml(spare))
+  })
+  pack.rewrite(MAIN_PART, edited(source, edits))
+  addPart(pack, tag('spares', { xmlns: SPARES_ADDRESS }, spares.join('')))
+}
+
+const PROPERTIES = 'application/vnd.openxmlformats-officedocument.customXmlProperties+xml'
+const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
+
+function addPart(pack: PackageWriter, xml: string): void {
+  const known = pack
+    .relationshipsOf(MAIN_PART)
+    .map(({ target }) => partNamed(MAIN_PART, target))
+    .find(part => part.startsWith('customXml/') && pack.text(part)?.includes(SPARES_ADDRESS))
+  if (known) {
+    pack.rewrite(known, xml)
+    return
+  }
+  let number = 1
+  while (pack.has(`customXml/item${number}.xml`)) number++
+  const item = `customXml/item${number}.xml`
+  const schema = `<ds:schemaRefs><ds:schemaRef ds:uri="${SPARES_ADDRESS}"/></ds:schemaRefs>`
+  const id = `{5BA2E500-0000-4000-8000-${String(number).padStart(12, '0')}}`
+  pack.addXml(item, xml)
+  pack.addXml(
+    `customXml/itemProps${number}.xml`,
+    `<ds:datastoreItem ds:itemID="${id}" xmlns:ds="${CUSTOM_XML}">${schema}</ds:datastoreItem>`,
+    PROPERTIES,
+  )
+  pack.relate(item, 'customXmlProps', `itemProps${number}.xml`)
+  pack.relate(MAIN_PART, 'customXml', `../${item}`, { id: 'rIdSpares' })
+}
+
+/** Both edges of the bookmarks with such names, or of all. */
+function marksIn(root: XmlElement, names = /^/): XmlElement[] {
+  const marks: XmlElement[] = []
+  const ids = new Set<string>()
+  const visit = (element: XmlElement) => {
+    for (const one of element.children) {
+      if (typeof one === 'string') continue
+      const isStart = one.local === 'bookmarkStart' && names.test(attribute(one, 'name'))
+      if (isStart) ids.add(attribute(one, 'id'))
+      if (isStart || (one.local === 'bookmarkEnd' && ids.has(attribute(one, 'id')))) marks.push(one)
+      else if (one.children.length) visit(one)
+    }
+  }
+  visit(root)
+  return marks
+}
+
+/** Behind the properties of a paragraph. */
+function startOfText(paragraph: XmlElement, from: number, spans: ReturnType<typeof spansOf>): number {
+  const properties = childNamed(paragraph, 'pPr')
+  return properties ? spans.get(properties)!.end : from
+}
+
+function gather(holder: XmlElement, losses: Loss[]): void {
+  const elements = elementsIn(holder)
+  for (let i = 0; i < elements.length; i++) {
+    const one = elements[i]
+    const end = one.local === 'r' && fieldMark(one) === 'begin' ? endOfField(elements, i) : i
+    const loss = end > i ? lostField(elements.slice(i, end + 1)) : LOSSES[one.local]?.(one, elements)
+    if (loss) losses.push(loss)
+    if (end > i) i = end
+    else if (one.local === 'sdt') gather(innermost(one), losses)
+    else if (!loss && one.children.length && one.local !== 'r') gather(one, losses)
+  }
+}
+
+type FindLoss = (element: XmlElement, beside: readonly XmlElement[]) => Loss | undefined
+
+const LOSSES: Partial<Record<string, FindLoss>> = {
+  fldSimple: field =>
+    losesCode(attribute(field, 'instr'))
+      ? { first: field, last: field, spare: elementXml(field) }
+      : undefined,
+  // What LibreOffice takes of the two is the result alone.
+  AlternateContent: both => {
+    const field = lostField(elementsIn(childNamed(both, 'Choice') ?? both))
+    return field && { ...field, first: both, last: both }
+  },
+  sdt: control => {
+    const spare = emptied(control)
+    const inside = elementsIn(innermost(control))
+    if (!inside.some(isBlock)) return { first: control, last: control, spare }
+    const [first, last] = [inside[0], inside.at(-1)!]
+    return first.local === 'p' && last.local === 'p' ? { first, last, spare, isInside: true } : undefined
+  },
+  permStart: (start, beside) => {
+    const isEnd = (one: XmlElement) =>
+      one.local === 'permEnd' && attribute(one, 'id') === attribute(start, 'id')
+    const end = beside.find(isEnd)
+    return end && { first: start, last: end, spare: elementXml(start) }
+  },
+  oMath: equation => ({ first: equation, last: equation, spare: elementXml(equation) }),
+}
+
+/** What a control holds, or the one that is all that it holds. */
+function innermost(control: XmlElement): XmlElement {
+  const content = childNamed(control, 'sdtContent') ?? control
+  const [only, ...others] = elementsIn(content)
+  return only?.local === 'sdt' && !others.length ? innermost(only) : content
+}
+
+const isBlock = ({ local }: XmlElement) => local === 'p' || local === 'tbl'
+
+/** Without what it holds, but for the words of a prompt. That of paragraphs has an empty one. */
+function emptied(control: XmlElement): string {
+  const [properties, content = control] = ['sdtPr', 'sdtContent'].map(name => childNamed(control, name))
+  const [only] = innermost(control) === content ? [] : elementsIn(content)
+  const isPrompt = properties && childNamed(properties, 'showingPlcHdr')
+  const held = elementsIn(content).some(isBlock) ? '<w:p/>' : isPrompt ? escapeXml(textOf(content)) : ''
+  const inner = only ? emptied(only) : held
+  return `<w:sdt>${properties ? elementXml(properties) : ''}<w:sdtContent>${inner}</w:sdtContent></w:sdt>`
+}
+
+const textOf = (element: XmlElement): string =>
+  elementsIn(element)
+    .map(one => (one.local === 't' ? textIn(one) : textOf(one)))
+    .join('')
+
+const fieldMark = (run: XmlElement): string => attribute(childNamed(run, 'fldChar'), 'fldCharType')
+
+/** Its place; that of the beginning for a field that ends elsewhere. */
+function endOfField(elements: readonly XmlElement[], from: number): number {
+  let depth = 0
+  for (let i = from; i < elements.length; i++) {
+    const mark = fieldMark(elements[i])
+    depth += Number(mark === 'begin') - Number(mark === 'end')
+    if (!depth) return i
+  }
+  return from
+}
+
+function lostField(runs: readonly XmlElement[]): Loss | undefined {
+  const isAll = runs.length > 0 && runs.every(({ local }) => local === 'r')
+  const code = runs.flatMap(run => childrenNamed(run, 'instrText').map(textIn)).join('')
+  if (!isAll || !losesCode(code)) return undefined
+  return { first: runs[0], last: runs.at(-1)!, spare: runs.map(run => elementXml(run)).join('') }
+}
