@@ -28,6 +28,7 @@ import { layoutOf } from '../references/context'
 import type { NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
+import { isRunningText } from '../schema/paragraphs'
 import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
 import {
   beginClause,
@@ -475,10 +476,6 @@ function keepClose(tr: Transaction): void {
   })
   tr.setStoredMarks(storedMarks)
 }
-
-/** A centred line may be a title. */
-const isRunningText = ({ type, attrs }: PmNode): boolean =>
-  type.name === 'paragraph' && !attrs.caption && attrs.textAlign !== 'center'
 
 /** What stands below a break or a table of contents goes on like the text at the caret, or else as the file sets its text. */
 export function lineBelow(editor: Editor): NodeJson {

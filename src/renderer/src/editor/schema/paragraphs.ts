@@ -38,6 +38,12 @@ export const restOf = ({ type, attrs }: PmNode, content?: Fragment): PmNode =>
     content,
   )
 
+/** Text as most lines are: a centred one may be a title, and a frame or a colour marks a warning. */
+export const isRunningText = ({ type, attrs }: PmNode): boolean =>
+  type.name === 'paragraph' &&
+  attrs.textAlign !== 'center' &&
+  !['gen', 'caption', 'border', 'shading'].some(name => attrs[name])
+
 const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
 
 /** How wide in points, and the colour. */

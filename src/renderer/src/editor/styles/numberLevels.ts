@@ -10,7 +10,7 @@ import { layoutOf } from '../references/context'
 import { formerNumberText, readFormerNumber } from '../schema/formerNumber'
 import { countsOn, listOfLine, NUMBER_ATTRIBUTES, NUMBER_LEVELS, numberParts } from '../schema/lineNumbers'
 import { formOfLevel } from '../schema/numberForm'
-import { NOT_SPLIT } from '../schema/paragraphs'
+import { isRunningText, NOT_SPLIT } from '../schema/paragraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { cleanNumberLevels } from './model'
 import { withoutNumber } from './numbers'
@@ -69,8 +69,7 @@ export function clauseOnLevel(editor: Editor, place: number, below: number): Att
   return { ...Object.fromEntries(names.map(name => [name, attrs[name]])), numberFrom: null }
 }
 
-const isPlain = ({ type, attrs, content }: PmNode) =>
-  type.name === 'paragraph' && content.size > 0 && !attrs.numbered && attrs.textAlign !== 'center'
+const isPlain = (line: PmNode) => isRunningText(line) && line.content.size > 0 && !line.attrs.numbered
 
 /** Takes the number off a clause, which remembers it. A new line is to be like other text. */
 export function leaveNumbers(tr: Transaction, { pos, node }: PlacedParagraph): void {

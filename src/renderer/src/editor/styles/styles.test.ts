@@ -466,6 +466,23 @@ test.each([
   expect(shown.join(', ')).toBe(expected)
 })
 
+test('a new line that leaves the steps of a Word file is like its text, and no warning or caption', () => {
+  const step = { numbered: '0|decimal|%1.', indent: 32, textIndent: -32, spaceAfter: 0 }
+  const content = [
+    paragraph('text', { spaceAfter: 8 }),
+    paragraph('Figure 1', { caption: 'Figure', spaceAfter: 20 }),
+    paragraph('Hot!', { border: 'box', shading: '#ffe0b2', spaceAfter: 12 }),
+    paragraph('Open it', step),
+  ]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  editor.commands.setTextSelection(placeOf(editor, 'Open it') + 'Open it'.length)
+  press(editor, 'Enter')
+  press(editor, 'Enter')
+  const { attrs } = editor.state.selection.$from.parent
+  const { numbered, caption, border, shading, indent, spaceAfter } = attrs
+  expect([numbered, caption, border, shading, indent, spaceAfter]).toEqual([null, null, null, null, null, 8])
+})
+
 test('a cell that gets a number counts with the clauses in its column', () => {
   const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2']
   const heading = { ...paragraph('One', { level: 1, numbered: levels[0] }), type: 'heading' }
