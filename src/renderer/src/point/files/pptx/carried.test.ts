@@ -467,7 +467,24 @@ test.each([
   ])
 })
 
-test('a new slide stands as its own master has slides, though LibreOffice repeats another one in all layouts', async () => {
+test.each([
+  [
+    'as its own master has slides, though LibreOffice repeats another one in all layouts',
+    'Company',
+    [
+      [10, 16],
+      [100, 16],
+    ],
+  ],
+  [
+    'as before where LibreOffice saved what this program had made',
+    'Slidmere',
+    [
+      [40, 40],
+      [170, 24],
+    ],
+  ],
+])('a new slide stands %s', async (_how, theme, [title, words]) => {
   const boxes = (title: number, words: number, size: number) =>
     ['title', 'body']
       .map((kind, i) =>
@@ -486,6 +503,7 @@ test('a new slide stands as its own master has slides, though LibreOffice repeat
     presentation: `<p:sldMasterIdLst>${entries}</p:sldMasterIdLst>`,
     parts: {
       'docProps/app.xml': '<Properties><Application>LibreOffice/7.4</Application></Properties>',
+      'ppt/theme/theme1.xml': `<a:theme name="${theme}"/>`,
       'ppt/master.xml': master(10, 100, 1600),
       'ppt/other.xml': master(300, 400, 4400),
       'ppt/_rels/presentation.xml.rels': related(
@@ -498,12 +516,12 @@ test('a new slide stands as its own master has slides, though LibreOffice repeat
   const { archive, data } = await changed(file, deck => addLayoutSlide(deck, 'titleContent', 1))
   const look = ({ els }: DeckData['slides'][number]) => els.map(({ ph, y, size }) => [ph, y, size])
   const expected = [
-    ['title', 10, 16],
-    ['body', 100, 16],
+    ['title', ...title],
+    ['body', ...words],
   ]
   expect(look(data.slides[1])).toEqual(expected)
   const { levels } = data.design!.layouts[0].boxes[1]
-  expect(levels).toHaveLength(1) // the master shows no other, which is not to be larger
+  expect(levels?.length ?? 1).toBe(1) // the master shows no other, which is not to be larger
   const { deck } = await unpackPptx(
     writeArchive(archive.names.map(name => ({ name, content: archive.bytes(name)! }))),
   )

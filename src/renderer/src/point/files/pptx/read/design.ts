@@ -21,7 +21,7 @@ import { backgroundOf } from './backgrounds'
 import type { Carrying } from './carrying'
 import { schemeColor } from './colors'
 import { fillIn } from './fills'
-import { asOnMaster, repeatsOneMaster } from './masterBoxes'
+import { asOnMaster, ourBoxes, repeatsOneMaster, wasOurs } from './masterBoxes'
 import { all, attr, child, children, contentOf, first, flag, lookUp, type Node, num } from './nodes'
 import { readObjects } from './objects'
 import { bulletIn } from './paragraphs'
@@ -232,17 +232,19 @@ export class Designs {
     const known = this.#layouts.get(layout.name)
     if (known) this.#uses.set(known, (this.#uses.get(known) ?? 1) + 1)
     if (known || this.#layouts.size >= MOST_LAYOUTS) return known
+    const isOurs = wasOurs(this.deck, template)
+    const kind = layoutIdOf(template)
     const id = this.carrying.keepLayout(layout.name, {
       bodies: holdersOf(layout.root),
-      ...(repeatsOneMaster(this.deck) && { isForeign: true }),
+      ...((isOurs || repeatsOneMaster(this.deck)) && { isForeign: true }),
       colors: colorNames(template),
     })
     const hidesMaster = flag(layout.root, 'showMasterSp') === false || undefined
     const read: FileLayout = {
-      ...{ id, master: this.#masterOf(template).id, layout: layoutIdOf(template), hidesMaster },
+      ...{ id, master: this.#masterOf(template).id, layout: kind, hidesMaster },
       ...backgroundOf(layout.root, { part: layout, theme, look }, this.deck),
       els: artworkOn(layout, template, this.deck),
-      boxes: this.#boxes(layout, template),
+      boxes: isOurs ? ourBoxes(kind, this.deck) : this.#boxes(layout, template),
     }
     this.#layouts.set(layout.name, read)
     if (isNamed(template)) this.#named.add(read)

@@ -1,9 +1,12 @@
-// Boxes of layouts in files of LibreOffice that have several masters. All layouts repeat how one of the masters has its title
-// and its words, so the boxes of each master itself tell where its own stand and how they look.
+// Boxes of layouts in files of LibreOffice, which writes layouts of its own in place of those that it read. Where it has several
+// masters, all layouts repeat how one of these has its title and its words, so the boxes of each master itself tell where its
+// own stand and how they look. It makes a master of each layout: the one of a photograph with its caption tells nothing of a
+// list. Of this program's own layouts nobody has to guess.
 
 import type { XmlElement } from '../../../../office'
-import type { Box } from '../../../model'
-import { child, children, first, type Node, num } from './nodes'
+import { type Box, layoutBoxes, newId, type SlideElement } from '../../../model'
+import { THEME_NAME } from '../names'
+import { attr, child, children, first, type Node, num } from './nodes'
 import type { DeckScope } from './scope'
 import { findPh, type Placeholder, phOf, type Template } from './template'
 
@@ -13,6 +16,13 @@ const USUAL_ROOM = { lIns: '91440', tIns: '45720', rIns: '91440', bIns: '45720' 
 
 export const repeatsOneMaster = ({ isLibreOffice, presentation }: DeckScope): boolean =>
   isLibreOffice && children(child(presentation.root, 'sldMasterIdLst')).length > 1
+
+/** What of a presentation of this program is left once it was saved there is the name of its theme. */
+export const wasOurs = ({ isLibreOffice }: DeckScope, { theme }: Template): boolean =>
+  isLibreOffice && attr(theme.root, 'name') === THEME_NAME
+
+export const ourBoxes = (layout = 'blank', { fit }: DeckScope): SlideElement[] =>
+  layoutBoxes(layout, fit.stageW).map(box => ({ ...box, id: newId() }))
 
 function frameIn(shape: Node): Box | undefined {
   const [off, ext] = ['off', 'ext'].map(name => child(shape, 'spPr', 'xfrm', name))
