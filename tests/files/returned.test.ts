@@ -23,7 +23,6 @@ const OTHERWISE: Record<string, string> = {
   comments: 'answers are comments of their own',
   'tracked changes': 'what one has added and another struck out is only struck out',
   'sections and columns': 'a section that begins on an odd page begins on the next one',
-  'large first letters': 'they are bold letters in the line',
 }
 
 const LANGUAGES = ['ar', 'en'] as const

@@ -25,8 +25,8 @@ afterAll(async () => {
   await source?.close()
 })
 
-const write = async (kind: string, more = 0, withDropCap = true) =>
-  Buffer.from(await source.call<string>(PAGE, 'write', kind, more, withDropCap), 'base64')
+const write = async (kind: string, more = 0) =>
+  Buffer.from(await source.call<string>(PAGE, 'write', kind, more), 'base64')
 
 /** From the start of the document to its end. */
 const PHRASES = [
@@ -58,7 +58,7 @@ const PHRASES = [
 
 /** What LibreOffice leaves out when it turns such a file into text: frames, and the boxes of tasks. */
 const NOT_AS_TEXT: Record<string, string[]> = {
-  docx: ['نص داخل مربع'],
+  docx: ['نص داخل مربع', 'كان يا ما كان'],
   odt: ['نص داخل مربع'],
   html: ['☑'],
 }
@@ -84,8 +84,7 @@ test('docx: drawings of 80 × 40 px keep their size and shape, also in a wider b
 })
 
 test('docx: revisions by author, comments with replies, notes, bookmarks, sides', async () => {
-  // LibreOffice forgets every revision of a file that has a drop cap.
-  const xml = await office.read('rich.docx', await write('docx', 0, false), 'fodt')
+  const xml = await office.read('rich.docx', docx, 'fodt')
   const authorsOf = (change: string) =>
     [...xml.matchAll(new RegExp(`<text:${change}>[\\s\\S]*?<dc:creator>([^<]*)`, 'g'))].map(match => match[1])
   expect(authorsOf('insertion')).toContain('منى')

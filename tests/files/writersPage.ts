@@ -25,15 +25,14 @@ const WRITERS = {
 const KEEPS: Record<string, readonly string[]> = { odt: RICH_KEEPS, rtf: RICH_KEEPS, html: HTML_KEEPS }
 
 /** The document with everything in it, a drawing, and as many more paragraphs: above some 2,000 a worker writes. */
-export async function write(kind: keyof typeof WRITERS, more: number, withDropCap = true): Promise<string> {
+export async function write(kind: keyof typeof WRITERS, more: number): Promise<string> {
   const paragraphs = Array.from({ length: more }, (_, i) => p(`فقرة ${i} `.repeat(20)))
-  const blocks = EVERYTHING.doc.content.filter(({ attrs }) => withDropCap || !attrs?.dropCap)
   const doc = {
     type: 'doc',
     content: [
       p(node('image', { src: DRAWING, alt: 'رسم' })),
       p(node('image', { src: CHART, alt: 'مخطط', width: 200, height: 40 })),
-      ...blocks,
+      ...EVERYTHING.doc.content,
       ...paragraphs,
     ],
   } as DocumentJson

@@ -27,6 +27,14 @@ export type ParagraphStyle = keyof typeof PARAGRAPH_STYLES
 /** That of a user's own style where its paragraph belongs to a quote or an item as well: the id tells both. */
 export const rolledStyleId = (own: string, role: ParagraphStyle) => `${own}-${PARAGRAPH_STYLES[role].id}`
 
+/**
+ * LibreOffice takes all tracked changes after a drop cap for plain text. Where there are any, the style of its frame says that
+ * it is one, which LibreOffice passes over there.
+ */
+export const capStyleId = (kind: 'drop' | 'margin', lines: number) =>
+  `DropCap${kind === 'margin' ? 'Margin' : ''}${lines}`
+export const CAP_STYLE = /^DropCap(Margin)?(\d+)$/
+
 /** px that one level of tasks stands in. */
 export const TASK_STEP = 24
 

@@ -8,7 +8,7 @@ import { promptStart } from '../../../schema/prompts'
 import { tellingText } from '../../../schema/sides'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../cssTerms'
-import { PARAGRAPH_STYLES } from '../names'
+import { CAP_STYLE, PARAGRAPH_STYLES } from '../names'
 import { readInner } from './blocks'
 import type { Box } from './drawings'
 import { allNamed, child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
@@ -72,7 +72,7 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   // Quotes have a line at their side here too.
   if (para.hasOtherLines && reading.dialect.warns && role !== 'quote') reading.limits.add('borderLines')
   const frame = child(pPr, 'framePr')
-  if (attribute(frame, 'w') && !attribute(frame, 'dropCap') && !reading.inBand && reading.dialect.warns)
+  if (attribute(frame, 'w') && !frameOf(pPr) && !reading.inBand && reading.dialect.warns)
     reading.limits.add('boxPlaces') // such frames are Word's older text boxes
   const { list, line, numberLook } = numbers
   const { indent = 0 } = para
@@ -325,7 +325,7 @@ function sectionEnd(properties: XmlElement, trackBlock: string | undefined, { se
 /** The side of the paper at which a frame of its own puts a paragraph, such as the page number in a footer. */
 function sideOfFrame(pPr: Element, { bidi }: ParaProps): string | undefined {
   const frame = child(pPr, 'framePr')
-  if (!frame || attribute(frame, 'dropCap') || attribute(frame, 'w')) return undefined
+  if (!frame || frameOf(pPr) || attribute(frame, 'w')) return undefined
   const side = lookUp({ center: 'center', right: 'right', outside: 'right' }, attribute(frame, 'xAlign'))
   return bidi && side === 'right' ? 'left' : side
 }
@@ -333,9 +333,11 @@ function sideOfFrame(pPr: Element, { bidi }: ParaProps): string | undefined {
 /** For a paragraph in a frame that holds the first letter of the next. */
 function frameOf(pPr: Element): Attrs | undefined {
   const frame = child(pPr, 'framePr')
-  const dropCap = attribute(frame, 'dropCap')
+  const [named, margin, ofStyle] = (frame && CAP_STYLE.exec(valueIn(pPr, 'pStyle'))) ?? []
+  const dropCap = named ? (margin ? 'margin' : 'drop') : attribute(frame, 'dropCap')
   if (dropCap !== 'drop' && dropCap !== 'margin') return undefined
-  const dropLines = Math.min(10, Math.max(2, Math.round(numberOf(attribute(frame, 'lines')) ?? 3)))
+  const lines = numberOf(ofStyle ?? attribute(frame, 'lines')) ?? 3
+  const dropLines = Math.min(10, Math.max(2, Math.round(lines)))
   return { dropCap, dropLines }
 }
 

@@ -153,6 +153,14 @@ const LOSSES: Partial<Record<string, FindLoss>> = {
     const end = beside.find(isEnd)
     return end && { first: start, last: end, spare: elementXml(start) }
   },
+  // A letter that is in the paragraph behind it by then.
+  p: paragraph => {
+    const frame = childNamed(childNamed(paragraph, 'pPr') ?? paragraph, 'framePr')
+    const isCap = frame && attribute(frame, 'dropCap')
+    return isCap
+      ? { first: paragraph, last: paragraph, spare: elementXml(paragraph), isInside: true }
+      : undefined
+  },
   oMath: equation => ({ first: equation, last: equation, spare: elementXml(equation) }),
 }
 

@@ -146,6 +146,13 @@ function putBack({ start, end }: Place, spare: readonly XmlElement[]): void {
       ? undefined
       : INLINE[first.local]?.(inside, spare)
   if (!now) return
+  if (first.local === 'p') {
+    if (found(paragraph, 'framePr').length) return
+    const { children } = start[start.indexOf(paragraph) - 1]
+    holder.children.splice(from, inside.length)
+    children.splice(children.indexOf(paragraph), 0, ...now)
+    return
+  }
   const { starts, ends } = edgesIn(inside, fieldName(spare))
   holder.children.splice(from, inside.length, ...starts, ...now, ...ends)
 }
@@ -256,6 +263,7 @@ type Inline = (inside: readonly XmlElement[], spare: readonly XmlElement[]) => X
 const INLINE: Partial<Record<string, Inline>> = {
   r: fieldBack,
   sdt: (inside, [control]) => [controlBack(control, inside, runsIn(inside))],
+  p: (inside, [cap]) => [withWords(cap, inside.map(wordsIn).join(''))],
   oMath: (_inside, spare) => [...spare],
 }
 
@@ -294,6 +302,15 @@ function fieldBack(inside: readonly XmlElement[], spare: readonly XmlElement[]):
   const [result, end] = [dressed.findIndex(isMark('separate')) + 1, dressed.findLastIndex(isMark('end'))]
   return [...dressed.slice(0, result), ...words, ...dressed.slice(end)]
 }
+
+/** Of one run. */
+const withWords = (element: XmlElement, words: string): XmlElement => ({
+  ...element,
+  children:
+    element.local === 't'
+      ? [words]
+      : element.children.map(one => (typeof one === 'string' ? one : withWords(one, words))),
+})
 
 /** Around what stands there now, with what has been chosen in it meanwhile. */
 function controlBack(

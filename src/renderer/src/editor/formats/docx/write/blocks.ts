@@ -26,6 +26,7 @@ import { heightsInBox, roomInBox } from '../../pictures'
 import { headingsFor } from '../../plain'
 import type { Section } from '../../sections'
 import {
+  capStyleId,
   EMPTY_TOC,
   PARAGRAPH_STYLES,
   type ParagraphStyle,
@@ -446,6 +447,8 @@ function indentation({ indent, indentRight, textIndent }: Attrs): string {
     .join(' ')
 }
 
+const CAP_WIDTH = 230 // twips, of a letter for each line that it takes
+
 /** The first letter in a frame of its own, which the paragraph flows around. */
 function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: string; xml: string } | null {
   const { attrs = {}, content } = node
@@ -455,12 +458,20 @@ function dropCapParts(node: NodeJson, scope: Scope, look: Props): { letter: stri
   const letter = largeLetter(first.text)
   if (!letter.trim()) return null
   const rtl = isRtl(node)
-  const isMargin = attrs.dropCap === 'margin'
+  const kind = attrs.dropCap === 'margin' ? 'margin' : 'drop'
   const place = rtl ? 'w:xAlign="right" w:yAlign="top"' : 'w:x="0" w:y="0"'
+  const anchored = (to: string) => `w:wrap="around" w:vAnchor="text" w:hAnchor="${to}"`
+  const cap = `w:dropCap="${kind}" w:lines="${lines}" ${anchored(kind === 'margin' ? 'page' : 'text')}`
+  const { caps } = scope.context
+  // LibreOffice counts places in lines from right to left from the other side, and knows the edge of the page alone there.
+  const beside = rtl
+    ? `${anchored('page')} ${place}`
+    : `${anchored('text')} w:x="${-lines * CAP_WIDTH}" w:y="0"`
+  const style = capStyleId(kind, lines)
+  caps?.set(style, cap)
   const props: Props = {
-    framePr:
-      `w:dropCap="${isMargin ? 'margin' : 'drop'}" w:lines="${lines}" w:wrap="around" w:vAnchor="text" ` +
-      `w:hAnchor="${isMargin ? 'page' : 'text'}" ${place}`,
+    ...(caps && { pStyle: value(style) }),
+    framePr: !caps ? `${cap} ${place}` : kind === 'margin' ? beside : `${anchored('text')} ${place}`,
     ...(rtl && { bidi: '' }),
     spacing: `w:before="0" w:after="0" w:line="${lines * 276}" w:lineRule="exact"`,
   }

@@ -100,6 +100,8 @@ export interface DocxWriteContext {
   decoded: DecodedPictures
   /** The user's styles of paragraphs that belong to a quote or an item, by their ids. */
   rolled: Map<string, { own: string; role: ParagraphStyle }>
+  /** What the styles of drop caps say of their frames, by their ids. Null where no change is tracked. */
+  caps: Map<string, string> | null
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
   /** Gives a new header or footer the look of the one in the opened file. */

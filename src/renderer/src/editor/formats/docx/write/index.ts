@@ -6,7 +6,8 @@ import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
 import type { DocLayout } from '../../../pageLayout/model'
 import { sourcesToWord } from '../../../references/model/wordSources'
-import type { DocumentJson } from '../../../schema/json'
+import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { REVISION_MARKS } from '../../../schema/revisions'
 import { withDirections, withEmptySides } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import { hexColor } from '../../cssTerms'
@@ -49,7 +50,7 @@ import { addCoreProperties, addFigures } from './properties'
 import { withOwnTargets, withoutLostTargets } from './references'
 import { sectionXml } from './sections'
 import { settingsXml } from './settings'
-import { rolledStyles, wordStyles } from './styles'
+import { capStyles, rolledStyles, wordStyles } from './styles'
 import { hasPlainCells } from './tables'
 
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
@@ -83,8 +84,14 @@ export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherF
     media: new Media(pack, prefix),
     decoded: new Map(),
     rolled: new Map(),
+    caps: !other && isRevised(input.doc) ? new Map() : null,
   }
 }
+
+const isRevised = ({ attrs, marks = [], content = [] }: NodeJson): boolean =>
+  Boolean(attrs?.trackBlock || attrs?.formerLook) ||
+  marks.some(({ type }) => (REVISION_MARKS as readonly string[]).includes(type)) ||
+  content.some(isRevised)
 
 /** For a document whose pictures are embedded. */
 export const docxBytes = (input: SaveInput): Uint8Array => docxPackage(input).finish()
@@ -119,7 +126,7 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
     'styles.xml',
     'styles',
     wordStyles(design, layout.namedStyles ?? [], {
-      more: carriedStyles(context) + rolledStyles(context, layout.namedStyles ?? []),
+      more: carriedStyles(context) + rolledStyles(context, layout.namedStyles ?? []) + capStyles(context),
       isClose: hasPlainCells(input.doc),
       rtl: isMostlyRtl(body),
       isWhole: layout.mirrorMargins && !layout.fullPages,

@@ -182,6 +182,14 @@ export function rolledStyles({ rolled }: DocxWriteContext, namedStyles: readonly
     .join('')
 }
 
+export const capStyles = ({ caps }: DocxWriteContext): string =>
+  [...(caps ?? [])]
+    .map(([id, framePr]) => {
+      const name = id.replace(/(?<=[a-z])(?=[A-Z\d])/g, ' ')
+      return styleXml({ type: 'paragraph', id, name, basedOn: 'Normal', paragraph: { framePr } })
+    })
+    .join('')
+
 const TABLE_MARGINS =
   '<w:tblPr><w:tblInd w:w="0" w:type="dxa"/><w:tblCellMar><w:top w:w="45" w:type="dxa"/>' +
   '<w:left w:w="105" w:type="dxa"/><w:bottom w:w="45" w:type="dxa"/><w:right w:w="105" w:type="dxa"/>' +
