@@ -3,6 +3,14 @@
 import type { AsyncZippable, UnzipFileInfo, Unzipped } from 'fflate'
 import { tr, trAs } from '../i18n'
 import type { PackageWriter } from '../office'
+import {
+  CUSTOM_PART,
+  CUSTOM_REL,
+  CUSTOM_TYPE,
+  NO_PROPERTIES,
+  propertyText,
+  withProperty,
+} from '../office/customProperties'
 
 export const SENSITIVITY = [
   {
@@ -61,32 +69,8 @@ export function markingText(value: SensitivityValue | undefined): string {
 const PROP = 'Tessaline Sensitivity'
 const PROP_MARK = 'Tessaline Sensitivity Marking'
 
-const CUSTOM_PART = 'docProps/custom.xml'
-const CUSTOM_TYPE = 'application/vnd.openxmlformats-officedocument.custom-properties+xml'
-const CUSTOM_REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/custom-properties'
-const FMTID = '{D5CDD505-2E9C-101B-9397-08002B2CF9AE}'
-const VT = 'http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes'
 const MAX_PART = 4 * 1024 * 1024 // bytes: more is no list of properties
-const NEW_PART = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
-<Properties xmlns="http://schemas.openxmlformats.org/officeDocument/2006/custom-properties" xmlns:vt="${VT}"></Properties>`
-
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escapeXml = (text: string) => text.replace(/[&<>"]/g, sign => ENTITIES[sign])
-
-const propertyOf = (name: string) =>
-  new RegExp(`<((?:\\w+:)?property)\\b[^>]*\\bname="${name}"[^>]*?(?:/>|>([\\s\\S]*?)</\\1>)`)
-
-function withProperty(part: string, name: string, value: string): string {
-  const kept = part.replace(propertyOf(name), '')
-  const highest = Math.max(1, ...[...part.matchAll(/\bpid="(\d+)"/g)].map(match => Number(match[1])))
-  const close = /<\/((?:\w+:)?)Properties\s*>\s*$/.exec(kept)
-  if (!close) throw new Error('damaged custom properties')
-  const bound = kept.includes('xmlns:vt=') ? '' : ` xmlns:vt="${VT}"`
-  const property =
-    `<${close[1]}property fmtid="${FMTID}" pid="${highest + 1}" name="${name}">` +
-    `<vt:lpwstr${bound}>${escapeXml(value)}</vt:lpwstr></${close[1]}property>`
-  return kept.slice(0, close.index) + property + kept.slice(close.index)
-}
+const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 
 /** The XML with an element more, just before its end. */
 const appendTo = (xml: string, element: string) =>
@@ -115,14 +99,11 @@ async function pack(files: AsyncZippable) {
   })
 }
 
-export const PROPERTIES_PART = CUSTOM_PART
-
 /** The custom properties with this label, or without any. */
 export function labelledProperties(part: string, value: SensitivityValue | undefined): string {
   const row = sensitivityOf(value?.label)
-  if (!row) return part.replace(propertyOf(PROP), '').replace(propertyOf(PROP_MARK), '')
-  const custom = part.replace(/<((?:\w+:)?Properties)\b([^>]*)\/>\s*$/, '<$1$2></$1>')
-  return withProperty(withProperty(custom, PROP, row.english), PROP_MARK, String(!!value?.mark))
+  const labelled = withProperty(part, PROP, row?.english)
+  return withProperty(labelled, PROP_MARK, row && String(!!value?.mark))
 }
 
 /** Writes the label, when there is one, into a package that has no custom properties yet. */
@@ -130,11 +111,8 @@ export function addSensitivity(
   writer: Pick<PackageWriter, 'addXml' | 'relate'>,
   value: SensitivityValue | undefined,
 ): void {
-  const row = sensitivityOf(value?.label)
-  if (!row) return
-  const empty = NEW_PART.slice(NEW_PART.indexOf('<Properties'))
-  const custom = withProperty(withProperty(empty, PROP, row.english), PROP_MARK, String(!!value?.mark))
-  writer.addXml(CUSTOM_PART, custom, CUSTOM_TYPE)
+  if (!sensitivityOf(value?.label)) return
+  writer.addXml(CUSTOM_PART, labelledProperties(NO_PROPERTIES, value), CUSTOM_TYPE)
   writer.relate('', CUSTOM_REL, CUSTOM_PART)
 }
 
@@ -147,7 +125,7 @@ export async function writeSensitivity(
   if (!row) return data
   const files = await unpack(data)
 
-  files[CUSTOM_PART] = bytesOf(labelledProperties(read(files, CUSTOM_PART) ?? NEW_PART, value))
+  files[CUSTOM_PART] = bytesOf(labelledProperties(read(files, CUSTOM_PART) ?? HEAD + NO_PROPERTIES, value))
 
   const types = read(files, '[Content_Types].xml')
   if (types && !types.includes(`/${CUSTOM_PART}`)) {
@@ -160,16 +138,6 @@ export async function writeSensitivity(
     files['_rels/.rels'] = bytesOf(appendTo(rels, relationship))
   }
   return pack(files)
-}
-
-function propertyText(custom: string, name: string): string | undefined {
-  const content = propertyOf(name).exec(custom)?.[2]
-  const text = content && /^\s*<vt:lpwstr\b[^>]*>([\s\S]*?)<\/vt:lpwstr>/.exec(content)?.[1]
-  if (text === undefined) return undefined
-  return text.replace(/&(amp|lt|gt|quot);/g, entity => {
-    const sign = Object.entries(ENTITIES).find(([, escaped]) => escaped === entity)
-    return sign ? sign[0] : entity
-  })
 }
 
 /** From a package's bytes, or its files when it is unpacked already. Anything unexpected reads as no label. */

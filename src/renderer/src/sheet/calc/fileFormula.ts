@@ -108,9 +108,23 @@ function filePrefix(name: string): string {
 const PARTS =
   /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[\]|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xlpm\.|(?:_xl(?:fn|ws)\.)+([\w.]*)/gi
 
+const SPELLING =
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^[\]]*\]|(~)|(?<![\p{L}\d_.])(TRUE|FALSE)\(\)|(\dE[+-])0+(?=\d)/gu
+
+/** LibreOffice writes (A1~C1) for (A1,C1), TRUE() for TRUE, Sales[#all] for Sales[#All] and 1E+020 for 1E+20. */
+function usualSpelling(formula: string): string {
+  if (!/~|\(\)|\[#[a-z]|E[+-]0/.test(formula)) return formula
+  return formula.replace(SPELLING, (part, areas, truth, power) => {
+    if (areas) return ','
+    return truth ?? power ?? (part.startsWith('[#') ? part.replace(/(?<=[# ])[a-z]/g, capital) : part)
+  })
+}
+
+const capital = (letter: string) => letter.toUpperCase()
+
 /** The cell's form of a file's formula, without the "=" that some programs write. */
 export function fromFileFormula(written: string): string {
-  const formula = written.startsWith('=') ? written.slice(1) : written
+  const formula = usualSpelling(written.startsWith('=') ? written.slice(1) : written)
   if (!formula.includes('_xl') && !formula.includes('[]') && !/_xl/i.test(formula)) return formula
   let result = ''
   let at = 0

@@ -89,7 +89,8 @@ export function anchoredCells(element: XmlElement): CellRange | undefined {
  * columns than there are here. That of a turned one lies on its side, or not.
  */
 export function ownSize(anchor: XmlElement): XmlElement | undefined {
-  const frame = attribute(anchor, 'editAs') === 'oneCell' ? descendants(anchor, 'xfrm')[0] : undefined
+  const keepsSize = ['oneCell', 'absolute'].includes(attribute(anchor, 'editAs'))
+  const frame = keepsSize ? descendants(anchor, 'xfrm')[0] : undefined
   const size = frame && !numberOf(frame, 'rot') ? first(frame, 'ext') : undefined
   return numberOf(size, 'cx') && numberOf(size, 'cy') ? size : undefined
 }

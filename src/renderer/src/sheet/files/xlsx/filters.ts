@@ -129,7 +129,9 @@ function ruleOf(column: XmlElement, styles: FileStyles): FilterRule | undefined 
   if (!color) return undefined
   const look = styles.look(numberOf(color, 'dxfId'))
   const isFill = flag(color, 'cellColor', true)
-  const argb = isFill ? (look?.fill?.fgColor ?? look?.fill?.bgColor)?.argb : look?.font?.color?.argb
+  const ground = (look?.fill?.fgColor ?? look?.fill?.bgColor)?.argb
+  // LibreOffice keeps the colour of letters in the place of the ground.
+  const argb = isFill ? ground : (look?.font?.color?.argb ?? ground)
   const tone = argb ? `#${argb.slice(2).toLowerCase()}` : null
   return { kind: 'color', color: tone, ...(!isFill && { font: true }) }
 }

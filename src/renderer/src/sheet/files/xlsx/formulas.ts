@@ -56,6 +56,7 @@ export function placeFormulas(
     }
   }
   const tables: DataTableDef[] = []
+  const operations = new Operations()
   const room = { left: MOST_RESULTS }
   for (const formula of formulas) {
     const { r, c, record, text, attributes } = formula
@@ -65,6 +66,7 @@ export function placeFormulas(
       if (table) tables.push(table)
       continue
     }
+    if (operations.take(text, r, c)) continue
     const common = t === 'shared' ? shared.get(attributes.si) : undefined
     if (common === null) context.onUnreadable()
     const source = text || common?.source
@@ -82,6 +84,7 @@ export function placeFormulas(
     if (f) record.f = f
     else context.onUnreadable()
   }
+  tables.push(...operations.tables())
   for (const table of tables) fillTable(table, cells, room)
   return tables
 }
@@ -264,6 +267,54 @@ function dataTable({ ref = '', r1 = '', r2 = '', dt2D, dtr }: Attributes): DataT
   const range = { ...results, top: results.top - 1, left: results.left - 1 }
   if (isOn(dt2D)) return { range, rowInput: r1, ...(r2 && { colInput: r2 }) }
   return isOn(dtr) ? { range, rowInput: r1 } : { range, colInput: r1 }
+}
+
+const CELL = String.raw`(\$?[A-Z]{1,3}\$?\d+)`
+const OPERATION = new RegExp(`^TABLE\\(${CELL},${CELL},${CELL}(?:,${CELL},${CELL})?\\)$`)
+
+/**
+ * Data tables as LibreOffice writes them: each result names the cell of its formula, then an input with the cell of the
+ * value that it gets, or two of them.
+ */
+class Operations {
+  private readonly found = new Map<string, { table: DataTableDef; count: number }>()
+
+  /** False for any other formula. */
+  take(text: string, r: number, c: number): boolean {
+    const parts = text.startsWith('TABLE(') && OPERATION.exec(text)
+    if (!parts) return false
+    const [formula, ...inputs] = parts.slice(1).map(name => name?.replaceAll('$', ''))
+    const start = parseRange(formula)!
+    const def: Omit<DataTableDef, 'range'> = {}
+    for (const i of [0, 2]) {
+      const value = inputs[i] && parseRange(inputs[i + 1])
+      if (!value) continue
+      // A value in the row of the result stands in the table's first column, and is that of its column input.
+      const isOfColumn = value.top === r
+      def[isOfColumn ? 'colInput' : 'rowInput'] = inputs[i]
+      if (isOfColumn) start.left = value.left
+      else start.top = value.top
+    }
+    const { top, left } = start
+    const id = JSON.stringify([top, left, def])
+    const known = this.found.get(id) ?? {
+      table: { range: { top, left, bottom: r, right: c }, ...def },
+      count: 0,
+    }
+    known.count++
+    known.table.range.bottom = Math.max(known.table.range.bottom, r)
+    known.table.range.right = Math.max(known.table.range.right, c)
+    this.found.set(id, known)
+    return true
+  }
+
+  /** Of one that somebody has written in, the results stay as values. */
+  tables(): DataTableDef[] {
+    return [...this.found.values()].flatMap(({ table, count }) => {
+      const { rows, cols } = sizeOf(table.range)
+      return count === (rows - 1) * (cols - 1) ? [table] : []
+    })
+  }
 }
 
 function fillTable({ range, rowInput = '', colInput = '' }: DataTableDef, cells: Cells, room: Room): void {

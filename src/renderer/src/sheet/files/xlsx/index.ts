@@ -224,6 +224,7 @@ function contextOf(
       isMoment: styles.isMoment,
     },
     filtered: new Map(),
+    isOfCalc: attribute(firstIn(workbook, 'fileVersion'), 'appName') === 'Calc',
     hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),
     intersections: intersectionsOf(names),
     isOutOfReach(formula) {

@@ -202,7 +202,7 @@ export class Intersections {
     if (kind === 'beam') return true
     if (kind === 'range') return value.includes(':', value.lastIndexOf('!') + 1)
     if (kind === 'name') return this.isBlock(value)
-    return !/@|#this row/i.test(value)
+    return !ONE_IN_TABLE.test(value)
   }
 
   private visitBinary(node: FormulaNode, wantsOne: boolean, operand: Use): void {
@@ -240,6 +240,9 @@ const nameOf = ({ callee }: FormulaNode): string =>
 
 /** Of a range they take the first cell. */
 const OF_FIRST_CELL = new Set(['COLUMN', 'N', 'ROW', 'T'])
+
+/** A cell in the row of the formula, or below or above a column: Sales[@Price], Sales[[#Totals],[Price]]. */
+const ONE_IN_TABLE = /@|#this row|\[\[#(?:totals|headers)\],\[[^\]]*\]\]$/i
 
 /** Functions whose result may be several cells or values. */
 function givesSeveral(node: FormulaNode): boolean {

@@ -153,13 +153,17 @@ export function readValidations(elements: readonly XmlElement[], dayShift: numbe
   return elements.slice(0, MOST_RULES).flatMap(element => {
     const areas = areasOf(element)
     const type = TYPES[attribute(element, 'type')] ?? 'any'
+    const op = OPERATORS[attribute(element, 'operator')] ?? 'between'
+    const hasTwo = isOfValues(type) && (op === 'between' || op === 'notBetween')
     const limit = (name: string, range: CellRange) => {
+      // LibreOffice writes both for every rule.
+      if (type === 'any' || (name === 'formula2' && !hasTwo)) return undefined
       const formula = textOf(first(element, name)).trim().replace(/^=/, '')
       return formula ? limitOf(moved(formula, areas, range), type, dayShift) : undefined
     }
     const rest = {
       type,
-      op: OPERATORS[attribute(element, 'operator')] ?? 'between',
+      op,
       blank: flag(element, 'allowBlank'),
       // The file's word for it means the opposite.
       dropdown: !flag(element, 'showDropDown'),
@@ -184,6 +188,8 @@ export function readValidations(elements: readonly XmlElement[], dayShift: numbe
     })
   })
 }
+
+const isOfValues = (type: ValidationRule['type']) => type !== 'list' && type !== 'custom'
 
 /** A list that is typed, or cells with $. */
 const isSameEverywhere = (source: string) =>

@@ -2,6 +2,7 @@
 
 import { highest } from '../../../../../common/longLists'
 import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
+import { CUSTOM_PART } from '../../../office/customProperties'
 import { AreaIndex } from '../../calc/areas'
 import { mayBreak } from '../../cellLook'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
@@ -37,6 +38,7 @@ import { readSheetProtection } from './protection'
 import { newerLists, readCondRules, readValidations } from './rules'
 import { type Cells, type FileRow, readSheetData } from './sheetData'
 import type { FileStyles } from './styles'
+import { keptLook } from './tableLooks'
 import { hasKnownStyle, readTable, readTitle } from './tables'
 import { scalarOf, type ValueContext } from './values'
 import { WARNINGS, type Warn } from './warnings'
@@ -49,6 +51,8 @@ export interface SheetContext extends FormulaContext {
   pictures: CellPictures
   /** Array formulas marked in the cells' metadata fill as many cells as they have values. */
   hasDynamicArrays: boolean
+  /** LibreOffice has saved the file. */
+  isOfCalc: boolean
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly: boolean
   /** Told, then, of a formula without one. */
@@ -87,14 +91,18 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
     row(row) {
       const { s, customFormat } = row.attributes
       if (s && isOn(customFormat)) rowLooks.set(row.r, Number(s))
-      const style = rowLooks.size <= MOST_STYLED ? styles.cell(rowLooks.get(row.r) ?? 0) : undefined
+      const look = rowLooks.size <= MOST_STYLED ? rowLooks.get(row.r) : undefined
+      const style = look === undefined ? undefined : (styles.cell(look) ?? {})
       const props = rowProps(row, usualHeight(elements.get('sheetFormatPr')?.[0]))
       if (props || style) rows[row.r] = style ? { ...props, s: style } : props!
       fitted = props?.h && !isOn(row.attributes.customHeight) ? rows[row.r] : undefined
     },
     cell(cell) {
-      const { r, c, look, formula, attributes } = cell
-      const value = scalarOf(cell, values)
+      const { r, c, look, attributes } = cell
+      const truth = TRUTHS.get(cell.formula)
+      const formula = truth === undefined ? cell.formula : undefined
+      const read = truth ?? scalarOf(cell, values)
+      const value = typeof read === 'number' && styles.isOfTicks(look) ? read !== 0 : read
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
       if (fitted && mayBreak(value, style)) fitted.auto = true
@@ -143,7 +151,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   for (const [k, text] of turned) if (!(k in sheet.merges!)) context.turned.push(text)
   readLinks(cells, around('hyperlinks')[0], part, context)
   readNotes(cells, part, context)
-  readView(sheet, around)
+  readView(sheet, around, context)
   if (sheet.rtl) dropCommonDirection(cells)
   readRules(sheet, around, context)
   readTables(sheet, around, part, context)
@@ -163,6 +171,12 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   if (around('controls').length) context.warn(WARNINGS.controls)
   return sheet
 }
+
+/** LibreOffice has no truth values but these formulas, and may leave them without results. */
+const TRUTHS: ReadonlyMap<string | undefined, boolean> = new Map([
+  ['TRUE()', true],
+  ['FALSE()', false],
+])
 
 function isEmpty(record: CellRecord): boolean {
   for (const _ in record) return false
@@ -216,6 +230,8 @@ function readColumns(
 ): Map<number, number> {
   const looks = new Map<number, number>()
   const cols: Record<string, ColProps> = {}
+  const usual = styles.cell(0)
+  if (usual) sheet.style = usual
   let next = 0 // columns come in their order, and each only once
   for (const element of lists.flatMap(list => childrenNamed(list, 'col'))) {
     const from = Math.max(next, (numberOf(element, 'min') ?? 1) - 1)
@@ -229,7 +245,7 @@ function readColumns(
     if (s && to === MAX_COLS - 1) {
       // The rest of the sheet, but not what came before it.
       sheet.style = s
-      for (let c = 0; c < from; c++) cols[c] = { s: {}, ...cols[c] }
+      for (let c = 0; c < from; c++) cols[c] = { s: usual ?? {}, ...cols[c] }
     }
     const last = hidden ? to : Math.min(to, Math.max(lastUsed, from) + PAST_END)
     for (let c = from; c <= last; c++) {
@@ -377,7 +393,7 @@ function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): v
 
 // What the sheet as a whole is
 
-function readView(sheet: BookSheetData, around: Around): void {
+function readView(sheet: BookSheetData, around: Around, { isOfCalc }: SheetContext): void {
   const view = first(around('sheetViews')[0], 'sheetView')
   const pane = first(view, 'pane')
   if (attribute(pane, 'state').startsWith('frozen')) {
@@ -387,7 +403,9 @@ function readView(sheet: BookSheetData, around: Around): void {
   }
   if (flag(view, 'rightToLeft')) sheet.rtl = true
   if (!flag(view, 'showGridLines', true)) sheet.gridlines = false
-  if (!flag(view, 'showRowColHeaders', true)) sheet.headings = false
+  // LibreOffice shows those of all sheets or of none, as the sheet in front has them.
+  if (!flag(view, 'showRowColHeaders', true) && (!isOfCalc || flag(view, 'tabSelected')))
+    sheet.headings = false
   // In another view than the normal one, which this program opens with, the normal zoom has a name of its own.
   const isNormal = ['', 'normal'].includes(attribute(view, 'view'))
   Object.assign(sheet, zoomFrom(numberOf(view, isNormal ? 'zoomScale' : 'zoomScaleNormal')))
@@ -435,10 +453,11 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
   const tables: Record<string, TableDef> = {}
   // A sheet has one filter: its own, else that of a table, first of all one that hides rows.
   const filters = [...around('autoFilter')]
+  const kept = (name: string) => keptLook(parts.archive.text(CUSTOM_PART), name)
   for (const { kind, target } of parts.related(part)) {
     if (kind !== 'table') continue
     const element = parts.tree(target)
-    const table = readTable(element)
+    const table = readTable(element, kept)
     if (!table) continue
     tables[newId()] = table
     const { top, left, right } = table.range

@@ -17,6 +17,8 @@ export interface FileStyles {
   isDate(index: number | undefined): boolean
   /** Dates and times. */
   isMoment(index: number | undefined): boolean
+  /** Whether cells of that look are checkboxes in a file of a program that has none, where 1 stands for a tick. */
+  isOfTicks(index: number | undefined): boolean
   look(index: number | undefined): FileLook | undefined
 }
 
@@ -36,15 +38,19 @@ export const LINES = new Set(
   ).split(' '),
 )
 const ACROSS = new Set('left center right fill justify centerContinuous distributed'.split(' '))
+/** Without "bottom", which every cell has that says nothing: some programs write it into each look. */
 const DOWN: Readonly<Record<string, CellStyle['va']>> = {
   top: 'top',
   center: 'middle',
-  bottom: 'bottom',
   justify: 'justify',
   distributed: 'distributed',
 }
 const SCRIPTS: Readonly<Record<string, CellStyle['script']>> = { superscript: 'super', subscript: 'sub' }
 const DIRECTIONS: Readonly<Record<string, CellStyle['dir']>> = { 1: 'ltr', 2: 'rtl' }
+
+/** Of checkboxes, for programs that have none: they show the ticks, and their files still tell what the cells are. */
+export const TICKS = '"☑";"☑";"☐"'
+const showsTicks = (code: string) => code.replace(/["\\]/g, '') === TICKS.replaceAll('"', '')
 
 /** The last of the format numbers that every program knows. */
 const LAST_BUILT_IN = 49
@@ -66,19 +72,22 @@ export function readStyles(styles: XmlElement | undefined, color: ReadColor): Fi
   }
   const formats = list('cellXfs', 'xf').map(xf => {
     const fmt = codeOf(xf)
+    const isOfTicks = showsTicks(fmt)
+    const isCheckbox = descendants(first(xf, 'extLst'), 'xfComplement').length > 0
     const style: CellStyle = {
-      ...(/^general$/i.test(fmt) ? {} : { fmt }),
+      ...(/^general$/i.test(fmt) || isOfTicks ? {} : { fmt }),
       ...fonts[numberOf(xf, 'fontId') ?? 0],
       ...fills[numberOf(xf, 'fillId') ?? 0],
       ...borders[numberOf(xf, 'borderId') ?? 0],
       ...alignmentStyle(first(xf, 'alignment')),
       ...protectionStyle(first(xf, 'protection')),
-      ...(descendants(first(xf, 'extLst'), 'xfComplement').length && { check: true }),
+      ...((isCheckbox || isOfTicks) && { check: true }),
     }
     return {
       style: Object.keys(style).length ? style : undefined,
       isDate: holdsDate(fmt),
       isMoment: isDateFormat(fmt),
+      isOfTicks: isOfTicks && !isCheckbox,
     }
   })
   const looks = list('dxfs', 'dxf').map(dxf => fileLook(dxf, color))
@@ -86,6 +95,7 @@ export function readStyles(styles: XmlElement | undefined, color: ReadColor): Fi
     cell: (index = 0) => formats[index]?.style,
     isDate: (index = 0) => formats[index]?.isDate ?? false,
     isMoment: (index = 0) => formats[index]?.isMoment ?? false,
+    isOfTicks: (index = 0) => formats[index]?.isOfTicks ?? false,
     look: index => (index === undefined ? undefined : looks[index]),
   }
 }

@@ -33,11 +33,15 @@ export function hasKnownStyle(table: XmlElement | undefined): boolean {
   return BUILT_IN.test(name) || name.startsWith(OWN_STYLE)
 }
 
-export function readTable(table: XmlElement | undefined): TableDef | undefined {
+/** `kept` finds the look of a table that has lost it. */
+export function readTable(
+  table: XmlElement | undefined,
+  kept?: (name: string) => XmlElement | undefined,
+): TableDef | undefined {
   const range = parseRange(attribute(table, 'ref'))
   const name = attribute(table, 'displayName') || attribute(table, 'name')
   if (!range || !name) return undefined
-  const look = first(table, 'tableStyleInfo')
+  const look = first(table, 'tableStyleInfo') ?? kept?.(name)
   const fileStyle = attribute(look, 'name')
   return {
     name,

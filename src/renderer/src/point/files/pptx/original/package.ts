@@ -1,5 +1,5 @@
 // The package that came, with what was changed in it: slides in their order, their notes, and all that they lead to.
-import { addSensitivity, labelledProperties, PROPERTIES_PART } from '../../../../lib/sensitivity'
+import { addSensitivity, labelledProperties } from '../../../../lib/sensitivity'
 import {
   type Archive,
   isSameRecord,
@@ -11,6 +11,7 @@ import {
   readRelationships,
   relationshipsOf,
 } from '../../../../office'
+import { CUSTOM_PART } from '../../../../office/customProperties'
 import { resolveTheme, type SlideData, stageWidth } from '../../../model'
 import { cleanCarriedDeck } from '../carried'
 import { hasOwnObjects, withOwnObjects, withoutOwnObjects } from '../ownMaster'
@@ -229,8 +230,8 @@ export class PackagePatch {
 
   private label(): void {
     const { sensitivity } = this.file.deck
-    const properties = this.archive.text(PROPERTIES_PART)
-    if (properties) this.parts.set(PROPERTIES_PART, labelledProperties(properties, sensitivity))
+    const properties = this.archive.text(CUSTOM_PART)
+    if (properties) this.parts.set(CUSTOM_PART, labelledProperties(properties, sensitivity))
     else addSensitivity(this.writer, sensitivity)
   }
 

@@ -168,7 +168,7 @@ export class FileLooks implements Looks {
       attributes[applied] = '1'
     }
     const others = (fields: Fields) => Object.values(fields).flat().some(isOther)
-    if (isOther('fmt')) set('numFmtId', 'applyNumberFormat', this.writer.formatId(is.fmt))
+    if (isOther('fmt') || isOther('check')) set('numFmtId', 'applyNumberFormat', this.writer.formatOf(is))
     if (others(FONT)) {
       const font = mixed(this.at('fonts', numberOf(old, 'fontId')), fontXml(is), FONT, isOther)
       set('fontId', 'applyFont', this.writer.number('fonts', font))

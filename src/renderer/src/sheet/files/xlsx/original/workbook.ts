@@ -1,11 +1,6 @@
 // The main part of a kept workbook, and what it says about itself: its list of sheets, names, protection, theme, author.
 
-import {
-  addSensitivity,
-  cleanSensitivity,
-  labelledProperties,
-  PROPERTIES_PART,
-} from '../../../../lib/sensitivity'
+import { cleanSensitivity, labelledProperties } from '../../../../lib/sensitivity'
 import {
   attribute,
   elementsIn,
@@ -14,6 +9,7 @@ import {
   parseXml,
   type XmlElement,
 } from '../../../../office'
+import { CUSTOM_PART, NO_PROPERTIES } from '../../../../office/customProperties'
 import { utf8Part } from '../../../../office/xmlScanner'
 import { themeXml } from '../../../../themes/themePart'
 import type { BookProps } from '../../../model/records'
@@ -22,9 +18,10 @@ import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { tag } from '../../markup'
 import type { BookSnapshot } from '../../snapshot'
 import { Parts } from '../parts'
+import { withTableLooks } from '../tableLooks'
 import { addTheme, bookElements, planSheets } from '../write'
 import type { PartWriter } from '../write/context'
-import { addProperties } from '../write/properties'
+import { addCustomProperties, addProperties } from '../write/properties'
 import type { PlannedSheet } from '../write/sheet'
 import { BOOK_ORDER, PartElements } from './around'
 import type { PatchContext } from './cells'
@@ -110,7 +107,7 @@ export class WorkbookPatch {
     const theme = file.parts.partOf(main, 'theme', 'xl/theme/theme1.xml')
     if (theme && others.includes('theme')) this.writeTheme(pack, theme)
     if (!theme && (others.includes('theme') || context.charts.length)) addTheme(pack, main, now)
-    if (others.includes('sensitivity')) this.writeLabel(pack)
+    this.writeCustomProperties(pack, planned)
   }
 
   private writeTabs(
@@ -215,11 +212,19 @@ export class WorkbookPatch {
     }
   }
 
-  private writeLabel(pack: ChangedPackage): void {
-    const label = cleanSensitivity(this.now.props.sensitivity)
-    const properties = pack.text(PROPERTIES_PART)
-    if (properties) pack.put(PROPERTIES_PART, labelledProperties(properties, label))
-    else addSensitivity(pack, label)
+  /** The label, and the looks of tables where they are others. */
+  private writeCustomProperties(pack: ChangedPackage, planned: readonly PlannedSheet[]): void {
+    const was = this.file.read.sheets.flatMap(({ tables }) => Object.values(tables ?? {}))
+    const is = planned.flatMap(({ tables }) => tables.map(({ def }) => def))
+    const [before, after] = [was, is].map(tables => withTableLooks(NO_PROPERTIES, tables))
+    const hasOtherLabel = this.others.includes('sensitivity')
+    if (before === after && !hasOtherLabel) return
+    const source = pack.text(CUSTOM_PART)
+    let part = source ?? NO_PROPERTIES
+    if (hasOtherLabel) part = labelledProperties(part, cleanSensitivity(this.now.props.sensitivity))
+    if (before !== after) part = withTableLooks(part, is, was)
+    if (source) pack.put(CUSTOM_PART, part)
+    else addCustomProperties(pack, part)
   }
 
   private writeTheme(pack: ChangedPackage, part: string): void {
@@ -269,6 +274,6 @@ function propertyParts(props: BookSnapshot['props']): Map<string, string> {
     addXml: (name, xml) => void parts.set(name, xml.replace(/<dcterms:.*?<\/dcterms:\w+>/g, '')),
     relate: () => '',
   }
-  addProperties(writer as never, props)
+  addProperties(writer as never, props, [])
   return parts
 }

@@ -66,13 +66,18 @@ export function rowsXml(
   placeDataTables(sheet, cells)
   const filtered = new Set(sheet.filtered)
   for (const r of [...Object.keys(sheet.rows), ...filtered]) cells.rows[Number(r)] ??= []
+  // Cells without a look of their own have that of their column in LibreOffice, unless they say that they are plain.
+  const hasLooks =
+    !!sheet.style || [sheet.cols, sheet.rows].some(lines => Object.values(lines).some(({ s }) => s))
+  const plain = hasLooks ? { s: {} } : undefined
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
     context.onRow?.()
     const { h, auto, hidden, s, lvl } = sheet.rows[r] ?? {}
     const look = lookOf(s, context)
     const written: string[] = []
-    row.forEach((cell, c) => {
+    row.forEach((own, c) => {
+      const cell = own.s ? own : { ...own, ...plain }
       const xml = cellXml(cell, r, c, tables, context)
       if (xml === null) context.valuesOnly.push(`${sheet.name}!${cellName(r, c)}`)
       written.push(xml ?? cellXml({ ...cell, f: undefined }, r, c, tables, context)!)

@@ -116,7 +116,11 @@ export function writeXlsx(
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
   const hasShapes = book.sheets.some(({ fileShapes }) => fileShapes?.length)
   if (context.charts.length || hasShapes || book.props.theme) addTheme(writer, WORKBOOK, book)
-  addProperties(writer, book.props)
+  addProperties(
+    writer,
+    book.props,
+    sheets.flatMap(({ tables }) => tables.map(({ def }) => def)),
+  )
   return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
 

@@ -1,10 +1,14 @@
 // What a workbook's file says about itself, its author and its label.
 
-import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
+import { cleanSensitivity, labelledProperties } from '../../../../lib/sensitivity'
 import { PACKAGE_ROOT, type PackageWriter } from '../../../../office'
+import { CUSTOM_PART, CUSTOM_REL, CUSTOM_TYPE, NO_PROPERTIES } from '../../../../office/customProperties'
+import type { TableDef } from '../../../model/records'
 import { tag, textTag } from '../../markup'
 import type { BookSnapshot } from '../../snapshot'
 import { CORE, EXTENDED, OWN_NAME } from '../properties'
+import { withTableLooks } from '../tableLooks'
+import type { PartWriter } from './context'
 
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const CORE_NAMESPACES = {
@@ -21,6 +25,7 @@ const moment = (time: number) => new Date(time).toJSON()?.replace(/\.\d+/, '')
 export function addProperties(
   writer: PackageWriter,
   { docProps = {}, sensitivity }: BookSnapshot['props'],
+  tables: readonly TableDef[],
 ): void {
   const values: Record<string, unknown> = { ...docProps, author: docProps.author || OWN_NAME }
   const texts = (locals: Record<string, string>, prefix: (local: string) => string) =>
@@ -45,5 +50,11 @@ export function addProperties(
     'application/vnd.openxmlformats-officedocument.extended-properties+xml',
   )
   writer.relate(PACKAGE_ROOT, 'extended-properties', 'docProps/app.xml')
-  addSensitivity(writer, cleanSensitivity(sensitivity))
+  const custom = withTableLooks(labelledProperties(NO_PROPERTIES, cleanSensitivity(sensitivity)), tables)
+  if (custom !== NO_PROPERTIES) addCustomProperties(writer, custom)
+}
+
+export function addCustomProperties(writer: Pick<PartWriter, 'addXml' | 'relate'>, part: string): void {
+  writer.addXml(CUSTOM_PART, part, CUSTOM_TYPE)
+  writer.relate(PACKAGE_ROOT, CUSTOM_REL, CUSTOM_PART)
 }

@@ -5,7 +5,7 @@ import { TABLE_STYLES } from '../../../model/lists/tables'
 import type { BorderLine, CellStyle, Color } from '../../../model/records'
 import { builtIn } from '../../../model/text/formats'
 import { Numbered, onceForAlike, tag, tagIfAny } from '../../markup'
-import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS } from '../styles'
+import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS, TICKS } from '../styles'
 import { OWN_STYLE } from '../tables'
 import { checkboxXml } from './checkboxes'
 import { SPREADSHEET } from './context'
@@ -181,12 +181,14 @@ export class StyleWriter {
     return known ?? this.firstFormat + this.codes.of(withWholeDays(code))
   }
 
+  formatOf = ({ fmt, check }: CellStyle): number => this.formatId(fmt ?? (check ? TICKS : undefined))
+
   private get firstFormat(): number {
     return Math.max(FIRST_OWN_FORMAT, (this.after?.lastFormat ?? 0) + 1)
   }
 
   private cellXml(style: CellStyle): string {
-    const numFmtId = this.formatId(style.fmt)
+    const numFmtId = this.formatOf(style)
     const fontId = this.number('fonts', fontXml(style))
     const fillId = this.number('fills', fillXml(style))
     const borderId = this.number('borders', borderXml(style))

@@ -9,7 +9,8 @@ import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
 import { tag, textTag } from '../../markup'
 import type { CellRows, SheetSnapshot } from '../../snapshot'
-import { tableStyle, titleLook } from '../tables'
+import { styleName } from '../tableLooks'
+import { OWN_STYLE, titleLook } from '../tables'
 import { areaName, type BookContext, fileText, SPREADSHEET } from './context'
 import type { FormulaWriter } from './formulas'
 
@@ -116,8 +117,8 @@ export function tableXml(
   { styles, formulas }: Pick<BookContext, 'styles' | 'formulas'>,
 ): string {
   const { def, id, titles } = table
-  const { name, range, header, totals, banded, firstCol, style, fileStyle } = def
-  const isFromFile = fileStyle !== undefined && tableStyle(fileStyle) === style
+  const { name, range, header, totals, banded, firstCol, style } = def
+  const given = styleName(def)
   const columns = titles.map((title, i) => {
     const total = totals ? cells.at(range.bottom, range.left + i) : undefined
     const attributes = {
@@ -128,7 +129,7 @@ export function tableXml(
     return tag('tableColumn', attributes, columnFormula(table, i, cells, formulas))
   })
   const look = tag('tableStyleInfo', {
-    name: isFromFile ? fileStyle || undefined : styles.table(style),
+    name: given.startsWith(OWN_STYLE) ? styles.table(style) : given || undefined,
     showFirstColumn: Number(!!firstCol),
     showRowStripes: Number(!!banded),
   })
