@@ -219,6 +219,18 @@ test('a pasted table lands in the placeholder that was clicked, its cells apart'
   await poll(() => words('title')).toBe('12\t34')
 })
 
+test('a long table that is pasted leaves the title free', async () => {
+  await page.evaluate(() => {
+    const html = `<table>${'<tr><td>Muscat</td><td>34</td></tr>'.repeat(10)}</table>`
+    return navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': 'Muscat\t34' })])
+  })
+  await page.locator('.slide-canvas').focus()
+  await page.keyboard.press('Control+v')
+  await poll(async () => (await deckOf(page)).slides[0].els.length).toBe(5)
+  const { y, h } = (await deckOf(page)).slides[0].els.at(-1)!
+  expect([y > 150, y + h < 670]).toEqual([true, true])
+})
+
 test('a list that is pasted on a slide keeps its levels', async () => {
   await page.evaluate(() => {
     const html = '<ul><li>Up<ul><li>Under</li></ul></li></ul>'

@@ -62,7 +62,9 @@ declare module '../../commands/contract' {
 
 const TEXT_SIZES = [20, 18, 16, 14, 12]
 const TEXT_MARGINS = 12 // px, above and below together
-const GAP = 8 // px between a picture and the words that came with it
+const GAP = 8 // px between a picture and the words that came with it, and between a title and a table
+const EDGE = 40 // px, above what is pasted
+const FOOT = 60 // px, for the footer
 const TEXT_ROOM = STAGE_H - 220
 const TABLE_SIZES = [18, 16, 14, 12, 10]
 const MOST_FITTING = 30 // rows
@@ -138,6 +140,14 @@ function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
   return el
 }
 
+/** In the middle of the slide, but below its title where there is room for that. */
+function topFor({ deck }: Controller, slideId: string, { h }: Pick<SlideElement, 'h'>): number {
+  const middle = Math.max(EDGE, Math.round((STAGE_H - h) / 2))
+  const title = deck.slide(slideId)?.els.find(({ ph }) => ph === 'title')
+  const below = title ? Math.ceil(title.y + title.h + GAP) : 0
+  return below + h <= STAGE_H - FOOT ? Math.max(middle, below) : middle
+}
+
 /** As its own program has it, else by its words: the deck's other tables may be in another language. */
 function tableSide(clip: Clip, cells: readonly ClipCell[][]): Direction | undefined {
   const side = sideIn(clip)
@@ -169,7 +179,7 @@ function pasteCells(
   const { id: _id, ...el } = fitTable(controller, withWholeWords(controller, placed), TEXT_ROOM)
   const id = deck.transact(() => {
     if (box) deck.removeEls(slideId, [box.id])
-    return controller.insert({ ...el, y: box?.y ?? Math.max(40, Math.round((STAGE_H - el.h) / 2)) }, slideId)
+    return controller.insert({ ...el, y: box?.y ?? topFor(controller, slideId, el) }, slideId)
   })
   const { y = 0 } = deck.slide(slideId)?.els.find(one => one.id === id) ?? {}
   if (!isWhole) tellCut(controller)
