@@ -293,6 +293,21 @@ test('a row or column that one deletes while the other writes in it comes back w
   await at(here, 'محضر').click()
   for (const key of ['Home', 'End', '7']) await here.keyboard.press(key)
   await expect.poll(() => at(there, 'محضر').textContent()).toContain('محضر7')
+  // A number reads as it did while somebody's caret stands in it.
+  for (const key of ['8', '9', 'ArrowRight']) await here.keyboard.press(key)
+  await at(there, 'محضر').locator('.in-number').waitFor({ state: 'attached' })
+  const digits = await at(there, 'محضر').evaluate(line => {
+    const range = document.createRange()
+    const letters = [...line.childNodes].flatMap(node =>
+      [...(node instanceof Text ? node.data : '')].map((letter, i) => {
+        range.setStart(node, i)
+        range.setEnd(node, i + 1)
+        return { letter, x: range.getBoundingClientRect().x }
+      }),
+    )
+    return letters.sort((one, other) => one.x - other.x).map(({ letter }) => letter)
+  })
+  expect(digits.slice(0, 3).join('')).toBe('789')
 
   const whole = ['مهمة|هدى|5', 'خطة|سامي|6', 'تقرير|منى|7']
   for (const [part, added] of [

@@ -848,3 +848,23 @@ test.each([
   keys(pressed)
   expect([selected(), sheet.cell(1, 2)?.v]).toEqual(['C2', picked])
 })
+
+test('an open list stays as it is while others insert and rename its entries, and picks none that is gone', () => {
+  const { ctl, book, sheet, keys } = desk([['Hall 1'], ['Hall 2'], ['Hall 3']])
+  const rule = { range: parseRange('C1')!, type: 'list', a: '=$A$1:$A$3' } as const
+  book.setSheet(sheet.id, { validations: [rule] })
+  ctl.selectCell(0, 2)
+  setDropdown(ctl, true)
+  keys('[ArrowDown][ArrowDown]')
+  shiftCells(book, sheet, 'rows', 1, 1)
+  book.setCell(sheet, 1, 0, { v: 'Hall 1b' })
+  keys('[Enter]')
+  expect(sheet.cell(0, 2)?.v).toBe('Hall 2')
+  setDropdown(ctl, true)
+  keys('[End]')
+  book.setCell(sheet, 3, 0, { v: 'Library' })
+  keys('[Enter]')
+  expect(sheet.cell(0, 2)?.v).toBe('Hall 2')
+  keys('[End][Enter]')
+  expect(sheet.cell(0, 2)?.v).toBe('Library')
+})

@@ -42,6 +42,8 @@ export class DeletedLine {
   /** What has deleted the line once more since it was back. */
   #again: ShiftMove | null = null
   #tellBack: (() => void) | null = null
+  /** How cells of the line have moved since, as if it had stood all the time. */
+  #moves: readonly Move[] = []
   readonly stop: () => void
 
   /**
@@ -93,8 +95,10 @@ export class DeletedLine {
   /** It may be deleted again, and brought back again. */
   #followBack({ r, c }: CellPosition, move: Move): void {
     const k = this.#again ? null : followAll([move], key(r, c))
-    if (k !== null) this.#back = positionOf(k)
-    else if (move.kind !== 'shift') return
+    if (k !== null) {
+      this.#back = positionOf(k)
+      this.#moves = [...this.#moves, move]
+    } else if (move.kind !== 'shift') return
     else if (!this.#again) this.#again = partOf(move, line => line === lineGone(move, key(r, c)))
     else {
       const line = lineNamed(this.#again, move)
@@ -114,10 +118,24 @@ export class DeletedLine {
 
   /** He who deleted it may have undone that, or somebody else who was at work in it has brought it back. */
   #returned(move: Move): CellPosition | null {
-    const { r, c } = this.cell
     const line = move.kind === 'shift' && move.count > 0 ? lineNamed(this.move, move) : undefined
     if (line === undefined) return null
+    const later = rebase(this.book, { ...this.#edit, maps: [] }, this.#since)?.later ?? []
+    this.#moves = movesOn(later.filter(isMove), this.sheetId)
+    const { r, c } = this.#moved(this.cell)
     return this.axis === 'rows' ? { r: line, c } : { r, c: line }
+  }
+
+  #moved({ r, c }: CellPosition): CellPosition {
+    const k = key(r, c)
+    return positionOf(followAll(this.#moves, k) ?? k)
+  }
+
+  /** Where another cell of the line stands that is back: `k` is where it stood before all moves. */
+  cellBack(k: CellKey): CellPosition {
+    const { r, c } = this.#moved(positionOf(followAll(this.earlier, k) ?? k))
+    if (!this.#back) return { r, c }
+    return this.axis === 'rows' ? { r: this.#back.r, c } : { r, c: this.#back.c }
   }
 
   /** Answers where the cell stands then. */
@@ -132,8 +150,8 @@ export class DeletedLine {
       for (const made of takeBack(book, amongGone(whole), false) ?? []) book.undo.moved(...made)
     })
     book.undo.stopCapturing()
-    const k = key(cell.r, cell.c)
-    return positionOf(followAll(movesOn(later.filter(isMove), sheetId), k) ?? k)
+    this.#moves = movesOn(later.filter(isMove), sheetId)
+    return this.#moved(cell)
   }
 
   /** Others that went with the line may be back by now: it is as if it had gone last of all that is still gone. */

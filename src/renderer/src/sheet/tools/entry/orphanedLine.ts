@@ -295,10 +295,8 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
         return
       }
       const { r, c } = line.putBack()
-      const [top, left] = unkey(first.k)
       for (const { k, record } of entries) {
-        const [row, col] = unkey(k)
-        const at = { r: r + row - top, c: c + col - left }
+        const at = line.cellBack(k)
         const typed = entries.length > 1 || text === wordOf(record) ? cellToEntry(record) : text
         // Whoever deleted it may have brought it back, as he knew it.
         if (cellToEntry(sheet.cell(at.r, at.c)) !== typed) typeInto(ctl, sheet, at.r, at.c, typed)

@@ -13,7 +13,7 @@ import { findRecord, markRecord } from '../../model/together/recordMark'
 import type { Sheet } from '../../model/workbook'
 import { Workbook } from '../../model/workbook'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
-import { sortRange } from '../../testing/lists'
+import { sortRange, usedRows } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
@@ -224,6 +224,43 @@ test('so is a column, and a record in which he was between two entries; one that
   shiftCells(there.book, there.sheet, 'rows', 2, -1)
   expect(orphans.get()).toHaveLength(2)
 })
+
+test.each<[string, string[]]>([
+  ['and sorts the list', ['delete', 'sort', 'meet']],
+  ['of a list that she has sorted', ['sort', 'delete', 'meet']],
+  ['and undoes that once he has sorted', ['delete', 'meet', 'he sorts', 'undo']],
+])(
+  'words that he types in a column without a connection stand in their records again when she deletes it %s',
+  (_name, steps) => {
+    const { him, her, type } = twoScreens()
+    const orphans = orphansOf(him.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    const line = new Line([him, her], () => 0)
+    line.disconnect(him)
+    type(him, 'B2', 'green')
+    type(him, 'B3', 'black')
+    const sort = ({ ctl: { book, sheet } }: typeof him) => {
+      const col = sheet.usedEnd().col
+      sortRange(book, sheet, TYPED_VALUES, usedRows(sheet, col), [{ col, desc: true }], true)
+    }
+    const STEPS: Record<string, () => void> = {
+      delete: () => shiftCells(her.ctl.book, her.ctl.sheet, 'cols', 1, -1),
+      sort: () => sort(her),
+      'he sorts': () => sort(him),
+      undo: () => her.ctl.book.undo.undo(),
+      meet: () => line.reconnect(him),
+    }
+    for (const step of steps) {
+      STEPS[step]()
+      her.ctl.book.undo.stopCapturing()
+      line.settle()
+    }
+    for (const { putBack, text = '' } of orphans.get()) putBack!(text)
+    line.settle()
+    for (const { ctl } of [him, her])
+      expect(typedIn(ctl.sheet)).toEqual([GOODS[0], [2, 'black', 7], [1, 'green', 5], [3, 'sugar', 2]])
+  },
+)
 
 test.each(['Price', 'Name'])(
   'a value of column %s, written without a connection, comes back with the row that another deleted',

@@ -64,7 +64,7 @@ export function ValidationOverlay({ geo }: { geo: GridGeometry }) {
     rule: activeRule(ctl),
     active: ctl.sel.active,
     editing: !!ctl.state.edit,
-    open: dropdownState.get(ctl).open,
+    open: !!dropdownState.get(ctl).items,
     circles: circlesOf(ctl),
   }))
   useEffect(() => {

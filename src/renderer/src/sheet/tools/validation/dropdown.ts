@@ -13,8 +13,14 @@ export const DROPDOWN_EVENT = 'gridmont:dropdown'
 /** How many entries are in sight at once. */
 export const LIST_ROWS = 9
 
-/** `marked` is the entry that the arrow keys have gone to. */
-export const dropdownState = toolState(() => ({ open: false, marked: null as number | null }))
+interface Dropdown {
+  /** As they were when it was opened: others may insert, sort and rename them meanwhile. Null while it is closed. */
+  items: readonly string[] | null
+  /** The entry that the arrow keys have gone to. */
+  marked: number | null
+}
+
+export const dropdownState = toolState((): Dropdown => ({ items: null, marked: null }))
 
 export const activeRule = ({ sheet, sel: { active } }: SheetController) =>
   validationAt(sheet, active.r, active.c)
@@ -22,17 +28,23 @@ export const activeRule = ({ sheet, sel: { active } }: SheetController) =>
 export const offersList = (rule: ValidationRule | null): rule is ValidationRule =>
   rule?.type === 'list' && rule.dropdown !== false
 
+function itemsNow(ctl: SheetController): readonly string[] {
+  const rule = activeRule(ctl)
+  return offersList(rule) ? listItems(ctl.calc, ctl.sheet, rule, ctl.sel.active) : []
+}
+
 export function setDropdown(ctl: SheetController, open: boolean): void {
-  if (open !== dropdownState.get(ctl).open) dropdownState.set(ctl, { open, marked: null })
+  if (open === !!dropdownState.get(ctl).items) return
+  dropdownState.set(ctl, { items: open ? itemsNow(ctl) : null, marked: null })
 }
 
 export const closeDropdown = (ctl: SheetController) => setDropdown(ctl, false)
 
+const NONE: readonly string[] = []
+
 /** None while it is closed. */
-export function openItems(ctl: SheetController): string[] {
-  const rule = dropdownState.get(ctl).open ? activeRule(ctl) : null
-  return offersList(rule) ? listItems(ctl.calc, ctl.sheet, rule, ctl.sel.active) : []
-}
+export const openItems = (ctl: SheetController): readonly string[] =>
+  (offersList(activeRule(ctl)) && dropdownState.get(ctl).items) || NONE
 
 /** Until a key has moved the mark, the entry that the cell holds; -1 for none. */
 export function markedIn(ctl: SheetController, items: readonly string[]): number {
@@ -45,6 +57,11 @@ export function markedIn(ctl: SheetController, items: readonly string[]): number
 export function pickItem(ctl: SheetController, item: string): void {
   const { r, c } = ctl.sel.active
   closeDropdown(ctl)
+  // Others have renamed it or taken it out: he sees the list as it is now.
+  if (!itemsNow(ctl).includes(item)) {
+    setDropdown(ctl, true)
+    return
+  }
   ctl.editing.cancel()
   typeInto(ctl, ctl.sheet, r, c, item)
 }
