@@ -296,6 +296,29 @@ test('Tab goes through what a printed form leaves to be written on, from line to
   await page.getByLabel('تعديل: Date: 21 / 02 / 2027').waitFor()
 })
 
+test('Tab takes new texts through a printed form too, and the next words are not lost', async () => {
+  const page = await program.window('pdf')
+  const doc = await PDFDocument.load(readFileSync(path))
+  for (const [i, line] of ['Name: ________________', 'Phone: ______________'].entries())
+    doc.getPage(0).drawText(line, { x: 50, y: 200 - 40 * i, size: 14 })
+  writeFileSync(path, await doc.save())
+  await openReport(page)
+  const { height } = doc.getPage(0).getSize()
+  await page.getByRole('button', { name: 'نص جديد', exact: true }).click()
+  await page
+    .locator('.pdf-layer')
+    .first()
+    .click({ position: { x: 150, y: height - 204 } })
+  await page.keyboard.type('Salma')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('+963 11 223')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('تعديل: +963 11 223').waitFor()
+  await page.keyboard.press('Shift+Tab')
+  await page.locator('.pdf-text-editor').waitFor()
+  expect(await page.locator('.pdf-text-editor').inputValue()).toBe('Salma')
+})
+
 test("a field's value shows in all its places as it was typed in any of them", async () => {
   const page = await program.window('pdf')
   const path = join(program.folder, 'places.pdf')

@@ -9,7 +9,7 @@ import { sideInBoxes } from './letterBoxes'
 import type { LineFrame } from './lineFrame'
 import type { Level } from './operations'
 
-const SIZE = 12
+export const SIZE = 12
 const MARGIN = 2 // between a field's edge and its text, where there is room for more than a letter
 const WIDEST_LETTER = 0.85 // of the font size, but for a W
 const TALL = 2.5 // lines: such a field is filled from its top

@@ -21,6 +21,7 @@ import { printedWidth } from '../model/lineFrame'
 import { emptyField, fieldOf, isRtlBeside, linesIn, newTextAt } from '../model/newText'
 import { coverOf } from '../model/overlay'
 import { grownBox } from '../model/placing'
+import { writingPlaces } from '../model/writingPlaces'
 import { arrowGrowth, arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { ChosenTools } from './ChosenTools'
@@ -72,6 +73,7 @@ export function EditLayer(props: EditLayerProps) {
   const text = useTextEditing({
     ...props,
     ...blocks,
+    printedPlaces: () => (content ? writingPlaces(content) : []),
     drawnPage,
     onLeft: (key, isNew) => {
       wanted.current = key
@@ -168,16 +170,18 @@ export function EditLayer(props: EditLayerProps) {
     const thing = thingAt(event)
     if (!thing) return
     const isChosen = thing.key === chosen
-    const field = thing.key === left.current && fieldOf(blocks.fields, thing.box)
+    const goesOn = event.key === 'Tab' && thing.key === left.current
+    const places = goesOn ? text.placesAround(edits.find(({ key }) => key === thing.key)) : []
+    const field = fieldOf(places, thing.box)
     if (event.key === 'Escape' || event.key === 'Tab') left.current = undefined
     const way = isChosen && thing.put && arrowWay(event)
     const isPicture = chosenPicture && chosenPicture.key === thing.key
     const growth = isPicture && thing.put && arrowGrowth(event)
     if (way) nudge(thing, ({ x, y, w, h }) => ({ x: x + way[0], y: y + way[1], w, h }))
     else if (growth) nudge(thing, box => grownBox(box, growth))
-    else if (event.key === 'Tab' && field) {
+    else if (field) {
       choose(null)
-      text.goOn(field, event.shiftKey ? 'last' : 'next')
+      text.goOn(field, event.shiftKey ? 'last' : 'next', places)
     } else if (event.key === ' ') choose(isChosen ? null : thing.key)
     else if (isChosen && event.key === 'Escape') choose(null)
     else if (isChosen && event.key === 'Delete' && thing.remove) {

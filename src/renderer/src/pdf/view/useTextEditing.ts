@@ -3,7 +3,7 @@
 import { useCallback, useState } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
 import { endOf } from '../model/clusters'
-import { editOf, isNewText, type TextEdit } from '../model/edits'
+import { editOf, isNewText, type PdfEdit, type TextEdit } from '../model/edits'
 import type { FieldWay } from '../model/fieldOrder'
 import { framed } from '../model/framed'
 import { boxOnly, holds, type PdfRect } from '../model/geometry'
@@ -35,6 +35,7 @@ type EditingProps = Pick<
   texts: readonly { block: TextBlock; rect: PdfRect }[]
   images: readonly { block: ImageBlock }[]
   fields: readonly FormField[]
+  printedPlaces: () => readonly FormField[] // of a form without fields
   drawnPage: () => DrawnPage
   /** A line was ended by a key: the focus goes to it. */
   onLeft: (key: string, isNew: boolean) => void
@@ -48,7 +49,7 @@ const isOwn = ({ cover }: TextEdit, { x, y }: TextBlock) => cover?.x === x && co
 
 export function useTextEditing(props: EditingProps) {
   const { index, width, height, edits, apply, onTyping, onFieldsLeft, notifyNoFont, notifyGivenUp } = props
-  const { texts, images, fields, drawnPage, onLeft } = props
+  const { texts, images, fields, printedPlaces, drawnPage, onLeft } = props
   const [editing, open] = useState<TextEdit | null>(null)
   const [opened, setOpened] = useState<{ key: string; at?: number | FieldWay }>()
   const openAt = (edit: TextEdit, at?: number | FieldWay) => {
@@ -113,11 +114,15 @@ export function useTextEditing(props: EditingProps) {
     return editOf(edits, 'text', index, known.rect) ?? textEditOf(known.block, known.rect, drawnPage())
   }
 
+  /** Where Tab goes on from a text: the form's fields, or what a printed form leaves to new texts. */
+  const placesAround = (edit?: PdfEdit): readonly FormField[] =>
+    fields.length || !edit || !isNewText(edit) ? fields : printedPlaces()
+
   /** To the field before or after one, also on another page. Answers the one that is open now. */
-  const goOn = (from: FormField, way: FieldWay): FormField | undefined => {
-    const next = fields[fields.indexOf(from) + (way === 'next' ? 1 : -1)]
+  const goOn = (from: FormField, way: FieldWay, places = fields): FormField | undefined => {
+    const next = places[places.indexOf(from) + (way === 'next' ? 1 : -1)]
     open(next ? textIn(next) : null)
-    if (!next) onFieldsLeft(index, way)
+    if (!next && places === fields) onFieldsLeft(index, way)
     return next
   }
 
@@ -136,11 +141,12 @@ export function useTextEditing(props: EditingProps) {
 
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
-    const field = fieldOf(fields, editing ?? final)
-    // A text beside the fields has none after it: the first one, which may be filled, would take what is typed next.
     const way = after === 'line' ? undefined : after
+    const places = way ? placesAround(final) : fields
+    // A text beside the fields has none after it: the first one, which may be filled, would take what is typed next.
+    const field = fieldOf(places, editing ?? final)
     const dotted = way && block && !field && dottedLine(block, way)
-    const next = way && field ? goOn(field, way) : dotted
+    const next = way && field ? goOn(field, way, places) : dotted
     if (dotted) openAt(dotted, way)
     else if (!way || !field) open(null)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
@@ -185,6 +191,7 @@ export function useTextEditing(props: EditingProps) {
     moveTo,
     keep,
     finish,
+    placesAround,
     goOn,
     cancel,
     move,
