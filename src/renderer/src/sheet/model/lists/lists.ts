@@ -12,7 +12,7 @@ import { regionWithBegun } from './begunRows'
 import { filterRange } from './filterStart'
 import { type Headings, headingsIn, mayBeHeadings } from './headings'
 import { recordTest } from './recordTest'
-import { firstBelow, firstOfSum, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
+import { firstBelow, firstOfSum, isMovedOn, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
 import { withoutSums } from './sumsBeside'
 import { dataRows, ownsFilter } from './tables'
 
@@ -143,13 +143,18 @@ function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRan
   const reckoned: CellRange[] = []
   const isReckoned = (r: number) =>
     reckoned.some(range => r >= range.top && r <= range.bottom && !isRecord(r, range))
+  /** Records that are all worked out, as what was spent on each category, have the same formulas as one beside them. */
+  const isFilledDown = (r: number) => {
+    const worked = storedIn(sheet, { ...rows, top: r, bottom: r }).filter(([, , { f }]) => f)
+    return ([-1, 1] as const).some(side => worked.every(([, c, { f }]) => isMovedOn(sheet, r, c, f!, side)))
+  }
   let last = bottom
   for (let r = bottom; r > top && r > bottom - MOST_TOTALS; r--) {
     const read = readWithTotal(book, sheet, rows, r, row => firstOf(row) !== null)
     if (read.length && (isDated(r) || goesOn(r, Math.min(...read.map(range => range.top))))) break
     reckoned.push(...read)
     if (read.length || isReckoned(r) || firstOf(r) !== null) last = r - 1
-    else if (!isWorkedOut(sheet, rows, r) && isRecord(r)) break
+    else if (isRecord(r) && (!isWorkedOut(sheet, rows, r) || isFilledDown(r))) break
   }
   const first = last < bottom ? firstOf(last + 1) : null
   // The title of the group may stand between.
