@@ -139,14 +139,17 @@ export function fittedSize<T extends PictureSize>(
   room: number,
   { text, sheet, line }: PageHeights,
 ): T {
-  const { posX, height, wrapType, rotate } = attrs
+  const { posX, wrapType, rotate } = attrs
   const isPlaced = typeof posX === 'number'
   const between = !isPlaced && wrapType === 'topBottom' ? GAPS + line : 0
-  const most = isPlaced && height && isFree(wrapType) ? sheet : text - between
+  const most = isPlaced && attrs.height && isFree(wrapType) ? sheet : text - between
   const { x, y } = isPlaced ? { x: 0, y: 0 } : turnedRoom({ ...picture, rotate })
   const highest = picture.height + Math.max(0, 2 * y)
   const scale = Math.min(1, isPlaced ? 1 : room / (picture.width + 2 * x), most / highest)
-  return scale < 1 ? { ...picture, width: picture.width * scale, height: picture.height * scale } : picture
+  if (scale >= 1) return picture
+  // Other programs round lengths in their own way: half a pixel would come back as another size.
+  const [width, height] = [picture.width, picture.height].map(side => Math.max(1, Math.round(side * scale)))
+  return { ...picture, width: isPlaced ? width : Math.min(width, room), height }
 }
 
 const BOX_SIDES = 26 // px, the lines of a text box and the room beside its words

@@ -174,6 +174,11 @@ test('a section that comes back in two pieces is no change, and a table in it is
   const { content } = comparedDocument('combine', original, revised, 'سامي')
   const changes = collectRevisions(documentSchema().nodeFromJSON(content))
   expect(changes.map(({ kind, text }) => `${kind} ${text}`)).toEqual(['del 33.0', 'ins 33.4'])
+  // Others come back with an empty one before and behind an index.
+  const index = [words('Index'), end(1), words('Lime, 11'), end(2), words('End')]
+  const returned = [...index.slice(0, 2), end(1), ...index.slice(2, 4), end(1), index[4]]
+  const compared = comparedDocument('compare', side(...index), side(...returned), 'سامي')
+  expect(collectRevisions(documentSchema().nodeFromJSON(compared.content))).toEqual([])
 })
 
 test('each section keeps the headers that the original has in its file', () => {

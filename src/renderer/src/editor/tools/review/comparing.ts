@@ -88,16 +88,22 @@ function withBreaksOf(original: DocumentJson, text: DocumentJson): DocumentJson 
 }
 
 const isSectionBreak = ({ type }: NodeJson) => type === 'sectionBreak'
-const wordsBefore = ({ content }: DocumentJson, at: number) => (at ? wordsOf(content[at - 1]) : '')
 
-/** Some programs part a section in front of a table; the pieces look as the whole did. */
+/** The line before a break, and how many others stand between them. */
+function endBefore({ content }: DocumentJson, at: number): string {
+  const line = content.slice(0, at).findLastIndex(node => !isSectionBreak(node))
+  return `${at - 1 - line} ${line < 0 ? '' : wordsOf(content[line])}`
+}
+
+/** Some programs part a section in front of a table, where the pieces look as the whole did, or put an empty one beside an index. */
 function withWholeSections(original: DocumentJson, text: DocumentJson): DocumentJson {
   const ends = new Set(
-    original.content.flatMap((node, i) => (isSectionBreak(node) ? [wordsBefore(original, i)] : [])),
+    original.content.flatMap((node, i) => (isSectionBreak(node) ? [endBefore(original, i)] : [])),
   )
   const content = text.content.filter((node, i) => {
-    if (!isSectionBreak(node) || node.attrs?.kind !== 'continuous' || ends.has(wordsBefore(text, i)))
+    if (!isSectionBreak(node) || node.attrs?.kind !== 'continuous' || ends.has(endBefore(text, i)))
       return true
+    if (i && isSectionBreak(text.content[i - 1])) return false
     const next = text.content.slice(i + 1).find(isSectionBreak)
     return next?.attrs?.columns !== node.attrs.columns
   })

@@ -419,6 +419,9 @@ test('a picture of 900 × 500 px without a size of its own ends at the margin', 
   expect(bodyOf(p(picture))).toContain(`<wp:extent cx="${602 * 9525}" cy="${334 * 9525}"/>`)
   const wide = archiveOf([p(picture)], { orientation: 'landscape' }).text('word/document.xml')
   expect(wide).toContain(`<wp:extent cx="${900 * 9525}" cy="${500 * 9525}"/>`)
+  // One that its column makes smaller has whole pixels, as it is read again.
+  const sized = node('image', { ...picture.attrs, width: 801, height: 400 })
+  expect(bodyOf(p(sized))).toContain(`<wp:extent cx="${602 * 9525}" cy="${301 * 9525}"/>`)
 })
 
 test('a picture in a text box comes back once', async () => {
