@@ -3,7 +3,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readDocx } from '../../src/renderer/src/editor/formats/docx/read'
 import { renderFile } from '../../src/renderer/src/editor/formats/save'
-import { type Sample, sampleLayout, samplesIn } from '../../src/renderer/src/editor/formats/testing/kinds'
+import {
+  LAYOUTS,
+  type Sample,
+  sampleLayout,
+  samplesIn,
+} from '../../src/renderer/src/editor/formats/testing/kinds'
 import { DEFAULT_LAYOUT, type DocLayout, NEW_LAYOUT } from '../../src/renderer/src/editor/pageLayout/model'
 import { type DocumentJson, documentSchema, type NodeJson } from '../../src/renderer/src/editor/schema'
 import { openArchive } from '../../src/renderer/src/office'
@@ -20,7 +25,6 @@ const OTHERWISE: Record<string, string> = {
   'merged cells': 'cells of a heading row are bold by themselves',
   'widths and places of tables': 'a table that grew with its text has the width that it had',
   pictures: 'hidden pictures are gone',
-  comments: 'answers are comments of their own',
   'tracked changes': 'what one has added and another struck out is only struck out',
   'sections and columns': 'a section that begins on an odd page begins on the next one',
 }
@@ -31,6 +35,7 @@ const TITLES = { ar: 'مقدمة', en: 'Intro' }
 interface Sent extends Sample {
   language: (typeof LANGUAGES)[number]
   file: string
+  layout?: Partial<DocLayout>
 }
 const all = LANGUAGES.flatMap(language =>
   samplesIn(language).map(
@@ -38,10 +43,16 @@ const all = LANGUAGES.flatMap(language =>
   ),
 )
 
-const layoutOf = ({ language }: Sent): DocLayout => ({
+const settings = Object.entries(LAYOUTS).map(([name, layout], i): Sent => {
+  const language = LANGUAGES[i % 2]
+  const [{ content }] = samplesIn(language)
+  return { name, content, comments: [], layout, language, file: `settings-${i}.docx` }
+})
+
+const layoutOf = ({ language, layout = sampleLayout(language) }: Sent): DocLayout => ({
   ...DEFAULT_LAYOUT,
   ...NEW_LAYOUT,
-  ...sampleLayout(language),
+  ...layout,
 })
 
 async function written(sent: Sent, content = sent.content, comments = sent.comments): Promise<Uint8Array> {
@@ -57,7 +68,8 @@ let files: Record<string, Uint8Array>
 let returned: Record<string, Uint8Array>
 beforeAll(async () => {
   office = openOffice()
-  files = Object.fromEntries(await Promise.all(all.map(async sent => [sent.file, await written(sent)])))
+  const sent = [...all, ...settings].map(async one => [one.file, await written(one)])
+  files = Object.fromEntries(await Promise.all(sent))
   returned = await office.saveAll(files, 'docx')
 })
 afterAll(() => office?.close())
@@ -120,6 +132,19 @@ test.each(all)('$language: $name', async sent => {
   else expect(after).toEqual(before)
 })
 
+/** Who saved a file last tells how its pages are filled. */
+const OF_PROGRAM = ['fullPages', 'spaceAtTops', 'cellLines', 'fileLooks']
+
+test.each(settings)('settings: $name', async sent => {
+  const [before, after] = await Promise.all(
+    [files, returned].map(async group => {
+      const { layout } = await readDocx(group[sent.file])
+      return Object.fromEntries(Object.entries(layout).filter(([name]) => !OF_PROGRAM.includes(name)))
+    }),
+  )
+  expect(after).toEqual(before)
+})
+
 /** They share their settings. */
 const KINDS: Record<string, string> = {
   heading: 'paragraph',
@@ -132,6 +157,13 @@ const kindOf = (type: string) => KINDS[type] ?? type
 /** What the document keeps for itself, or has from received files, and what goes into a Word file as a picture or as words. */
 const NOT_SENT =
   /^(doc|attachment|image (title|ink|fx|crop|original|artistic)|link (target|rel|class|title)|codeBlock language|bulletList (type|under|dir)|tableCell align|table labelSheet|citation (others|lead)|seqField perHeading)|(format|marks|locked|setup|numbersAnew|fileStyle|formerNumber|comments|hidden|trackBlock)$/
+
+test('every setting is sent', () => {
+  const sent = new Set(Object.values(LAYOUTS).flatMap(layout => Object.keys(layout)))
+  const ofWholeDesigns = ['themeId', 'customStyleSet', 'effect', 'notes'] // notes are kept where there are any
+  const known = Object.keys(DEFAULT_LAYOUT).filter(name => !ofWholeDesigns.includes(name))
+  expect(known.filter(name => !sent.has(name))).toEqual([])
+})
 
 test('every kind of content and look is sent', () => {
   const sent = new Set<string>()

@@ -1,5 +1,7 @@
 // One small piece of text for each thing that a document can hold, in Arabic and in English. The lists of choices come from the
 // editor's own tables, so that a new row there is in it by itself.
+import { COLOR_SCHEMES, FONT_SCHEMES } from '../../../themes'
+import { STYLE_SETS } from '../../design/catalog'
 import { DATE_FORMATS, FIELD_KINDS, formatDate } from '../../insert/model/fields'
 import { DEFAULT_ADDRESS, DEFAULT_GREETING } from '../../mailings/model/mergeNodes'
 import { type DocLayout, ONE_COLUMN } from '../../pageLayout/model'
@@ -22,6 +24,8 @@ export interface Sample {
   content: NodeJson[]
   comments: readonly CommentThread[]
 }
+
+const TWO_COLUMNS = { ...ONE_COLUMN, count: 2, preset: 'custom' }
 
 const WHEN = '2025-03-04T05:06:00Z'
 const THREAD = Date.parse(WHEN)
@@ -268,12 +272,14 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
         node('indexEntry', { main: say('زيت', 'Oil'), sub: say('خام', 'Raw'), bold: true, italic: true }),
         node('indexEntry', { main: say('نفط', 'Petrol'), see: say('زيت', 'Oil') }),
       ),
+      node('sectionBreak', { kind: 'continuous', columns: JSON.stringify(ONE_COLUMN) }),
       ...[say('زيت، 1', 'Oil, 1'), say('نفط. انظر زيت', 'Petrol. See Oil')].map(words =>
         line(
           gen({ kind: 'index', runIn: false, columns: 2, rightAlign: false, leader: 'dot', letters: false }),
           words,
         ),
       ),
+      node('sectionBreak', { kind: 'continuous', columns: JSON.stringify(TWO_COLUMNS) }),
       p(words),
     ],
     authorities: [
@@ -436,7 +442,7 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
     comments: [
       p(`${words} `, text(words, mark('comment', { id: 'c1' }))),
       p(`${words} `, text(words, mark('comment', { id: 'c2' }))),
-      p(text(words, mark('comment', { id: 'c2' })), '.'),
+      p(text(`${words}, ${words}`, mark('comment', { id: 'c2' })), '.'),
     ],
     'tracked changes': [
       p(`${words} `, text(words, added), ' ', text(words, struck), ' ', text(words, added, struck)),
@@ -553,9 +559,16 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
       text: words,
       createdAt: THREAD,
       resolved: true,
-      replies: [{ author: omar.author, text: `${words} 2`, createdAt: THREAD }],
+      replies: [{ author: omar.author, text: `${words} 2`, createdAt: THREAD + 60_000 }],
     },
-    { id: 'c2', author: omar.author, text: `${words} 3`, createdAt: THREAD, resolved: false, replies: [] },
+    {
+      id: 'c2',
+      author: omar.author,
+      text: `${words} 3`,
+      createdAt: THREAD + 120_000,
+      resolved: false,
+      replies: [],
+    },
   ]
   return Object.entries(all).map(([name, content]) => ({
     name,
@@ -602,3 +615,75 @@ export const sampleLayout = (language: 'ar' | 'en'): Partial<DocLayout> => ({
     },
   ],
 })
+
+const BORDER = {
+  setting: 'box',
+  style: 'double',
+  art: '',
+  color: '#112233',
+  width: 3,
+  sides: { top: true, right: true, bottom: true, left: true },
+  applyTo: 'all',
+  offsetFrom: 'page',
+  offset: 24,
+} as const
+
+/** Settings of whole documents. */
+export const LAYOUTS: Record<string, Partial<DocLayout>> = {
+  paper: { size: 'A5', orientation: 'landscape', marginTop: 60, marginBottom: 90, marginLeft: 70 },
+  'paper of its own': { size: 'Custom', customW: 500, customH: 700, gutter: 30, marginRight: 50 },
+  'gutter at the top': { gutter: 30, gutterPos: 'top' },
+  'facing pages': { mirrorMargins: true, gutter: 20 },
+  'distances of bands': { headerDistance: 30, footerDistance: 40, header: 'H', footer: 'F' },
+  'text in the middle': { vAlign: 'center' },
+  columns: { columns: { ...ONE_COLUMN, count: 2, preset: 'two', line: true } },
+  'line numbers': { lineNumbers: { mode: 'page', start: 5, countBy: 5, distance: 20 } },
+  hyphens: { hyphenation: { mode: 'auto', zone: 20, limit: 2, caps: false } },
+  header: { header: '{title}', headerLeft: 'Left', headerRight: '{date}', headerLine: true },
+  footer: { footer: 'Middle', footerLeft: 'Left', footerRight: 'Right', footerLine: true },
+  'other first page': { header: 'H', firstPageDifferent: true },
+  'page numbers': { pageNumbers: true, pageNumberStart: 4 },
+  'page numbers at the top': { pageNumbers: true, pageNumberPos: 'top', pageNumberAlign: 'right' },
+  'Arabic page numbers': { pageNumbers: true, pageNumberFormat: 'arabic' },
+  'Roman page numbers': { pageNumbers: true, pageNumberFormat: 'roman' },
+  'page of pages': { pageNumbers: true, pageNumberFormat: 'pageOfPages', pageNumberWords: 'en' },
+  letters: { mergeType: 'letters' },
+  'tracked changes': { trackChanges: true },
+  protection: { protection: { mode: 'readOnly', formatting: false, hash: 'aGFzaA==', salt: 'c2FsdA==' } },
+  form: { protection: { mode: 'forms', formatting: true, hash: '', salt: '' } },
+  properties: {
+    properties: { subject: 's', author: 'a', keywords: 'k', category: 'c', status: 't', comments: 'm' },
+  },
+  'citation style': { citationStyle: 'mla', importedSources: sampleLayout('en').importedSources },
+  'sensitivity label': { sensitivity: { label: 'secret', mark: true } },
+  'text of another size': {
+    bodySize: 14,
+    paragraphSpacing: { id: 'x', name: 'x', before: 4, after: 12, line: 1.5 },
+  },
+  'changed styles': {
+    namedStyles: [
+      { id: 'p', name: 'عادي', size: 13, font: 'Arial', align: 'justify' },
+      { id: 'h1', name: 'عنوان 1', size: 22, color: '#c00000', align: 'center', bold: false },
+    ],
+  },
+  theme: {
+    colorScheme: COLOR_SCHEMES[1],
+    fontScheme: FONT_SCHEMES[1],
+    styleSet: STYLE_SETS[1].id,
+  },
+  'colour of the page': { pageColor: '#ffeecc' },
+  'gradient of the page': { pageFill: { kind: 'gradient', from: '#ffffff', to: '#ccddee', angle: 180 } },
+  watermark: {
+    watermark: {
+      kind: 'text',
+      text: 'DRAFT',
+      font: 'Calibri',
+      size: 0,
+      color: '#C0C0C0',
+      semitransparent: true,
+      layout: 'diagonal',
+    },
+  },
+  'border of the page': { pageBorder: BORDER },
+  'stars around the page': { pageBorder: { ...BORDER, style: 'single', art: 'stars', width: 12 } },
+}

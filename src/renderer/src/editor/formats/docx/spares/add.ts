@@ -17,10 +17,13 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
+import { answersXml } from './answers'
 import { losesCode, SPARE, SPARES_ADDRESS, spareName } from './names'
+import { settingsXml } from './settings'
 
 const MAIN_PART = 'word/document.xml'
-const MAY_LOSE = /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=/
+const MAY_LOSE =
+  /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=|<w:comment |<w:mailMerge|hashValue|HyphenLimit|<v:background|<w:pgBorders/
 
 /** What is dropped from one element to another beside it. */
 interface Loss {
@@ -42,12 +45,16 @@ export function addSpares(pack: PackageWriter): void {
 
 function write(pack: PackageWriter): void {
   const source = pack.text(MAIN_PART)
-  if (!source || !MAY_LOSE.test(source)) return
+  const parts = ['comments', 'commentsExtended', 'settings'].map(name => pack.text(`word/${name}.xml`))
+  if (!source || ![source, ...parts].some(xml => xml && MAY_LOSE.test(xml))) return
   const root = parseXml(source)
   const losses: Loss[] = []
   gather(root, losses)
   const marks = marksIn(root, SPARE)
-  if (!losses.length && !marks.length) return
+  const [comments, extended, settings] = parts.map(xml => (xml ? parseXml(xml) : undefined))
+  const answers = comments ? answersXml(comments, extended) : ''
+  const whole = answers + settingsXml(root, settings)
+  if (!losses.length && !marks.length && !whole) return
   const spans = spansOf(source, root)
   const edits: Edit[] = marks.map(mark => ({ ...spans.get(mark)!, xml: '' }))
   let id = highest([0, ...marksIn(root).map(mark => Number(attribute(mark, 'id')) || 0)])
@@ -62,7 +69,7 @@ function write(pack: PackageWriter): void {
     return tag('spare', { name }, escapeXml(spare))
   })
   pack.rewrite(MAIN_PART, edited(source, edits))
-  addPart(pack, tag('spares', { xmlns: SPARES_ADDRESS }, spares.join('')))
+  addPart(pack, tag('spares', { xmlns: SPARES_ADDRESS }, spares.join('') + whole))
 }
 
 const PROPERTIES = 'application/vnd.openxmlformats-officedocument.customXmlProperties+xml'

@@ -14,9 +14,12 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { withoutRepeats } from '../read/repeatedFields'
+import { withAnswers } from './answers'
 import { FIELD_NAMES, isCounted, isUnseen, SPARE, SPARES_ADDRESS } from './names'
+import { putSettingBack } from './settings'
 
 const MAIN_PART = 'word/document.xml'
+const SETTINGS = 'word/settings.xml'
 
 /** The same file where it has none, or where another program has saved it, which keeps what LibreOffice drops. */
 export function withSparesBack(archive: Archive): Archive {
@@ -29,9 +32,15 @@ export function withSparesBack(archive: Archive): Archive {
 }
 
 function whole(archive: Archive): Archive {
-  const spares = sparesIn(archive)
-  const source = spares.size ? archive.text(MAIN_PART) : undefined
+  const part = sparesIn(archive)
+  const source = part && archive.text(MAIN_PART)
   if (!source) return archive
+  const spares = new Map(
+    childrenNamed(part, 'spare').map(spare => [
+      attribute(spare, 'name'),
+      elementsIn(parseXml(`<spare>${textIn(spare)}</spare>`)),
+    ]),
+  )
   const root = parseXml(source)
   unwrap(root)
   // Without its module for them, LibreOffice drops all equations. Otherwise one is missing that somebody has deleted.
@@ -41,22 +50,24 @@ function whole(archive: Archive): Archive {
     const spare = spares.get(SPARE.exec(place.name)![1])
     if (spare?.length && !(hasEquations && spare[0].local === 'oMath')) putBack(place, spare)
   }
-  return withTexts(archive, new Map([[MAIN_PART, XML_HEAD + elementXml(root)]]))
+  const settings = parseXml(archive.text(SETTINGS) ?? '<w:settings/>')
+  for (const { children } of childrenNamed(part, 'setting'))
+    putSettingBack(parseXml(String(children[0])), root, settings)
+  const texts = [
+    [MAIN_PART, root] as const,
+    ...(archive.has(SETTINGS) ? [[SETTINGS, settings] as const] : []),
+  ]
+  const now = withTexts(archive, new Map(texts.map(([name, one]) => [name, XML_HEAD + elementXml(one)])))
+  return withAnswers(now, MAIN_PART, root, childrenNamed(part, 'comment'))
 }
 
 const isOfLibreOffice = (archive: Archive): boolean =>
   /<Application>LibreOffice/.test(archive.text('docProps/app.xml') ?? '')
 
-function sparesIn(archive: Archive): Map<string, XmlElement[]> {
+function sparesIn(archive: Archive): XmlElement | undefined {
   const parts = [...readRelationships(archive, MAIN_PART).values()].filter(({ kind }) => kind === 'customXml')
   const xml = parts.map(({ target }) => archive.text(target)).find(text => text?.includes(SPARES_ADDRESS))
-  if (!xml) return new Map()
-  return new Map(
-    childrenNamed(parseXml(xml), 'spare').map(spare => [
-      attribute(spare, 'name'),
-      elementsIn(parseXml(`<spare>${textIn(spare)}</spare>`)),
-    ]),
-  )
+  return xml ? parseXml(xml) : undefined
 }
 
 /** Of a control, LibreOffice may keep the name alone, around other words than before. */

@@ -78,3 +78,31 @@ test('what another program has changed holds', async () => {
   )
   expect(shown(content)).toEqual(['mergeIf 6'])
 })
+
+test('answers are such again, also one that was given there', async () => {
+  const [thread] = EVERYTHING.comments!
+  const content = [p({ type: 'text', text: 'word', marks: [{ type: 'comment', attrs: { id: thread.id } }] })]
+  const { bytes } = await savedDocx({ ...EVERYTHING, comments: [thread], doc: { type: 'doc', content } })
+  const archive = openArchive(bytes)
+  const changes: Record<string, (xml: string) => string> = {
+    'docProps/app.xml': xml => xml.replace('Quorvel<', 'LibreOffice/7.4<'),
+    'word/commentsExtended.xml': xml => xml.replaceAll(/<w15:commentEx [^>]*>/g, ''),
+    'word/comments.xml': xml =>
+      xml.replace(
+        '</w:comments>',
+        '<w:comment w:id="7" w:author="Sami"><w:p><w:r><w:t>Done</w:t></w:r></w:p></w:comment>$&',
+      ),
+    'word/document.xml': xml =>
+      xml.replace(/(.*)<w:commentReference[^>]*><\/w:r>/s, '$&<w:r><w:commentReference w:id="7"/></w:r>'),
+  }
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: changes[name]?.(archive.text(name)!) ?? archive.bytes(name)!,
+    })),
+  )
+  const { comments } = await readDocx(file)
+  expect(comments!.map(({ author, replies }) => [author, ...replies.map(reply => reply.author)])).toEqual([
+    ['ليلى', 'Omar', 'Sami'],
+  ])
+})
