@@ -87,3 +87,9 @@ export function rowFlag(editor: Editor, flag: RowFlag): boolean {
   const grid = gridOf(editor.state)
   return !!grid?.table.child(grid.top).attrs[flag]
 }
+
+/** Whether the selected rows can be repeated on later pages: only those at the top of a table are. */
+export function canRepeatRows({ state }: Editor): boolean {
+  const grid = gridOf(state)
+  return !!grid?.table.children.slice(0, grid.top).every(({ attrs }) => attrs.repeatHeader)
+}

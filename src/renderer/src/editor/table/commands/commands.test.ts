@@ -161,7 +161,10 @@ test('headings that repeat and totals keep their places in a sort', () => {
   caretIn(5)
   table.tableFormula(editor, '=SUM(ABOVE)', '')
   for (const row of [0, 1]) {
+    caretIn(2)
+    expect(table.canRepeatRows(editor)).toBe(false)
     caretIn(row)
+    expect(table.canRepeatRows(editor)).toBe(true)
     table.setRowFlag(editor, 'repeatHeader', true)
   }
   table.sortTable(editor, [{ col: 0, desc: true }], true)

@@ -12,6 +12,7 @@ import {
   alignCells,
   autoFit,
   canMerge,
+  canRepeatRows,
   canSplit,
   currentSizes,
   cycleTextDirection,
@@ -218,6 +219,7 @@ function AlignGroup(context: EditorContext) {
 function DataGroup(context: EditorContext) {
   const { editor } = context
   const repeats = useFollow(editor, () => rowFlag(editor, 'repeatHeader'))
+  const canRepeat = useFollow(editor, canRepeatRows)
   return (
     <Group title="بيانات">
       <Btn large icon={<Icon name="sort" />} label="فرز" onClick={() => askSort(context)} />
@@ -225,7 +227,8 @@ function DataGroup(context: EditorContext) {
         <Small
           icon="repeat"
           label="تكرار صفوف العنوان"
-          active={repeats}
+          active={repeats && canRepeat}
+          disabled={!canRepeat}
           onClick={() => setRowFlag(editor, 'repeatHeader', !rowFlag(editor, 'repeatHeader'))}
         />
         <Small icon="text-lines" label="تحويل إلى نص" onClick={() => askToText(context)} />
