@@ -448,9 +448,24 @@ export class Deck {
     return map instanceof Y.Map ? map : null
   }
 
+  #reachesRemoved = false
+
   /** None for a slide that was removed. */
   #map(id: string): SlideMap | null {
-    return id === MASTER_ID || this.order.toArray().includes(id) ? this.#stored(id) : null
+    const isThere = id === MASTER_ID || this.#reachesRemoved || this.order.toArray().includes(id)
+    return isThere ? this.#stored(id) : null
+  }
+
+  /** For what befalls all slides: those that were removed may come back. */
+  withRemoved(change: (ids: readonly string[]) => void): void {
+    const ids = this.ids()
+    const removed = [...this.slides.keys()].filter(id => !ids.includes(id) && this.wasRemoved(id))
+    this.#reachesRemoved = true
+    try {
+      change([...ids, ...removed])
+    } finally {
+      this.#reachesRemoved = false
+    }
   }
 
   #unlist(id: string): void {

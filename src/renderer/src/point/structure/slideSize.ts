@@ -38,20 +38,21 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
     size: size === '4:3' || look.stageW ? size : undefined,
     resized: isAsMade ? undefined : how,
   }
+  const resize = (id: string) => {
+    const { els = [], anims } = (id === MASTER_ID ? deck.master() : deck.slide(id)) ?? {}
+    // On the wide stage something may have come to where the narrow one has no room.
+    const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
+    for (const el of els) {
+      const patch = (id === MASTER_ID ? movedOnMaster : movedEl)(el, own)
+      const over = isWider && isOver(el.x, el.w, move.from) ? { x: patch.x ?? el.x, w: el.w } : undefined
+      deck.updateEl(id, el.id, { ...patch, over })
+    }
+    const ways = movedWays(anims, els, own)
+    if (ways) deck.setSlide(id, { anims: ways })
+  }
   deck.transact(() => {
     deck.resizeArtwork({ ...look, ...sized }, move)
-    for (const id of [...deck.ids(), MASTER_ID]) {
-      const { els = [], anims } = (id === MASTER_ID ? deck.master() : deck.slide(id)) ?? {}
-      // On the wide stage something may have come to where the narrow one has no room.
-      const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
-      for (const el of els) {
-        const patch = (id === MASTER_ID ? movedOnMaster : movedEl)(el, own)
-        const over = isWider && isOver(el.x, el.w, move.from) ? { x: patch.x ?? el.x, w: el.w } : undefined
-        deck.updateEl(id, el.id, { ...patch, over })
-      }
-      const ways = movedWays(anims, els, own)
-      if (ways) deck.setSlide(id, { anims: ways })
-    }
+    deck.withRemoved(ids => [...ids, MASTER_ID].forEach(resize))
     if (guides.x.length + guides.y.length) deck.setGuides(movedGuides(guides, move))
     deck.setLook(sized)
   })

@@ -249,11 +249,29 @@ test('Ensure Fit takes the master and the sizes of single words along, in one st
   expect(deck.toData()).toEqual(before)
 })
 
+test('a removed slide comes back in the size that the others have by now, also where another device undoes its deletion', () => {
+  const deck = deckWith(
+    ['a', 'b', 'c'].map(id => slideOf(id, [el(`${id}1`, { x: 640, y: 360, w: 400, h: 200 })])),
+  )
+  const other = secondDevice(deck)
+  deck.remove(['b'])
+  other.remove(['c'])
+  exchange(deck, other)
+  resizeSlides(deck, '4:3', 'fit')
+  exchange(deck, other)
+  deck.bringBack('b')
+  other.undo.undo()
+  exchange(deck, other)
+  const frames = deck.all().map(({ els: [{ x, y, w, h }] }) => [x, y, w, h])
+  expect(frames).toEqual(Array.from({ length: 3 }, () => [480, 360, 300, 150]))
+})
+
 test('what reaches an edge of the Slide Master stays there on slides that are made smaller, and on the way back', () => {
   const master = [
     el('logo', { x: 0, y: 0, w: 115, h: 57 }),
     el('band', { kind: 'shape', x: 0, y: 711, w: 1280, h: 9 }),
     el('words', { x: 100, y: 300, size: 20 }),
+    el('mark', { kind: 'image', x: 28, y: 16, w: 136, h: 52 }),
   ]
   const deck = deckWith([slideOf('a')], { master })
   const before = deck.toData()
@@ -263,6 +281,7 @@ test('what reaches an edge of the Slide Master stays there on slides that are ma
     [0, 0, 86, 43],
     [0, 713, 960, 7],
     [75, 315, 75, 38],
+    [21, 12, 102, 39],
   ])
   resizeSlides(deck, '16:9', 'max')
   expect(deck.toData()).toEqual(before)
