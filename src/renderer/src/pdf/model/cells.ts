@@ -59,18 +59,6 @@ export function cellAround(line: Box, rules: readonly Rule[], levels: readonly L
   return [left, right].every(isSide) && [top, bottom].every(isEnd) ? cell : undefined
 }
 
-/** All cells of a page's tables and boxes. */
-export function cellsIn(rules: readonly Rule[], levels: readonly Level[]): Box[] {
-  const [sides, ends] = [placesOf(rules.map(({ x }) => x)), placesOf(levels.map(({ y }) => y))]
-  const cells = new Map<string, Box>()
-  for (const y of ends)
-    for (const x of sides) {
-      const cell = cellAround({ x: x + PLAY, y: y + PLAY, w: 1, h: 1 }, rules, levels)
-      if (cell) cells.set(`${Math.round(cell.x)} ${Math.round(cell.y)}`, cell)
-    }
-  return [...cells.values()]
-}
-
 /** The cell in which a box stands free of all borders, as a form's field may. */
 export function cellOutside(box: Box, rules: readonly Rule[], levels: readonly Level[]): Box | undefined {
   const isIn = (from: number, to: number, start: number, length: number) =>
