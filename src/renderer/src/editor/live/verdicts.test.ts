@@ -330,6 +330,69 @@ test('two lines are parted once where two people decide again on the end of the 
   expect(shown(clients)).toEqual(['one two|six three'])
 })
 
+test.each([
+  ['accepted', [true, false, true]],
+  ['rejected', [false, true, false]],
+])(
+  'an end that is struck out above one that was put in: first %s, then otherwise, each time taken back',
+  (_what, verdicts) => {
+    const tracked = (words: string, kind: string): NodeJson => ({
+      ...line(text(words)),
+      attrs: { trackBlock: JSON.stringify({ kind, ...stamp }) },
+    })
+    const { clients, line: wire } = start([
+      tracked('one', 'del'),
+      tracked('two', 'ins'),
+      line(text('six')),
+      END,
+    ])
+    const [, { editor }] = clients
+    const open = JSON.stringify(editor.getJSON())
+    for (const accept of verdicts) {
+      resolveText(editor, accept)
+      wire.settle()
+      expect(shown(clients)).toEqual([accept ? 'onetwo|six|end' : 'one|twosix|end'])
+      editor.commands.undo()
+      wire.settle()
+      expect([...new Set(clients.map(({ editor }) => JSON.stringify(editor.getJSON())))]).toEqual([open])
+    }
+  },
+)
+
+test.each([
+  ['a letter', 'one'.length],
+  ['the end of a line', 'one'.length + 2],
+])('%s that is struck out again after a rejection is open once its acceptance is taken back', (_what, at) => {
+  const { clients, line: wire } = start([line(text('one')), line(text('two')), END], 'XY')
+  const [{ editor, undoManager }] = clients
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'X' })
+  const states: string[] = []
+  const note = () => {
+    undoManager.stopCapturing()
+    wire.settle()
+    return JSON.stringify(editor.getJSON()).replace(/\d\d:\d\d:\d\d/g, '')
+  }
+  const strike = () => {
+    select(editor, at + 1)
+    press(editor, 'Backspace')
+  }
+  const acts = [strike, () => resolveText(editor, false), strike, () => resolveText(editor, true)]
+  for (const act of acts) {
+    states.push(note())
+    act()
+  }
+  const after = note()
+  for (const state of states.toReversed()) {
+    editor.commands.undo()
+    expect(note()).toBe(state)
+  }
+  for (const state of [...states.slice(1), after]) {
+    editor.commands.redo()
+    expect(note()).toBe(state)
+  }
+  expect(shown(clients)).toHaveLength(1)
+})
+
 test.each(wholly)('%s is tracked as a whole: %s', (what, acts, after) => {
   // The editor adds a line behind a list or table at the end.
   const content = [...CHANGES[what][0], END]

@@ -364,10 +364,24 @@ export function noteDecision(
   latest.set(ydoc, { verdict, ...decided, isWhole, entry })
 }
 
-/** Words on which somebody had decided are struck out anew: that is another change. `looks` are what the edit has given to letters. */
-export function noteStruckAgain(ydoc: Y.Doc, looks: readonly LookNote[]): void {
+/** What stood before this edit, and has got another look by it that is tracked as a whole. */
+const wholesTrackedIn = ({ changed }: Y.Transaction): IdRange[] =>
+  [...changed].flatMap(([type, keys]): IdRange[] => {
+    if (!(type instanceof Y.XmlElement) || !type._item) return []
+    const { id } = type._item
+    const isGiven = keys.has(BLOCK) || keys.has(KEPT_IN[type.nodeName])
+    return isGiven && trackedLooks(type._item).length ? [[id.client, id.clock, 1]] : []
+  })
+
+/**
+ * Something on which somebody had decided is struck out or put in anew: that is another change. `looks` are what the edit has given to
+ * letters.
+ */
+export function noteStruckAgain(change: Y.Transaction, looks: readonly LookNote[]): void {
+  const ydoc = change.doc
   if (!decisionsOf(ydoc).length) return
   const letters = looks.flatMap(({ mark, is, letters }) => (isHalf(mark) && is ? letters : []))
+  append(letters, wholesTrackedIn(change))
   if (!letters.length) return
   const known = new Decisions(ydoc, lineageOf(ydoc), letters)
   if (known.isEmpty) return

@@ -128,7 +128,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
         const isWhole = !areTooMany(edit!.looks)
         noteDecision(soFar(change), verdict, looks, wholes, isWhole)
       }
-      if (!isDecision && !edit?.isMending) noteStruckAgain(ydoc, looks)
+      if (!isDecision && !edit?.isMending) noteStruckAgain(change, looks)
       if (!isDecision) noteStruck(binding, doc, looks, start, edit?.event)
       tellSeen(ydoc, seenIn(change, isCutOrPaste))
     }, ySyncPluginKey)

@@ -14,10 +14,10 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isOthersStep, rangesOf, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logRemade, logSpans } from '../../undo/copies'
-import { decidedIn, touchedIn } from '../../undo/decisions'
+import { decidedIn, noteStruckAgain, touchedIn } from '../../undo/decisions'
 import { notedIn, noteGivenWay, returnsTakenBack } from '../../undo/givenWay'
 import { listChangesBy, type Returning, turnListChanges } from '../../undo/levels'
-import type { IdRange } from '../../undo/looks'
+import { type IdRange, looksOf } from '../../undo/looks'
 import { asRanges, lettersBut } from '../../undo/told'
 import { tellBack, tellWanted, turnWanted, type Wanted, wantedWith } from '../../undo/wishes'
 import { fillersBeside } from '../contentGuard'
@@ -406,6 +406,8 @@ export class Mending {
     if (isUndo && manager instanceof UndoManager && manager.undoing) returnWanted(change, manager)
     if (manager instanceof UndoManager) standWhereTheyStood(lost, ydoc, manager)
     const told = isUndo ? decidedBy(manager as UndoManager) : decided
+    if (isUndo && manager!.redoing && !told.length)
+      ydoc.transact(() => noteStruckAgain(change, looksOf(manager!.currStackItem)), TELLING)
     // Behind all that keeps words where they are needed: none is to stand twice.
     if (manager instanceof UndoManager) standAgain(told, binding, view, manager)
     partAgain(told, binding, view)

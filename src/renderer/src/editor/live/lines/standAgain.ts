@@ -59,6 +59,7 @@ function missingOf(letters: readonly IdRange[], ydoc: Y.Doc): Missing {
   })
   if (!missing.length) return { pieces: [], moved: [] }
   const all = new Decisions(ydoc, lineage)
+  const joined = new Set(lettersStanding(letters, lineage).map(id => endOf(id, ydoc, all)))
   const goes = (item: Y.Item): boolean =>
     (item.countable &&
       [...lettersIn([[item.id.client, item.id.clock, item.length]])].some(id => all.goes(id))) ||
@@ -76,7 +77,7 @@ function missingOf(letters: readonly IdRange[], ydoc: Y.Doc): Missing {
   }
   return ydoc.transact(change => {
     Y.iterateDeletedStructs(change, rangesOf(missing.map(id => ({ id, length: 1 }))), item => {
-      let at = item instanceof Y.Item ? item : null
+      let at = item instanceof Y.Item && !joined.has(item) ? item : null
       for (; at && isKept(at) && (at === item || !livesOn(at, lineage)); at = holderOf(at)) add(at)
     })
     const moved: Y.ID[] = []
@@ -188,19 +189,32 @@ function isIn(line: Y.Item, letter: Y.ID, { store }: Y.Doc, lineage: Lineage): b
   return at === line
 }
 
+/** What stood below a line until the next thing that is still there: the first line of each. */
+function* goneBelow(upper: Y.Item): Generator<Y.Item> {
+  for (let at: Y.Item | null = upper; at; at = holderOf(at))
+    for (let next = at.right; next; next = next.right) {
+      if (!next.deleted) return
+      const line = isKept(next) ? firstLineIn(next) : undefined
+      if (line) yield line
+    }
+}
+
+/** The line of which a line has the end, where its own went by a decision: that one has gone into it, and is not missing. */
+function endOf(upper: Y.ID, { store }: Y.Doc, decisions: Decisions): Y.Item | undefined {
+  const item = Y.getItem(store, upper) as Y.Item
+  if (!isLine(item) || !decisions.goes(upper)) return undefined
+  return [...goneBelow(item)].find(({ id }) => !decisions.goes(id))
+}
+
 /** The line that stood below another one, and has gone into it by a decision. Between the two there may be others that went whole. */
 export function joinedTo(upper: Y.Item, ydoc: Y.Doc, lineage: Lineage): Y.Item | undefined {
   let empty: Y.Item | undefined
-  for (let at: Y.Item | null = upper; at; at = holderOf(at))
-    for (let next = at.right; next; next = next.right) {
-      if (!next.deleted) return empty
-      const line = isKept(next) ? firstLineIn(next) : undefined
-      if (!line) continue
-      if (lineage.heirOf(line.id)) return empty // somebody has moved it since
-      const words = [...wordsIn(line)]
-      if (words.some(word => isIn(upper, word, ydoc, lineage))) return line
-      if (!words.length) empty ??= line
-    }
+  for (const line of goneBelow(upper)) {
+    if (lineage.heirOf(line.id)) return empty // somebody has moved it since
+    const words = [...wordsIn(line)]
+    if (words.some(word => isIn(upper, word, ydoc, lineage))) return line
+    if (!words.length) empty ??= line
+  }
   return empty
 }
 
