@@ -75,7 +75,32 @@ export function withValidation(rules: readonly ValidationRule[], rule: Validatio
     (other, i) => i > covered && joins(other.range, rule.range) && saysSame(other, rule),
   )
   if (near < 0) return [...rules, rule]
-  return rules.map((other, i) => (i === near ? validationOn(other, union(other.range, rule.range)) : other))
+  const grown = validationOn(rules[near], union(rules[near].range, rule.range))
+  const all = rules.map((other, i) => (i === near ? grown : other))
+  return closedUp(all, grown, saysSame, validationOn)
+}
+
+/**
+ * A list that is filled down cell by cell has one rule: with its last cell, a row of copies joins the rows above. Rules stay
+ * apart where one of the same cells stands between them.
+ */
+export function closedUp<R extends { range: CellRange }>(
+  rules: R[],
+  grown: R,
+  isSame: (one: R, other: R) => boolean,
+  ruleOn: (rule: R, range: CellRange) => R,
+): R[] {
+  const at = rules.indexOf(grown)
+  for (const [i, other] of rules.entries()) {
+    if (i === at || !joins(other.range, grown.range) || !isSame(other, grown)) continue
+    const [first, second] = i < at ? [other, grown] : [grown, other]
+    const between = rules.slice(Math.min(i, at) + 1, Math.max(i, at))
+    if (between.some(({ range }) => overlaps(range, second.range))) continue
+    const whole = ruleOn(first, union(first.range, second.range))
+    const left = rules.filter(each => each !== second).map(each => (each === first ? whole : each))
+    return closedUp(left, whole, isSame, ruleOn)
+  }
+  return rules
 }
 
 export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => ruleOn(rule, range)

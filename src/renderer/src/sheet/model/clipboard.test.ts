@@ -700,6 +700,22 @@ test('cells arrive with their conditional colours, in one rule where the same on
   ])
 })
 
+test('a list that is filled down cell by cell keeps one rule of each kind, in its order', () => {
+  const { book, sheet } = bookOf([['N', 1, 2]])
+  const whole = parseRange('A1:C1')!
+  const cond = [
+    { id: 'n', kind: 'formula', a: '=$A1="N"', range: whole },
+    { id: 'c', kind: 'cell', op: 'gt', a: '=$B1', range: whole },
+  ] as const
+  book.setSheet(sheet.id, { cond: [...cond], validations: [{ type: 'custom', a: '=A1<>""', range: whole }] })
+  for (const r of [1, 2, 3])
+    for (const c of ['A', 'B', 'C'])
+      pasteClip(book, calc, copyRange(sheet, calc, range(c + r), false), sheet, range(c + (r + 1)))
+  const grown = parseRange('A1:C4')
+  expect(sheet.field('cond')).toEqual(cond.map(rule => ({ ...rule, range: grown })))
+  expect(sheet.field('validations')).toMatchObject([{ a: '=A1<>""', range: grown }])
+})
+
 test('cells that are swapped by way of a third one leave no rules of their own', () => {
   const { book, sheet } = bookOf([
     ['N', 'M', 'N'],

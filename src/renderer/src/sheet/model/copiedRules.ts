@@ -1,7 +1,7 @@
 // Copied rules: conditional formats, and what may be typed, go along with the cells that are pasted or filled.
 
 import { cellCount, holds, joins, union } from './address'
-import { condRuleOn, validationCopy, withValidation } from './anchoredRules'
+import { closedUp, condRuleOn, validationCopy, withValidation } from './anchoredRules'
 import { newId } from './ids'
 import { sameValue } from './plain'
 import type { CellRange, CondKind, CondRule } from './records'
@@ -19,7 +19,10 @@ const isSameTest = (a: CondRule, b: CondRule): boolean =>
 export const isCondThere = (rules: readonly CondRule[], rule: CondRule): boolean =>
   rules.some(other => holds(other.range, rule.range) && isSameTest(other, rule))
 
-/** Adds a rule over `range`, or lets the same one that stands there, or right beside it, reach over it. */
+/**
+ * Adds a rule over `range`, or lets the same one that stands there, or right beside it, reach over it. A new one comes right
+ * after the one that it is a copy of, so that both stand alike among the others.
+ */
 function withRule(
   rules: readonly CondRule[],
   rule: CondRule,
@@ -29,8 +32,14 @@ function withRule(
   const { set: _set, ...copy } = condRuleOn(rule, range)
   if (isCondThere(rules, copy)) return [...rules]
   const near = rules.find(other => joins(other.range, range) && isSameTest(other, copy))
-  if (near) return rules.map(other => (other === near ? condRuleOn(near, union(near.range, range)) : other))
-  return isWhole || !isComparing(rule) ? [...rules, { ...copy, id: newId() }] : [...rules]
+  if (near) {
+    const grown = condRuleOn(near, union(near.range, range))
+    const all = rules.map(other => (other === near ? grown : other))
+    return isComparing(grown) ? all : closedUp(all, grown, isSameTest, condRuleOn)
+  }
+  if (!isWhole && isComparing(rule)) return [...rules]
+  const place = rules.findIndex(({ id }) => id === rule.id) + 1 || rules.length
+  return [...rules.slice(0, place), { ...copy, id: newId() }, ...rules.slice(place)]
 }
 
 /** What was copied: rows of the source, and `width` columns from `left` on. */

@@ -70,7 +70,7 @@ test.each<[string, (desk: ReturnType<typeof ruled>) => void, ReturnType<typeof s
     'a column goes with its own, and rules of others find it',
     desk => cut(desk, 'D1:D11', 'H1'),
     {
-      cond: ['state A2:D11 =$H2="open"', 'less B2:B11 =C2', 'scale A2:C11', 'new H2:H11 =$H2="open"'],
+      cond: ['state A2:D11 =$H2="open"', 'new H2:H11 =$H2="open"', 'less B2:B11 =C2', 'scale A2:C11'],
       typed: ['B2:B11 =C2', 'H2:H11 open,done'],
       open: ['B2:B11'],
       printed: 'A1:D11',
@@ -80,7 +80,7 @@ test.each<[string, (desk: ReturnType<typeof ruled>) => void, ReturnType<typeof s
     'what a moved rule reads beside its cells stays there',
     desk => cut(desk, 'B1:B11', 'H1'),
     {
-      cond: ['state A2:D11 =$D2="open"', 'less H2:H11 =C2', 'scale A2:C11', 'new H2:H11 =$D2="open"'],
+      cond: ['state A2:D11 =$D2="open"', 'new H2:H11 =$D2="open"', 'less H2:H11 =C2', 'scale A2:C11'],
       typed: ['D2:D11 open,done', 'H2:H11 =C2'],
       open: ['H2:H11'],
       printed: 'A1:D11',

@@ -84,7 +84,7 @@ function CustomFilterDialog({ args, onClose }: HostedProps<Column>) {
     // Typed on an Arabic keyboard, a number would be compared as a text.
     const read = ({ op, v }: FilterCondition) => ({
       op,
-      v: kind === 'number' ? latinNumerals(numberText(v, decimal)) : v,
+      v: kind === 'number' ? latinNumerals(numberText(v, decimal, '.')) : v,
     })
     onClose()
     cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })
