@@ -165,6 +165,7 @@ function GridView({ table, grid, onChange, onPaste }: GridViewProps) {
                     dir="auto"
                     aria-label={trWith('خلية {0}-{1}', row + 1, column + 1)}
                     readOnly={!row && !column}
+                    tabIndex={row || column ? undefined : -1}
                     value={text}
                     onMouseDown={takeCell}
                     onPaste={event => {

@@ -52,7 +52,8 @@ const isAtEdge = ({ y, h }: Box) => Math.abs(y + h / 2 - STAGE_H / 2) > STAGE_H 
 
 /**
  * In a deck whose header and footer were never set here, as in an opened file: what at least half of the slides of the
- * same layout have, as it is on the nearest, the slides before it first. Without such slides, of all but title slides.
+ * same layout have, as it is on the nearest, the slides before it first. Without such slides, of all but title slides; a
+ * title slide takes after the other ones, whatever their layout in the file.
  */
 export function fieldsBeside(
   slides: readonly SlideData[],
@@ -62,7 +63,7 @@ export function fieldsBeside(
 ): NewElement[] {
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
   const alike = nearest.filter(slide => slide.layout === layout && slide.fileLayout === fileLayout)
-  const others = layout === 'title' ? [] : nearest.filter(slide => slide.layout !== 'title')
+  const others = nearest.filter(slide => (slide.layout === 'title') === (layout === 'title'))
   const peers = alike.length ? alike : others
   const fields = peers.flatMap(on => on.els.flatMap(el => (el.field && isAtEdge(el) ? { el, on } : [])))
   // A footer with other words, such as the source of one slide's figures, is another one.

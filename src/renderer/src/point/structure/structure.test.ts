@@ -744,6 +744,7 @@ test('slides of another width stand in the middle of this one, and never beyond 
 test('a new slide of an opened deck has the footer and number of its other slides, but no date from their middle', () => {
   const number = el('n', { field: 'slidenum', y: 660, color: '#ffffff' })
   const date = el('d', { field: 'date', y: 320 })
+  const footer = el('f', { field: 'footer', y: 660, text: textOf(['2026']) })
   const deck = deckWith([
     slideOf('a', [], { layout: 'title' }),
     slideOf('b', [number, date], { layout: 'titleOnly' }),
@@ -753,6 +754,10 @@ test('a new slide of an opened deck has the footer and number of its other slide
     { field: 'slidenum', y: 660, color: '#ffffff' },
   ])
   expect(fieldsOf(addLayoutSlide(deck, 'title'))).toEqual([])
+  deck.addEl('a', footer)
+  deck.setSlide('a', { fileLayout: 'cover' })
+  deck.remove([deck.ids().at(-1)!])
+  expect(fieldsOf(addLayoutSlide(deck, 'title'))).toMatchObject([{ field: 'footer' }])
 })
 
 test('numbers for an opened deck leave its footers, and stand where its design has room for them', () => {
