@@ -935,27 +935,33 @@ test('rows into which the formulas of a list are filled are in its total, also w
   expect(typedIn(sheet)[5].slice(0, 3)).toEqual(['all', '=SUM(B2:B5)', '=SUM(C2:C5)'])
 })
 
-test('a category that is put in above the second total of a summary is worked out, and in that total', () => {
-  const sums = (name: string, r: number, c: string) => [name, `=SUMIF(Book!A:A,A${r},Book!${c}:${c})`]
-  const { book, sheet } = bookOf([
-    ['category', 'sum'],
-    sums('dues', 2, 'B'),
-    sums('gifts', 3, 'B'),
-    ['income', '=SUM(B2:B3)'],
-    sums('water', 5, 'C'),
-    sums('light', 6, 'C'),
-    ['expenses', '=SUM(B5:B6)'],
-    ['left', '=B4-B7'],
-  ])
-  book.addSheet('Book')
-  shiftCells(book, sheet, 'rows', 6, 1)
-  typeRow(book, sheet, 6, ['insurance'])
-  expect(typedIn(sheet).slice(6)).toEqual([
-    sums('insurance', 7, 'C'),
-    ['expenses', '=SUM(B5:B7)'],
-    ['left', '=B4-B8'],
-  ])
-})
+test.each([
+  ['the only one', ['water']],
+  ['others', ['water', 'light']],
+])(
+  'a category that is put in under %s above the second total of a summary is worked out, and in that total',
+  (_what, spent) => {
+    const sums = (name: string, r: number, c: string) => [name, `=SUMIF(Book!A:A,A${r},Book!${c}:${c})`]
+    const last = 4 + spent.length
+    const { book, sheet } = bookOf([
+      ['category', 'sum'],
+      sums('dues', 2, 'B'),
+      sums('gifts', 3, 'B'),
+      ['income', '=SUM(B2:B3)'],
+      ...spent.map((name, i) => sums(name, 5 + i, 'C')),
+      ['expenses', `=SUM(B5:B${last})`],
+      ['left', `=B4-B${last + 1}`],
+    ])
+    book.addSheet('Book')
+    shiftCells(book, sheet, 'rows', last, 1)
+    typeRow(book, sheet, last, ['insurance'])
+    expect(typedIn(sheet).slice(last)).toEqual([
+      sums('insurance', last + 1, 'C'),
+      ['expenses', `=SUM(B5:B${last + 1})`],
+      ['left', `=B4-B${last + 2}`],
+    ])
+  },
+)
 
 test.each([
   ['a list', false],

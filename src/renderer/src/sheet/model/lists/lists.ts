@@ -12,7 +12,7 @@ import { regionWithBegun } from './begunRows'
 import { filterRange } from './filterStart'
 import { type Headings, headingsIn, mayBeHeadings } from './headings'
 import { recordTest } from './recordTest'
-import { firstBelow, firstOfSum, isMovedOn, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
+import { firstBelow, firstOfSum, isTotal, isWorkedOut, MOST_TOTALS, rangesOf, underTotals } from './sums'
 import { withoutSums } from './sumsBeside'
 import { dataRows, ownsFilter } from './tables'
 
@@ -143,18 +143,20 @@ function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRan
   const reckoned: CellRange[] = []
   const isReckoned = (r: number) =>
     reckoned.some(range => r >= range.top && r <= range.bottom && !isRecord(r, range))
-  /** Records that are all worked out, as what was spent on each category, have the same formulas as one beside them. */
-  const isFilledDown = (r: number) => {
-    const worked = storedIn(sheet, { ...rows, top: r, bottom: r }).filter(([, , { f }]) => f)
-    return ([-1, 1] as const).some(side => worked.every(([, c, { f }]) => isMovedOn(sheet, r, c, f!, side)))
-  }
+  /** The first record of a group may be worked out, as the others are. Then the sum of the group, which reads no other total, tells. */
+  const isSummed = (r: number) =>
+    storedIn(sheet, { ...rows, top: r + 1, bottom: sheet.usedEnd().row }).some(([at, c, { f }]) => {
+      if (!f || !isTotal(book, sheet, { ...rows, bottom: at - 1 }, at, c, f)) return false
+      const read = rangesOf(book, sheet, at, c, f)
+      return read.some(range => inRange(range, r, c)) && read.every(range => firstOf(range.top) === null)
+    })
   let last = bottom
   for (let r = bottom; r > top && r > bottom - MOST_TOTALS; r--) {
     const read = readWithTotal(book, sheet, rows, r, row => firstOf(row) !== null)
     if (read.length && (isDated(r) || goesOn(r, Math.min(...read.map(range => range.top))))) break
     reckoned.push(...read)
     if (read.length || isReckoned(r) || firstOf(r) !== null) last = r - 1
-    else if (isRecord(r) && (!isWorkedOut(sheet, rows, r) || isFilledDown(r))) break
+    else if (isRecord(r) && (!isWorkedOut(sheet, rows, r) || (firstOf(r - 1) !== null && isSummed(r)))) break
   }
   const first = last < bottom ? firstOf(last + 1) : null
   // The title of the group may stand between.
