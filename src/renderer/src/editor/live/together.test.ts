@@ -1129,6 +1129,27 @@ test('who takes back that he has put a torn line together finds it torn, also wh
   for (const { close } of [typist, other]) close()
 })
 
+test('whoever writes in a paragraph is told nothing where another takes back that he has parted it, with his own words', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  document.body.append(typist.editor.view.dom.parentElement!)
+  typist.editor.view.focus()
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 2)
+  select(other.editor, behind(other, 'STORY '))
+  press(other.editor, 'Enter')
+  type(other.editor, 'NOTE: ')
+  line.settle()
+  select(typist.editor, behind(typist, 'MAZRA'))
+  type(typist.editor, 'x')
+  line.settle()
+  while (textOf(other).includes('NOTE') || textOf(other).includes('STORY |')) other.editor.commands.undo()
+  line.settle()
+  expect([textOf(typist), orphans.get()]).toEqual(['FIRST LINE|STORY OF MAZRAx.|LAST LINE', []])
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
 test('whoever has only stood in what is left of a torn line is told when he types, and the key writes there', () => {
   const [reader, other] = openAll('AB', 1, START)
   const page = document.body.appendChild(reader.editor.view.dom.parentElement!)

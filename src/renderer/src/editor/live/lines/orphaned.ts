@@ -57,8 +57,8 @@ function linesOf(letters: readonly Letter[], successors: Successors): Line[] {
 
 /**
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
- * deletion within a line is work on the same sentence, unless it empties the line of more than its sender had written himself, as
- * `isSenders` tells, or reaches over its border and tears it. So is what others write in place of a line, unless it cuts off what this
+ * deletion within a line is work on the same sentence, unless it takes more than its sender had written himself, as `isSenders` tells,
+ * and empties the line, or reaches over its border and tears it. So is what others write in place of a line, unless it cuts off what this
  * user is just writing, or takes the words that he has lately written there (`isRecent`): whoever pastes or types over what he had marked
  * need not have read these. A line is not empty as long as words stand in it that the sender had known elsewhere: `isLeft` tells these.
  */
@@ -132,8 +132,10 @@ export function orphanedLines(
     const first = letters.findIndex(each => !isGone(each))
     const last = letters.findLastIndex(each => !isGone(each)) + 1
     const torn: OrphanedLine[] = []
-    if (first > 0 && isTornAbove) torn.push(orphan(0, first))
-    if (last && last < letters.length && isJoined(line, below)) torn.push(orphan(last, letters.length))
+    const isOthers = (taken: readonly Letter[]) => !taken.every(isSenders)
+    if (isTornAbove && isOthers(letters.slice(0, Math.max(0, first)))) torn.push(orphan(0, first))
+    if (last && isOthers(letters.slice(last)) && isJoined(line, below))
+      torn.push(orphan(last, letters.length))
     return torn.map(line => ({ ...line, isBeside: true }))
   })
 }
