@@ -181,6 +181,28 @@ test('a section that comes back in two pieces is no change, and a table in it is
   expect(collectRevisions(documentSchema().nodeFromJSON(compared.content))).toEqual([])
 })
 
+test('the headings of a table that are bold by its look and by hand are no change where a file has the look alone', () => {
+  const cell = (text: string, marks: { type: string }[]): NodeJson => ({
+    type: 'tableCell',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text, marks }] }],
+  })
+  const side = (attrs: object, head: { type: string }[], body: { type: string }[]): Side => {
+    const rows = [cell('Cause', head), cell('No beans', body)]
+    const content = rows.map(one => ({ type: 'tableRow', content: [one] }))
+    return { ...citing(''), content: { type: 'doc', content: [{ type: 'table', attrs, content }] } }
+  }
+  const bold = [{ type: 'bold' }]
+  const changes = (attrs: object, ...now: [typeof bold, typeof bold]) =>
+    collectRevisions(
+      documentSchema().nodeFromJSON(
+        comparedDocument('compare', side(attrs, bold, bold), side(attrs, ...now), 'سامي').content,
+      ),
+    ).length
+  expect(changes({ tableStyle: 'teal' }, [], bold)).toBe(0)
+  expect(changes({ tableStyle: 'teal' }, [], [])).toBe(1)
+  expect(changes({}, [], bold)).toBe(1)
+})
+
 test('each section keeps the headers that the original has in its file', () => {
   const side = (prefix: string, ...lines: string[]): Side => ({
     name: '',

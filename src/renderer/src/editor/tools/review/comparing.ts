@@ -10,6 +10,7 @@ import { combineDocuments, compareDocuments } from '../../review/compare'
 import { type DocumentJson, type MarkJson, type NodeJson, withComments } from '../../schema'
 import { withClausesOf, withListsOf } from './comparedLists'
 import { inOwnLetters, wordsOf } from './comparedLooks'
+import { withBoldOfTables } from './comparedTables'
 
 const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
 
@@ -161,7 +162,7 @@ export function comparedDocument(
     (text, adapted) => adapted(original.content, text),
     listed,
   )
-  const content = COMPARISONS[kind](original.content, text, author)
+  const content = COMPARISONS[kind](withBoldOfTables(original.content), withBoldOfTables(text), author)
   const cited = citedIn(content, new Set())
   const sources = new Map<string, CitationSource>()
   for (const { layout } of [original, revised])
