@@ -108,14 +108,20 @@ function filePrefix(name: string): string {
 const PARTS =
   /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[\]|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xlpm\.|(?:_xl(?:fn|ws)\.)+([\w.]*)/gi
 
-const SPELLING =
-  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^[\]]*\]|(~)|(?<![\p{L}\d_.])(TRUE|FALSE)\(\)|(\dE[+-])0+(?=\d)/gu
+const AREA = String.raw`(?:'(?:[^']|'')*'!)?[^\s()+\-*/^&=<>,;"'~]+`
+/** Areas that are an argument: without brackets of their own, each would be one. */
+const AREAS = String.raw`(?<=[\p{L}\d_.]\(|,)(${AREA}(?:~${AREA})+)(?=[,)])`
+const SPELLING = new RegExp(
+  String.raw`"(?:[^"]|"")*"?|${AREAS}|'(?:[^']|'')*'?|\[[^[\]]*\]|(~)|(?<![\p{L}\d_.])(TRUE|FALSE)\(\)|(\dE[+-])0+(?=\d)`,
+  'gu',
+)
 
 /** LibreOffice writes (A1~C1) for (A1,C1), TRUE() for TRUE, Sales[#all] for Sales[#All] and 1E+020 for 1E+20. */
 function usualSpelling(formula: string): string {
   if (!/~|\(\)|\[#[a-z]|E[+-]0/.test(formula)) return formula
-  return formula.replace(SPELLING, (part, areas, truth, power) => {
-    if (areas) return ','
+  return formula.replace(SPELLING, (part, areas, sign, truth, power) => {
+    if (areas) return `(${areas.replaceAll('~', ',')})`
+    if (sign) return ','
     return truth ?? power ?? (part.startsWith('[#') ? part.replace(/(?<=[# ])[a-z]/g, capital) : part)
   })
 }

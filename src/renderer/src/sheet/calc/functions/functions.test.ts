@@ -181,4 +181,11 @@ describe('formulas in files', () => {
     const file = '_xlfn._xlws.filter(A1:A8,_xlfn.let(_xlpm.x,"_xlfn.a",_xlpm.x=B1:B8))+_xlfn.single(A1:A8)'
     expect(fromFileFormula(file)).toBe('FILTER(A1:A8,LET(x,"_xlfn.a",x=B1:B8))+@A1:A8')
   })
+
+  test.each([
+    ["RANK(B2,B1:B5~'a b'!D1:D5)", "RANK(B2,(B1:B5,'a b'!D1:D5))"],
+    ['AREAS((A1~B2~C3))&"a~b"', 'AREAS((A1,B2,C3))&"a~b"'],
+  ])('areas that LibreOffice joins stay one argument: %s', (file, cell) => {
+    expect(fromFileFormula(file)).toBe(cell)
+  })
 })

@@ -86,8 +86,8 @@ export function fromOdsReference(text: string, isInFormula = false): string {
   return prefix + (isRun && cells[0] === cells[1] ? cells[0] : cells.join(':'))
 }
 
-const PARTS = /"(?:[^"]|"")*"|#[A-Z/\d]+[!?]|\[((?:'(?:[^']|'')*'|[^\]'])*)\]|([A-Z][\w.]*)\((\)?)|[;|~!]/gi
-const SIGNS: Readonly<Record<string, string>> = { ';': ',', '|': ';', '~': ',', '!': ' ' }
+const PARTS = /"(?:[^"]|"")*"|#[A-Z/\d]+[!?]|\[((?:'(?:[^']|'')*'|[^\]'])*)\]|([A-Z][\w.]*)\((\)?)|[;|!]/gi
+const SIGNS: Readonly<Record<string, string>> = { ';': ',', '|': ';', '!': ' ' }
 
 export function fromOdsFormula(text: string): string {
   const source = text.replace(/^(?:\w+:)?=/, '')

@@ -84,7 +84,7 @@ export function placeFormulas(
     if (f) record.f = f
     else context.onUnreadable()
   }
-  tables.push(...operations.tables())
+  tables.push(...operations.tables(context))
   for (const table of tables) fillTable(table, cells, room)
   return tables
 }
@@ -284,35 +284,43 @@ class Operations {
     const parts = text.startsWith('TABLE(') && OPERATION.exec(text)
     if (!parts) return false
     const [formula, ...inputs] = parts.slice(1).map(name => name?.replaceAll('$', ''))
-    const start = parseRange(formula)!
+    const place = parseRange(formula)!
+    let { top, left } = place
     const def: Omit<DataTableDef, 'range'> = {}
     for (const i of [0, 2]) {
       const value = inputs[i] && parseRange(inputs[i + 1])
       if (!value) continue
       // A value in the row of the result stands in the table's first column, and is that of its column input.
-      const isOfColumn = value.top === r
-      def[isOfColumn ? 'colInput' : 'rowInput'] = inputs[i]
-      if (isOfColumn) start.left = value.left
-      else start.top = value.top
+      if (value.top === r) {
+        def.colInput = inputs[i]
+        left = value.left
+      } else if (value.left === c) {
+        def.rowInput = inputs[i]
+        top = value.top
+      }
     }
-    const { top, left } = start
     const id = JSON.stringify([top, left, def])
     const known = this.found.get(id) ?? {
       table: { range: { top, left, bottom: r, right: c }, ...def },
       count: 0,
     }
-    known.count++
+    const isUsual = Object.keys(def).length === inputs.filter(Boolean).length / 2
+    // Tables here read their formula in the corner, or with one input above the result or before it.
+    const isThere = place.top === (def.colInput ? top : r) && place.left === (def.rowInput ? left : c)
+    if (isUsual && isThere) known.count++
     known.table.range.bottom = Math.max(known.table.range.bottom, r)
     known.table.range.right = Math.max(known.table.range.right, c)
     this.found.set(id, known)
     return true
   }
 
-  /** Of one that somebody has written in, the results stay as values. */
-  tables(): DataTableDef[] {
+  /** Of one that somebody has written in, or whose formula stands elsewhere, the results stay as values. */
+  tables({ onUnreadable }: FormulaContext): DataTableDef[] {
     return [...this.found.values()].flatMap(({ table, count }) => {
       const { rows, cols } = sizeOf(table.range)
-      return count === (rows - 1) * (cols - 1) ? [table] : []
+      if (count === (rows - 1) * (cols - 1)) return [table]
+      onUnreadable()
+      return []
     })
   }
 }

@@ -181,6 +181,21 @@ describe('formulas', () => {
     expect(await resultsOf({ sheet }, 'B2', 'B3', 'B4')).toEqual([10, 20, 30])
   })
 
+  test.each([
+    ['above its results', 'B', [50, 70]],
+    ['in another column', 'C', [20, 30]],
+  ])('of a data table from LibreOffice go on where its formula stands %s', async (_where, col, results) => {
+    const result = (r: number) => `<c r="B${r}"><f>TABLE(${col}$1,$D$1,$A${r})</f><v>${r}0</v></c>`
+    const sheet = data(
+      row(1, `<c r="${col}1"><f>D1*10</f></c><c r="D1"><v>1</v></c>`),
+      row(2, '<c r="A2"><v>5</v></c>', result(2)),
+      row(3, '<c r="A3"><v>7</v></c>', result(3)),
+    )
+    expect(await resultsOf({ sheet }, 'B2', 'B3')).toEqual(results)
+    const { warnings } = await readXlsx(fileOf({ sheet }))
+    expect(warnings).toEqual(col === 'B' ? [] : [WARNINGS.formulas])
+  })
+
   test('of an array fill all its cells, whatever they give', async () => {
     const array = (at: string, ref: string, f: string) =>
       `<c r="${at}"><f t="array" ref="${ref}">${f}</f><v>0</v></c>`
