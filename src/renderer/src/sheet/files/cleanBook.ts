@@ -91,7 +91,6 @@ const cell = notEmpty(
     v: value => text(value) ?? number(value) ?? flag(value),
     f: matching(/^=./s),
     whole: () => undefined, // what was deleted before it was saved does not come back
-    spares: yes,
     s: notEmpty(cellStyle),
     link: that(value => typeof value === 'string' && isCellLink(value)),
     note: text,

@@ -96,8 +96,6 @@ export interface CellRecord {
   f?: string
   /** Where rows or columns that it names are deleted: the formula as it reads with them. */
   whole?: WholeFormula
-  /** Its functions leave subtotals out only as long as some stand among its cells: SUBTOTAL(9, …) was SUM(…). */
-  spares?: true
   s?: CellStyle
   link?: string
   note?: string

@@ -109,7 +109,6 @@ export function clean(record: CellRecord | null): CellRecord | null {
   if (record.f) {
     kept.f = record.f
     if (record.whole) kept.whole = record.whole
-    if (record.spares) kept.spares = true
   } else if (record.v !== undefined && record.v !== null && record.v !== '') kept.v = record.v
   if (record.s && Object.keys(record.s).length) kept.s = record.s
   if (record.link) kept.link = record.link

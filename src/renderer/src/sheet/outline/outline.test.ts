@@ -97,7 +97,7 @@ test('totals under the list leave its subtotals out', () => {
   const list = addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)!
   expect(typedIn(sheet)[11].slice(0, 2)).toEqual(['all', '=SUBTOTAL(9,B2:B9)'])
   expect([CALC.value(sheet, 11, 1), CALC.value(sheet, 12, 1)]).toEqual([21, 10.5])
-  removeSubtotals(book, sheet, CALC, list)
+  removeSubtotals(book, sheet, list)
   expect(CALC.value(sheet, 7, 1)).toBe(21)
   while (book.undo.canUndo()) book.undo.undo()
   expect(typedIn(sheet)).toEqual(bare)
@@ -125,16 +125,15 @@ test('sums beside the list and on other sheets leave its subtotals out, and its 
   expect([sheet.cell(0, 5)?.f, other.cell(0, 0)?.f]).toEqual(['=SUM(B2:B7)', '=AVERAGE(Sheet1!B:B)'])
 })
 
-test('sums are plain ones again without the subtotals, and what their user wrote as SUBTOTAL stays that', () => {
-  const { book, sheet } = bookOf([...SALES, ['all', '=SUM(B2:B7)']])
+test('a sum over two lists goes on leaving out the subtotals of one when those of the other are removed', () => {
+  const { book, sheet } = bookOf([...SALES, [], [], ...SALES])
   const other = book.sheet(book.addSheet('other'))!
-  put(book, other, [['=AVERAGE(Sheet1!B2:B7)', '=SUBTOTAL(9,Sheet1!B2:B7)']])
-  const before = [sheet, other].map(typedIn)
+  put(book, other, [['=SUM(Sheet1!B:B)', '=SUM(Sheet1!B2:B7)-SUBTOTAL(9,Sheet1!B2:B7)']])
+  addSubtotals(book, sheet, CALC, at('A10:B16'), BY_CITY)
   const list = addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)!
-  const again = addSubtotals(book, sheet, CALC, list, BY_CITY)!
-  expect(typedIn(other)).toEqual([['=AGGREGATE(1,0,Sheet1!B2:B9)', '=SUBTOTAL(9,Sheet1!B2:B9)']])
-  removeSubtotals(book, sheet, CALC, again)
-  expect([sheet, other].map(typedIn)).toEqual(before)
+  removeSubtotals(book, sheet, list)
+  expect(CALC.value(other, 0, 0)).toBe(42)
+  expect(other.cell(0, 1)?.f).toBe('=AGGREGATE(9,0,Sheet1!B2:B7)-SUBTOTAL(9,Sheet1!B2:B7)')
 })
 
 test('subtotals are added, replaced, removed and undone', () => {
@@ -157,7 +156,7 @@ test('subtotals are added, replaced, removed and undone', () => {
   addSubtotals(book, sheet, CALC, list, BY_CITY)
   expect(typedIn(sheet)).toEqual(totalled)
   book.undo.stopCapturing()
-  expect(removeSubtotals(book, sheet, CALC, list)).toBe(6)
+  expect(removeSubtotals(book, sheet, list)).toBe(6)
   expect([typedIn(sheet), sheet.rows.size]).toEqual([bare, 0])
   book.undo.undo()
   expect(typedIn(sheet)).toEqual(totalled)
@@ -176,7 +175,7 @@ test.each([
     [7, '=SUBTOTAL(3,B2:B3)'],
   ]
   const { book, sheet } = bookOf(rows)
-  removeSubtotals(book, sheet, CALC, at('A1:B4'))
+  removeSubtotals(book, sheet, at('A1:B4'))
   expect(typedIn(sheet)).toEqual(rows)
 })
 
@@ -214,7 +213,7 @@ test.each<[string, (book: Workbook, sheet: Sheet, city: string) => void]>([
   expect(shown()).toEqual([6, 6, 6])
   book.undo.undo()
   expect(shown()).toEqual([3, 4, 5, 12, 12])
-  removeSubtotals(book, sheet, calc, list)
+  removeSubtotals(book, sheet, list)
   expect(shown()).toEqual([3, 4, 5])
   book.undo.undo()
   book.setSheet(sheet.id, { filter: undefined, advFilter: undefined })
@@ -232,7 +231,7 @@ test('a subtotal with a share beside it is one all the same: filters and the rem
   const hidden = filteredRows(sheet, CALC)
   const shown = typedIn(sheet).flatMap(([city], r) => (hidden.has(r) ? [] : [city]))
   expect(shown.slice(0, 5)).toEqual(['city', 'West', 'West', 'West', expect.stringContaining('West')])
-  removeSubtotals(book, sheet, CALC, whole)
+  removeSubtotals(book, sheet, whole)
   expect(typedIn(sheet).map(row => row.slice(0, 2))).toEqual(SALES.map(row => row.slice(0, 2)))
 })
 
@@ -254,7 +253,7 @@ test('subtotals of parts go into those of the groups, and all go together', () =
     ...[3, 4, 7, 7, 10],
   ])
   expect(levels(sheet)).toBe('03232133210')
-  removeSubtotals(book, sheet, CALC, whole)
+  removeSubtotals(book, sheet, whole)
   expect([typedIn(sheet), sheet.rows.size]).toEqual([rows, 0])
 })
 
@@ -314,7 +313,7 @@ test('subtotals that two people added at once count nothing twice, and go togeth
   const last = typedIn(sheet).length - 1
   expect([typedIn(there.sheet), CALC.value(sheet, last, 1)]).toEqual([typedIn(sheet), 21])
   const list = wholeList(listAt(book, sheet, CALC, 1, 0))
-  removeSubtotals(book, sheet, CALC, list)
+  removeSubtotals(book, sheet, list)
   expect([typedIn(sheet), sheet.rows.size]).toEqual([typedIn(bookOf(SALES).sheet), 0])
 })
 

@@ -42,13 +42,12 @@ const isGrandTotal = (sheet: Sheet, list: CellRange, r: number): boolean =>
   !!sheet.rows.get(String(r - 1))?.lvl && isGroupTotal(sheet, list, r)
 
 /** Also clears the outline of the sheet's rows. Gives the list's new bottom row. */
-export function removeSubtotals(book: Workbook, sheet: Sheet, calc: Evaluator, list: CellRange): number {
+export function removeSubtotals(book: Workbook, sheet: Sheet, list: CellRange): number {
   const rows = [...groupTotals(sheet, list).keys()]
   // Where two people added subtotals at once, a last group's total stands under a grand total, too.
   const isGrouped = (r: number) => !!sheet.rows.get(String(r))?.lvl && isGroupTotal(sheet, list, r)
   for (let r = list.bottom + 1; isGrandTotal(sheet, list, r) || isGrouped(r); r++) rows.push(r)
   book.transact(() => {
-    restoreSums(book, sheet, calc, list)
     shiftLines(book, sheet, scattered('rows', rows, -1))
     clearOutline(book, sheet, 'rows')
   })
@@ -91,23 +90,6 @@ function outlineTotals(book: Workbook, sheet: Sheet, list: CellRange, last: numb
 
 const ARGUMENT_END = /[,;،؛]/
 const CALL = new RegExp(`(?<![\\w.])(${Object.keys(SUBTOTALS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
-const SPARING = /(?<![\w.])(?:SUBTOTAL\((\d+)|AGGREGATE\((\d+),0),([^()]+)\)/gi
-
-interface Place {
-  here: Sheet
-  r: number
-  c: number
-}
-
-/** What the arguments of a call name. */
-function areasIn(book: Workbook, calc: Evaluator, cells: string, { here, r, c }: Place) {
-  return cells.split(ARGUMENT_END).map(area => {
-    const named = structuredRange(book, area, { sheet: here, r, c })
-    if (named) return named
-    const name = findName(book, area.trim(), here.id)
-    return calc.resolve(name ? name.ref.replace(/^=/, '') : area.trim(), here)
-  })
-}
 
 /**
  * Whatever sums records, as a record's own share of them does, would count the subtotals among them as well: it leaves them
@@ -129,7 +111,12 @@ function spareSubtotals(
       if (!cell.f) continue
       const isTotal = here === sheet && r > list.bottom && c >= list.left && c <= list.right
       const next = cell.f.replace(CALL, (call, name: string, cells: string) => {
-        const areas = areasIn(book, calc, cells, { here, r, c })
+        const areas = cells.split(ARGUMENT_END).map(area => {
+          const named = structuredRange(book, area, { sheet: here, r, c })
+          if (named) return named
+          const name = findName(book, area.trim(), here.id)
+          return calc.resolve(name ? name.ref.replace(/^=/, '') : area.trim(), here)
+        })
         // Both functions take nothing but references.
         const isMeant =
           areas.every(area => 'range' in area) && areas.some(area => 'range' in area && holdsSome(area))
@@ -137,28 +124,7 @@ function spareSubtotals(
         if (!isMeant) return call
         return isTotal ? `SUBTOTAL(${code},${cells})` : `AGGREGATE(${code},0,${cells})`
       })
-      if (next !== cell.f) book.setCell(here, r, c, { ...cell, f: next, spares: true })
-    }
-  }
-}
-
-/** What `spareSubtotals` has made of formulas over the list is again what their users wrote. */
-function restoreSums(book: Workbook, sheet: Sheet, calc: Evaluator, list: CellRange): void {
-  const nameOf = (code: string) => Object.keys(SUBTOTALS).find(name => SUBTOTALS[name] === Number(code))
-  for (const here of book.sheets()) {
-    for (const [k, cell] of [...here.cells.entries()]) {
-      const { spares, ...rest } = cell
-      if (!spares || !cell.f) continue
-      const [r, c] = unkey(k)
-      const f = cell.f.replace(SPARING, (call, total: string, other: string, cells: string) => {
-        const areas = areasIn(book, calc, cells, { here, r, c })
-        const isOver = areas.some(
-          area => 'range' in area && area.sheet === sheet && overlaps(area.range, list),
-        )
-        const name = isOver && nameOf(total ?? other)
-        return name ? `${name}(${cells})` : call
-      })
-      if (f !== cell.f) book.setCell(here, r, c, { ...rest, f })
+      if (next !== cell.f) book.setCell(here, r, c, { ...cell, f: next })
     }
   }
 }
@@ -184,7 +150,7 @@ export function addSubtotals(
   list: CellRange,
   { at, fn, cols, replace }: SubtotalOptions,
 ): CellRange | null {
-  let bottom = replace ? removeSubtotals(book, sheet, calc, list) : list.bottom
+  let bottom = replace ? removeSubtotals(book, sheet, list) : list.bottom
   // A list that was selected may hold its grand total.
   while (bottom > list.top && !sheet.rows.get(String(bottom))?.lvl && isGrandTotal(sheet, list, bottom))
     bottom--

@@ -71,7 +71,7 @@ const BARCODE = /^[1-9]\d{11,14}$/
  * them, or those above it.
  */
 export function entryToCell(text: string, current?: CellRecord, manner: Manner = {}): CellRecord {
-  const { v: _v, f: _f, whole: _w, spares: _s, pic: _p, dt: _dt, ...cell }: CellRecord = current ?? {}
+  const { v: _v, f: _f, whole: _whole, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
   // Otherwise the cell would show its lines in one.

@@ -30,14 +30,10 @@ export const isRestyled = ({ s: _, ...before }: CellRecord, { s: __, ...after }:
   sameValue(before, after)
 
 /** A record with the contents of another one. */
-export const withContent = (
-  record: CellRecord | null,
-  { f, whole, spares, v, dt, pic }: CellRecord,
-): CellRecord => ({
+export const withContent = (record: CellRecord | null, { f, whole, v, dt, pic }: CellRecord): CellRecord => ({
   ...record,
   f,
   whole,
-  spares,
   v,
   dt,
   pic,

@@ -64,8 +64,7 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
     }
     change(() => addSubtotals(ctl.book, sheet, ctl.calc, region, { at: group, fn, cols, replace }))
   }
-  const remove = () =>
-    change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, ctl.calc, region) }))
+  const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
 
   return (
     <OkDialog
