@@ -168,8 +168,6 @@ export function moveSince(look: DeckLook = {}, made = look.stageW): StageMove {
 const EDGE = 1
 /** Down to here a slide has no room for words. Strips there keep to the upper edge, and their height. */
 const HEAD = 0.05 * STAGE_H
-/** Pictures stand there without words: a logo is at the top as a footer is at the foot. */
-const PICTURES_HEAD = STAGE_H - FOOT
 /** Of the slide's width or height: what is as long is a band. */
 const LONG = 0.8
 
@@ -190,8 +188,7 @@ export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El
 function stretched<El extends NewElement>(el: El, move: StageMove): El {
   const { from, to, by } = move
   const lowerEdge = el.y + el.h
-  const head = el.kind === 'image' ? PICTURES_HEAD : HEAD
-  const isHead = by !== 1 && lowerEdge <= head * Math.min(1, 1 / by)
+  const isHead = by !== 1 && lowerEdge <= HEAD * Math.min(1, 1 / by)
   const moved = { ...el, ...movedEl(el, move, true), ...(isHead && { y: Math.round(el.y * by) }) }
   if (el.rot) return moved
   const reaches = {

@@ -271,7 +271,8 @@ test('what reaches an edge of the Slide Master stays there on slides that are ma
     el('logo', { x: 0, y: 0, w: 115, h: 57 }),
     el('band', { kind: 'shape', x: 0, y: 711, w: 1280, h: 9 }),
     el('words', { x: 100, y: 300, size: 20 }),
-    el('mark', { kind: 'image', x: 28, y: 16, w: 136, h: 52 }),
+    // With a title on it, which keeps to the middle of the slide.
+    el('photo', { kind: 'image', x: 0, y: 0, w: 1280, h: 100 }),
   ]
   const deck = deckWith([slideOf('a')], { master })
   const before = deck.toData()
@@ -281,7 +282,7 @@ test('what reaches an edge of the Slide Master stays there on slides that are ma
     [0, 0, 86, 43],
     [0, 713, 960, 7],
     [75, 315, 75, 38],
-    [21, 12, 102, 39],
+    [0, 0, 960, 165],
   ])
   resizeSlides(deck, '16:9', 'max')
   expect(deck.toData()).toEqual(before)

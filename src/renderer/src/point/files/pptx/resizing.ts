@@ -139,8 +139,7 @@ function withBands(
       ...{ w: (num(ext, 'cx') ?? 0) * sx, h: (num(ext, 'cy') ?? 0) * sy },
     }
     const rot = Number(attr(xfrm[0], 'rot')) || undefined
-    const isPicture = object.local === 'pic' || !!child(object, 'spPr', 'blipFill')
-    const el = { kind: isPicture ? 'image' : 'shape', ...box, rot } as const
+    const el = { kind: 'shape', ...box, rot } as const
     const now = isFooter ? { ...box, ...movedEl(el, move, true) } : movedArtwork(el, move)
     const isAs = (one: number, other: number) => Math.abs(one - other) < 1
     const isMovedAlone = isAs(now.x, movedX(move, box.x)) && isAs(now.y, movedY(move, box.y))
