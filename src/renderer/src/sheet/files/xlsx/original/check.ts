@@ -129,6 +129,9 @@ function saysSame(read: CellRecord, { v, f }: CellRecord, result: CellValue | un
   return !!read.f || read.v === result
 }
 
+/** At the bottom is where all cells have their texts: documents of earlier versions still say it, and reading no longer does. */
+const plain = (look: CellStyle = {}) => (look.va === 'bottom' ? { ...look, va: undefined } : look)
+
 /** Records of the same look are shared, so each pair is compared once. */
 function comparedLooks() {
   const known = new Map<CellStyle | undefined, Map<CellStyle | undefined, boolean>>()
@@ -138,7 +141,7 @@ function comparedLooks() {
     known.set(a, others)
     let same = others.get(b)
     if (same === undefined) {
-      same = isSameRecord(a ?? {}, b ?? {})
+      same = isSameRecord(plain(a), plain(b))
       others.set(b, same)
     }
     return same

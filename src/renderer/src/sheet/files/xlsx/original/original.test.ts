@@ -21,6 +21,7 @@ import { readDodoGrid, writeDodoGrid } from '../../native'
 import { readXlsx } from '..'
 import { chartWarning } from '../warnings'
 import { savedXlsx } from '.'
+import { openBaseline, packBaseline } from './baseline'
 
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
@@ -1457,6 +1458,20 @@ describe('rows and columns that came or went', () => {
       expect([isOriginal, [typedIn(sheet), rulesOf(sheet)]]).toEqual([true, cells])
     }
   })
+})
+
+test('a file from an earlier version, which read "bottom" as a look, is still written into after rows came', async () => {
+  const styles = `<styleSheet xmlns="${MAIN}"><cellXfs><xf/><xf><alignment vertical="bottom"/></xf></cellXfs></styleSheet>`
+  const rows = '<row r="1"><c r="A1" s="1"><v>1</v></c></row>'
+  const { book: data, carried } = await readXlsx(fileOf({ rows, more: { 'xl/styles.xml': styles } }))
+  const { read, anchors } = openBaseline(carried!.asRead!)!
+  for (const { sheets } of [data, read]) sheets[0].cells!['0,0'].s = { va: 'bottom' }
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, data, 'seed')
+  shiftLines(book, book.sheets()[0], { axis: 'rows', at: 0, count: 1 })
+  const asRead = packBaseline(read, anchors)
+  const written = await savedXlsx(snapshotFor(book, new Calc(book)), 'xlsx', { ...carried!, asRead })
+  expect(written.isOriginal).toBe(true)
 })
 
 test('a turned weekday is seen whole in a row that another program made for a shorter name', async () => {
