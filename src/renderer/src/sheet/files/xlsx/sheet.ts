@@ -99,7 +99,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
     },
     cell(cell) {
       const { r, c, look, attributes } = cell
-      const truth = TRUTHS.get(cell.formula)
+      const truth = context.isOfCalc ? TRUTHS.get(cell.formula) : undefined
       const formula = truth === undefined ? cell.formula : undefined
       const read = truth ?? scalarOf(cell, values)
       const value = typeof read === 'number' && styles.isOfTicks(look) ? read !== 0 : read

@@ -48,8 +48,11 @@ const DOWN: Readonly<Record<string, CellStyle['va']>> = {
 const SCRIPTS: Readonly<Record<string, CellStyle['script']>> = { superscript: 'super', subscript: 'sub' }
 const DIRECTIONS: Readonly<Record<string, CellStyle['dir']>> = { 1: 'ltr', 2: 'rtl' }
 
-/** Of checkboxes, for programs that have none: they show the ticks, and their files still tell what the cells are. */
-export const TICKS = '"☑";"☑";"☐"'
+/**
+ * Of checkboxes, for programs that have none: they show the ticks, and their files still tell what the cells are. The last
+ * part, which changes nothing, tells them from numbers that somebody shows as ticks.
+ */
+export const TICKS = '"☑";"☑";"☐";@'
 const showsTicks = (code: string) => code.replace(/["\\]/g, '') === TICKS.replaceAll('"', '')
 
 /** The last of the format numbers that every program knows. */

@@ -114,6 +114,14 @@ describe('looks', () => {
     ])
   })
 
+  test('numbers that somebody shows as ticks stay numbers, which sums count', async () => {
+    const ticks =
+      '<numFmts><numFmt numFmtId="170" formatCode="&quot;☑&quot;;&quot;☑&quot;;&quot;☐&quot;"/></numFmts>'
+    const sheet = data('<row r="1"><c r="A1" s="1"><v>1</v></c><c r="B1"><f>SUM(A1)</f><v>1</v></c></row>')
+    const file = { sheet, styles: `${ticks}<cellXfs><xf/><xf numFmtId="170"/></cellXfs>` }
+    expect(await resultsOf(file, 'A1', 'B1')).toEqual([1, 1])
+  })
+
   test('whole columns and rows never become a record for each cell', async () => {
     const merges = Array.from({ length: 199 }, (_, i) => `<mergeCell ref="A${i + 2}:XFD${i + 2}"/>`).join('')
     const started = performance.now()
