@@ -15,7 +15,7 @@ import { shieldSecondPresses } from './lib/secondPress'
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
 import { startWorkbookResults } from './screens/workbookResults'
-import { Boundary, setWindowIcon, startRegionKeys } from './ui'
+import { Boundary, copyShownWords, setWindowIcon, startRegionKeys } from './ui'
 
 startInterfaceLanguage()
 document.documentElement.dataset.app = currentApp
@@ -27,6 +27,7 @@ startNumberFields()
 startRegionKeys()
 startWorkbookResults()
 keepCaretsAtFocus()
+copyShownWords()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()
 

@@ -1,11 +1,12 @@
 // What a feature sends along with copied content, as fields of its JSON, and what it makes of the content where that is pasted.
 import type { Editor } from '@tiptap/core'
 import type { ResolvedPos, Slice } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 
 /** For what has to travel along with the content. */
 export interface ClipboardStorage {
-  write: (slice: Slice) => string
+  /** `state` is the one whose selection the content was. */
+  write: (slice: Slice, state: EditorState) => string
   read: (json: string) => { json: string; onPasted?: () => void }
   /** What a cut of whole rows or columns takes along, and what it leaves; null where others are selected. */
   cutLines: () => Slice | null
@@ -22,7 +23,7 @@ declare module '@tiptap/core' {
 
 interface Companion {
   /** The fields to add; null where the content needs none. */
-  fields: (slice: Slice) => object | null
+  fields: (slice: Slice, state: EditorState) => object | null
   /** The content as it belongs here. It may throw where the JSON is not from this program. */
   adapt?: ClipboardStorage['read']
 }
@@ -31,9 +32,9 @@ export function sendAlong({ storage }: Editor, { fields, adapt }: Companion): vo
   const clipboard = storage.documentClipboard
   if (!clipboard) return
   const { write, read } = clipboard
-  clipboard.write = slice => {
-    const json = write(slice)
-    const added = fields(slice)
+  clipboard.write = (slice, state) => {
+    const json = write(slice, state)
+    const added = fields(slice, state)
     return added ? JSON.stringify({ ...JSON.parse(json), ...added }) : json
   }
   if (!adapt) return

@@ -15,7 +15,7 @@ import { pickedSlice } from '../input/picks'
 import { makingRoom } from '../input/typedOver'
 import { restOf, withoutRevisions } from '../schema'
 import { asOneStep } from '../undo/steps'
-import { withShownWords, writeForOthers } from './copiedMarkup'
+import { type ShownDocument, withShownWords, writeForOthers } from './copiedMarkup'
 import { areLines, endedAt, saysLines } from './endedLines'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
@@ -64,24 +64,35 @@ function isSafeMark(mark: Mark): boolean {
   return Object.values(mark.attrs).every(value => value === null || isValidCSSStyleValue(value))
 }
 
-function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
-  const { selection } = view.state
-  const data = event.clipboardData
-  const picked = pickedSlice(view.state)
-  if ((selection.empty && !picked) || !data) return false
-  const lines = isCutting(event) ? editor.storage.documentClipboard.cutLines() : null
+/** What is selected in a document. It is the editor's own, or one with the same settings, such as an earlier version. */
+export function writeSelected(
+  { view, storage }: Editor,
+  shown: ShownDocument,
+  data: DataTransfer,
+  lines: Slice | null = null,
+): boolean {
+  const { state } = shown
+  const { selection } = state
+  const picked = pickedSlice(state)
+  if (selection.empty && !picked) return false
   const selected = picked ?? lines ?? selection.content()
   const slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
-  const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
-  const { dom } = view.serializeForClipboard(shown)
-  writeForOthers(view, dom)
-  const words = withShownWords(view, shown)
+  const standing = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
+  const { dom } = view.serializeForClipboard(standing)
+  writeForOthers(shown, dom)
+  const words = withShownWords(shown, standing)
   const text = view.someProp('clipboardTextSerializer', write => write(words, view))
-  event.preventDefault()
   data.clearData()
   data.setData('text/html', dom.innerHTML)
   data.setData('text/plain', text ?? '')
-  data.setData(CLIPBOARD_TYPE, editor.storage.documentClipboard.write(slice))
+  data.setData(CLIPBOARD_TYPE, storage.documentClipboard.write(slice, state))
+  return true
+}
+
+function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
+  const lines = isCutting(event) ? editor.storage.documentClipboard.cutLines() : null
+  if (!event.clipboardData || !writeSelected(editor, view, event.clipboardData, lines)) return false
+  event.preventDefault()
   if (event.type === 'cut') view.dispatch(withoutSelection(editor))
   return true
 }

@@ -16,7 +16,10 @@ const SHOWN: Record<string, string> = {
   tableOfContents: 'toc',
 }
 
-export function writeForOthers(view: EditorView, copied: HTMLElement): void {
+/** A document on the screen: in an editor, or on a page that only shows it. */
+export type ShownDocument = Pick<EditorView, 'state' | 'nodeDOM'>
+
+export function writeForOthers(view: ShownDocument, copied: HTMLElement): void {
   for (const [type, name] of Object.entries(SHOWN)) {
     const empty = [...copied.querySelectorAll<HTMLElement>(`.${name}`)]
     const shown = empty.length ? shownOf(view, type) : []
@@ -35,7 +38,7 @@ export function writeForOthers(view: EditorView, copied: HTMLElement): void {
  * Of headings and clauses: other programs count items alone. The first line may have been copied from its middle on, and of the
  * last one only its beginning, as after three clicks on the line above it.
  */
-function writeNumbers({ state: { doc, selection } }: EditorView, copied: HTMLElement): void {
+function writeNumbers({ state: { doc, selection } }: ShownDocument, copied: HTMLElement): void {
   const lines = [...copied.querySelectorAll<HTMLElement>('[data-numbered]')]
   if (!lines.length || selection.$from.sameParent(selection.$to)) return
   const { from, to } = selection
@@ -61,7 +64,7 @@ function writeNumbers({ state: { doc, selection } }: EditorView, copied: HTMLEle
 const FIELDS = ['docField', 'crossRef', 'seqField', 'citation']
 
 /** For plain text: fields are the words that they show. */
-export function withShownWords(view: EditorView, slice: Slice): Slice {
+export function withShownWords(view: ShownDocument, slice: Slice): Slice {
   const shown = new Map(FIELDS.map(type => [type, shownOf(view, type).map(({ textContent }) => textContent)]))
   const written = (content: Fragment): Fragment => {
     const nodes: PmNode[] = []
@@ -75,7 +78,7 @@ export function withShownWords(view: EditorView, slice: Slice): Slice {
   return new Slice(written(slice.content), slice.openStart, slice.openEnd)
 }
 
-function shownOf(view: EditorView, type: string): HTMLElement[] {
+function shownOf(view: ShownDocument, type: string): HTMLElement[] {
   const shown: HTMLElement[] = []
   for (const { $from, $to } of view.state.selection.ranges)
     view.state.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {

@@ -29,6 +29,8 @@ export const EndedLines = Extension.create({
   priority: 90, // after the references, which travel with the content too
   onBeforeCreate() {
     const { editor } = this
-    sendAlong(editor, { fields: () => (areLines(editor.state.selection) ? { areLines: true } : null) })
+    sendAlong(editor, {
+      fields: (_slice, { selection }) => (areLines(selection) ? { areLines: true } : null),
+    })
   },
 })

@@ -107,7 +107,8 @@ function paste(editor: Editor, json: string): void {
   editor.view.someProp('handlePaste', handle => handle(editor.view, event, Slice.empty))
 }
 
-const copied = (editor: Editor) => editor.storage.documentClipboard.write(editor.state.selection.content())
+const copied = ({ state, storage }: Editor) =>
+  storage.documentClipboard.write(state.selection.content(), state)
 
 /** Everything on the way through the clipboard, from a document to another one or, without `target`, in the same. */
 function carry(source: string, range: string, place: string, target?: string) {

@@ -237,11 +237,11 @@ export const KeptColumns = Extension.create<KeptColumnsOptions, KeptColumnsStora
     const clipboard = editor.storage.documentClipboard
     if (!clipboard) return
     const { write, read } = clipboard
-    clipboard.write = (slice: Slice) => {
-      const { doc, selection } = editor.state
+    clipboard.write = (slice, state) => {
+      const { doc, selection } = state
       const stretch = [doc, selection.from, selection.to, options.getLayout().columns] as const
       const columns = columnsTaken(...stretch)
-      const json = write(leavesBreak(...stretch) ? withoutPageEnd(slice) : slice)
+      const json = write(leavesBreak(...stretch) ? withoutPageEnd(slice) : slice, state)
       return columns ? JSON.stringify({ ...JSON.parse(json), columns }) : json
     }
     clipboard.read = json => {

@@ -216,8 +216,8 @@ export const CopiedLines = Extension.create({
       withoutLines: () => withoutWholeLines(editor),
     })
     sendAlong(editor, {
-      fields: () => {
-        const { lines: whole, ...place } = selectedLines(editor.state) ?? {}
+      fields: (_slice, state) => {
+        const { lines: whole, ...place } = selectedLines(state) ?? {}
         return whole ? { whole, ...place } : null
       },
     })

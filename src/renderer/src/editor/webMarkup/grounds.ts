@@ -67,8 +67,7 @@ export const LeftCells = Extension.create({
   onBeforeCreate() {
     const { editor } = this
     sendAlong(editor, {
-      fields: () => {
-        const { selection } = editor.state
+      fields: (_slice, { selection }) => {
         const { $from, to } = selection
         const isFromDarkCell = selection instanceof TextSelection && isOnDark($from, $from.sharedDepth(to))
         return isFromDarkCell ? { isFromDarkCell } : null

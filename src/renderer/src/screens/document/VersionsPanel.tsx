@@ -1,6 +1,6 @@
 // The side pane of versions: what the server keeps of the document, to look at and to go back to.
 
-import { type ComponentType, useCallback, useEffect, useState } from 'react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
@@ -13,7 +13,7 @@ import type { OpenedDocument } from './openDocument'
 
 /** What an app does with a version of its documents. */
 export interface VersionTools {
-  Preview: ComponentType<{ version: Y.Doc }>
+  preview: (version: Y.Doc) => ReactNode
   /** Makes the open document equal to the version. False: the document did not let itself be changed. */
   restore: (version: Y.Doc, name: VersionName) => boolean
 }
@@ -31,7 +31,7 @@ const AUTOSAVE_OFF =
 const REFUSED = 'المستند محمي من التغيير، فلم تُستعد النسخة.'
 
 export function VersionsPanel(props: VersionsPanelProps) {
-  const { session, docId, document, toast, onClose, Preview, restore } = props
+  const { session, docId, document, toast, onClose, preview, restore } = props
   const dialogs = useDialogs()
   const [versions, setVersions] = useState<readonly VersionEntry[] | null>(null)
   const [error, setError] = useState('')
@@ -152,9 +152,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
       </div>
       {chosen && (
         <div className="version-preview">
-          <div className="version-page">
-            <Preview version={chosen.version} />
-          </div>
+          <div className="version-page">{preview(chosen.version)}</div>
           <button type="button" className="btn primary wide" disabled={busy} onClick={goBack}>
             {tr('استعادة هذه النسخة')}
           </button>

@@ -201,7 +201,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
             document={document}
             toast={toast}
             onClose={actions.closePanel}
-            Preview={VersionPreview}
+            preview={version => <VersionPreview version={version} editor={context.editor} />}
             restore={(version, name) => restoreVersion(context.editor, version, name)}
           />
         )}

@@ -8,6 +8,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ySyncPluginKey, yXmlFragmentToProsemirrorJSON } from '@tiptap/y-tiptap'
 import { useEffect, useMemo } from 'react'
 import * as Y from 'yjs'
+import { copyFromPage } from '../../editor/insert/copiedPage'
 import { documentExtensions } from '../../editor/live/extensions'
 import { lettersIn } from '../../editor/live/lines/letters'
 import { KNOWN_LINES } from '../../editor/live/lines/typed'
@@ -39,7 +40,7 @@ const QuoteDirection = Extension.create({
   addGlobalAttributes: () => [{ types: ['blockquote'], attributes: { dir: { default: null } } }],
 })
 
-export function VersionPreview({ version }: { version: Y.Doc }) {
+export function VersionPreview({ version, editor }: { version: Y.Doc; editor: Editor }) {
   const html = useMemo(
     () =>
       generateHTML(withDirections(textOf(version) as DocumentJson), [
@@ -48,7 +49,18 @@ export function VersionPreview({ version }: { version: Y.Doc }) {
       ]).replace(/(?<!-)line-height: ([\d.]+)/g, '$&; --line-factor: $1'),
     [version],
   )
-  return <div className="doc-content" dangerouslySetInnerHTML={{ __html: html }} />
+  const copy = (page: Element, data: DataTransfer) =>
+    copyFromPage(editor, page, editor.schema.nodeFromJSON(textOf(version)), data)
+  return (
+    <div
+      className="doc-content"
+      dangerouslySetInnerHTML={{ __html: html }}
+      onCopy={event => {
+        if (copy(event.currentTarget, event.clipboardData)) event.preventDefault()
+      }}
+      onDragStart={event => void copy(event.currentTarget, event.dataTransfer)}
+    />
+  )
 }
 
 interface Line {

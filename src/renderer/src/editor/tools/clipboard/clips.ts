@@ -40,7 +40,7 @@ export function recordSelection(editor: Editor): void {
     id: ++lastId,
     text: slice.content.textBetween(0, slice.content.size, '\n', OBJECT),
     html: view.serializeForClipboard(slice).dom.innerHTML,
-    json: editor.storage.documentClipboard.write(slice),
+    json: editor.storage.documentClipboard.write(slice, state),
   }
   setClips([entry, ...clips.filter(({ json }) => json !== entry.json)].slice(0, MAX_CLIPS))
 }
