@@ -20,13 +20,12 @@ const OTHERWISE: Record<string, string> = {
   languages: 'words that are not proofread are, again',
   'numbers of all levels': 'lists with ١ ٢ ٣ have 1 2 3',
   'numbered lines': 'lines with numbers are items where no other text is between them',
-  contents: 'contents without page numbers have them',
+  contents: 'the first level of contents is no longer bold by itself',
   index: 'an index stands in a section of its own',
   'merged cells': 'cells of a heading row are bold by themselves',
   'widths and places of tables': 'a table that grew with its text has the width that it had',
   pictures: 'hidden pictures are gone',
   'tracked changes': 'what one has added and another struck out is only struck out',
-  'sections and columns': 'a section that begins on an odd page begins on the next one',
 }
 
 const LANGUAGES = ['ar', 'en'] as const

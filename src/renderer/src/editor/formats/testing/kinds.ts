@@ -545,6 +545,11 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
       node('sectionBreak', { kind: 'oddPage', columns: '' }),
       p(words),
     ],
+    chapters: [1, 2, 3].flatMap(chapter => [
+      ...(chapter > 1 ? [node('sectionBreak', { kind: 'oddPage', columns: '' })] : []),
+      heading(1, `${say('الفصل', 'Chapter')} ${chapter}`),
+      ...Array.from({ length: 20 }, (_, i) => p(`${i} ${`${words} `.repeat(40)}`)),
+    ]),
     prompts: [line({ prompt: `${words}: ${words}` }, `${words}: ${words}`)],
     'large first letters': [
       line({ dropCap: 'drop', dropLines: 3 }, words.repeat(20)),
@@ -579,6 +584,7 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
 
 /** Of the user's own styles and the citations in the samples. */
 export const sampleLayout = (language: 'ar' | 'en'): Partial<DocLayout> => ({
+  header: '{title}',
   namedStyles: [
     { id: 'u1a', name: language === 'ar' ? 'ملخص' : 'Abstract text', size: 10, italic: true, indent: 20 },
     {

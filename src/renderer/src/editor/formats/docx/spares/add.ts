@@ -18,12 +18,13 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { answersXml } from './answers'
-import { losesCode, SPARE, SPARES_ADDRESS, spareName } from './names'
+import { isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
+import { sectionStarts } from './sections'
 import { settingsXml } from './settings'
 
 const MAIN_PART = 'word/document.xml'
 const MAY_LOSE =
-  /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=|<w:comment |<w:mailMerge|hashValue|HyphenLimit|<v:background|<w:pgBorders/
+  /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=|<w:comment |<w:mailMerge|hashValue|HyphenLimit|<v:background|<w:pgBorders|"(odd|even)Page"/
 
 /** What is dropped from one element to another beside it. */
 interface Loss {
@@ -50,6 +51,8 @@ function write(pack: PackageWriter): void {
   const root = parseXml(source)
   const losses: Loss[] = []
   gather(root, losses)
+  for (const { paragraph, spare } of sectionStarts(childNamed(root, 'body')!))
+    losses.push({ first: paragraph, last: paragraph, spare, isInside: true })
   const marks = marksIn(root, SPARE)
   const [comments, extended, settings] = parts.map(xml => (xml ? parseXml(xml) : undefined))
   const answers = comments ? answersXml(comments, extended) : ''
@@ -126,8 +129,11 @@ function gather(holder: XmlElement, losses: Loss[]): void {
   const elements = elementsIn(holder)
   for (let i = 0; i < elements.length; i++) {
     const one = elements[i]
-    const end = one.local === 'r' && fieldMark(one) === 'begin' ? endOfField(elements, i) : i
-    const loss = end > i ? lostField(elements.slice(i, end + 1)) : LOSSES[one.local]?.(one, elements)
+    const isField = one.local === 'r' && fieldMark(one) === 'begin'
+    const end = isField ? endOfField(elements, i) : i
+    const loss =
+      (isField && lostSwitches(elements, i)) ||
+      (end > i ? lostField(elements.slice(i, end + 1)) : LOSSES[one.local]?.(one, elements))
     if (loss) losses.push(loss)
     if (end > i) i = end
     else if (one.local === 'sdt') gather(innermost(one), losses)
@@ -208,9 +214,25 @@ function endOfField(elements: readonly XmlElement[], from: number): number {
   return from
 }
 
+/** Of contents, which may end in another paragraph. */
+function lostSwitches(elements: readonly XmlElement[], from: number): Loss | undefined {
+  const result = elements.findIndex((one, i) => i > from && fieldMark(one))
+  const runs = elements.slice(from, result + 1)
+  const switches = lostOfContents(codeOf(runs))
+  return switches
+    ? { first: runs[0], last: runs.at(-1)!, spare: tag('w:fldSimple', { 'w:instr': `TOC ${switches}` }) }
+    : undefined
+}
+
+const codeOf = (runs: readonly XmlElement[]): string =>
+  runs.flatMap(run => childrenNamed(run, 'instrText').map(textIn)).join('')
+
 function lostField(runs: readonly XmlElement[]): Loss | undefined {
   const isAll = runs.length > 0 && runs.every(({ local }) => local === 'r')
-  const code = runs.flatMap(run => childrenNamed(run, 'instrText').map(textIn)).join('')
+  const code = codeOf(runs)
   if (!isAll || !losesCode(code)) return undefined
-  return { first: runs[0], last: runs.at(-1)!, spare: runs.map(run => elementXml(run)).join('') }
+  const spare = isEntry(code)
+    ? tag('w:fldSimple', { 'w:instr': code.trim() })
+    : runs.map(run => elementXml(run)).join('')
+  return { first: runs[0], last: runs.at(-1)!, spare }
 }

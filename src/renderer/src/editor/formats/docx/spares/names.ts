@@ -16,6 +16,13 @@ export const FIELD_NAMES = /^\s*(?:ASK|SET)\s+"?([^\s"]+)/i
 const LOST_CODE =
   /^\s*(?:(?:IF|SKIPIF|NEXTIF|NEXT|MERGEREC|ASK|FILLIN|SET)\b|=|MERGEFIELD\b.*\\|XE\b.*\\[tbi]\b)/is
 
+/** Of an index. Several may come to stand in one place. */
+export const isEntry = (code: string): boolean => /^\s*XE\b/i.test(code)
+
+/** Which contents have page numbers, and what stands before them. */
+export const lostOfContents = (code: string): string =>
+  /^\s*TOC\b/i.test(code) ? (code.match(/\\[np]\b(?:\s+(?:"[^"]*"|[\d-]+))?/gi) ?? []).join(' ') : ''
+
 export const losesCode = (code: string): boolean => LOST_CODE.test(code)
 
 /** LibreOffice shows nothing of these: elsewhere nothing is left only where somebody has deleted it. */

@@ -15,7 +15,8 @@ import {
 } from '../../../../office'
 import { withoutRepeats } from '../read/repeatedFields'
 import { withAnswers } from './answers'
-import { FIELD_NAMES, isCounted, isUnseen, SPARE, SPARES_ADDRESS } from './names'
+import { FIELD_NAMES, isCounted, isEntry, isUnseen, lostOfContents, SPARE, SPARES_ADDRESS } from './names'
+import { putTypesBack } from './sections'
 import { putSettingBack } from './settings'
 
 const MAIN_PART = 'word/document.xml'
@@ -45,8 +46,16 @@ function whole(archive: Archive): Archive {
   unwrap(root)
   // Without its module for them, LibreOffice drops all equations. Otherwise one is missing that somebody has deleted.
   const hasEquations = found(root, 'oMath').length > 0
+  const places = placesIn(root)
+  const types = new Map(
+    places.flatMap(({ name, start }): [XmlElement, XmlElement][] => {
+      const [spare] = spares.get(SPARE.exec(name)![1]) ?? []
+      return spare?.local === 'type' ? [[start[2], spare]] : []
+    }),
+  )
+  if (types.size) putTypesBack(archive, MAIN_PART, childNamed(root, 'body')!, one => types.get(one))
   // What stands in another comes first.
-  for (const place of placesIn(root).toReversed()) {
+  for (const place of places.toReversed()) {
     const spare = spares.get(SPARE.exec(place.name)![1])
     if (spare?.length && !(hasEquations && spare[0].local === 'oMath')) putBack(place, spare)
   }
@@ -131,7 +140,9 @@ function putBack({ start, end }: Place, spare: readonly XmlElement[]): void {
   const paragraph = start.findLast(({ local }) => local === 'p')
   if (!paragraph) return
   if (first.local === 'fldSimple') {
-    withWholeEntry(paragraph, attribute(first, 'instr'))
+    const code = attribute(first, 'instr')
+    if (isEntry(code)) withWholeEntry(paragraph, code)
+    else withSwitches(paragraph, lostOfContents(code))
     return
   }
   if (first.local === 'permStart') {
@@ -235,6 +246,12 @@ function withWholeEntry(paragraph: XmlElement, entry: string): void {
   const wordsOf = (code: string) => ENTRY.exec(code)?.[1].replace(/:\s*$/, '')
   const code = found(paragraph, 'instrText').find(one => wordsOf(textIn(one)) === wordsOf(entry))
   if (code) code.children = [` ${entry} `]
+}
+
+/** The levels of contents may be others by now. */
+function withSwitches(paragraph: XmlElement, switches: string): void {
+  const code = found(paragraph, 'instrText').find(one => /^\s*TOC\b/.test(textIn(one)))
+  if (code && !lostOfContents(textIn(code))) code.children = [`${textIn(code).trimEnd()} ${switches} `]
 }
 
 /** A range ends where its bookmark does, and not at the end of the paragraph. */

@@ -15,6 +15,7 @@ import { addCarriedBands, hasCarriedBand, hasEvenBands, losesFirst, type Section
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
 import { BAND_BORDER, paragraphProps, value } from './props'
+import { edgeDistance } from './sections'
 
 /** Else some programs count the empty lines of headers and footers. */
 const UNNUMBERED = '<w:pPr><w:suppressLineNumbers/></w:pPr>'
@@ -86,7 +87,7 @@ export function ownBands(
   const { dressBand = (_kind, paragraph) => paragraph } = context
   const name = `${context.prefix}${kind}${number}.xml`
   const part = new TextPart(context.pack, WORD + name)
-  const xml = withOwnCount(dressBand(kind, bandXml(layout, kind, runs, mark(part, number - 1))), count)
+  const xml = withOwnCount(dressBand(kind, bandXml(context, kind, runs, mark(part, number - 1))), count)
   context.pack.addXml(part.name, `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}>${xml}</${ROOTS[kind]}>`, wordType(kind))
   bands.default = name
   if (layout.firstPageDifferent && number === 1) bands.first = emptyBand(context, kind) // later ones take it over
@@ -145,15 +146,37 @@ function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout, isLineRtl:
   ].join('')
 }
 
-function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''): string {
+const LINE = 300 // twips, for text of 10 points
+const BORDER = 95 // twips, of `BAND_BORDER` with its distance
+
+/**
+ * On the first page of a section that begins on an odd or even page, LibreOffice lets the text begin right below the header, and
+ * it ends the section with that page when it saves the file. A header that reaches to the text by itself leaves both whole.
+ */
+function wholeRoom({ input }: DocxWriteContext, kind: BandKind, hasLine: boolean): string {
+  const { doc, layout } = input
+  if (!doc.content.some(({ attrs }) => attrs?.kind === 'oddPage' || attrs?.kind === 'evenPage')) return ''
+  const { marginTop, headerDistance, marginBottom, footerDistance } = layout
+  const [margin, distance, side, other] =
+    kind === 'header'
+      ? [marginTop, headerDistance, 'after', 'before']
+      : [marginBottom, footerDistance, 'before', 'after']
+  const rest = twips(margin) - edgeDistance(distance) - LINE - (hasLine ? BORDER : 0)
+  return rest < 0 ? '' : `w:${other}="0" w:${side}="${rest}" w:line="${LINE}" w:lineRule="exact"`
+}
+
+function bandXml(context: DocxWriteContext, kind: BandKind, band: Band | null, mark = ''): string {
+  const { layout } = context.input
   const width = twips(textWidth(layout))
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const hasMiddle = band?.hasMiddle !== false
+  const spacing = context.dressBand ? '' : wholeRoom(context, kind, hasLine)
   const properties = paragraphProps({
     pStyle: value(PARAGRAPH_STYLES[kind].id),
     suppressLineNumbers: '',
     ...(hasLine && { pBdr: `<w:${side} ${BAND_BORDER}/>` }),
+    ...(spacing && { spacing }),
     tabs: `${hasMiddle ? `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/>` : ''}<w:tab w:val="right" w:pos="${width}"/>`,
     ...(band?.rtl && { bidi: '' }),
   })

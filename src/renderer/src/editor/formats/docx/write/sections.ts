@@ -42,9 +42,6 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
   const isFirst = kind === undefined || beginsDocument
   const { w, h } = pageDimensions(layout)
   const { marginTop, marginBottom, marginLeft, marginRight, gutter, vAlign } = layout
-  // One that was chosen misses the usual ones by a hair, or it would read back as "not set".
-  const chosen = (length: number) => length + Number(USUAL_DISTANCES.includes(length))
-  const distance = (px: number) => (px ? chosen(twips(px)) : NO_DISTANCE)
   const { pageBorder } = cleanDesign(layout)
   const hasNumbers = cleanLineNumbers(layout.lineNumbers).mode !== 'none'
   const format = layout.pageNumberFormat === 'roman' ? 'lowerRoman' : 'decimal'
@@ -54,8 +51,8 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
     pgSz: `<w:pgSz w:w="${twips(w)}" w:h="${twips(h)}" w:orient="${layout.orientation}"/>`,
     pgMar: [
       `<w:pgMar w:top="${twips(marginTop)}" w:right="${twips(marginRight)}" w:bottom="${twips(marginBottom)}"`,
-      ` w:left="${twips(marginLeft)}" w:header="${distance(layout.headerDistance)}"`,
-      ` w:footer="${distance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
+      ` w:left="${twips(marginLeft)}" w:header="${edgeDistance(layout.headerDistance)}"`,
+      ` w:footer="${edgeDistance(layout.footerDistance)}" w:gutter="${twips(gutter)}"/>`,
     ].join(''),
     pgBorders: pageBorder ? pageBordersXml(pageBorder) : '',
     lnNumType: lineNumbersXml(layout, isFirst, beginsDocument),
@@ -68,6 +65,12 @@ export function ownElements(section: Section, layout: DocLayout): Record<string,
     // Without it the first column of an Arabic text stands at the left, and so do its line numbers.
     bidi: (columns.count > 1 || hasNumbers) && mostlyRtl(nodes) ? '<w:bidi/>' : '',
   }
+}
+
+/** Of a header or footer. One that was chosen misses the usual ones by a hair, or it would read back as "not set". */
+export function edgeDistance(px: number): number {
+  const chosen = twips(px)
+  return px ? chosen + Number(USUAL_DISTANCES.includes(chosen)) : NO_DISTANCE
 }
 
 /** Word counts from 0, and takes the number of a later section for a new beginning. */
