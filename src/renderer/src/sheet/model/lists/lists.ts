@@ -145,7 +145,7 @@ function lastRecord(book: Workbook, sheet: Sheet, calc: Evaluator, rows: CellRan
     reckoned.some(range => r >= range.top && r <= range.bottom && !isRecord(r, range))
   /** The first record of a group may be worked out, as the others are. Then the sum of the group, which reads no other total, tells. */
   const isSummed = (r: number) =>
-    storedIn(sheet, { ...rows, top: r + 1, bottom: sheet.usedEnd().row }).some(([at, c, { f }]) => {
+    storedIn(sheet, { ...rows, top: r + 1, bottom: bottom + MOST_TOTALS }).some(([at, c, { f }]) => {
       if (!f || !isTotal(book, sheet, { ...rows, bottom: at - 1 }, at, c, f)) return false
       const read = rangesOf(book, sheet, at, c, f)
       return read.some(range => inRange(range, r, c)) && read.every(range => firstOf(range.top) === null)
