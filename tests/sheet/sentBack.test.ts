@@ -35,7 +35,8 @@ const LOST: readonly (readonly [what: RegExp, why: string])[] = [
 
   // What LibreOffice 7.4 does to files of any program
   [/^Formats [AB]\d+ shown: .* → \d+ (رجب|جمادى)/, 'it has one Hijri calendar, and not that of Umm al-Qura'],
-  [/^Looks \w+ (pat|grad|fill):/, 'it fills cells with one colour'],
+  [/^Looks \w+ (pat|grad): .* → undefined/, 'it fills cells with one colour'],
+  [/^Looks [A-Z]+2[35] fill: .* → #/, 'that is a mixture of those of the pattern or the gradient'],
   [/^Looks \w+ (ul|jd|ha: centerContinuous|va: justify)/, 'it has no such underline or alignment'],
   [/^(Looks|Cells) \w+ wrap: undefined/, 'cells of several lines are wrapped there'],
   [/^Looks \w+ ha: undefined/, 'it says on which side turned texts stand'],
@@ -44,12 +45,13 @@ const LOST: readonly (readonly [what: RegExp, why: string])[] = [
   [/^Functions \w+ shown: .* → .*[صم]$/, 'it gives times that a formula works out a format of their own'],
   [/formula: =(TRUE|FALSE)(\(\))? → undefined/, 'it writes a truth value in the same way'],
   [/formula: (.*)\bSUM\(Prices:Sales!B2\) → \1SUM\(Prices:Sales!B2:B2\)/, 'it writes both corners'],
+  [/formula: =1234567890123456789&"" → =1\.23456789012346E\+18&""$/, 'it writes 15 digits'],
+  [/formula: (.*)\b1E20 → \1\b1E\+20$/, 'it writes the sign'],
+  [/formula: =SUM\(A1:A3:B2\) → =SUM\(A1:B3\)$/, 'it writes the same range'],
+  [/formula: =HYPGEOMDIST\((.*)\) → =HYPGEOM\.DIST\(\1,0\)$/, 'it writes the newer name'],
+  [/formula: =WEEKNUM\(F1\) → =WEEKNUM\(F1,1\)$/, 'it writes what is understood'],
   [
-    /formula: .* → =.*(\d(\.\d+)?E\+|SUM\(A1:B3\)|HYPGEOM\.DIST|WEEKNUM\(F1,1\))/,
-    'it writes the same otherwise',
-  ],
-  [
-    /formula: .* → =.*(sum|max|dbcs|phonetic|bahttext)\b/,
+    /formula: (.*\b(?:SUM|MAX|DBCS|PHONETIC|BAHTTEXT)\b.*) → \1$/i,
     'it has small letters for names that it does not know',
   ],
   [/formula: =(.*) → =INDEX\(\1,1,1\)$/, 'it does not tell formulas of one value from those of many'],
