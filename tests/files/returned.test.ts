@@ -28,6 +28,12 @@ const OTHERWISE: Record<string, string> = {
   'tracked changes': 'what one has added and another struck out is only struck out',
 }
 
+/** What it changes when it saves its own file once more. */
+const OTHERWISE_AGAIN: Record<string, string> = {
+  index: 'one more empty line stands below an index',
+  'blocks of forms': 'blocks are words alone, and Arabic ones stand there several times',
+}
+
 const LANGUAGES = ['ar', 'en'] as const
 const TITLES = { ar: 'مقدمة', en: 'Intro' }
 
@@ -65,11 +71,13 @@ async function written(sent: Sent, content = sent.content, comments = sent.comme
 let office: Office
 let files: Record<string, Uint8Array>
 let returned: Record<string, Uint8Array>
+let returnedAgain: Record<string, Uint8Array>
 beforeAll(async () => {
   office = openOffice()
   const sent = [...all, ...settings].map(async one => [one.file, await written(one)])
   files = Object.fromEntries(await Promise.all(sent))
   returned = await office.saveAll(files, 'docx')
+  returnedAgain = await office.saveAll(returned, 'docx')
 })
 afterAll(() => office?.close())
 
@@ -129,6 +137,19 @@ test.each(all)('$language: $name', async sent => {
   const [before, after] = await Promise.all([files, returned].map(group => saidBy(group[sent.file], sent)))
   if (OTHERWISE[sent.name]) expect(after).not.toEqual(before)
   else expect(after).toEqual(before)
+})
+
+/** Its cells are never divided there. */
+const IN_CELLS = '<w:widowControl w:val="0"/>'
+
+test.each(all)('$language: $name, saved twice there', async sent => {
+  const [once, twice] = await Promise.all(
+    [returned, returnedAgain].map(async group =>
+      (await saidBy(group[sent.file], sent)).map(line => line.replace(IN_CELLS, '')),
+    ),
+  )
+  if (OTHERWISE_AGAIN[sent.name]) expect(twice).not.toEqual(once)
+  else expect(twice).toEqual(once)
 })
 
 /** Who saved a file last tells how its pages are filled. */

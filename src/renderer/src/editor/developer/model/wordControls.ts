@@ -37,15 +37,18 @@ const KIND_XML: Record<string, (attrs: Attrs) => string> = {
     ].join(''),
 }
 
-/** The `w:sdtPr` element of a control; `id` is unique in its file. */
-export function controlPropsXml(attrs: Attrs, id: number): string {
+/**
+ * The `w:sdtPr` element of a control; `id` is unique in its file. Within a line it has none: LibreOffice drops or repeats the words
+ * before it, once it saves the file a second time.
+ */
+export function controlPropsXml(attrs: Attrs, id?: number): string {
   const kind = String(attrs.kind ?? '')
   const prompting = !attrs.value && !NEVER_PROMPTING.includes(kind)
   return [
     '<w:sdtPr>',
     attrs.title ? valued('alias', attrs.title) : '',
     attrs.tag ? valued('tag', attrs.tag) : '',
-    `<w:id w:val="${id}"/>`,
+    id === undefined ? '' : `<w:id w:val="${id}"/>`,
     lockXml(attrs),
     prompting ? '<w:showingPlcHdr/>' : '',
     Object.hasOwn(KIND_XML, kind) ? KIND_XML[kind](attrs) : '',

@@ -482,6 +482,7 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
     'form fields': [
       ...[
         { kind: 'text', value: words },
+        { kind: 'text', value: '0991234567' },
         { kind: 'text', placeholder: say('اكتب هنا', 'Write here') },
         { kind: 'checkbox', value: 'true' },
         { kind: 'checkbox' },
@@ -491,6 +492,8 @@ export function samplesIn(language: 'ar' | 'en'): Sample[] {
         { kind: 'picture', value: PICTURE },
         { kind: 'text', value: words, lockDelete: true, lockContent: true },
       ].map(attrs => p(`${words}: `, node('contentControl', { title: words, tag: 'tag', ...attrs }), ' .')),
+    ],
+    'blocks of forms': [
       node('controlBlock', { kind: 'rich', title: words, tag: 'b1' }, p(words), p(words)),
       node('controlBlock', { kind: 'repeat', title: words, lockDelete: true }, p(words)),
     ],

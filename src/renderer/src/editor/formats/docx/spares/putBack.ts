@@ -44,6 +44,7 @@ function whole(archive: Archive): Archive {
   )
   const root = parseXml(source)
   unwrap(root)
+  withoutNamesOf(spares.values(), root)
   // Without its module for them, LibreOffice drops all equations. Otherwise one is missing that somebody has deleted.
   const hasEquations = found(root, 'oMath').length > 0
   const places = placesIn(root)
@@ -175,7 +176,7 @@ function putBack({ start, end }: Place, spare: readonly XmlElement[]): void {
     children.splice(children.indexOf(paragraph), 0, ...now)
     return
   }
-  const { starts, ends } = edgesIn(inside, fieldName(spare))
+  const { starts, ends } = edgesIn(inside)
   holder.children.splice(from, inside.length, ...starts, ...now, ...ends)
 }
 
@@ -218,25 +219,39 @@ function withWholeFields({ holder, from, to }: Stretch): Stretch {
   return { holder, from, to }
 }
 
-const fieldName = (spare: readonly XmlElement[]) => FIELD_NAMES.exec(codeOf(spare))?.[1]
-
 const codeOf = (runs: readonly XmlElement[]): string =>
   runs.flatMap(run => childrenNamed(run, 'instrText').map(textIn)).join('')
 
-/** Edges of ranges that stand in a stretch stay around it; a name that LibreOffice has put there for the field goes. */
-function edgesIn(elements: readonly XmlElement[], name: string | undefined) {
+/** Edges of ranges that stand in a stretch stay around it. */
+function edgesIn(elements: readonly XmlElement[]) {
   const starts: XmlElement[] = []
   const ends: XmlElement[] = []
-  const gone = new Set<string>()
   const visit = (one: XmlElement) => {
-    if (one.local === 'bookmarkStart' && attribute(one, 'name') === name) gone.add(attribute(one, 'id'))
-    else if (/^(bookmark|commentRange|perm)Start$/.test(one.local)) starts.push(one)
-    else if (/^(bookmark|commentRange|perm)End$/.test(one.local)) {
-      if (one.local !== 'bookmarkEnd' || !gone.has(attribute(one, 'id'))) ends.push(one)
-    } else elementsIn(one).forEach(visit)
+    if (/^(bookmark|commentRange|perm)Start$/.test(one.local)) starts.push(one)
+    else if (/^(bookmark|commentRange|perm)End$/.test(one.local)) ends.push(one)
+    else elementsIn(one).forEach(visit)
   }
   elements.forEach(visit)
   return { starts, ends }
+}
+
+const ADDED = /"|_Copy_\d+/g
+
+/** Of bookmarks with the name of what a field asks for: LibreOffice adds one each time that it saves the file. */
+function withoutNamesOf(fields: Iterable<readonly XmlElement[]>, root: XmlElement): void {
+  const names = new Set([...fields].map(spare => FIELD_NAMES.exec(codeOf(spare))?.[1]))
+  const gone = new Set<string>()
+  const isGone = (one: XmlElement | string): boolean => {
+    if (typeof one === 'string') return false
+    const id = attribute(one, 'id')
+    if (one.local === 'bookmarkStart' && names.has(attribute(one, 'name').replace(ADDED, ''))) gone.add(id)
+    return /^bookmark(Start|End)$/.test(one.local) && gone.has(id)
+  }
+  const clear = (holder: XmlElement) => {
+    holder.children = holder.children.filter(one => !isGone(one))
+    for (const one of elementsIn(holder)) if (one.children.length) clear(one)
+  }
+  clear(root)
 }
 
 const ENTRY = /^\s*XE\s+"((?:\\.|[^"\\])*)"/is
@@ -290,9 +305,17 @@ type Inline = (inside: readonly XmlElement[], spare: readonly XmlElement[]) => X
 
 const INLINE: Partial<Record<string, Inline>> = {
   r: fieldBack,
-  sdt: (inside, [control]) => [controlBack(control, inside, runsIn(inside))],
+  sdt: (inside, [control]) => [controlBack(control, inside, runsIn(withOneAnswer(inside)))],
   p: (inside, [cap]) => [withWords(cap, inside.map(wordsIn).join(''))],
   oMath: (_inside, spare) => [...spare],
+}
+
+/** Of an answer in a right-to-left line, or in Arabic, LibreOffice writes a field several times. The first holds it whole. */
+function withOneAnswer(elements: readonly XmlElement[]): XmlElement[] {
+  const isAnswer = (one: XmlElement) =>
+    one.local === 'sdt' && childNamed(childNamed(one, 'sdtPr') ?? one, 'text') !== undefined
+  const first = elements.findIndex(isAnswer)
+  return elements.filter((one, i) => i <= first || !isAnswer(one))
 }
 
 /** The runs that show something, without the marks and codes of fields. */

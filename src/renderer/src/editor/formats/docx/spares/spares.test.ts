@@ -55,6 +55,12 @@ test.each<[string, NodeJson, (xml: string) => string, string[]]>([
     ['contentControl Boxnew'],
   ],
   [
+    'an answer is one, however often it stands there',
+    p(control({ kind: 'text', value: '5' })),
+    xml => xml.replace(/<w:sdt>.*<\/w:sdt>/, field => field + field.replace('5<', '55<') + field),
+    ['contentControl Box5'],
+  ],
+  [
     'a prompt that nobody wrote over still waits',
     p(control({ kind: 'text', placeholder: 'Write here' })),
     xml => xml.replace('<w:showingPlcHdr/>', ''),

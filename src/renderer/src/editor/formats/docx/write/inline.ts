@@ -63,7 +63,6 @@ const lettersIn = ({ node: { type, attrs, text = '' }, text: part }: Piece): str
 
 const OBJECT = '\ufffc'
 const FIRST_PERMISSION = 8001
-const FIRST_CONTROL = 100_000
 const CONTROL_PICTURE_WIDTH = 160 // px
 const GRAY = value('808080')
 /** These stay inside a link; every other node ends it. */
@@ -244,8 +243,7 @@ class InlineWriter {
 
   /** Its text has no look of its own: the control gives it one. */
   private controlRuns(attrs: Record<string, any>, form: RunForm): string {
-    const properties = controlPropsXml(attrs, this.scope.context.ids.next('control', FIRST_CONTROL))
-    return `<w:sdt>${properties}<w:sdtContent>${this.controlContent(attrs, form)}</w:sdtContent></w:sdt>`
+    return `<w:sdt>${controlPropsXml(attrs)}<w:sdtContent>${this.controlContent(attrs, form)}</w:sdtContent></w:sdt>`
   }
 
   private controlContent(attrs: Record<string, any>, form: RunForm): string {
