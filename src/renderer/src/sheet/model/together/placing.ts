@@ -548,7 +548,7 @@ class Plan {
     return [-1, 1].reduce((moves, step) => {
       let at = c + step
       // Its own record tells nothing of a column: it may be new, or have nothing there.
-      while (this.#isNewColumn(at)) at += step
+      while (this.#isLed(at)) at += step
       const isRemark = at === c + step && this.#isBehindGap(k, step)
       if (isRemark) at += step
       if (!other.has(key(r, at)) && !this.#isKnownColumn(at)) return moves
@@ -558,33 +558,36 @@ class Plan {
     }, path)
   }
 
-  /** The column of a list at which another one was begun, or that one itself. */
+  /** The column that tells of which list a column is: the next one where that is led, or that one itself. */
   #attachedTo(c: number): number {
-    if (!this.#isNewColumn(c)) return c
+    if (!this.#isLed(c)) return c
     const ends = [-1, 1].map(step => {
       let at = c + step
-      while (this.#isNewColumn(at)) at += step
+      while (this.#isLed(at)) at += step
       return at
     })
     return ends.find(at => this.#isKnownColumn(at)) ?? c
   }
 
-  #isNewColumn(c: number): boolean {
-    return this.#begunColumns.has(c) && this.#begunFor(c).size > 0
+  /** Whether a column has something, but was missing when a list was sorted: it goes as the one beside it. */
+  #isLed(c: number): boolean {
+    return (this.#begunColumns.has(c) || this.#isKnownColumn(c)) && this.#begunFor(c).size > 0
   }
 
-  /** The moves of sorted lists in whose rows a column of the other copy had nothing yet that both sides have known. */
+  /**
+   * The moves of sorted lists in whose rows a column of the other copy had nothing yet that both sides have known, or that came
+   * when it was deleted.
+   */
   #begunFor(c: number): ReadonlySet<number> {
     const known = this.#begunLists.get(c)
     if (known) return known
     const path = this.news.made.path ?? []
     const isBegun = (move: Move, i: number) => {
       if (!columnsOf(move)) return false
-      if (!this.#isKnownColumn(c)) return true
-      if (move.kind !== 'order') return false
       const before = path.slice(0, i)
       const column = followAll(before.filter(isOfColumns), key(0, c))
-      if (column === null) return false
+      if (!this.#isKnownColumn(c) || column === null) return true
+      if (move.kind !== 'order') return false
       const rows = Array.from(
         { length: move.range.bottom - move.range.top + 1 },
         (_, n) => move.range.top + n,

@@ -225,26 +225,29 @@ test('so is a column, and a record in which he was between two entries; one that
   expect(orphans.get()).toHaveLength(2)
 })
 
-test.each<[string, string[]]>([
-  ['and sorts the list', ['delete', 'sort', 'meet']],
-  ['of a list that she has sorted', ['sort', 'delete', 'meet']],
-  ['and undoes that once he has sorted', ['delete', 'meet', 'he sorts', 'undo']],
+test.each<[string, string[], typed?: string, first?: number, count?: number]>([
+  ['that column and sorts the list', ['delete', 'sort', 'meet']],
+  ['that column, the last one, and sorts the list', ['delete', 'sort', 'meet'], 'C', 2],
+  ['the last two columns and sorts the list', ['delete', 'sort', 'meet'], 'C', 1, 2],
+  ['the column before it and sorts the list', ['delete', 'sort', 'meet'], 'D', 2],
+  ['that column of a list that she has sorted', ['sort', 'delete', 'meet']],
+  ['that column and undoes that once he has sorted', ['delete', 'meet', 'he sorts', 'undo']],
 ])(
-  'words that he types in a column without a connection stand in their records again when she deletes it %s',
-  (_name, steps) => {
+  'words that he types in a column without a connection stand in their records again when she deletes %s',
+  (_name, steps, typed = 'B', first = 1, count = 1) => {
     const { him, her, type } = twoScreens()
     const orphans = orphansOf(him.ydoc)
     onTestFinished(orphans.subscribe(() => undefined))
     const line = new Line([him, her], () => 0)
     line.disconnect(him)
-    type(him, 'B2', 'green')
-    type(him, 'B3', 'black')
+    const words = ['green', 'black']
+    for (const [i, word] of words.entries()) type(him, `${typed}${i + 2}`, word)
     const sort = ({ ctl: { book, sheet } }: typeof him) => {
-      const col = sheet.usedEnd().col
-      sortRange(book, sheet, TYPED_VALUES, usedRows(sheet, col), [{ col, desc: true }], true)
+      const range = usedRows(sheet, sheet.usedEnd().col)
+      sortRange(book, sheet, TYPED_VALUES, range, [{ col: 0, desc: true }], true)
     }
     const STEPS: Record<string, () => void> = {
-      delete: () => shiftCells(her.ctl.book, her.ctl.sheet, 'cols', 1, -1),
+      delete: () => shiftCells(her.ctl.book, her.ctl.sheet, 'cols', first, -count),
       sort: () => sort(her),
       'he sorts': () => sort(him),
       undo: () => her.ctl.book.undo.undo(),
@@ -257,8 +260,13 @@ test.each<[string, string[]]>([
     }
     for (const { putBack, text = '' } of orphans.get()) putBack!(text)
     line.settle()
-    for (const { ctl } of [him, her])
-      expect(typedIn(ctl.sheet)).toEqual([GOODS[0], [2, 'black', 7], [1, 'green', 5], [3, 'sugar', 2]])
+    const column = 'ABCD'.indexOf(typed)
+    const [heading, ...records] = GOODS.slice(0, 4).map((row, r) => {
+      const cells: unknown[] = typed === 'D' ? [...row, null] : [...row]
+      if (words[r - 1]) cells[column] = words[r - 1]
+      return cells.filter((_, c) => c === column || c < first || c >= first + count)
+    })
+    for (const { ctl } of [him, her]) expect(typedIn(ctl.sheet)).toEqual([heading, ...records.toReversed()])
   },
 )
 
