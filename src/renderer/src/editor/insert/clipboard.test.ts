@@ -132,6 +132,29 @@ test('other programs get the numbers of clauses, which this one counts itself', 
   expect(editor.state.doc.textContent).toBe('onetwothreeonetwothreeend')
 })
 
+test('other programs get the side to which lines, lists and tables run, which letters tell here', () => {
+  const list = (...content: NodeJson[]) => ({ type: 'bulletList', content: [{ type: 'listItem', content }] })
+  const row = { type: 'tableRow', content: [{ type: 'tableCell', content: [paragraph('المبلغ')] }] }
+  const content = [
+    paragraph('نهاية.'),
+    paragraph('The end.'),
+    paragraph('12'),
+    list(paragraph('أول'), list(paragraph('inner'))),
+    { type: 'table', content: [row] },
+    paragraph('end'),
+  ]
+  const editor = openEditor(content)
+  editor.commands.selectAll()
+  const html = copied(editor)
+  const sides = [...html.querySelectorAll<HTMLElement>('p, ul, table')].map(({ dir }) => dir)
+  expect(sides).toEqual(['rtl', 'ltr', 'auto', 'rtl', 'rtl', 'rtl', 'ltr', 'rtl', 'rtl', 'ltr'])
+  const before = jsonOf(editor)
+  const data = new DataTransfer()
+  data.setData('text/html', html.body.innerHTML)
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, cancelable: true }))
+  expect(jsonOf(editor)).toEqual(before)
+})
+
 test('other programs get nothing of what is struck out', () => {
   const editor = openEditor()
   const struck = { type: 'deletion', attrs: { author: 'A' } }

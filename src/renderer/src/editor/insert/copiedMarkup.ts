@@ -4,7 +4,8 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { borderCss, type CellBorders, isDeleted } from '../schema'
 import { LineNumbers } from '../schema/lineNumbers'
-import { LINE_NUMBER, writeStyle } from '../webMarkup'
+import { isSide, ownSide } from '../schema/sides'
+import { LINE_NUMBER, TOLD_SIDE, writeStyle } from '../webMarkup'
 
 /** By their class: nodes whose text the screen works out. In markup they are empty. */
 const SHOWN: Record<string, string> = {
@@ -26,12 +27,26 @@ export function writeForOthers(view: ShownDocument, copied: HTMLElement): void {
     if (shown.length !== empty.length) continue
     for (const [i, element] of empty.entries()) write(element, shown[i])
   }
+  writeSides(copied)
   writeNumbers(view, copied)
   for (const table of copied.querySelectorAll('table')) {
     const width = Number.parseInt(table.style.width, 10)
     if (width > 0) table.setAttribute('width', String(width))
   }
   for (const cell of copied.querySelectorAll<HTMLElement>('td, th')) writeCell(cell)
+}
+
+/** Word processors don't go by letters: Arabic would have its full stops at the wrong end, and tables their first column. */
+function writeSides(copied: HTMLElement): void {
+  for (const element of copied.querySelectorAll<HTMLElement>('[dir="auto"], table:not([dir])')) {
+    const list = element.matches('li > :is(ul, ol)') ? element.parentElement!.parentElement : null
+    const side = list?.dir ?? ownSide(null, element.textContent)
+    if (!isSide(side)) continue
+    element.dir = side
+    element.setAttribute(TOLD_SIDE, '')
+    const isLine = element.matches('p, h1, h2, h3, h4, h5, h6')
+    if (isLine && side === 'rtl' && !element.style.textAlign) element.setAttribute('align', 'right')
+  }
 }
 
 /**

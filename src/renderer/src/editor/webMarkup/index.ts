@@ -82,10 +82,13 @@ export function plainMarkup(page: Document): void {
 /** The class of a number that stands before its line for other programs. */
 export const LINE_NUMBER = 'line-number'
 const NUMBER = new RegExp(`<span class="${LINE_NUMBER}">[^<]*</span>`, 'g')
+/** Says that the side of a line, a list or a table beside it is only told to other programs: here its letters decide. */
+export const TOLD_SIDE = 'data-told-side'
+const SIDE = new RegExp(` dir="\\w+"([^>]*) ${TOLD_SIDE}=""`, 'g')
 
 /** What this program wrote says all by itself. */
 function plainPasted(html: string, { state, dom }: EditorView): string {
-  if (html.includes('data-pm-slice')) return html.replace(NUMBER, '')
+  if (html.includes('data-pm-slice')) return html.replace(NUMBER, '').replace(SIDE, ' dir="auto"$1')
   const page = new DOMParser().parseFromString(asWords(html, state), 'text/html')
   widenForLetters(page.body, Number.parseFloat(getComputedStyle(dom).fontSize))
   plainMarkup(page)
