@@ -18,6 +18,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { answersXml } from './answers'
+import { listStarts, listsWithDigits } from './digits'
 import { isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
 import { sectionStarts } from './sections'
 import { settingsXml } from './settings'
@@ -47,11 +48,16 @@ export function addSpares(pack: PackageWriter): void {
 function write(pack: PackageWriter): void {
   const source = pack.text(MAIN_PART)
   const parts = ['comments', 'commentsExtended', 'settings'].map(name => pack.text(`word/${name}.xml`))
-  if (!source || ![source, ...parts].some(xml => xml && MAY_LOSE.test(xml))) return
+  const lists = listsWithDigits(parseXml(pack.text('word/numbering.xml') ?? '<w:numbering/>'))
+  const hasDigits = [...lists.keys()].some(list => source?.includes(`<w:numId w:val="${list}"/>`))
+  if (!source || !(hasDigits || [source, ...parts].some(xml => xml && MAY_LOSE.test(xml)))) return
   const root = parseXml(source)
   const losses: Loss[] = []
   gather(root, losses)
-  for (const { paragraph, spare } of sectionStarts(childNamed(root, 'body')!))
+  for (const { paragraph, spare } of [
+    ...sectionStarts(childNamed(root, 'body')!),
+    ...listStarts(root, lists),
+  ])
     losses.push({ first: paragraph, last: paragraph, spare, isInside: true })
   const marks = marksIn(root, SPARE)
   const [comments, extended, settings] = parts.map(xml => (xml ? parseXml(xml) : undefined))

@@ -15,12 +15,14 @@ import {
 } from '../../../../office'
 import { withoutRepeats } from '../read/repeatedFields'
 import { withAnswers } from './answers'
+import { putDigitsBack } from './digits'
 import { FIELD_NAMES, isCounted, isEntry, isUnseen, lostOfContents, SPARE, SPARES_ADDRESS } from './names'
 import { putTypesBack } from './sections'
 import { putSettingBack } from './settings'
 
 const MAIN_PART = 'word/document.xml'
 const SETTINGS = 'word/settings.xml'
+const NUMBERING = 'word/numbering.xml'
 
 /** The same file where it has none, or where another program has saved it, which keeps what LibreOffice drops. */
 export function withSparesBack(archive: Archive): Archive {
@@ -48,13 +50,19 @@ function whole(archive: Archive): Archive {
   // Without its module for them, LibreOffice drops all equations. Otherwise one is missing that somebody has deleted.
   const hasEquations = found(root, 'oMath').length > 0
   const places = placesIn(root)
-  const types = new Map(
-    places.flatMap(({ name, start }): [XmlElement, XmlElement][] => {
+  /** Those of one kind, with the elements around their beginnings. */
+  const starting = (kind: string) =>
+    places.flatMap(({ name, start }): [XmlElement[], XmlElement][] => {
       const [spare] = spares.get(SPARE.exec(name)![1]) ?? []
-      return spare?.local === 'type' ? [[start[2], spare]] : []
-    }),
-  )
+      return spare?.local === kind ? [[start, spare]] : []
+    })
+  const types = new Map(starting('type').map(([start, type]) => [start[2], type]))
   if (types.size) putTypesBack(archive, MAIN_PART, childNamed(root, 'body')!, one => types.get(one))
+  const numbering = parseXml(archive.text(NUMBERING) ?? '<w:numbering/>')
+  putDigitsBack(
+    starting('digits').map(([start, spare]) => [start.findLast(({ local }) => local === 'p')!, spare]),
+    numbering,
+  )
   // What stands in another comes first.
   for (const place of places.toReversed()) {
     const spare = spares.get(SPARE.exec(place.name)![1])
@@ -63,10 +71,12 @@ function whole(archive: Archive): Archive {
   const settings = parseXml(archive.text(SETTINGS) ?? '<w:settings/>')
   for (const { children } of childrenNamed(part, 'setting'))
     putSettingBack(parseXml(String(children[0])), root, settings)
-  const texts = [
-    [MAIN_PART, root] as const,
-    ...(archive.has(SETTINGS) ? [[SETTINGS, settings] as const] : []),
+  const parts: [string, XmlElement][] = [
+    [MAIN_PART, root],
+    [SETTINGS, settings],
+    [NUMBERING, numbering],
   ]
+  const texts = parts.filter(([name]) => archive.has(name))
   const now = withTexts(archive, new Map(texts.map(([name, one]) => [name, XML_HEAD + elementXml(one)])))
   return withAnswers(now, MAIN_PART, root, childrenNamed(part, 'comment'))
 }
