@@ -236,7 +236,7 @@ test('a field that LibreOffice has repeated is there once in the file when its a
   const run = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`
   const field = (words: string) =>
     `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${run(words)}</w:sdtContent></w:sdt>`
-  const fields = ['هبة', 'هبةهبة', 'هبة'].map(field).join('')
+  const fields = field('هبة') + field('هبة</w:t><w:t>هبة') + field('هبة')
   const file = resaved(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: [p('نص')] } }), xml =>
     xml.replace('<w:body>', `$&<w:p>${run('الاسم: ')}${fields}</w:p>`),
   )

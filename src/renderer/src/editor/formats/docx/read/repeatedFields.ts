@@ -9,26 +9,17 @@ const EDGES = ['permStart', 'permEnd', 'commentRangeStart', 'commentRangeEnd', '
 type Children = XmlElement['children']
 const isField = (node?: Children[number]): node is XmlElement =>
   typeof node === 'object' && node.local === 'sdt' && !allNamed(node, 'p').length
-const textOf = (field: XmlElement) =>
-  allNamed(child(field, 'sdtContent') ?? field, 't')
-    .map(textIn)
-    .join('')
+const textsOf = (field: XmlElement) => allNamed(child(field, 'sdtContent') ?? field, 't').map(textIn)
 
-/** How many fields only repeat the one there: two at least, so that 3 and 33 side by side stay two answers. */
+/** How many fields only repeat the one there: each a piece of it and then the whole, and mostly the whole alone at the end. */
 function repeatsOf(children: Children, first: number): number {
-  const whole = isField(children[first]) ? textOf(children[first]) : ''
-  let left = whole
-  let count = 0
-  while (whole) {
-    const next = children[first + count + 1]
-    const text = isField(next) ? textOf(next) : ''
-    const piece = text.slice(0, -whole.length)
-    if (!text.endsWith(whole) || !left.startsWith(piece) || (left && !piece)) break
-    left = left.slice(piece.length)
-    count++
-    if (!piece) break // ends some of them
-  }
-  return !left && count > 1 ? count : 0
+  const textsAt = (i: number) => (isField(children[i]) ? textsOf(children[i]) : [])
+  const whole = textsAt(first).join('')
+  const isRepeat = ([piece, ...rest]: string[]) => rest.join('') === whole && whole.includes(piece)
+  let next = first + 1
+  while (whole && isRepeat(textsAt(next))) next++
+  const count = next - first - 1
+  return count && textsAt(next).join('') === whole ? count + 1 : count
 }
 
 /** With each field once, and where ranges begin and end in its repeats. */
