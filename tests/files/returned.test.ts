@@ -2,7 +2,9 @@
 // written once more, and that file is to say the same as the one that was sent.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readDocx } from '../../src/renderer/src/editor/formats/docx/read'
+import type { SaveInput } from '../../src/renderer/src/editor/formats/records'
 import { renderFile } from '../../src/renderer/src/editor/formats/save'
+import { text } from '../../src/renderer/src/editor/formats/testing/everything'
 import {
   LAYOUTS,
   type Sample,
@@ -59,24 +61,43 @@ const layoutOf = ({ language, layout = sampleLayout(language) }: Sent): DocLayou
   ...layout,
 })
 
-async function written(sent: Sent, content = sent.content, comments = sent.comments): Promise<Uint8Array> {
+async function written(
+  sent: Sent,
+  content = sent.content,
+  comments = sent.comments,
+  kept: Partial<SaveInput> = {},
+): Promise<Uint8Array> {
   const doc: DocumentJson = { type: 'doc', content }
   const toc = [{ level: 1, text: TITLES[sent.language], page: 1 }]
   const home = sent.language === 'ar' ? 'rtl' : 'ltr'
-  const bytes = await renderFile('a.docx', { doc, layout: layoutOf(sent), title: 'T', toc, comments, home })
-  return bytes as Uint8Array
+  const input = { doc, layout: layoutOf(sent), title: 'T', toc, comments, home, ...kept } as const
+  return (await renderFile('a.docx', input)) as Uint8Array
+}
+
+/** The same file with one line more. */
+async function changedHere(file: Uint8Array, sent: Sent): Promise<Uint8Array> {
+  const { content, layout, comments, carried } = await readDocx(file)
+  const line = { type: 'paragraph', content: [text('new')] }
+  return written(sent, [...content.content, line], comments, {
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+    carried,
+  })
 }
 
 let office: Office
 let files: Record<string, Uint8Array>
 let returned: Record<string, Uint8Array>
-let returnedAgain: Record<string, Uint8Array>
+/** Those that come back once more, as they were, and as they are saved there. */
+let again: [Record<string, Uint8Array>, Record<string, Uint8Array>][]
 beforeAll(async () => {
   office = openOffice()
   const sent = [...all, ...settings].map(async one => [one.file, await written(one)])
   files = Object.fromEntries(await Promise.all(sent))
   returned = await office.saveAll(files, 'docx')
-  returnedAgain = await office.saveAll(returned, 'docx')
+  const changed = all.map(async sent => [sent.file, await changedHere(returned[sent.file], sent)])
+  const groups = [returned, Object.fromEntries(await Promise.all(changed))]
+  again = []
+  for (const group of groups) again.push([group, await office.saveAll(group, 'docx')])
 })
 afterAll(() => office?.close())
 
@@ -141,14 +162,13 @@ test.each(all)('$language: $name', async sent => {
 /** Its cells are never divided there. */
 const IN_CELLS = '<w:widowControl w:val="0"/>'
 
-test.each(all)('$language: $name, saved twice there', async sent => {
-  const [once, twice] = await Promise.all(
-    [returned, returnedAgain].map(async group =>
-      (await saidBy(group[sent.file], sent)).map(line => line.replace(IN_CELLS, '')),
-    ),
+test.each(all)('$language: $name, saved there again, also after a change here', async sent => {
+  const said = async (file: Uint8Array) => (await saidBy(file, sent)).map(line => line.replace(IN_CELLS, ''))
+  const [before, after] = await Promise.all(
+    [0, 1].map(time => Promise.all(again.map(groups => said(groups[time][sent.file])))),
   )
-  if (OTHERWISE_AGAIN[sent.name]) expect(twice).not.toEqual(once)
-  else expect(twice).toEqual(once)
+  if (OTHERWISE_AGAIN[sent.name]) expect(after).not.toEqual(before)
+  else expect(after).toEqual(before)
 })
 
 /** Who saved a file last tells how its pages are filled. */

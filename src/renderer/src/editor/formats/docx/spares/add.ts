@@ -157,7 +157,7 @@ const LOSSES: Partial<Record<string, FindLoss>> = {
   // What LibreOffice takes of the two is the result alone.
   AlternateContent: both => {
     const field = lostField(elementsIn(childNamed(both, 'Choice') ?? both))
-    return field && { ...field, first: both, last: both }
+    return field && { first: both, last: both, spare: elementXml(both) }
   },
   sdt: control => {
     const spare = emptied(control)

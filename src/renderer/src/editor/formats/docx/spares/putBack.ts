@@ -315,6 +315,8 @@ type Inline = (inside: readonly XmlElement[], spare: readonly XmlElement[]) => X
 
 const INLINE: Partial<Record<string, Inline>> = {
   r: fieldBack,
+  AlternateContent: (inside, [both]) =>
+    inside.some(({ local }) => local === both.local) ? undefined : [withResult(both, inside)],
   sdt: (inside, [control]) => [controlBack(control, inside, runsIn(withOneAnswer(inside)))],
   p: (inside, [cap]) => [withWords(cap, inside.map(wordsIn).join(''))],
   oMath: (_inside, spare) => [...spare],
@@ -362,6 +364,19 @@ function fieldBack(inside: readonly XmlElement[], spare: readonly XmlElement[]):
     attribute(childNamed(run, 'fldChar'), 'fldCharType') === type
   const [result, end] = [dressed.findIndex(isMark('separate')) + 1, dressed.findLastIndex(isMark('end'))]
   return [...dressed.slice(0, result), ...words, ...dressed.slice(end)]
+}
+
+/** A sum that LibreOffice would count otherwise, with what stands there by now in both of its forms. */
+function withResult(both: XmlElement, inside: readonly XmlElement[]): XmlElement {
+  const [field, result] = ['Choice', 'Fallback'].map(name => childNamed(both, name)!)
+  const now = fieldBack(inside, elementsIn(field))
+  return {
+    ...both,
+    children: [
+      { ...field, children: now },
+      { ...result, children: runsIn(now) },
+    ],
+  }
 }
 
 /** Of one run. */
