@@ -238,10 +238,9 @@ function spelledOut(glyphs: Glyph[], text: string): Cluster | undefined {
   return { ...body, text, x, w: Math.max(...wide.map(endOf)) - x, glyphs, source: 'actualText' }
 }
 
+const isWideBlank = (glyph: Glyph) => isBlank(glyph) && glyph.w >= MIN_SPACE_WIDTH * glyph.size
 const isSeen = (cluster: Cluster) =>
-  isBlank(cluster)
-    ? cluster.w >= MIN_SPACE_WIDTH * cluster.size
-    : cluster.text !== '' || cluster.source === 'actualText'
+  isBlank(cluster) ? isWideBlank(cluster) : cluster.text !== '' || cluster.source === 'actualText'
 
 const STROKE = 'ـ'
 const SIGN = /^[ -~]$/
@@ -250,23 +249,32 @@ const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === 
 /**
  * Some programs justify Arabic lines by strokes between joined letters. They belong to the letter on their left. Either
  * their font does not name them, which shows only if it numbers its glyphs in an order of its own, or they stand over
- * each other, which typed signs never do: once such a file was printed to another, their name is any sign.
+ * each other, which typed signs never do: once such a file was printed to another, their name is any sign. The only
+ * blank of a font is one, also where other glyphs than this have lost their usual numbers.
  */
 function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   const renumbered = new Set<PageFont>()
+  const namingBlanks = new Set<PageFont>()
   const justifying = new Map<PageFont, Set<string>>()
   for (const [i, { text, font, x, w, glyphs }] of clusters.entries()) {
-    if (SIGN.test(text) && !isNamedByCode(glyphs[0]!)) renumbered.add(font)
+    if (SIGN.test(text) && !isNamedByCode(glyphs[0]!)) {
+      renumbered.add(font)
+      if (text === ' ') namingBlanks.add(font)
+    }
     const next = clusters[i + 1]
     const isOver = next?.text === text && next.font === font && Math.abs(next.x - x) < w / 2
     if (isOver && (text === STROKE || (SIGN.test(text) && text !== ' ')))
       justifying.set(font, (justifying.get(font) ?? new Set()).add(text))
   }
+  const isUnnamed = (glyph: Glyph) =>
+    renumbered.has(glyph.font) &&
+    isNamedByCode(glyph) &&
+    (namingBlanks.has(glyph.font) || !isWideBlank(glyph))
   const isStroke = ({ text, font, source, glyphs: [glyph, ...others] }: Cluster) =>
     !others.length &&
     hasWidth(glyph!) &&
     (text === STROKE || source !== 'actualText') &&
-    (justifying.get(font)?.has(text) || (text !== STROKE && renumbered.has(font) && isNamedByCode(glyph!)))
+    (justifying.get(font)?.has(text) || (text !== STROKE && isUnnamed(glyph!)))
   const letters: Cluster[] = []
   for (const [i, cluster] of clusters.entries()) {
     const last = letters.findLast(other => !isMark(other))
