@@ -20,7 +20,6 @@ import { type Office, openOffice } from './office'
 const OTHERWISE: Record<string, string> = {
   'how paragraphs break': 'a page break before a paragraph is one behind the paragraph above',
   languages: 'words that are not proofread are, again',
-  'numbered lines': 'lines with numbers are items where no other text is between them',
   contents: 'the first level of contents is no longer bold by itself',
   index: 'an index stands in a section of its own',
   'merged cells': 'cells of a heading row are bold by themselves',

@@ -18,7 +18,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { answersXml } from './answers'
-import { listStarts, listsWithDigits } from './digits'
+import { listStarts, lostOfLists } from './lists'
 import { isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
 import { sectionStarts } from './sections'
 import { settingsXml } from './settings'
@@ -48,9 +48,9 @@ export function addSpares(pack: PackageWriter): void {
 function write(pack: PackageWriter): void {
   const source = pack.text(MAIN_PART)
   const parts = ['comments', 'commentsExtended', 'settings'].map(name => pack.text(`word/${name}.xml`))
-  const lists = listsWithDigits(parseXml(pack.text('word/numbering.xml') ?? '<w:numbering/>'))
-  const hasDigits = [...lists.keys()].some(list => source?.includes(`<w:numId w:val="${list}"/>`))
-  if (!source || !(hasDigits || [source, ...parts].some(xml => xml && MAY_LOSE.test(xml)))) return
+  const lists = lostOfLists(parseXml(pack.text('word/numbering.xml') ?? '<w:numbering/>'))
+  const hasLists = [...lists.keys()].some(list => source?.includes(`<w:numId w:val="${list}"/>`))
+  if (!source || !(hasLists || [source, ...parts].some(xml => xml && MAY_LOSE.test(xml)))) return
   const root = parseXml(source)
   const losses: Loss[] = []
   gather(root, losses)

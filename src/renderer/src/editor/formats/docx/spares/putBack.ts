@@ -15,7 +15,7 @@ import {
 } from '../../../../office'
 import { withoutRepeats } from '../read/repeatedFields'
 import { withAnswers } from './answers'
-import { putDigitsBack } from './digits'
+import { putListsBack } from './lists'
 import { FIELD_NAMES, isCounted, isEntry, isUnseen, lostOfContents, SPARE, SPARES_ADDRESS } from './names'
 import { putTypesBack } from './sections'
 import { putSettingBack } from './settings'
@@ -59,8 +59,8 @@ function whole(archive: Archive): Archive {
   const types = new Map(starting('type').map(([start, type]) => [start[2], type]))
   if (types.size) putTypesBack(archive, MAIN_PART, childNamed(root, 'body')!, one => types.get(one))
   const numbering = parseXml(archive.text(NUMBERING) ?? '<w:numbering/>')
-  putDigitsBack(
-    starting('digits').map(([start, spare]) => [start.findLast(({ local }) => local === 'p')!, spare]),
+  putListsBack(
+    starting('list').map(([start, spare]) => [start.findLast(({ local }) => local === 'p')!, spare]),
     numbering,
   )
   // What stands in another comes first.
