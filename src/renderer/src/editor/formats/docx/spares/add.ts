@@ -17,9 +17,10 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
+import { NAMESPACES } from '../write/context'
 import { answersXml } from './answers'
 import { listStarts, lostOfLists } from './lists'
-import { isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
+import { isCounted, isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
 import { sectionStarts } from './sections'
 import { settingsXml } from './settings'
 
@@ -35,6 +36,8 @@ interface Loss {
   spare: string
   /** The bookmark stands within them, since they are paragraphs. */
   isInside?: boolean
+  /** Stands around them from now on. */
+  around?: readonly [before: string, after: string]
 }
 
 export function addSpares(pack: PackageWriter): void {
@@ -67,14 +70,18 @@ function write(pack: PackageWriter): void {
   const spans = spansOf(source, root)
   const edits: Edit[] = marks.map(mark => ({ ...spans.get(mark)!, xml: '' }))
   let id = highest([0, ...marksIn(root).map(mark => Number(attribute(mark, 'id')) || 0)])
-  const spares = losses.map(({ first, last, spare, isInside }, i) => {
+  const spares = losses.map(({ first, last, spare, isInside, around = ['', ''] }, i) => {
     const name = spareName(i + 1)
     const [start, end] = [spans.get(first)!, spans.get(last)!]
     const from = isInside ? startOfText(first, spans.get(first)!.from, spans) : start.start
     const to = isInside ? end.to : end.end
     id++
-    edits.push({ start: from, end: from, xml: `<w:bookmarkStart w:id="${id}" w:name="${name}"/>` })
-    edits.push({ start: to, end: to, xml: `<w:bookmarkEnd w:id="${id}"/>` })
+    edits.push({
+      start: from,
+      end: from,
+      xml: `<w:bookmarkStart w:id="${id}" w:name="${name}"/>${around[0]}`,
+    })
+    edits.push({ start: to, end: to, xml: `${around[1]}<w:bookmarkEnd w:id="${id}"/>` })
     return tag('spare', { name }, escapeXml(spare))
   })
   pack.rewrite(MAIN_PART, edited(source, edits))
@@ -237,8 +244,20 @@ function lostField(runs: readonly XmlElement[]): Loss | undefined {
   const isAll = runs.length > 0 && runs.every(({ local }) => local === 'r')
   const code = codeOf(runs)
   if (!isAll || !losesCode(code)) return undefined
-  const spare = isEntry(code)
-    ? tag('w:fldSimple', { 'w:instr': code.trim() })
-    : runs.map(run => elementXml(run)).join('')
-  return { first: runs[0], last: runs.at(-1)!, spare }
+  if (isEntry(code)) {
+    return { first: runs[0], last: runs.at(-1)!, spare: tag('w:fldSimple', { 'w:instr': code.trim() }) }
+  }
+  const result = runs.slice(runs.findIndex(run => fieldMark(run) === 'separate') + 1, -1)
+  const around = isCounted(code) && !INTEGER.test(result.map(textOf).join('')) ? forWord(result) : undefined
+  const [before, after] = around ?? ['', '']
+  return { first: runs[0], last: runs.at(-1)!, spare: before + xmlOf(runs) + after, around }
 }
+
+const INTEGER = /^\s*-?\d+\s*$/
+const xmlOf = (elements: readonly XmlElement[]) => elements.map(one => elementXml(one)).join('')
+
+/** LibreOffice counts a sum itself, and makes 0 of numbers such as 1,250.00: it takes the result alone. */
+const forWord = (result: readonly XmlElement[]): [string, string] => [
+  `<mc:AlternateContent xmlns:mc="${NAMESPACES.mc}"><mc:Choice xmlns:w15="${NAMESPACES.w15}" Requires="w15">`,
+  `</mc:Choice><mc:Fallback>${xmlOf(result)}</mc:Fallback></mc:AlternateContent>`,
+]

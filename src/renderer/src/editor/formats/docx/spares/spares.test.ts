@@ -85,6 +85,41 @@ test('what another program has changed holds', async () => {
   expect(shown(content)).toEqual(['mergeIf 6'])
 })
 
+test('LibreOffice has the result of a total that Word has counted, and counts whole numbers itself', async () => {
+  const total = (result: string) =>
+    node(
+      'table',
+      {},
+      node('tableRow', {}, node('tableCell', { formula: `=SUM(ABOVE)||${result}` }, p(result))),
+    )
+  const doc = { type: 'doc' as const, content: [total('1,250.00'), total('12'), p('end')] }
+  const archive = openArchive((await savedDocx({ ...EVERYTHING, doc })).bytes)
+  const ofWord: Record<string, string> = {
+    'docProps/app.xml': archive.text('docProps/app.xml')!.replace('Quorvel<', 'Microsoft Office Word<'),
+    'word/document.xml': archive
+      .text('word/document.xml')!
+      .replace(
+        /<mc:AlternateContent>.*?<mc:Choice [^>]*>(.*?)<\/mc:Choice>.*?<\/mc:AlternateContent>/gs,
+        '$1',
+      ),
+  }
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: ofWord[name] ?? archive.bytes(name)! })),
+  )
+  const { content, layout, carried } = await readDocx(file)
+  content.content.push(p('more'))
+  const saved = await savedDocx({
+    ...EVERYTHING,
+    doc: content,
+    layout: { ...EVERYTHING.layout, ...layout },
+    carried,
+  })
+  const xml = openArchive(saved.bytes).text('word/document.xml')!
+  expect(saved.isOriginal).toBe(true)
+  expect(xml.match(/<mc:Fallback>.*?<\/mc:Fallback>/gs)).toEqual([expect.stringContaining('1,250.00')])
+  expect(xml.match(/=SUM\(ABOVE\)/g)).toHaveLength(2)
+})
+
 test('answers are such again, also one that was given there', async () => {
   const [thread] = EVERYTHING.comments!
   const content = [p({ type: 'text', text: 'word', marks: [{ type: 'comment', attrs: { id: thread.id } }] })]
