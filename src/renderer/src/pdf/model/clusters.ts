@@ -249,8 +249,8 @@ const isNamedByCode = ({ text, code }: Glyph) => code !== undefined && text === 
 /**
  * Some programs justify Arabic lines by strokes between joined letters. They belong to the letter on their left. Either
  * their font does not name them, which shows only if it numbers its glyphs in an order of its own, or they stand over
- * each other, which typed signs never do: once such a file was printed to another, their name is any sign. The only
- * blank of a font is one, also where other glyphs than this have lost their usual numbers.
+ * each other, which typed signs never do: once such a file was printed to another, their name is any sign. A font's
+ * only blank is no stroke: small libraries leave it its usual number, and no other glyph.
  */
 function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
   const renumbered = new Set<PageFont>()

@@ -156,7 +156,7 @@ export function TextEditor(props: TextEditorProps) {
   const set = edit.cover || !text ? now : framed(now, pageWidth)
   const marks = edit.cover ? MARKS * set.size : 0
   const place = set.rows
-    ? { x: set.x - EDGE, y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }
+    ? { x: set.x + (growsLeftward(set) ? EDGE - ROOM : -EDGE), y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }
     : { ...fieldSpan(set, pageWidth), y: set.y - 2 - marks, h: set.h + 4 + 2 * marks }
   return (
     <>
