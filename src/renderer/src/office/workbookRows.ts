@@ -391,8 +391,11 @@ const textsIn = (row: GridCell[] | undefined): GridCell[] => row?.filter(cell =>
 /** The row on which the sheet's filter lies, where that names each of its columns; else the first one below its titles. */
 function headingRow({ rows, filter = '' }: SheetGrid): number {
   const [start, end] = filter.split(':').map(cellPosition)
-  const names = end ? textsIn(rows[start.row]?.slice(start.column, end.column + 1)) : []
-  return end && names.length > end.column - start.column ? start.row : belowTitles(rows)
+  if (!end) return belowTitles(rows)
+  // Of a wide sheet, only the first columns are read.
+  const after = Math.min(end.column + 1, MAX_COLUMNS)
+  const names = textsIn(rows[start.row]?.slice(start.column, after))
+  return names.length && names.length === after - start.column ? start.row : belowTitles(rows)
 }
 
 /** Titles stand alone in their rows: merged over the columns of the list, or parted from it by an empty row. */

@@ -233,6 +233,12 @@ describe('workbooks', () => {
       return xlsxTables(workbook('', { a: content.replace('</worksheet>', `${filter}$&`) }))[0].above
     }
     expect(['A4:B5', 'A4:C5', 'B4', ''].map(above)).toEqual([2, undefined, undefined, undefined])
+    // Of a month's days, only the first columns are read.
+    const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
+    const names = [...letters, ...letters.map(letter => `A${letter}`)].map(column => cell(`${column}4`, 'x'))
+    const days = `${cell('B3', 'Mon')}${cell('C3', 'Tue')}${names.join('')}`
+    const wide = sheet(days).replace('</worksheet>', '<autoFilter ref="A4:AZ5"/>$&')
+    expect(xlsxTables(workbook('', { a: wide }))[0].above).toBe(1)
   })
 
   test('titles above a list are told from it, and a column of names from the table below it', () => {

@@ -127,6 +127,10 @@ describe('XLSX', () => {
     const { sheet, part } = await throughXlsx({ sheets: [{ cells, tables }] })
     expect(part('styles')).toContain('formatCode="d;;;&quot;1&quot;"')
     expect(['0,1', '0,2'].map(k => sheet.cells![k])).toEqual([titles['0,1'], { v: '2027' }])
+    // LibreOffice writes a single character so.
+    const resaved = { v: '46419', s: { fmt: 'd;;;\\1' } }
+    const { sheet: back } = await throughXlsx({ sheets: [{ cells: { ...cells, '0,1': resaved }, tables }] })
+    expect(back.cells!['0,1']).toEqual(titles['0,1'])
     // Renamed in another program.
     const renamed = { v: 'Notes', s: { fmt: 'd;;;"1"' } }
     const { sheet: later } = await throughXlsx({ sheets: [{ cells: { ...cells, '0,1': renamed }, tables }] })

@@ -276,7 +276,8 @@ test('Replace All keeps to the selected cells, and takes along what is hidden by
   cmd.setFilterValues(0, ['b'])
   sheet.cols.set('1', { hidden: true })
   expect(await search.findNext({ ...query, text: 'n/' })).toBe('لم يُعثر على شيء.')
-  expect(await search.replaceAll({ ...query, text: 'n/' }, '')).toBe('تم استبدال 1.')
+  const left = 'بقيت خليتان دون تغيير، إذ تخفي التصفية صفوفها.'
+  expect(await search.replaceAll({ ...query, text: 'n/' }, '')).toBe(`تم استبدال 1. ${left}`)
   expect(typedIn(sheet).map(row => row[1])).toEqual(['n', 'n/o', 'o', 'n/o'])
 })
 

@@ -55,16 +55,21 @@ const DIRECTIONS: Readonly<Record<string, CellStyle['dir']>> = { 1: 'ltr', 2: 'r
 export const TICKS = '"☑";"☑";"☐";@'
 const showsTicks = (code: string) => code.replace(/["\\]/g, '') === TICKS.replaceAll('"', '')
 
+const SINGLE_SIGNS = /"[^"]*"|[_*].|((?:\\[\p{L}\p{N}\p{Sc}\p{So}])+)/gu
+
+/** A format with its texts in quotes, as this program writes them: LibreOffice turns "£" into \£. */
+const codeIn = (element: XmlElement | undefined): string =>
+  attribute(element, 'formatCode').replace(SINGLE_SIGNS, (part, signs?: string) =>
+    signs ? `"${signs.replaceAll('\\', '')}"` : part,
+  )
+
 /** The last of the format numbers that every program knows. */
 const LAST_BUILT_IN = 49
 
 export function readStyles(styles: XmlElement | undefined, color: ReadColor): FileStyles {
   const list = (group: string, local: string) => childrenNamed(first(styles, group), local)
   const codes = new Map(
-    list('numFmts', 'numFmt').map(element => [
-      numberOf(element, 'numFmtId'),
-      attribute(element, 'formatCode'),
-    ]),
+    list('numFmts', 'numFmt').map(element => [numberOf(element, 'numFmtId'), codeIn(element)]),
   )
   const fonts = list('fonts', 'font').map(element => fontStyle(element, color))
   const fills = list('fills', 'fill').map(element => fillStyle(element, color))
@@ -209,7 +214,7 @@ export function fileLook(dxf: XmlElement, color: ReadColor): FileLook {
   const font = first(dxf, 'font')
   const pattern = first(dxf, 'fill', 'patternFill')
   const line = first(font, 'u')
-  const code = attribute(first(dxf, 'numFmt'), 'formatCode')
+  const code = codeIn(first(dxf, 'numFmt'))
   const look: FileLook = code && !/^general$/i.test(code) ? { numFmt: code } : {}
   if (font) {
     look.font = {

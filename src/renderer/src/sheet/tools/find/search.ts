@@ -20,6 +20,8 @@ export interface Query extends Omit<FindOptions, 'sheet'> {
   text: string
 }
 
+const FILTERED = 'بقيت {0} خلية دون تغيير، إذ تخفي التصفية صفوفها.'
+
 const join = (...notes: string[]) => notes.filter(Boolean).join(' ')
 
 /** Each action answers with the note to show, or with null when it was dropped. */
@@ -92,6 +94,7 @@ export class Search {
   async replaceAll(query: Query, replacement: string): Promise<string | null> {
     const hits = await this.hitsOf(query, true)
     if (!hits) return null
+    const filtered = this.selected(this.found?.hits ?? [], query).length - hits.length
     const { ctl } = this
     const { book, calc } = ctl
     let done: ReplacedCount | undefined
@@ -103,7 +106,7 @@ export class Search {
     if (!done) return null
     const { changed } = done
     const note = this.areas(query) ? tr(`تم استبدال ${changed} في التحديد.`) : tr(`تم استبدال ${changed}.`)
-    return join(note, this.leftNote(done))
+    return join(note, this.leftNote(done), filtered ? trWith(FILTERED, filtered) : '')
   }
 
   /** How many formulas were left as they are. One that names a changed title has followed it. */
@@ -120,19 +123,23 @@ export class Search {
     return inFormulas && !allSheets && (areas.length > 1 || !isOneCell(sheet, sel.range)) ? areas : null
   }
 
+  private selected(hits: readonly FindHit[], query: Query): readonly FindHit[] {
+    const areas = this.areas(query)
+    return areas ? hits.filter(({ r, c }) => areas.some(area => inRange(area, r, c))) : hits
+  }
+
   /** Only hits that can be seen are shown. A change to all takes what is hidden along, but for what a filter leaves out. */
   private meant(hits: readonly FindHit[], query: Query, isForAll = false): FindHit[] {
     const { ctl } = this
-    const areas = this.areas(query)
     const tests = ctl.book.sheets().map(sheet => {
       if (!isForAll) return [sheet.id, sightOf(ctl, sheet)] as const
       const filtered = ctl.filteredOf(sheet)
       return [sheet.id, { r: (r: number) => !filtered.has(r), c: () => true }] as const
     })
     const reached = new Map(tests)
-    return hits.filter(({ sheetId, r, c }) => {
+    return this.selected(hits, query).filter(({ sheetId, r, c }) => {
       const sheet = reached.get(sheetId)
-      return sheet?.r(r) && sheet.c(c) && (!areas || areas.some(area => inRange(area, r, c)))
+      return sheet?.r(r) && sheet.c(c)
     })
   }
 
