@@ -79,9 +79,28 @@ function moveInto(editor: Editor, at: number, { block, offset }: Place, attrs: A
   return editor.state.doc === doc ? null : to
 }
 
+/** Its spot counts from the block that holds it, unless that stands in a column or would leave the page with it. */
+function goAlong(editor: Editor, at: number, page: number): void {
+  const { view, state } = editor
+  const before = state.doc.resolve(at).before()
+  const block = view.nodeDOM(before)
+  const corner = view.dom.querySelectorAll('.pw-header')[page - 1]?.getBoundingClientRect()
+  if (!corner || !(block instanceof HTMLElement) || block.dataset.placed === 'column') return
+  const { top } = block.getClientRects()[0] ?? block.getBoundingClientRect()
+  const { posY } = state.doc.nodeAt(at)!.attrs
+  const count = (from: number, fromParagraph: boolean) => {
+    const tr = editor.state.tr.setNodeAttribute(at, 'posY', from)
+    view.dispatch(tr.setNodeAttribute(at, 'fromParagraph', fromParagraph).setMeta(TRACK_SKIP, true))
+    pagesOf(editor)?.measure()
+  }
+  count(Math.round(posY - (top - corner.top) / zoomOf(view)), true)
+  if (pageAt(editor, before) !== page) count(posY, false)
+}
+
 /**
  * Gives a picture a spot on a page. Its own block keeps it where that begins there and stays there; where none does, such as
- * under a long table, the picture is left as it was, and the answer is no.
+ * under a long table, the picture is left as it was, and the answer is no. One that goes along with the text belongs to what
+ * stands beside it.
  */
 export function placeOnPage(
   editor: Editor,
@@ -89,6 +108,7 @@ export function placeOnPage(
   page: number,
   attrs: Attrs,
   width: number, // page px, as it is seen
+  isAlong = false,
 ): boolean {
   const $from = editor.state.doc.resolve(from)
   const before = $from.nodeAfter!.attrs
@@ -100,7 +120,8 @@ export function placeOnPage(
   asOneStep(editor, () => {
     let at = from
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      const block = isOwnPage && !tries ? origin.block : holderOn(editor, page, edge, tried)
+      const isKept = isOwnPage && !isAlong && !tries
+      const block = isKept ? origin.block : holderOn(editor, page, edge, tried)
       if (block === undefined) break
       tried.add(block)
       const moved = moveInto(editor, at, block === origin.block ? origin : { block, offset: 0 }, attrs)
@@ -111,6 +132,7 @@ export function placeOnPage(
       at = moved
       pagesOf(editor)?.measure()
       hasPlace = pageAt(editor, startOf(editor.state.doc, block)) === page
+      if (hasPlace && isAlong) goAlong(editor, at, page)
       if (hasPlace) return
       // The text moved up where the picture had been, or down from where it is now. Without it, the pages show what stays.
       editor.view.dispatch(

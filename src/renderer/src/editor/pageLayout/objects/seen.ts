@@ -15,14 +15,15 @@ export function seenSpot(editor: Editor, { attrs }: PmNode, pos: number): SeenSp
   if (posY === null && !isBeside) return undefined
   const frame = view.nodeDOM(pos)
   if (!(frame instanceof HTMLElement)) return undefined
-  const inParagraph = onPage(editor, pos, attrs)
-  if (inParagraph) return { posY: inParagraph.posY }
   const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
-  if (y)
+  if (y) {
+    const inParagraph = onPage(editor, pos, attrs)
+    const shown = inParagraph?.posY ?? Math.round(Number(y))
     return unlessEmpty({
-      ...(Math.round(Number(y)) !== posY && { posY: Math.round(Number(y)) }),
+      ...((inParagraph || shown !== posY) && { posY: shown }),
       ...(!/^(behind|front)$/.test(wrapType) && movesTable(view, frame) && { isOverTable: true as const }),
     })
+  }
   return frame.matches('.img-wrap-left, .img-wrap-right') ? besideOthers(view, frame, wrap) : undefined
 }
 
