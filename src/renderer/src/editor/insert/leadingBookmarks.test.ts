@@ -42,6 +42,16 @@ test('what is typed over a line keeps its bookmark, and the look of its words', 
   expect(lines()).toEqual(['before', '#شكل*', 'after'])
 })
 
+test('what is typed over a line keeps the bookmark at its end, also that of a cover', () => {
+  const mark = { type: 'bookmark', attrs: { name: 'End' } }
+  const line = { type: 'paragraph', content: [{ type: 'text', text: 'Date' }, mark] }
+  editor = openEditor({ type: 'doc', content: [line, DOC.content[0]] }, [LeadingBookmarks])
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 6)))
+  for (const letter of '2027') view.dispatch(insertTyped(view.state.tr, letter))
+  expect(lines()).toEqual(['2027#', 'before'])
+})
+
 test('a deleted text leaves the bookmark with its line, a cut one takes it along', () => {
   const view = open(START, START + 9)
   view.dispatch(view.state.tr.deleteSelection())

@@ -1,5 +1,5 @@
-// Bookmarks that a line begins with, as Word sets one for each cross-reference. Nobody sees them, so what is typed over the
-// line, or deleted from it, is its words alone: references go on leading there.
+// Bookmarks that a line begins with, as Word sets one for each cross-reference, or ends with, as the last one of a cover. Nobody
+// sees them, so what is typed over the line, or deleted from it, is its words alone: references go on leading there.
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
@@ -124,25 +124,35 @@ export const LeadingBookmarks = Extension.create({
           return false
         },
       },
-      appendTransaction(transactions, { selection, doc: before }, { doc, tr }) {
+      appendTransaction(transactions, { selection, doc: before }, { doc, tr, selection: now }) {
         const { $from, from, to, empty } = selection
         const isOther = transactions.some(one => isFromSync(one) || one.getMeta('uiEvent') === 'cut')
         if (empty || isOther || !$from.parent.isTextblock || !transactions.some(one => one.docChanged))
           return null
-        const start = $from.start()
+        const { children } = $from.parent
+        const [start, end] = [$from.start(), $from.end()]
         const size = bookmarksAt(before.resolve(start))
-        if (from >= start + size || to <= start + size) return null
-        const lost = $from.parent.children
-          .slice(from - start, size)
-          .filter(({ attrs }) => findBookmark(before, attrs.name) && !findBookmark(doc, attrs.name))
-        if (!lost.length) return null
+        const last =
+          end - children.length + 1 + children.findLastIndex(({ type }) => type.name !== 'bookmark')
+        const lostOf = (bookmarks: readonly PmNode[]) =>
+          bookmarks.filter(({ attrs }) => findBookmark(before, attrs.name) && !findBookmark(doc, attrs.name))
+        const isOver = (edge: number) => from < edge && to > edge
+        const first = isOver(start + size) ? lostOf(children.slice(from - start, size)) : []
+        const behind = isOver(last) && to <= end ? lostOf(children.slice(last - end)) : []
+        if (!first.length && !behind.length) return null
         let place = $from.before()
         for (const { mapping } of transactions) {
           const { pos, deletedAfter } = mapping.mapResult(place)
           if (deletedAfter) return null // with its line
           place = pos
         }
-        return doc.nodeAt(place)?.inlineContent ? tr.insert(place + 1 + (from - start), lost) : null
+        const line = doc.nodeAt(place)
+        if (!line?.inlineContent) return null
+        const close = place + 1 + line.content.size
+        tr.insert(close, behind)
+        // What is typed next stands before them, too.
+        if (now.empty && now.head === close) tr.setSelection(TextSelection.create(tr.doc, close))
+        return tr.insert(place + 1 + (from - start), first)
       },
     }),
   ],
