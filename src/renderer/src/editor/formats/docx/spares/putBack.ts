@@ -249,7 +249,7 @@ const ADDED = /"|_Copy_\d+/g
 
 /** Of bookmarks with the name of what a field asks for: LibreOffice adds one each time that it saves the file. */
 function withoutNamesOf(fields: Iterable<readonly XmlElement[]>, root: XmlElement): void {
-  const names = new Set([...fields].map(spare => FIELD_NAMES.exec(codeOf(spare))?.[1]))
+  const names = new Set([...fields].flatMap(spare => FIELD_NAMES.exec(codeOf(spare))?.[1] ?? []))
   const gone = new Set<string>()
   const isGone = (one: XmlElement | string): boolean => {
     if (typeof one === 'string') return false
@@ -261,7 +261,7 @@ function withoutNamesOf(fields: Iterable<readonly XmlElement[]>, root: XmlElemen
     holder.children = holder.children.filter(one => !isGone(one))
     for (const one of elementsIn(holder)) if (one.children.length) clear(one)
   }
-  clear(root)
+  if (names.size) clear(root)
 }
 
 const ENTRY = /^\s*XE\s+"((?:\\.|[^"\\])*)"/is
