@@ -12,3 +12,12 @@ test.each([
   const fields = [field(name!, 300, 0), ...row.map((id, i) => field(id, 100 * i, 30 + (i % 2)))]
   expect(inFillingOrder(fields, producer).map(({ id }) => id)).toEqual(expected.split(' '))
 })
+
+test('a text field beside boxes to tick is filled in where it stands, though it is listed last', () => {
+  const row = (...listed: [string, number][]) => listed.map(([id, x]) => field(id, x, 0))
+  const order = (fields: ReturnType<typeof row>) =>
+    inFillingOrder(fields, 'LibreOffice 7.4').map(({ id }) => id)
+  expect(order(row(['10R', 356], ['9R', 430], ['11R', 186]))).toEqual(['9R', '10R', '11R'])
+  expect(order(row(['6R', 200], ['7R', 300], ['5R', 50]))).toEqual(['5R', '6R', '7R'])
+  expect(order(row(['6R', 200], ['5R', 300], ['7R', 250]))).toEqual(['6R', '5R', '7R'])
+})

@@ -1,5 +1,5 @@
-// The order in which a form's fields are filled in. LibreOffice lists those of a row from the left, also on an Arabic page;
-// only their numbers in the file tell how they follow each other there.
+// The order in which a form's fields are filled in. LibreOffice lists those of a row from the left, also on an Arabic page,
+// and boxes to tick ahead of a text beside them; only their numbers in the file tell how they follow each other there.
 
 import type { Box } from './geometry'
 
@@ -16,14 +16,15 @@ const isBeside = (a: Box, b: Box) => Math.abs(a.y + a.h / 2 - b.y - b.h / 2) < M
 
 export function inFillingOrder<F extends Field>(fields: readonly F[], producer = ''): readonly F[] {
   if (!PROGRAM.test(producer)) return fields
-  const comesAfter = (a: F, b: F) => a.x < b.x && parseInt(a.id, 10) > parseInt(b.id, 10)
   const rows: F[][] = []
   for (const field of fields) {
     const last = rows.at(-1)?.at(-1)
     if (last && isBeside(last, field)) rows.at(-1)!.push(field)
     else rows.push([field])
   }
-  return rows.flatMap(row =>
-    row.every((field, i) => !i || comesAfter(row[i - 1]!, field)) ? row.reverse() : row,
-  )
+  return rows.flatMap(row => {
+    const numbered = row.toSorted((a, b) => parseInt(a.id, 10) - parseInt(b.id, 10))
+    const steps = numbered.slice(1).map((field, i) => Math.sign(field.x - numbered[i]!.x))
+    return new Set(steps).size === 1 ? numbered : row
+  })
 }
