@@ -2,6 +2,9 @@
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 
+// Telephones and other programs also end lines within a message or a paragraph with signs of their own.
+const LINE_END = /\r\n?|[\n\v\f\x85\u2028\u2029]/
+
 /** Every line is a paragraph that looks like the one with the caret, the empty ones too. `ownNames` are attributes that belong to one paragraph alone. */
 export function plainLines(
   text: string,
@@ -13,7 +16,7 @@ export function plainLines(
   const marks = ($at.pos === selection.from && storedMarks) || $at.marks()
   const looks = Object.entries($at.parent.type === paragraph ? $at.parent.attrs : {})
   const attrs = Object.fromEntries(looks.filter(([name]) => !ownNames.includes(name)))
-  return text.split(/\r\n?|\n/).map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
+  return text.split(LINE_END).map(line => paragraph.create(attrs, line ? schema.text(line, marks) : null))
 }
 
 /** Among list items, every line is an item. */

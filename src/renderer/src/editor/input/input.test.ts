@@ -43,6 +43,11 @@ test('pasted text keeps its signs and its empty lines', () => {
   expect(lines()).toEqual(text)
 })
 
+test('pasted text keeps its lines, whichever sign ends them', () => {
+  open().pasteText('3 eggs\u20282 cups\v1 cup\r\u2029oil')
+  expect(lines()).toEqual(['3 eggs', '2 cups', '1 cup', '', 'oil'])
+})
+
 test('lines pasted over items of a list are items', () => {
   const view = open()
   editor.commands.setContent('<ul><li><p>a</p></li><li><p>b</p></li><li><p>c</p></li></ul>')

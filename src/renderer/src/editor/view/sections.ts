@@ -142,6 +142,13 @@ function pageEndBefore(doc: PmNode, pos: number): number {
   return before && endsPage(before) ? pageEndBefore(doc, pos - before.nodeSize) : pos
 }
 
+/** Before the breaks behind it, where these part chapters and it is only the last section of one. */
+function endOfSection(doc: PmNode, { from, to, isChapter }: MovedBlocks): number {
+  const [own, next] = [doc.nodeAt(from), doc.nodeAt(to)]
+  const isLast = isChapter && next?.type.name === 'heading' && own?.attrs.level > next.attrs.level
+  return isLast ? pageEndBefore(doc, to) : to
+}
+
 /**
  * What leaves its place with a chapter, and what arrives at the other one. The break that parts it from the next chapter goes
  * along. At the end of a document there is none: there the one before the chapter does, so that no two chapters run together.
@@ -172,10 +179,12 @@ function chapterOnItsWay(editor: Editor, { from, to, isChapter }: MovedBlocks, t
 }
 
 /** Collapsed headings stay collapsed on the way. */
-function moveBlocks(editor: Editor, moved: MovedBlocks, target: number) {
-  const { from, to } = moved
+function moveBlocks(editor: Editor, given: MovedBlocks, target: number) {
   const { tr } = editor.state
-  if (target === to) return { tr, start: from }
+  const { from } = given
+  if (target === given.to) return { tr, start: from }
+  const moved = { ...given, to: endOfSection(tr.doc, given) }
+  const { to } = moved
   const way = chapterOnItsWay(editor, moved, target)
   // What lies further down is changed first, so that the other place stays right.
   if (target > from) tr.insert(target, way.content).delete(way.from, to)

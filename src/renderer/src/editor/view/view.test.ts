@@ -152,6 +152,33 @@ test('a section is dropped before another heading, never into itself', () => {
   expect(editor.state.selection.$from.parent.textContent).toBe('c')
 })
 
+test('the last section of a chapter leaves the next one its new page', () => {
+  const [chapter, section] = [1, 2].map(level => (text: string) => ({
+    type: 'heading',
+    attrs: { level },
+    content: [{ type: 'text', text }],
+  }))
+  const first = [chapter('A'), section('a'), section('b')]
+  const content = [...first, { type: 'pageBreak' }, chapter('B'), section('c')]
+  const moved = (heading: string, before: string, isUp = false) => {
+    const editor = openEditor('', viewExtensions)
+    editor.commands.setContent({ type: 'doc', content })
+    const [from, to] = [heading, before].map(
+      word => headingsOf(editor.state.doc).find(({ text }) => text === word)!,
+    )
+    if (isUp) {
+      setOutline(editor, { on: true, collapsed: [from.pos] })
+      editor.commands.setTextSelection(from.pos + 1)
+      moveOutline(editor, true)
+    } else moveSection(editor, from, to.pos)
+    return editor.state.doc.children.map(({ textContent }) => textContent || '|').join(' ')
+  }
+  expect(moved('b', 'c')).toMatch(/^A a \| B b c/)
+  expect(moved('b', 'a')).toMatch(/^A b a \| B c/)
+  expect(moved('b', 'B')).toMatch(/^A a b \| B c/)
+  expect(moved('b', 'a', true)).toMatch(/^A b a \| B c/)
+})
+
 test('dots stand between the syllables of long English words, also of those just typed', () => {
   const editor = openEditor('<p>university the مدرسة</p>', viewExtensions)
   const syllables = () => editor.view.dom.textContent
