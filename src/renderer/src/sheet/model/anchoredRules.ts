@@ -64,7 +64,7 @@ export function isValidationThere(rules: readonly ValidationRule[] = [], rule: V
   return !!last && holds(last.range, rule.range) && saysSame(last, rule)
 }
 
-const saysSame = (other: ValidationRule, rule: ValidationRule): boolean =>
+export const saysSame = (other: ValidationRule, rule: ValidationRule): boolean =>
   sameValue(validationOn(other, rule.range), validationOn(rule, rule.range))
 
 /** Adds a rule, or lets the same one that stands right beside its cells reach over them. */
@@ -101,6 +101,20 @@ export function closedUp<R extends { range: CellRange }>(
     return closedUp(left, whole, isSame, ruleOn)
   }
   return rules
+}
+
+/** More rules than that are left as they are: each is compared with all others. */
+const MOST_COMPARED = 1000
+
+/** With one rule for cells that have the same one by pieces, as LibreOffice leaves it where a row was copied into a list. */
+export function joinedRules<R extends { range: CellRange }>(
+  rules: readonly R[],
+  isSame: (one: R, other: R) => boolean,
+  ruleOn: (rule: R, range: CellRange) => R,
+): readonly R[] {
+  if (rules.length > MOST_COMPARED) return rules
+  const join = (left: R[], rule: R) => (left.includes(rule) ? closedUp(left, rule, isSame, ruleOn) : left)
+  return rules.reduce(join, [...rules])
 }
 
 export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => ruleOn(rule, range)

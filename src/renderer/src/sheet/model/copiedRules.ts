@@ -12,7 +12,7 @@ const COMPARING = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'b
 
 export const isComparing = ({ kind }: CondRule): boolean => COMPARING.has(kind)
 
-const isSameTest = (a: CondRule, b: CondRule): boolean =>
+export const isSameTest = (a: CondRule, b: CondRule): boolean =>
   sameValue({ ...condRuleOn(a, b.range), id: '', set: '' }, { ...b, id: '', set: '' })
 
 /** Whether the same test is made of all its cells already. */

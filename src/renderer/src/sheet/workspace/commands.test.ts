@@ -281,6 +281,29 @@ test('the entries of a list go along with cells that are filled', () => {
   expect(said()).toEqual(['A1:A2'])
 })
 
+test('rules that cover a list by pieces are one after a sort, and those of a single record go along with it', async () => {
+  const { book, sheet, cmd, select } = open([['Hours'], [3], [1], [2], [4]])
+  const pieces = ['A4:A5', 'A2', 'A3'].map(on => range(on))
+  const few = pieces.map((on, i) => ({
+    id: `few${i}`,
+    kind: 'formula' as const,
+    a: `=A${on.top + 1}<$B$1`,
+    range: on,
+  }))
+  const own = { id: 'own', kind: 'formula' as const, a: '=A3>0', range: range('A3') }
+  book.setSheet(sheet.id, {
+    cond: [...few, own],
+    validations: pieces.map(on => ({ type: 'list' as const, a: '1,2', range: on })),
+  })
+  select('A3')
+  await cmd.sort(false)
+  expect(sheet.field('cond')?.map(({ range, a }) => `${rangeName(range)} ${a}`)).toEqual([
+    'A2:A5 =A2<$B$1',
+    'A2 =A2>0',
+  ])
+  expect(sheet.field('validations')?.map(each => rangeName(each.range))).toEqual(['A2:A5'])
+})
+
 test('after a word was taken back and typed anew, Enter still leads to where the record began', () => {
   const { ctl, cmd, select } = screenOf(bookOf([['Code', 'Name', 'Stock']]).book)
   select('A2')

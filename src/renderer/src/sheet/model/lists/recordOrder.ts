@@ -2,9 +2,10 @@
 
 import type * as Y from 'yjs'
 import { overlaps, splitReference, unkey } from '../address'
-import { condRuleOn, validationOn } from '../anchoredRules'
+import { condRuleOn, joinedRules, saysSame, validationOn } from '../anchoredRules'
+import { isComparing, isSameTest } from '../copiedRules'
 import { newId } from '../ids'
-import type { CellRange, CondKind, MergeSpan, SparklineDef } from '../records'
+import type { CellRange, CondRule, MergeSpan, SparklineDef, ValidationRule } from '../records'
 import { orderFormula } from '../references'
 import { moveEntries } from '../shift'
 import { forward, type Move } from '../together/moves'
@@ -12,9 +13,6 @@ import type { Sheet, Workbook } from '../workbook'
 import { orderHiding } from './storedHiding'
 
 export type OrderMove = Extract<Move, { kind: 'order' }>
-
-/** They compare the cells of their range with each other, and so belong to the column. */
-const OF_COLUMNS = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
 
 /** A rule that would fall into more parts stays where it is. */
 const MOST_PARTS = 200
@@ -51,9 +49,12 @@ export function followCells(sheet: Sheet, move: OrderMove): void {
 export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void {
   followCells(sheet, move)
   orderHiding(book, sheet, move)
-  const validations = moveRules(sheet.field('validations'), move, validationOn)
-  const cond = moveRules(sheet.field('cond'), move, (rule, range, isFirst) =>
-    condRuleOn(isFirst ? rule : { ...rule, id: newId() }, range),
+  const validations = moveRules(sheet.field('validations'), move, saysSame, validationOn)
+  const cond = moveRules(
+    sheet.field('cond'),
+    move,
+    (one, other) => !isComparing(one) && isSameTest(one, other),
+    condRuleOn,
   )
   if (validations) book.setSheet(sheet.id, { validations })
   if (cond) book.setSheet(sheet.id, { cond })
@@ -73,19 +74,21 @@ function movedSpark(
 }
 
 /** Null when no rule changes. One over all rows of the list belongs to the column, and stays. */
-function moveRules<R extends { range: CellRange; kind?: CondKind }>(
-  rules: readonly R[] | undefined,
+function moveRules<R extends CondRule | ValidationRule>(
+  rules: readonly R[] = [],
   move: OrderMove,
-  ruleOn: (rule: R, range: CellRange, isFirst: boolean) => R,
+  isSame: (one: R, other: R) => boolean,
+  ruleOn: (rule: R, range: CellRange) => R,
 ): R[] | null {
-  let isChanged = false
-  const next = (rules ?? []).flatMap(rule => {
-    const parts = rule.kind && OF_COLUMNS.has(rule.kind) ? null : partsAfter(rule.range, move)
-    if (!parts) return [rule]
-    isChanged = true
-    return parts.map((range, i) => ruleOn(rule, range, i === 0))
-  })
-  return isChanged ? next : null
+  // Those that compare the cells of their range with each other belong to the column.
+  const partsOf = (rule: R) => ('kind' in rule && isComparing(rule) ? null : partsAfter(rule.range, move))
+  if (!rules.some(partsOf)) return null
+  return joinedRules(rules, isSame, ruleOn).flatMap(
+    rule =>
+      partsOf(rule)?.map((range, i) =>
+        ruleOn(i && 'id' in rule ? { ...rule, id: newId() } : rule, range),
+      ) ?? [rule],
+  )
 }
 
 /** The ranges that the cells of a range make in the new order; null when it stays as it is. */
