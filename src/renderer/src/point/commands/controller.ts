@@ -22,6 +22,7 @@ import {
   type SlideElement,
   textKind,
 } from '../model'
+import { withWordsHeight } from '../stage/boxHeight'
 import { stageOf } from '../stage/size'
 import { vacantBoxes } from '../structure'
 import { changeAll, deckDir, windowDir } from '../text'
@@ -30,6 +31,8 @@ import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
 import { offerDeleted, type Standing, standingOf } from './orphaned'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
+
+type Unplaced = Omit<NewElement, 'x'> & Partial<Pick<NewElement, 'x'>>
 
 const NO_ARTWORK: readonly SlideElement[] = []
 
@@ -315,10 +318,13 @@ export class Controller {
     return inked([el], ground, deck.drawnTheme, deck.backings)[0]
   }
 
-  /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
-  insert(wanted: NewElement, slideId = this.slide?.id): string | undefined {
+  /**
+   * Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. Without a place
+   * it goes to the middle of the slide's width.
+   */
+  insert(wanted: Unplaced, slideId = this.slide?.id): string | undefined {
     const { deck } = this
-    const el = onStage(wanted, deck.stageW)
+    const el = onStage({ ...wanted, x: wanted.x ?? (deck.stageW - wanted.w) / 2 }, deck.stageW)
     const slide = deck.slide(slideId ?? '')
     const there = slide?.els ?? []
     const beside = slide && besideCaption(el, slide, deck.stageW)
@@ -342,12 +348,15 @@ export class Controller {
 
   /** One undo step. An element that gets no patch is left alone. */
   updateSelected(patchOf: (el: SlideElement) => Partial<SlideElement> | undefined): void {
-    const { slide, selection, deck } = this
+    const { slide, selection, deck, typing } = this
     if (!slide || !selection.length) return
     deck.transact(() => {
       for (const el of selection) {
         const patch = patchOf(el)
-        if (patch) deck.updateEl(slide.id, el.id, patch)
+        if (!patch) continue
+        // While somebody types, the open box sees to its height.
+        const sized = typing ? patch : withWordsHeight(el, patch, deck.drawnTheme, deckDir(deck))
+        deck.updateEl(slide.id, el.id, sized)
       }
     })
   }

@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import * as clipboard from '../../lib/clipboard'
 import { Line } from '../../lib/testing/line'
-import { plainText, type SlideElement, TYPING, textOf } from '../model'
+import { animsOf, plainText, type SlideElement, TYPING, textOf } from '../model'
 import { moveSlide } from '../structure'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { LISTS } from '../workspace/lists'
@@ -46,7 +46,11 @@ function open(count: number): Controller[] {
 
 const seen = ({ deck }: Controller) =>
   JSON.parse(
-    JSON.stringify(deck.all().map(slide => ({ ...slide, els: slide.els.map(({ z: _z, ...el }) => el) }))),
+    JSON.stringify(
+      deck.all().map(slide => {
+        return { ...slide, els: slide.els.map(({ z: _z, ...el }) => el), anims: animsOf(slide) }
+      }),
+    ),
   )
 
 const cutAndPaste =

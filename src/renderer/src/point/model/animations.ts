@@ -1,6 +1,6 @@
 // A slide's animations as they play.
 
-import type { SlideAnimation, SlideData } from './records'
+import { newId, type SlideAnimation, type SlideData } from './records'
 
 export const LEGACY_EFFECT: Record<string, string> = {
   appear: 'appear',
@@ -28,4 +28,17 @@ export function animsOf(slide: Pick<SlideData, 'els' | 'anims'>): SlideAnimation
       dur: 0.5,
       delay: 0,
     }))
+}
+
+/** Those that the copies of elements have. `renamed`: the elements' old ids and their new ones. */
+export function animsOfCopies(
+  anims: readonly SlideAnimation[],
+  renamed: ReadonlyMap<string | undefined, string>,
+): SlideAnimation[] {
+  return anims.flatMap(({ trigger, ...anim }) => {
+    const [el, startedBy] = [renamed.get(anim.el), renamed.get(trigger)]
+    if (!el) return []
+    const id = el === anim.el ? anim.id : newId()
+    return [{ ...anim, id, el, ...(startedBy && { trigger: startedBy }) }]
+  })
 }

@@ -6,7 +6,7 @@ import { beginRecord } from '../../lib/joinedRecords'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { UndoManager } from '../../lib/undo'
 import { writeCommonAnew } from '../../lib/yjs'
-import { animsOf } from './animations'
+import { animsOf, animsOfCopies } from './animations'
 import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
@@ -563,11 +563,7 @@ export class Deck {
       if (el.id) renamed.set(el.id, id)
       return { ...el, id, from: el.from ?? el.id }
     })
-    const anims = data.anims?.flatMap(anim => {
-      const el = renamed.get(anim.el)
-      return el ? [patched(anim, { id: newId(), el, trigger: renamed.get(anim.trigger) })] : []
-    })
-    return this.put({ ...data, els, anims }, at)
+    return this.put({ ...data, els, anims: data.anims && animsOfCopies(data.anims, renamed) }, at)
   }
 
   duplicate(id: string): string | null {

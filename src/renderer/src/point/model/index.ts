@@ -1,5 +1,5 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
-export { animsOf } from './animations'
+export { animsOf, animsOfCopies } from './animations'
 export { isArtworkChanged, mappedArtwork } from './artwork'
 export { bulletOf, bulletText, levelSize, PLAIN_SIZE, usualSign } from './bullets'
 export { type CaretPlace, caretNow, caretPlace, selectionPlaces } from './caret'

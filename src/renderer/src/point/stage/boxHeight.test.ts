@@ -9,23 +9,28 @@ const BOX: SlideElement = {
   x: 0,
   y: 0,
   w: 100,
+  size: 15,
   h: 60 + WORD_MARGINS,
   text: textOf(['x']),
 }
 
-test('a text box that is as high as its words stays so where it becomes wider or narrower', () => {
-  // Words of 300 px in lines of 20.
+test('a text box that is as high as its words stays so, and one that holds them goes on holding them', () => {
+  // Words of 300 px in lines of 20, in letters of 20 px.
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: HTMLElement) {
-    return 20 * Math.ceil(300 / Number.parseFloat(this.style.width))
+    const scale = Math.round(Number.parseFloat(this.style.fontSize)) / 20
+    return 20 * scale * Math.ceil((300 * scale) / Number.parseFloat(this.style.width))
   })
-  const heightOf = (el: SlideElement, size: object) => withWordsHeight(el, size, THEMES[0], 'rtl')
+  const heightOf = (el: SlideElement, change: object) => withWordsHeight(el, change, THEMES[0], 'rtl')
   expect(heightOf(BOX, { x: 5, w: 300 })).toEqual({ x: 5, w: 300, h: 20 + WORD_MARGINS })
   expect(heightOf(BOX, { w: 50 })).toEqual({ w: 50, h: 120 + WORD_MARGINS })
+  expect(heightOf(BOX, { size: 30 })).toEqual({ size: 30, h: 240 + WORD_MARGINS })
+  expect(heightOf({ ...BOX, h: 200 }, { size: 30 })).toEqual({ size: 30, h: 240 + WORD_MARGINS })
   const unlike: [SlideElement, object][] = [
     [BOX, { w: 300, h: 90 }],
-    [BOX, { x: 5 }],
+    [BOX, { x: 5, fill: '#ffffff' }],
     [{ ...BOX, h: 200 }, { w: 300 }],
+    [{ ...BOX, h: 50 }, { size: 30 }],
     [{ ...BOX, ph: 'body' }, { w: 300 }],
   ]
-  for (const [el, size] of unlike) expect(heightOf(el, size)).toEqual(size)
+  for (const [el, change] of unlike) expect(heightOf(el, change)).toEqual(change)
 })

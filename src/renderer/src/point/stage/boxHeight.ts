@@ -10,15 +10,20 @@ export const WORD_MARGINS = 12
 export const canGrow = ({ kind, ph, field, rot, valign }: SlideElement): boolean =>
   kind === 'text' && !ph && !field && !rot && valign !== 'bottom'
 
-/** One that is as high as its words stays so where it becomes wider or narrower. */
+/** What changes how high the words are. */
+const LAID_OUT = ['w', 'text', 'size', 'font', 'lineHeight', 'spacing', 'cols'] as const
+
+/** One that is as high as its words stays so when they or their room change, and one that holds them goes on holding them. */
 export function withWordsHeight(
   el: SlideElement,
-  size: ElementPatch,
+  patch: ElementPatch,
   theme: DeckTheme,
   dir: Direction,
 ): ElementPatch {
-  const { w = el.w, h = el.h } = size
-  if (w === el.w || h !== el.h || !el.text || !canGrow(el)) return size
-  const [before, after] = wordsHeights([el, { ...el, w }], theme, dir).map(height => height + WORD_MARGINS)
-  return Math.abs(before - el.h) > 1 ? size : { ...size, h: after }
+  const next: SlideElement = { ...el, ...patch }
+  if (next.h !== el.h || LAID_OUT.every(key => next[key] === el[key])) return patch
+  if (!el.text || !next.text || !canGrow(el)) return patch
+  const [before, after] = wordsHeights([el, next], theme, dir).map(height => height + WORD_MARGINS)
+  const isAsHigh = Math.abs(before - el.h) <= 1
+  return isAsHigh || (before < el.h && after > el.h) ? { ...patch, h: after } : patch
 }

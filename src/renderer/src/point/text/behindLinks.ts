@@ -1,16 +1,16 @@
-// Behind a link the words go on as they were: links from files have a colour of their own, which marks them as links.
+// Behind a link the words go on as they were: links from files have a colour and a line of their own, which mark them as links.
 
 import { Extension } from '@tiptap/core'
-import type { Mark, Node } from '@tiptap/pm/model'
-import { type EditorState, Plugin } from '@tiptap/pm/state'
+import { Mark, type Node } from '@tiptap/pm/model'
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 
 const markOf = (marks: readonly Mark[], name: string) => marks.find(({ type }) => type.name === name)
 
 /** What is typed next looks so. */
 const nextLooks = ({ storedMarks, selection }: EditorState) => storedMarks ?? selection.$from.marks()
 
-/** Of the words before the caret that are no link, else of those behind it. */
-function plainColor({ doc, selection: { from } }: EditorState): string | null {
+/** The looks of the words before the caret that are no link, else of those behind it. */
+function plainLooks({ doc, selection: { from } }: EditorState): readonly Mark[] {
   let before: Node | undefined
   let after: Node | undefined
   doc.descendants((node, at) => {
@@ -18,7 +18,33 @@ function plainColor({ doc, selection: { from } }: EditorState): string | null {
     if (at < from) before = node
     else after ??= node
   })
-  return markOf((before ?? after)?.marks ?? [], 'textStyle')?.attrs.color ?? null
+  return (before ?? after)?.marks ?? []
+}
+
+/** In the colour of the plain words, where they had that of the link. */
+function withPlainColor(marks: readonly Mark[], was: readonly Mark[], plain: readonly Mark[]) {
+  const [style, old, around] = [marks, was, plain].map(each => markOf(each, 'textStyle'))
+  if (!style?.attrs.color || style.attrs.color !== old?.attrs.color) return marks
+  const attrs = { ...style.attrs, color: around?.attrs.color ?? null }
+  const others = style.removeFromSet(marks)
+  const isPlain = Object.values(attrs).every(value => value === null)
+  return isPlain ? others : style.type.create(attrs).addToSet(others)
+}
+
+/** Some programs underline the words of links as such. */
+function withPlainLine(marks: readonly Mark[], plain: readonly Mark[]) {
+  return markOf(plain, 'underline') ? marks : marks.filter(({ type }) => type.name !== 'underline')
+}
+
+/** What was just typed there, such as the blank that ended the link, and what comes next. */
+function withLooks({ tr, selection: { $from } }: EditorState, looks: readonly Mark[]): Transaction {
+  const typed = $from.nodeBefore
+  if (typed?.isText && !markOf(typed.marks, 'link')) {
+    const start = $from.pos - typed.nodeSize
+    for (const mark of typed.marks) if (!mark.isInSet(looks)) tr.removeMark(start, $from.pos, mark)
+    for (const mark of looks) tr.addMark(start, $from.pos, mark)
+  }
+  return tr.setStoredMarks(looks)
 }
 
 export const BehindLinks = Extension.create({
@@ -28,13 +54,10 @@ export const BehindLinks = Extension.create({
       appendTransaction(transactions, before, state) {
         const [was, marks] = [before, state].map(nextLooks)
         const isLeft = markOf(was, 'link') && !markOf(marks, 'link')
-        const style = markOf(marks, 'textStyle')
-        if (!isLeft || !style?.attrs.color || !transactions.some(({ docChanged }) => docChanged)) return null
-        if (style.attrs.color !== markOf(was, 'textStyle')?.attrs.color) return null
-        const attrs = { ...style.attrs, color: plainColor(before) }
-        const others = style.removeFromSet(marks)
-        const isPlain = Object.values(attrs).every(value => value === null)
-        return state.tr.setStoredMarks(isPlain ? others : style.type.create(attrs).addToSet(others))
+        if (!isLeft || !transactions.some(({ docChanged }) => docChanged)) return null
+        const plain = plainLooks(before)
+        const next = withPlainLine(withPlainColor(marks, was, plain), plain)
+        return Mark.sameSet(marks, next) ? null : withLooks(state, next)
       },
     }),
   ],

@@ -550,12 +550,14 @@ test('the line after an address that Enter makes a link looks as the address did
   editor.destroy()
 })
 
-test('what is typed behind a coloured link, or below it, has the colour of the words around', () => {
+test('what is typed behind a coloured and underlined link, or below it, looks as the words around', () => {
   const blue = [
     { type: 'link', attrs: { href: 'https://example.org' } },
+    { type: 'underline' },
     { type: 'textStyle', attrs: { color: '#0563c1', fontSize: '20pt' } },
   ]
-  const red = [{ type: 'textStyle', attrs: { color: '#c00000' } }]
+  const red = { type: 'textStyle', attrs: { color: '#c00000' } }
+  // The blank looks like the word after it, so both are one run.
   const typed = (content: RichText[], by: ' ' | 'Enter') => {
     const editor = new Editor({ extensions: textExtensions(), content: paragraph(...content) })
     editor.commands.setTextSelection(editor.state.doc.content.size - 1)
@@ -563,14 +565,19 @@ test('what is typed behind a coloured link, or below it, has the colour of the w
     if (by === 'Enter') pressKey(editor, by)
     else type(by)
     type('new')
-    const found = (editor.getJSON().content as RichText[]).at(-1)!.content!.at(-1)!
+    const { text, marks = [] } = (editor.getJSON().content as RichText[]).at(-1)!.content!.at(-1)!
     editor.destroy()
-    return [found.text, ...(found.marks ?? []).map(({ attrs = {} }) => attrs.color)]
+    return [text, ...marks.map(({ type, attrs }) => attrs?.color ?? type)]
   }
   const link = { type: 'text', text: 'page', marks: blue }
-  for (const key of [' ', 'Enter'] as const) {
-    expect(typed([link], key)).toEqual(['new', null])
-    expect(typed([{ type: 'text', text: 'See ' }, link], key)).toEqual(['new', null])
-    expect(typed([{ type: 'text', text: 'See ', marks: red }, link], key)).toEqual(['new', '#c00000'])
+  for (const [key, words] of [
+    [' ', ' new'],
+    ['Enter', 'new'],
+  ] as const) {
+    expect(typed([link], key)).toEqual([words, 'textStyle'])
+    expect(typed([{ type: 'text', text: 'See ' }, link], key)).toEqual([words, 'textStyle'])
+    expect(typed([{ type: 'text', text: 'See ', marks: [red] }, link], key)).toEqual([words, '#c00000'])
+    const lined = { type: 'text', text: 'See ', marks: [{ type: 'underline' }] }
+    expect(typed([lined, link], key)).toEqual([words, 'textStyle', 'underline'])
   }
 })

@@ -4,6 +4,7 @@
 import { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import * as clipboard from '../../lib/clipboard'
 import { Controller, type Host, runKeys } from '../commands'
 import {
   accentsOf,
@@ -11,6 +12,7 @@ import {
   colorsOf,
   Deck,
   type NewElement,
+  plainText,
   plantDeck,
   type RichText,
   type TextMark,
@@ -24,6 +26,8 @@ import { insertSlides } from '../tools/insert'
 import { showSlice } from '../tools/show'
 import { followingLayout } from '../tools/slides'
 import { LISTS } from './lists'
+
+vi.mock(import('../../lib/clipboard'), { spy: true })
 
 const REMOTE = {}
 const box = (id: string, x: number, more?: Partial<NewElement>) =>
@@ -267,6 +271,50 @@ test('nothing new lies exactly on what is there', () => {
   cmd.duplicate()
   const places = editor.slide!.els.map(({ x, y }) => `${x} ${y}`)
   expect(new Set(places).size).toBe(places.length)
+})
+
+test('copies have the effects of what they were made of, also on another slide', async () => {
+  let clip: Parameters<typeof clipboard.writeClip>[0]
+  vi.spyOn(clipboard, 'writeClip').mockImplementation(async written => {
+    clip = written
+  })
+  vi.spyOn(clipboard, 'readClip').mockImplementation(async () => (await clip)!)
+  const { cmd, deck } = editor
+  const shown = (slide: string) => {
+    const { els, anims = [] } = deck.slide(slide)!
+    return anims.map(({ el, trigger, effect }) => {
+      const [wordsOf, by] = [el, trigger].map(id => els.find(each => each.id === id))
+      return `${plainText(wordsOf?.text)} ${effect}${by ? ` by ${plainText(by.text)}` : ''}`
+    })
+  }
+  const fade = { type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 } as const
+  deck.setSlide('one', { anims: [{ ...fade, id: '1', el: 'a', trigger: 'b' }] })
+  editor.select(['a'])
+  cmd.duplicate()
+  expect(shown('one')).toEqual(['a fade by b', 'a fade'])
+  editor.select(['a', 'b'])
+  cmd.copy()
+  editor.goTo('two')
+  await cmd.paste()
+  expect(shown('two')).toEqual(['a fade by b'])
+  editor.goTo('one', ['a'])
+  cmd.cut()
+  editor.goTo('three')
+  await cmd.paste()
+  expect([shown('one'), shown('three')]).toEqual([['a fade'], ['a fade']])
+  cmd.undo()
+  cmd.undo()
+  expect(shown('one')).toEqual(['a fade by b', 'a fade'])
+  vi.restoreAllMocks()
+})
+
+test('what is inserted without a place stands in the middle of the slide, whatever its width', () => {
+  for (const size of ['16:9', '4:3'] as const) {
+    editor.deck.setLook({ size: size === '4:3' ? size : undefined })
+    editor.cmd.insertText()
+    const { x, w } = editor.slide!.els.at(-1)!
+    expect(x + w / 2).toBe(editor.deck.stageW / 2)
+  }
 })
 
 test('what is cleared leads back to the plain look', () => {

@@ -3,9 +3,7 @@
 import { flushSync } from 'react-dom'
 import type { Controller, ElementOpener, KeyEntry, KeyPress } from '../../commands'
 import { plainText, type SlideElement, textKind } from '../../model'
-import { withWordsHeight } from '../../stage/boxHeight'
 import { LEAST_SIZE } from '../../stage/gestures'
-import { deckDir } from '../../text'
 
 export const TEXT_OPENER: ElementOpener = {
   opens: el => textKind(el) || el.kind === 'table',
@@ -42,11 +40,7 @@ const sizes = Object.entries(ARROWS).map(
   ([key, [dx, dy]]): KeyEntry => ({
     chords: [`Ctrl+Shift+${key}`],
     when: hasSelection,
-    run: ({ controller }) =>
-      controller.updateSelected(el => {
-        const size = grown(el, dx * SIZE_STEP, -dy * SIZE_STEP)
-        return size && withWordsHeight(el, size, controller.deck.drawnTheme, deckDir(controller.deck))
-      }),
+    run: ({ controller }) => controller.updateSelected(el => grown(el, dx * SIZE_STEP, -dy * SIZE_STEP)),
   }),
 )
 

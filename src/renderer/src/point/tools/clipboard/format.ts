@@ -14,6 +14,7 @@ import {
   type Ground,
   type NewElement,
   plainText,
+  type SlideAnimation,
   type SlideData,
   type SlideElement,
   type SlideTable,
@@ -30,6 +31,7 @@ export interface Copied {
   /** The deck that they were cut from: there they are the same ones still. */
   cutFrom?: string
   els?: readonly SlideElement[]
+  anims?: readonly SlideAnimation[]
   /** What was behind their words. */
   ground?: Ground
   /** The width of their slide. */
@@ -173,8 +175,8 @@ export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, cutFrom, els, ground, stageW, boxes, colors } = JSON.parse(written ?? '{}')
-    const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
+    const { slides, cutFrom, els, anims, ground, stageW, boxes, colors } = JSON.parse(written ?? '{}')
+    const clean = cleanDeck({ slides: slides ?? [{ els, anims }] })?.slides
     const origin = {
       ground: cleanGround(ground),
       colors: cleanColors(colors),
@@ -182,7 +184,9 @@ export function copiedIn(clip: Clip): Copied | null {
       ...(typeof stageW === 'number' && { stageW }),
       ...(boxes && { boxes: cleanDeck({ slides: [{ els: boxes }] })?.slides[0]?.els }),
     }
-    return slides ? { slides: clean, ...origin } : { els: clean?.[0]?.els, ...origin }
+    return slides
+      ? { slides: clean, ...origin }
+      : { els: clean?.[0]?.els, anims: clean?.[0]?.anims, ...origin }
   } catch (error) {
     console.warn('[clipboard]', error)
     return null

@@ -39,7 +39,7 @@ import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
 import { changeAll, deckDir } from '../../text'
-import { addCopies, moveHere } from '../editing'
+import { addCopies, moveHere, selectedObjects } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
 import { shapeOfDrawing } from './shapes'
@@ -83,7 +83,8 @@ const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
   slide ? groundOf(slide, deck.drawnTheme, deck.backings, deck.master()?.els) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
-function pasteElements(controller: Controller, { els: copied = [], ground, colors, cutFrom }: Copied): void {
+function pasteElements(controller: Controller, copy: Copied): void {
+  const { els: copied = [], anims = [], ground, colors, cutFrom } = copy
   const { deck, host, stage } = controller
   const cut = cutFrom === host.docId ? copied.flatMap(({ id }) => deck.cutElement(id) ?? []) : []
   const isMoved = cut.length === copied.length
@@ -97,8 +98,8 @@ function pasteElements(controller: Controller, { els: copied = [], ground, color
     ...onFill(el, theme, el, theirs),
     x: el.x - out,
   }))
-  if (isMoved) moveHere(controller, standing)
-  else addCopies(controller, standing)
+  const add = isMoved ? moveHere : addCopies
+  add(controller, { els: standing, anims })
 }
 
 /** "Click to add text", chosen alone: what is pasted takes its place. */
@@ -315,7 +316,7 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
     copy() {
       controller.typing?.view.focus()
       if (isOpen()) document.execCommand('copy')
-      else if (controller.selection.length) write(controller, { els: controller.selection })
+      else if (controller.selection.length) write(controller, selectedObjects(controller))
       else controller.cmd.copySlide()
     },
     cut() {
@@ -327,7 +328,7 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
         return isOnSlide ? controller.host.toast('حدد ما تريد قصه') : controller.cmd.cutSlide()
       }
       const { deck, slide, selection: els, host } = controller
-      write(controller, { els, cutFrom: host.docId })
+      write(controller, { ...selectedObjects(controller), cutFrom: host.docId })
       controller.select([])
       deck.cutEls(
         slide!.id,

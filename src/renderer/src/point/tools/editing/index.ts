@@ -3,7 +3,18 @@
 import { bridge } from '../../../../../bridge'
 import type { SensitivityValue } from '../../../lib/sensitivity'
 import type { Controller, KeyEntry, KeyPress } from '../../commands'
-import { ASIDE, asideOf, type DeckTheme, type SlideElement, THEMES, textKind } from '../../model'
+import {
+  ASIDE,
+  animsOf,
+  animsOfCopies,
+  asideOf,
+  type DeckTheme,
+  MASTER_ID,
+  type SlideAnimation,
+  type SlideElement,
+  THEMES,
+  textKind,
+} from '../../model'
 import { isSharedField } from '../../stage/sharedField'
 
 export interface EditingCommands {
@@ -50,29 +61,47 @@ export const EDITING_KEYS: readonly KeyEntry[] = [
   { chords: ['Ctrl+Y', 'Ctrl+Shift+Z'], when: undoesHere, run: ({ cmd }) => cmd.redo() },
 ]
 
+/** Some elements of a slide, with the effects that they have in the show. */
+export interface Objects {
+  els: readonly SlideElement[]
+  anims: readonly SlideAnimation[]
+}
+
+export function selectedObjects({ slide, selection }: Controller): Objects {
+  const ids = new Set(selection.map(({ id }) => id))
+  return { els: selection, anims: slide ? animsOf(slide).filter(({ el }) => ids.has(el)) : [] }
+}
+
 /** On top of the current slide and a little aside, as one step. They become the selection. */
 function addAside(
   controller: Controller,
-  els: readonly SlideElement[],
+  { els, anims }: Objects,
   add: (slideId: string, el: SlideElement) => string,
 ): void {
   const { slide, deck } = controller
   if (!slide || !els.length) return
   const aside = asideOf(els, slide.els, ASIDE)
-  controller.select(
-    deck.transact(() => els.map(el => add(slide.id, { ...el, x: el.x + aside, y: el.y + aside }))),
-  )
+  const ids = deck.transact(() => {
+    const added = els.map(el => add(slide.id, { ...el, x: el.x + aside, y: el.y + aside }))
+    const renamed = new Map(els.map(({ id }, i) => [id, added[i]]))
+    const there = animsOf(deck.slide(slide.id)!)
+    // What was cut here has its own again.
+    const coming = animsOfCopies(anims, renamed).filter(({ el }) => !there.some(anim => anim.el === el))
+    if (coming.length && slide.id !== MASTER_ID) deck.setSlide(slide.id, { anims: [...there, ...coming] })
+    return added
+  })
+  controller.select(ids)
 }
 
 const addCopy = ({ deck }: Controller, slideId: string, { id, ...el }: SlideElement) =>
   deck.addEl(slideId, { ...el, from: el.from ?? id })
 
-export const addCopies = (controller: Controller, els: readonly SlideElement[]): void =>
-  addAside(controller, els, (slideId, el) => addCopy(controller, slideId, el))
+export const addCopies = (controller: Controller, copied: Objects): void =>
+  addAside(controller, copied, (slideId, el) => addCopy(controller, slideId, el))
 
 /** Elements that were cut from this deck: they stay the same ones. */
-export const moveHere = (controller: Controller, els: readonly SlideElement[]): void =>
-  addAside(controller, els, (slideId, el) => {
+export const moveHere = (controller: Controller, cut: Objects): void =>
+  addAside(controller, cut, (slideId, el) => {
     const { z: _place, ...patch } = el
     return controller.deck.pasteEl(slideId, el.id, patch) ? el.id : addCopy(controller, slideId, el)
   })
@@ -140,7 +169,7 @@ export function editingCommands(controller: Controller): EditingCommands {
     undo: retrace(() => deck.undo.undo()),
     redo: retrace(() => deck.undo.redo()),
     selectAll: () => controller.select(controller.slide?.els.filter(el => !el.hide).map(el => el.id) ?? []),
-    duplicate: () => addCopies(controller, controller.selection),
+    duplicate: () => addCopies(controller, selectedObjects(controller)),
     remove() {
       const { slide, selection } = controller
       if (!slide || !selection.length) return

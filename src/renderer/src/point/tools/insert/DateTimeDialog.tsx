@@ -18,7 +18,7 @@ export const DATE_DIALOG: DialogEntry = {
       onClose()
       if (controller.typing && !isAutomatic) return typeText(controller, formatDate(fmt))
       const date = isAutomatic ? ({ field: 'date', fmt } as const) : { text: textOf([formatDate(fmt)]) }
-      controller.insert({ kind: 'text', x: 440, y: 320, w: 400, h: 50, size: 20, ...date })
+      controller.insert({ kind: 'text', y: 320, w: 400, h: 50, size: 20, ...date })
     }
 
     return (

@@ -62,16 +62,13 @@ function askHeaderFooter(controller: Controller, wanted?: SlideHeaderFooter): vo
 
 export const insertCommands = (controller: Controller): InsertCommands => ({
   insertText() {
-    controller.edit(
-      controller.insert({ kind: 'text', x: 440, y: 300, w: 400, h: 80, size: BOX_SIZES.text }) ?? null,
-    )
+    controller.edit(controller.insert({ kind: 'text', y: 300, w: 400, h: 80, size: BOX_SIZES.text }) ?? null)
   },
   insertShape(shape) {
     const box = shape === 'line' ? { y: 350, h: 20 } : { y: 260, h: 200 }
     controller.insert({
       kind: 'shape',
       shape,
-      x: 490,
       w: 300,
       ...box,
       size: BOX_SIZES.shape,

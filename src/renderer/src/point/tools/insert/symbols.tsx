@@ -17,7 +17,6 @@ export const SYMBOL_DIALOG: DialogEntry = {
       if (controller.typing) return typeText(controller, symbol)
       controller.insert({
         kind: 'text',
-        x: 580,
         y: 300,
         w: 120,
         h: 100,

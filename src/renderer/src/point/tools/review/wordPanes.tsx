@@ -9,7 +9,7 @@ import type { Controller, PaneProps } from '../../commands'
 import { plainText, textKind, textOf } from '../../model'
 import { wordAround } from '../../review'
 
-const NEW_BOX = { kind: 'text', x: 440, y: 300, w: 400, h: 80, size: 24 } as const
+const NEW_BOX = { kind: 'text', y: 300, w: 400, h: 80, size: 24 } as const
 
 const sourceSlice = () => ({ text: '' })
 
