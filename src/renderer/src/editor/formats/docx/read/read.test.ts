@@ -892,14 +892,15 @@ test.each([
   const field = (...texts: string[]) =>
     `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${texts.map(text => r(text)).join('')}</w:sdtContent></w:sdt>`
   const repeated = pieces.map(piece => field(piece, answer)).join('')
-  const body = p(field(answer) + repeated + field('3') + field('33'))
+  const last = field('3').replace('<w:r>', '<w:r><w:rPr><w:rtl w:val="true"/></w:rPr>')
+  const body = p(field(answer) + repeated + field('3') + field('3') + last + field('33'))
   const app = '<Properties><Application>LibreOffice/7.4</Application></Properties>'
   const file = writeArchive([
     { name: 'word/document.xml', content: `<w:document><w:body>${body}</w:body></w:document>` },
     { name: 'docProps/app.xml', content: app },
   ])
   const { content } = await readDocx(file)
-  expect(content.content[0].content!.map(({ attrs }) => attrs!.value)).toEqual([answer, '3', '33'])
+  expect(content.content[0].content!.map(({ attrs }) => attrs!.value)).toEqual([answer, '3', '3', '33'])
 })
 
 test('what was deleted in a note stays away', async () => {

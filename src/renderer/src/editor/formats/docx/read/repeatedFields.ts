@@ -1,8 +1,9 @@
-// LibreOffice writes a field of Arabic text several times: whole, and then each piece of it with the whole behind.
+// LibreOffice writes a field several times where its text or its line is Arabic: whole, then each Arabic piece of it with the whole
+// behind, and at the end of most the whole once more.
 
 import type { XmlElement } from '../../../../office/xml'
 import { textIn } from '../../../../office/xmlReading'
-import { allNamed, child } from './elements'
+import { allNamed, child, isOn } from './elements'
 
 const EDGES = ['permStart', 'permEnd', 'commentRangeStart', 'commentRangeEnd', 'bookmarkStart', 'bookmarkEnd']
 
@@ -11,7 +12,11 @@ const isField = (node?: Children[number]): node is XmlElement =>
   typeof node === 'object' && node.local === 'sdt' && !allNamed(node, 'p').length
 const textsOf = (field: XmlElement) => allNamed(child(field, 'sdtContent') ?? field, 't').map(textIn)
 
-/** How many fields only repeat the one there: each a piece of it and then the whole, and mostly the whole alone at the end. */
+/** An answer such as 55 runs so in its last repeat alone. */
+const runsRtl = (field: Children[number]) =>
+  typeof field === 'object' && allNamed(field, 'rtl').some(one => isOn(one))
+
+/** How many fields only repeat the one there. */
 function repeatsOf(children: Children, first: number): number {
   const textsAt = (i: number) => (isField(children[i]) ? textsOf(children[i]) : [])
   const whole = textsAt(first).join('')
@@ -19,7 +24,9 @@ function repeatsOf(children: Children, first: number): number {
   let next = first + 1
   while (whole && isRepeat(textsAt(next))) next++
   const count = next - first - 1
-  return count && textsAt(next).join('') === whole ? count + 1 : count
+  const isLast =
+    textsAt(next).join('') === whole && (count > 0 || (runsRtl(children[next]) && !runsRtl(children[first])))
+  return whole && isLast ? count + 1 : count
 }
 
 /** With each field once, and where ranges begin and end in its repeats. */
