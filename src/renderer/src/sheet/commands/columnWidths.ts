@@ -188,7 +188,7 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
   const top = rows.at(rows.start(freezeRows) + y / zoom)
   const left = cols.start(freezeCols) + x / zoom
   const last = Math.min(cols.at(left + SCREEN / zoom), sheet.usedEnd().col)
-  const columns = [...span(0, freezeCols - 1), ...span(cols.at(left), last)].filter(c => mayGrow(sheet, c))
+  const columns = [...span(0, freezeCols - 1), ...span(cols.at(left), last)]
   return [...span(0, freezeRows - 1), ...span(top, top + grid.pageRows() + 1)].flatMap(r =>
     columns.flatMap(c => (sheet.cell(r, c)?.f ? { r, c } : [])),
   )
@@ -254,18 +254,23 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
   const { book } = ctl
   const written = new Map<Sheet, Set<CellKey>>()
   const earlier = new Map<Sheet, EarlierCells>()
+  const resized = new Map<Sheet, Set<number>>()
   const { sheet: shown } = ctl
   const results = new Map(formulasInView(ctl).map(({ r, c }) => [key(r, c), ctl.calc.value(shown, r, c)]))
   const isNew = ({ r, c }: CellPosition) =>
     ctl.sheet !== shown || results.get(key(r, c)) !== ctl.calc.value(shown, r, c)
-  const note = (transaction: Y.Transaction) => noteCells(book, transaction, written, earlier)
+  const note = (transaction: Y.Transaction) => {
+    const isMove = transaction.changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)
+    noteCells(book, transaction, isMove, written, earlier)
+    if (!isMove) noteColumns(book, transaction, resized)
+  }
   book.ydoc.on('afterTransaction', note)
   const stop = () => book.ydoc.off('afterTransaction', note)
   return {
     stop,
     grow() {
       stop()
-      if (!written.size) return
+      if (!written.size && !resized.size) return
       const widenWith = (sheet: Sheet, cell: CellPosition) => {
         for (const each of [cell, ...widestSpilled(ctl, sheet, cell)]) widenFor(ctl, sheet, each)
       }
@@ -277,13 +282,13 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
             if (before) keepWords(ctl, sheet, cell, before)
           }
         }
-        const formulas = formulasInView(ctl)
+        const formulas = formulasInView(ctl).filter(({ c }) => mayGrow(ctl.sheet, c))
         const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
         for (const cell of formulas) if (columns.has(cell.c)) widenWith(ctl.sheet, cell)
       }
       book.undo.completing(() => {
         book.transact(widen)
-        followHeights(ctl, written)
+        followHeights(ctl, written, resized, formulasInView(ctl).filter(isNew))
       })
     },
   }
@@ -298,10 +303,10 @@ type EarlierCells = ReadonlyMap<CellKey, { oldValue?: CellRecord }>
 function noteCells(
   book: Workbook,
   { changed, changedParentTypes }: Y.Transaction,
+  isMove: boolean,
   written: Map<Sheet, Set<CellKey>>,
   earlier: Map<Sheet, EarlierCells>,
 ): void {
-  const isMove = changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)
   for (const sheet of book.sheets()) {
     const keys = changed.get(sheet.cells as Y.AbstractType<any>) as Set<CellKey> | undefined
     if (!keys || (isMove && keys.size > MOST_MOVED)) continue
@@ -310,6 +315,13 @@ function noteCells(
     const known = written.get(sheet)
     if (known) for (const k of keys) known.add(k)
     else written.set(sheet, new Set(keys))
+  }
+}
+
+function noteColumns(book: Workbook, { changed }: Y.Transaction, resized: Map<Sheet, Set<number>>): void {
+  for (const sheet of book.sheets()) {
+    const columns = changed.get(sheet.cols as Y.AbstractType<any>) as Set<string> | undefined
+    if (columns) resized.set(sheet, new Set([...(resized.get(sheet) ?? []), ...[...columns].map(Number)]))
   }
 }
 

@@ -1,9 +1,9 @@
-// Row heights: rows that nobody has given a height are tall enough for all lines of what a step writes in them. Those of
-// opened files are so from the start (`files/rowHeights.ts`).
+// Row heights: rows that nobody has given a height are tall enough for all lines of what a step writes in them, and of the
+// results that it changes there. Those of opened files are so from the start (`files/rowHeights.ts`).
 
-import { lineCount, mayBreak, TALLEST, textHeight } from '../cellLook'
-import { unkey } from '../model/address'
-import type { CellKey } from '../model/records'
+import { LINES_MARGIN, lineCount, mayBreak, TALLEST, textHeight } from '../cellLook'
+import { key, unkey } from '../model/address'
+import type { CellKey, CellPosition } from '../model/records'
 import type { Steps } from '../model/slices'
 import { shownText } from '../model/text/cellText'
 import type { Sheet } from '../model/workbook'
@@ -51,27 +51,62 @@ export function* fittedHeights(
 /** More rows are not measured in one step. */
 const MOST_FITTED = 20_000
 
-/** The rows of written cells whose texts may take several lines. */
-function brokenRows(sheet: Sheet, keys: Iterable<CellKey>): Set<number> {
+const isLow = (height: number, row: number) => height - LINES_MARGIN > row
+
+/** The rows of cells whose texts may take several lines, or whose letters are too large for the height that came with a file. */
+function rowsToFit(sheet: Sheet, keys: Iterable<CellKey>): Set<number> {
   const rows = new Set<number>()
   for (const k of keys) {
-    const { v, s } = sheet.cells.get(k) ?? {}
-    if (!mayBreak(v, s)) continue
+    const { v, s = {} } = sheet.cells.get(k) ?? {}
     const [r] = unkey(k)
     const { h, auto } = sheet.rows.get(String(r)) ?? {}
-    if (h === undefined || auto) rows.add(r)
+    if (h !== undefined && !auto) continue
+    if (mayBreak(v, s) || (h !== undefined && isLow(textHeight('', s, 1), h))) rows.add(r)
     if (rows.size === MOST_FITTED) break
   }
   return rows
 }
 
-export function followHeights(ctl: SheetController, written: ReadonlyMap<Sheet, Iterable<CellKey>>): void {
+/** Above and below a result on screen that has changed, those of so many rows are looked at: they may have changed with it. */
+const BESIDE = 500
+
+function wrappedResults({ sheet, calc }: SheetController, changed: readonly CellPosition[]): CellKey[] {
+  const wrapped = changed.filter(({ r, c }) => mayBreak('', sheet.cell(r, c)?.s))
+  const { row } = sheet.usedEnd()
+  const beside = [...new Map(wrapped.map(({ r, c }) => [c, r]))].flatMap(([c, at]) =>
+    span(Math.max(0, at - BESIDE), Math.min(row, at + BESIDE)).flatMap(r => {
+      const { f, s = {} } = sheet.cell(r, c) ?? {}
+      if (!f || !mayBreak('', s)) return []
+      const text = shownText(sheet, calc, r, c)
+      const height = textHeight(text, s, lineCount(text, s, sheet.storedWidth(c)))
+      return isLow(height, sheet.rowHeight(r)) ? key(r, c) : []
+    }),
+  )
+  return [...wrapped.map(({ r, c }) => key(r, c)), ...beside]
+}
+
+const brokenTexts = (sheet: Sheet, c: number): CellKey[] =>
+  span(0, sheet.usedEnd().row).flatMap(r => {
+    const { v, s } = sheet.cell(r, c) ?? {}
+    return mayBreak(v, s) ? key(r, c) : []
+  })
+
+/** After a step that has written cells, given columns another width and changed results on screen. */
+export function followHeights(
+  ctl: SheetController,
+  written: ReadonlyMap<Sheet, Iterable<CellKey>>,
+  resized: ReadonlyMap<Sheet, Iterable<number>>,
+  changed: readonly CellPosition[],
+): void {
   const { book } = ctl
   // Undo brings the heights back with the texts.
   if (book.undo.isReplay) return
-  for (const [sheet, keys] of written) {
+  const results = wrappedResults(ctl, changed)
+  for (const sheet of new Set([...written.keys(), ...resized.keys(), ctl.sheet])) {
+    const texts = [...(resized.get(sheet) ?? [])].flatMap(c => brokenTexts(sheet, c))
+    const keys = [...(written.get(sheet) ?? []), ...texts, ...(sheet === ctl.sheet ? results : [])]
     const { col } = sheet.usedEnd()
-    const heights = [...brokenRows(sheet, keys)].map(r => {
+    const heights = [...rowsToFit(sheet, keys)].map(r => {
       const { height, isTall } = needOf(ctl, sheet, r, col)
       return [r, isTall && height > sheet.usualHeight ? Math.min(TALLEST, Math.round(height)) : null] as const
     })

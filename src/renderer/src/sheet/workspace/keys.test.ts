@@ -4,6 +4,7 @@ import { orphansOf } from '../../lib/orphans'
 import { fitResults, fitSheets, keepResultWidths } from '../commands'
 import { snapshotOf } from '../files/snapshot'
 import { parseRange, rangeName } from '../model/address'
+import { layoutOf } from '../model/layout'
 import { shiftCells, shiftLines } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { typeFields } from '../model/text/typedFields'
@@ -751,6 +752,44 @@ test('a row that nobody has given a height shows all lines of what a step writes
   select('A3')
   cmd.pasteData('"one\ntwo\nthree"\n"one\ntwo"', '')
   expect(heights().slice(2)).toEqual([25, 43])
+})
+
+test('a row follows its lines and letters from the height of its file, but not from one that somebody gave it', () => {
+  const { sheet, cmd, select } = desk([['a title that goes on'], ['a title that goes on'], ['x'], ['x']])
+  for (const r of [0, 2]) sheet.rows.set(String(r), { h: 20, auto: true })
+  for (const r of [1, 3]) sheet.rows.set(String(r), { h: 20 })
+  select('A1:A2')
+  cmd.setStyle({ wrap: true })
+  select('A3:A4')
+  cmd.setStyle({ size: 24 })
+  const tall = () => [0, 1, 2, 3].map(r => layoutOf(sheet).rowH(r) > 30)
+  expect(tall()).toEqual([true, false, true, false])
+  cmd.resize('cols', [0], 300)
+  expect(tall()).toEqual([false, false, true, false])
+  cmd.undo()
+  expect(tall()).toEqual([true, false, true, false])
+})
+
+test('a row shows all lines of a result that another cell changes, on screen and beside it', () => {
+  const failed = '=IF(A$1<50,"physics, chemistry and biology","")'
+  const { ctl, sheet, cmd, select, keys } = desk([[80], [failed], [null], [null], [null], [failed], ['x']])
+  ctl.grid = { scrollPos: () => ({ x: 0, y: 0 }), pageRows: () => 1 } as typeof ctl.grid
+  const tall = () => [0, 1, 5, 6].map(r => sheet.rowHeight(r) > sheet.usualHeight)
+  select('A2:A7')
+  cmd.setStyle({ wrap: true })
+  const type = (mark: string) => {
+    select('A1')
+    keys(`${mark}[Enter]`)
+    return tall()
+  }
+  expect([tall(), type('20')]).toEqual([
+    [false, false, false, false],
+    [false, true, true, false],
+  ])
+  cmd.undo()
+  expect(tall()).toEqual([false, false, false, false])
+  cmd.redo()
+  expect(type('90')[1]).toBe(false)
 })
 
 test('a column that came with a file at the usual width grows only for a number that has no room', () => {

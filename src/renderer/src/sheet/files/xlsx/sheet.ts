@@ -4,7 +4,6 @@ import { highest } from '../../../../../common/longLists'
 import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { CUSTOM_PART } from '../../../office/customProperties'
 import { AreaIndex } from '../../calc/areas'
-import { mayBreak } from '../../cellLook'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
 import { isCellLink } from '../../model/checks'
 import { newId } from '../../model/ids'
@@ -96,6 +95,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const props = rowProps(row, usualHeight(elements.get('sheetFormatPr')?.[0]))
       if (props || style) rows[row.r] = style ? { ...props, s: style } : props!
       fitted = props?.h && !isOn(row.attributes.customHeight) ? rows[row.r] : undefined
+      if (fitted) fitted.auto = true
     },
     cell(cell) {
       const { r, c, look, attributes } = cell
@@ -105,7 +105,6 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const value = typeof read === 'number' && styles.isOfTicks(look) ? read !== 0 : read
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
-      if (fitted && mayBreak(value, style)) fitted.auto = true
       if (fitted && style?.rot && hasValue)
         turned.set(key(r, c), { row: fitted, text: formattedText(value, style.fmt), style })
       const pic = cell.valueMetadata && formula === undefined && context.pictures.address(cell.valueMetadata)

@@ -95,17 +95,21 @@ describe('looks', () => {
     })
   })
 
-  test('rows without values keep a height that somebody gave them, their fill and their hiding', async () => {
+  test('rows without values keep the height of their file, their fill and their hiding', async () => {
     const sheet = await firstSheet({
       sheet: data(
-        '<row r="1" ht="30"><c r="B1"><v>1</v></c></row>',
+        '<row r="1" ht="30" customHeight="1"><c r="B1"><v>1</v></c></row>',
         '<row r="2" hidden="1" ht="15"/>',
         '<row r="3" ht="15" customHeight="false"><c r="A3" s="2"/></row>',
         '<row r="4" s="2" customFormat="1"/><row r="5"><c r="A5"><v>1</v></c></row>',
       ),
       styles,
     })
-    expect(sheet.rows).toEqual({ 0: { h: 40 }, 1: { hidden: true, h: 20 }, 3: { s: { fill: '#808080' } } })
+    expect(sheet.rows).toEqual({
+      0: { h: 40 },
+      1: { hidden: true, h: 20, auto: true },
+      3: { s: { fill: '#808080' } },
+    })
     expect(['2,0', '3,0', '3,1', '3,2'].map(key => sheet.cells![key]?.s?.fill)).toEqual([
       '#808080',
       '#808080',
