@@ -315,8 +315,11 @@ export function readSheet(
   return grid
 }
 
-/** Both ends are fixed, or neither is: from a fixed one to the row above goes what numbers or adds up each record. */
-const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?)\((?:\d+,)*\$?([A-Z]+)(\$?)\d+:\$?\1\2(\d+)\)$/
+/**
+ * Whatever it makes of them, as their average, rounded, or how many are below 50. Both ends are fixed, or neither is: from a
+ * fixed one to the row above goes what numbers or adds up each record.
+ */
+const TOTAL = /^(?:[\w.]+\()+(?:\d+,)*\$?([A-Z]+)(\$?)\d+:\$?\1\2(\d+)(?:(?:,[^()]*)?\))+$/
 /** In a table, by the name of the column. */
 const TABLE_TOTAL = /^SUBTOTAL\(\d+,[^()]*\[[^()]*\]\)$/
 

@@ -273,9 +273,17 @@ describe('workbooks', () => {
       const cells = [cell('A2', 'x'), cell('B2', 3), cell('A4', 'y'), sum('B4', code)].join('')
       return xlsxTables(workbook('', { a: sheet(cells) }))[0].totals
     }
-    const totals = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
-    expect(totals.map(totalsOf)).toEqual([[1], [1], [1]])
-    const others = ['SUM(C2:C3)', 'SUM(B5:B6)', 'B2*2', 'SUM(B2:B3)+1', 'COUNTA(B$1:B3)']
+    const sums = ['SUBTOTAL(109,B2:B3)', 'SUM(B$2:B$3)', 'SUBTOTAL(109,Gifts[Sum])']
+    const totals = [...sums, 'ROUND(AVERAGE(B2:B3),1)', 'COUNTIF(B2:B3,"&lt;"&amp;B1/2)']
+    expect(totals.map(totalsOf)).toEqual(totals.map(() => [1]))
+    const others = [
+      'SUM(C2:C3)',
+      'SUM(B5:B6)',
+      'B2*2',
+      'MAX(B2:B3)+1',
+      'COUNTA(B$1:B3)',
+      'COUNTIF(B$2:B3,B4)',
+    ]
     expect(others.map(totalsOf)).toEqual(others.map(() => undefined))
   })
 
