@@ -28,6 +28,7 @@ test('a text box that is as high as its words stays so, and one that holds them 
   const unlike: [SlideElement, object][] = [
     [BOX, { w: 300, h: 90 }],
     [BOX, { x: 5, fill: '#ffffff' }],
+    [{ ...BOX, h: BOX.h + 0.4 }, { text: textOf(['y']) }],
     [{ ...BOX, h: 200 }, { w: 300 }],
     [{ ...BOX, h: 50 }, { size: 30 }],
     [{ ...BOX, ph: 'body' }, { w: 300 }],

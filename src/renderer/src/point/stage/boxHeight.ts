@@ -25,5 +25,6 @@ export function withWordsHeight(
   if (!el.text || !next.text || !canGrow(el)) return patch
   const [before, after] = wordsHeights([el, next], theme, dir).map(height => height + WORD_MARGINS)
   const isAsHigh = Math.abs(before - el.h) <= 1
-  return isAsHigh || (before < el.h && after > el.h) ? { ...patch, h: after } : patch
+  const isChanged = after !== before && (isAsHigh || (before < el.h && after > el.h))
+  return isChanged ? { ...patch, h: after } : patch
 }

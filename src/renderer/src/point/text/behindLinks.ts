@@ -36,12 +36,16 @@ function withPlainLine(marks: readonly Mark[], plain: readonly Mark[]) {
   return markOf(plain, 'underline') ? marks : marks.filter(({ type }) => type.name !== 'underline')
 }
 
-/** What was just typed there, such as the blank that ended the link, and what comes next. */
-function withLooks({ tr, selection: { $from } }: EditorState, looks: readonly Mark[]): Transaction {
-  const typed = $from.nodeBefore
-  if (typed?.isText && !markOf(typed.marks, 'link')) {
-    const start = $from.pos - typed.nodeSize
-    for (const mark of typed.marks) if (!mark.isInSet(looks)) tr.removeMark(start, $from.pos, mark)
+/** What was just typed from `end` on, such as the blank that ended the link, and what comes next. */
+function withLooks(
+  { tr, selection: { $from } }: EditorState,
+  end: number,
+  looks: readonly Mark[],
+): Transaction {
+  const start = Math.max(end, $from.start())
+  if (start < $from.pos) {
+    for (const mark of $from.nodeBefore?.marks ?? [])
+      if (!mark.isInSet(looks)) tr.removeMark(start, $from.pos, mark)
     for (const mark of looks) tr.addMark(start, $from.pos, mark)
   }
   return tr.setStoredMarks(looks)
@@ -57,7 +61,7 @@ export const BehindLinks = Extension.create({
         if (!isLeft || !transactions.some(({ docChanged }) => docChanged)) return null
         const plain = plainLooks(before)
         const next = withPlainLine(withPlainColor(marks, was, plain), plain)
-        return Mark.sameSet(marks, next) ? null : withLooks(state, next)
+        return Mark.sameSet(marks, next) ? null : withLooks(state, before.selection.from, next)
       },
     }),
   ],

@@ -282,29 +282,31 @@ test('copies have the effects of what they were made of, also on another slide',
   const { cmd, deck } = editor
   const shown = (slide: string) => {
     const { els, anims = [] } = deck.slide(slide)!
-    return anims.map(({ el, trigger, effect }) => {
-      const [wordsOf, by] = [el, trigger].map(id => els.find(each => each.id === id))
-      return `${plainText(wordsOf?.text)} ${effect}${by ? ` by ${plainText(by.text)}` : ''}`
+    return anims.map(({ el, trigger, points = [] }) => {
+      const [moved, by] = [el, trigger].map(id => els.find(each => each.id === id))
+      const line = plainText(moved?.text).split('\n')[points[0] - 1]
+      return by ? `${line} by ${plainText(by.text)}` : line
     })
   }
   const fade = { type: 'entr', effect: 'fade', start: 'click', dur: 1, delay: 0 } as const
-  deck.setSlide('one', { anims: [{ ...fade, id: '1', el: 'a', trigger: 'b' }] })
+  deck.updateEl('one', 'a', { text: textOf(['a', 'answer']) })
+  deck.setSlide('one', { anims: [{ ...fade, id: '1', el: 'a', trigger: 'b', points: [2, 2] }] })
   editor.select(['a'])
   cmd.duplicate()
-  expect(shown('one')).toEqual(['a fade by b', 'a fade'])
+  expect(shown('one')).toEqual(['answer by b', 'answer'])
   editor.select(['a', 'b'])
   cmd.copy()
   editor.goTo('two')
   await cmd.paste()
-  expect(shown('two')).toEqual(['a fade by b'])
+  expect(shown('two')).toEqual(['answer by b'])
   editor.goTo('one', ['a'])
   cmd.cut()
   editor.goTo('three')
   await cmd.paste()
-  expect([shown('one'), shown('three')]).toEqual([['a fade'], ['a fade']])
+  expect([shown('one'), shown('three')]).toEqual([['answer'], ['answer']])
   cmd.undo()
   cmd.undo()
-  expect(shown('one')).toEqual(['a fade by b', 'a fade'])
+  expect(shown('one')).toEqual(['answer by b', 'answer'])
   vi.restoreAllMocks()
 })
 
