@@ -161,6 +161,9 @@ test('in a text document', async () => {
   const sentence = 'second line and half of a sentence'
   await expect.poll(() => card(there).getByRole('textbox').inputValue()).toBe(sentence)
   expect(await there.locator('.ProseMirror').innerText()).not.toContain('sentence')
+  await there.emulateMedia({ media: 'print' })
+  expect(await card(there).isVisible()).toBe(false)
+  await there.emulateMedia({ media: null })
   await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there]) await expect.poll(() => words(page, 1)).toBe(sentence)
 
