@@ -13,9 +13,10 @@ import { endStep } from '../undo/history'
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
+/** `words` has a | between lines. */
 function openAll(words: string, names = 'AB', isTurned = false, delay = (): number => 2) {
-  const paragraph = { type: 'paragraph', content: [{ type: 'text', text: words }] }
-  const content = { type: 'doc', content: [paragraph] }
+  const lines = words.split('|').map(text => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+  const content = { type: 'doc', content: lines }
   const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), content, 'default'))
   // Whose words come first depends on these numbers.
   const numbers = [...names].map((_, i) => 1000 + (isTurned ? names.length - i : i))
@@ -109,6 +110,28 @@ test.each<[string, Act, Act, string]>([
       }
   },
 )
+
+test('a name that grows in all lines, also in one that has only that, stays in each: once, and with what others write there', () => {
+  const grow: Act = ({ editor, undoManager }) => {
+    setSearch(editor, 'Samir', {})
+    replaceAll(editor, 'Samir Ali')
+    endStep(undoManager)
+  }
+  for (const isTurned of [false, true])
+    for (const isAway of [false, true]) {
+      const { clients, line, text, close } = openAll('Dr Samir said|by Samir|Samir', 'AB', isTurned)
+      if (isAway) line.disconnect(clients[1])
+      for (const client of clients) grow(client)
+      line.reconnect(clients[1])
+      expect(text()).toBe('Dr Samir Ali said|by Samir Ali|Samir Ali')
+      clients[0].editor.commands.undo()
+      expect(text()).toBe('Dr Samir said|by Samir|Samir')
+      grow(clients[0])
+      typeBehind(clients[1], 'Samir', '!')
+      expect(text()).toMatch(/^Dr Samir Ali said\|by Samir Ali\|(Samir Ali!|!Samir Ali)$/)
+      close()
+    }
+})
 
 const heading: Act = ({ editor, undoManager }) => {
   editor.commands.toggleHeading({ level: 1 })

@@ -60,7 +60,7 @@ import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
 import { movedPairs, rivalPlaces } from './strayInMoved'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
-import { followsFromOthers, lastEditIn, noteEdits, writeTyped } from './typed'
+import { followsFromOthers, lastEditIn, noteEdits, writesInLines, writeTyped } from './typed'
 import { keepLineWrittenOn } from './writtenOn'
 
 /** A change that is still being made, as it will be told. */
@@ -106,7 +106,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView, sameText: Sam
         }
       })
       giveNewLinesTexts(change, view.state.schema)
-      const isMoving = movesWords(change)
+      const isMoving = movesWords(change, !!edit && writesInLines(edit))
       const isCutOrPaste = ['cut', 'paste', 'drop', MOVED_ALONG].includes(edit?.event ?? '')
       if (edit && (isMoving || isCutOrPaste)) {
         const made = soFar(change)

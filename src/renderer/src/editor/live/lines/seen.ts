@@ -46,8 +46,12 @@ function emptiesLine({ changed, deleteSet, beforeState }: Y.Transaction): boolea
   )
 }
 
-/** Whether words may stand in another line now: the last line of a text stays where it was joined to the one above, without any. */
-export const movesWords = (change: Y.Transaction): boolean => movesLines(change) || emptiesLine(change)
+/**
+ * Whether words may stand in another line now: the last line of a text stays where it was joined to the one above, without any. Not so where
+ * `isInLines`: its user has only written over what it had.
+ */
+export const movesWords = (change: Y.Transaction, isInLines = false): boolean =>
+  movesLines(change) || (!isInLines && emptiesLine(change))
 
 /** Whoever has written what stands beside something that a change has put into a row, or taken out of it. */
 function* writersBeside(

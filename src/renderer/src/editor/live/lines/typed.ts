@@ -68,6 +68,10 @@ function takesObject({ before, from, to, slice }: Replacement): boolean {
   return before.slice(from, to).content.content.some(({ isText }) => !isText)
 }
 
+/** Whether its user has only written in lines, be it over all that one of them had: none of its words stand in another one then. */
+export const writesInLines = ({ replacements, isMending }: Edit): boolean =>
+  !isMending && !!replacements.length && replacements.every(changesLettersOnly)
+
 const isDecision = (tr: Transaction): boolean =>
   [ACCEPTED, REJECTED, SETTLED].includes(tr.getMeta(TRACK_SKIP))
 
