@@ -270,22 +270,39 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
     renumbered.has(glyph.font) &&
     isNamedByCode(glyph) &&
     (namingBlanks.has(glyph.font) || !isWideBlank(glyph))
-  const isStroke = ({ text, font, source, glyphs: [glyph, ...others] }: Cluster) =>
-    !others.length &&
-    hasWidth(glyph!) &&
-    (text === STROKE || source !== 'actualText') &&
-    (justifying.get(font)?.has(text) || (text !== STROKE && isUnnamed(glyph!)))
+  const isJustifying = ({ text, font }: Cluster) => !!justifying.get(font)?.has(text)
+  const isStroke = (cluster: Cluster) => {
+    const { text, source, glyphs } = cluster
+    return (
+      glyphs.length === 1 &&
+      hasWidth(glyphs[0]!) &&
+      (text === STROKE || source !== 'actualText') &&
+      (isJustifying(cluster) || (text !== STROKE && isUnnamed(glyphs[0]!)))
+    )
+  }
+  const isJoinedTo = (right: Cluster, stroke: Cluster) =>
+    JOINED_LETTER.test(right.text) &&
+    (isJustifying(stroke) || !(STANDS_APART.test(right.text) || right.glyphs.some(endsWord)))
   const letters: Cluster[] = []
   for (const [i, cluster] of clusters.entries()) {
     const last = letters.findLast(other => !isMark(other))
     const next = isStroke(cluster) && clusters.slice(i, i + MAX_STROKES).find(c => !isStroke(c) && !isMark(c))
-    if (next && last && isJoined(last, cluster) && JOINED_LETTER.test(next.text)) {
+    if (next && last && isJoined(last, cluster) && isJoinedTo(next, cluster)) {
       last.w = Math.max(endOf(last), endOf(cluster)) - last.x
       last.glyphs = [...last.glyphs, ...cluster.glyphs]
       last.isStretched = true
     } else letters.push(cluster)
   }
   return letters
+}
+
+const STANDS_APART = /[\u0621-\u0625\u0627\u0629\u062f-\u0632\u0648]\p{Mn}*$/u // from the next letter
+
+/** Presentation forms come one after the other: alone, at a word's end, at its beginning, within it. */
+function endsWord({ text }: Glyph): boolean {
+  const letter = text.normalize('NFKC')
+  const before = (steps: number) => String.fromCharCode(text.charCodeAt(0) - steps).normalize('NFKC')
+  return /^[\ufe80-\ufefc]$/.test(text) && (before(1) !== letter || before(2) !== letter)
 }
 
 const isJoined = (letter: Cluster, stroke: Cluster) =>

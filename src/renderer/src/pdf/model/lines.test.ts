@@ -59,6 +59,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['brackets named as they were typed', [...')ب( و'], ['و (ب)']],
   ['an amount in brackets named as they were typed', [...')1,250('], ['(1,250)']],
   ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
+  ['the number of a point before brackets', [...'(ة) فشك (2'], ['2) كشف (ة)']],
   ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
   ['a bracket that a line above has opened', [...'.)C:/Data'], ['C:/Data).']],
   ['a number that ends a paragraph', [...'.1084'], ['1084.']],
@@ -175,6 +176,8 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
   const words = draw([...'م ل:ا']).map((glyph, i) => ({ ...glyph, code: [9, 32, 7, 1, 2][i] }))
   expect(read(words)).toEqual(['ا:ل م'])
+  const box = draw([...':\ufe8f.\ufeb9']).map((glyph, i) => ({ ...glyph, code: [1, 111, 46, 112][i] }))
+  expect(read(box)).toEqual(['ص.ب:']) // a point behind a letter that does not go on
   const told = coded([7, 46, 46, 9, 1, 2]).map((glyph, i) => (i === 2 ? { ...glyph, x: 8, span: 0 } : glyph))
   expect(groupLines(clustersOf(told, ['ح'])).map(drawnText)).toEqual(['لحم ا'])
   const thin = Array.from({ length: 6 }, () => ['\f', 1] as const)
