@@ -4,6 +4,7 @@
 import { changedArtwork, isArtworkChanged } from './artwork'
 import {
   type Box,
+  CELL_MARGINS,
   type DeckLook,
   type ElementPatch,
   type FileBacking,
@@ -72,16 +73,22 @@ export function withType(el: NewElement, change: Change): ElementPatch {
   return { size: el.size && change(el.size), ...(text && { text }) }
 }
 
-function movedTable(table: SlideTable, by: number, type: Change): SlideTable {
-  const margins = (lengths?: number[]) => lengths && { margins: lengths.map(length => exact(length * by)) }
+function movedTable({ margins: own, ...table }: SlideTable, by: number, type: Change): SlideTable {
+  const moved = (lengths: readonly number[]) => lengths.map(length => exact(length * by))
+  // The usual ones of a table that an earlier version made smaller are still as they were.
+  const margins = own || by < 1 ? moved(own ?? CELL_MARGINS) : CELL_MARGINS
   const looks = table.looks?.map(row =>
     row.map(look => ({
       ...look,
-      ...margins(look.margins),
+      ...(look.margins && { margins: moved(look.margins) }),
       ...(look.text && { text: withSizes(look.text, type) }),
     })),
   )
-  return { ...table, ...margins(table.margins), ...(looks && { looks }) }
+  return {
+    ...table,
+    ...(margins.join() !== CELL_MARGINS.join() && { margins: [...margins] }),
+    ...(looks && { looks }),
+  }
 }
 
 /** All that is measured in it, beside its box. */

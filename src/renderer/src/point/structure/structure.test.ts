@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  CELL_MARGINS,
   type Deck,
   layoutBoxes,
   MASTER_ID,
@@ -454,19 +455,26 @@ test.each([
   (_name, look, size, how, box, spacing, guides) => {
     const text = textOf([{ text: 'own', size: 20 }])
     const table = { rows: [['own', 'b']], margins: [4, 8, 4, 8], looks: [[{ text, margins: [2, 2, 2, 2] }]] }
-    const els = [el('p', { x: 100, y: 40, spacing: 2 }), el('t', { kind: 'table', x: 100, y: 40, table })]
+    const at = { x: 100, y: 40 }
+    const els = [
+      el('p', { ...at, spacing: 2 }),
+      el('t', { kind: 'table', ...at, table }),
+      el('usual', { kind: 'table', ...at, table: { rows: [['c']] } }),
+    ]
     const given = { x: [640, 100], y: [40] }
     const deck = deckWith([slideOf('a', els)], { look, guides: given })
     const before = deck.toData()
     resizeSlides(deck, size, how)
     expect(deck.guides).toEqual(guides)
-    expect(deck.slide('a')!.els).toMatchObject([{ ...box, spacing }, box])
+    expect(deck.slide('a')!.els).toMatchObject([{ ...box, spacing }, box, box])
     const by = spacing / 2
     expect(deck.element('a', 't')!.table).toEqual({
       rows: [['own', 'b']],
       margins: [4 * by, 8 * by, 4 * by, 8 * by],
       looks: [[{ text: textOf([{ text: 'own', size: 20 * by }]), margins: Array(4).fill(2 * by) }]],
     })
+    const usual = CELL_MARGINS.map(margin => margin * by)
+    expect(deck.element('a', 'usual')!.table!.margins).toEqual(by < 1 ? usual : undefined)
     if (!('stageW' in look)) {
       resizeSlides(deck, size === '4:3' ? '16:9' : '4:3', 'fit')
       expect(deck.toData()).toEqual(before)
