@@ -85,11 +85,19 @@ function wrappedResults({ sheet, calc }: SheetController, changed: readonly Cell
   return [...wrapped.map(({ r, c }) => key(r, c)), ...beside]
 }
 
-const brokenTexts = (sheet: Sheet, c: number): CellKey[] =>
-  span(0, sheet.usedEnd().row).flatMap(r => {
+/** The rows of a column with more texts of several lines stay as they are, whatever width it gets. */
+const MOST_BROKEN = 2000
+
+function brokenTexts(sheet: Sheet, c: number): CellKey[] {
+  const keys: CellKey[] = []
+  const { row } = sheet.usedEnd()
+  for (let r = 0; r <= row; r++) {
     const { v, s } = sheet.cell(r, c) ?? {}
-    return mayBreak(v, s) ? key(r, c) : []
-  })
+    if (mayBreak(v, s)) keys.push(key(r, c))
+    if (keys.length > MOST_BROKEN) return []
+  }
+  return keys
+}
 
 /** After a step that has written cells, given columns another width and changed results on screen. */
 export function followHeights(

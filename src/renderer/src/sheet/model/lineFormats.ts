@@ -8,12 +8,11 @@ import { type CellRange, type CellRecord, type CellStyle, MAX_COLS, MAX_ROWS } f
 import { isFilled } from './regions'
 import type { Sheet, Workbook } from './workbook'
 
-/** Writes one field of a row's or column's record; nothing removes it. */
-export function setEntry(map: Y.Map<any>, index: number, field: string, value: unknown): void {
+/** Writes fields of a row's or column's record; nothing removes one. */
+export function setEntry(map: Y.Map<any>, index: number, fields: Readonly<Record<string, unknown>>): void {
   const k = String(index)
-  const { [field]: _, ...rest } = map.get(k) ?? {}
-  const next = value === undefined ? rest : { ...rest, [field]: value }
-  if (Object.keys(next).length) map.set(k, next)
+  const set = Object.entries({ ...map.get(k), ...fields }).filter(([, value]) => value !== undefined)
+  if (set.length) map.set(k, Object.fromEntries(set))
   else if (map.has(k)) map.delete(k)
 }
 
@@ -56,7 +55,7 @@ export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, rest
   const restyle = (axis: 'rows' | 'cols', i: number, s: CellStyle | undefined) => {
     const next = axis === 'rows' ? change(s, i, col) : change(s, row, i)
     // An empty format keeps that of the sheet away.
-    setEntry(sheet[axis], i, 's', isEmpty(next) ? base && {} : next)
+    setEntry(sheet[axis], i, { s: isEmpty(next) ? base && {} : next })
   }
   const formatted = (axis: 'rows' | 'cols') =>
     [...sheet[axis].entries()].flatMap(([i, { s }]): [number, CellStyle][] => (s ? [[Number(i), s]] : []))

@@ -565,10 +565,7 @@ export class Workbook {
 
   /** For what is typed: a column with a width that people chose is left alone. */
   growCol(sheet: Sheet, c: number, w: number): void {
-    this.transact(() => {
-      setEntry(sheet.cols, c, 'w', w)
-      setEntry(sheet.cols, c, 'auto', true)
-    })
+    this.transact(() => setEntry(sheet.cols, c, { w, auto: true }))
   }
 
   setRowHeight(sheet: Sheet, rows: readonly number[], h: number | null): void {
@@ -577,25 +574,25 @@ export class Workbook {
 
   /** For what stands in the row: its height still follows that. Null for none. */
   fitRow(sheet: Sheet, r: number, h: number | null): void {
-    this.transact(() => {
-      this.setRowHeight(sheet, [r], h)
-      if (h !== null) setEntry(sheet.rows, r, 'auto', true)
-    })
+    this.setSize(sheet.rows, [r], 'h', h, h === null ? undefined : true)
   }
 
-  private setSize(map: Y.Map<any>, indexes: readonly number[], field: 'w' | 'h', size: number | null): void {
+  private setSize(
+    map: Y.Map<any>,
+    indexes: readonly number[],
+    field: 'w' | 'h',
+    size: number | null,
+    auto?: true,
+  ): void {
     const value = size === null ? undefined : Math.max(2, Math.round(size))
     this.transact(() => {
-      for (const i of indexes) {
-        setEntry(map, i, field, value)
-        if (map.get(String(i))?.auto) setEntry(map, i, 'auto', undefined)
-      }
+      for (const i of indexes) setEntry(map, i, { [field]: value, auto })
     })
   }
 
   setHidden(sheet: Sheet, what: Axis, indexes: readonly number[], hidden: boolean): void {
     this.transact(() => {
-      for (const i of indexes) setEntry(sheet[what], i, 'hidden', hidden || undefined)
+      for (const i of indexes) setEntry(sheet[what], i, { hidden: hidden || undefined })
     })
   }
 
