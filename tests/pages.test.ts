@@ -231,6 +231,19 @@ describe('on paper as on screen', () => {
     expect(lines.slice(0, 2)).toEqual([expect.stringContaining('none'), '3px solid rgb(255, 0, 0)'])
   })
 
+  test('a box of several paragraphs may go on over a page that an edit has moved into it', async () => {
+    const boxed = Array.from({ length: 5 }, (_, i) => ({ ...paragraph(`box${i}`), attrs: { border: 'box' } }))
+    const above = { ...paragraph('above'), attrs: { spaceBefore: 840 } }
+    await openContent([above, { type: 'pageBreak' }, ...boxed])
+    const pos = await book.call<number>('startOf', 1)
+    await book.call('run', 'deleteRange', { from: pos, to: pos + 1 })
+    await book.call('settled')
+    const { steps, starts } = await book.call<PageFacts>('facts')
+    expect(starts.at(-1)).toMatch(/^box[1-4]/)
+    expect(await book.print()).toHaveLength(2)
+    expect(steps[0]).toBeCloseTo(1141, 0)
+  })
+
   test('footnotes stand on the page of their reference, and endnotes fill sheets of the same height', async () => {
     const content = Array.from({ length: 272 }, (_, i) => ({
       type: 'paragraph',

@@ -402,16 +402,18 @@ test('after a search out of a note commands work in the text, and an empty page 
   await poll(blocks).toEqual(['أول', 'pageBreak', 'بينهما', 'pageBreak', 'ثان'])
 })
 
-test('a press below the contents of a page is for what comes under them', async () => {
-  await open('تحت المحتويات', [
-    paragraph('المحتويات'),
-    { type: 'tableOfContents' },
-    { type: 'pageBreak' },
-    paragraph('أول'),
-  ])
-  await page.locator('.toc').scrollIntoViewIfNeeded()
-  const { x, y, height } = (await page.locator('.toc').boundingBox())!
-  await page.mouse.click(x + 50, y + height + 60)
+test.each([
+  ['the contents of a page', [paragraph('أعلى'), { type: 'tableOfContents' }]],
+  [
+    'the columns that end above it',
+    [paragraph('أعلى'), { type: 'sectionBreak', attrs: { kind: 'continuous' } }],
+  ],
+])('a press below %s is for what comes under them', async (_name, above) => {
+  await open('تحت الأعلى', [...above, { type: 'pageBreak' }, paragraph('أول')])
+  const first = surface().getByText('أعلى')
+  await first.scrollIntoViewIfNeeded()
+  const { x, y, width } = (await first.boundingBox())!
+  await page.mouse.click(x + width / 2, y + 400)
   await page.keyboard.insertText('قائمة الجداول')
-  await poll(blocks).toEqual(['المحتويات', 'tableOfContents', 'قائمة الجداول', 'pageBreak', 'أول'])
+  await poll(blocks).toEqual(['أعلى', above[1].type, 'قائمة الجداول', 'pageBreak', 'أول'])
 })

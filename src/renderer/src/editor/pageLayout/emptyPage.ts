@@ -46,14 +46,15 @@ function placeAtFoot(view: EditorView, { left, top }: Point): Place {
   return $pos.depth ? null : { pos: $pos.pos, inside: -1, affinity: 0 }
 }
 
-/** From the end of a page, back over the breaks there; a second one that ends a page is that of the page before. */
+/**
+ * From the end of a page, back over the break there. What stands before it ends a section above, as one of two columns, or
+ * the page before.
+ */
 function behindLast($end: ResolvedPos): ResolvedPos {
   let $pos = $end
   let hasEnded = false
-  while ($pos.nodeBefore && isBreak($pos.nodeBefore)) {
-    const ends = endsPage($pos.nodeBefore)
-    if (ends && hasEnded) break
-    hasEnded ||= ends
+  while ($pos.nodeBefore && isBreak($pos.nodeBefore) && !hasEnded) {
+    hasEnded = endsPage($pos.nodeBefore)
     $pos = $pos.doc.resolve($pos.pos - 1)
   }
   return $pos
@@ -62,8 +63,8 @@ function behindLast($end: ResolvedPos): ResolvedPos {
 /** Without a line to write in: on an empty page, or between a block without letters, such as the contents, and the end of its page. */
 function hasNoLine($pos: ResolvedPos): boolean {
   const { nodeBefore: above, nodeAfter: below } = $pos
-  const isBelowList = !!above?.isAtom && above.isBlock && !isBreak(above)
-  return isOnEmptyPage($pos) || (isBelowList && !!below && endsPage(below) && !$pos.depth)
+  const isBelowBlock = !!above?.isAtom && above.isBlock
+  return isOnEmptyPage($pos) || (isBelowBlock && !!below && endsPage(below) && !$pos.depth)
 }
 
 function select(view: EditorView, anchor: number, head: number): void {

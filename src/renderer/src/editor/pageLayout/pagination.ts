@@ -3,10 +3,10 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { DecorationSet } from '@tiptap/pm/view'
 import { moveDecorations, sparseSet } from '../positions'
-import { aboveBreaks } from './aboveBreaks'
 import { watchColumnText } from './columnText'
 import { turnKeys } from './cutKeys'
 import { watchEmptyPage } from './emptyPage'
+import { neighbours } from './neighbours'
 import { watchTyping } from './ownLayout'
 import { type PaginationOptions, type PaginationStorage, Paginator } from './paginator'
 import { openingPlugin, type ShownPages, shownPages } from './shownPages'
@@ -63,7 +63,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
         },
       }),
       openingPlugin(),
-      aboveBreaks(),
+      neighbours(),
       new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
       new Plugin({ view: watchColumnText }),
       new Plugin({ view: watchTyping }),

@@ -181,7 +181,10 @@ function paragraphAttributes() {
       renderHTML: (attrs: Record<string, any>) => {
         const [, width, color] = BORDER_LINE.exec(attrs.borderLine ?? '') ?? []
         return width
-          ? { 'data-border-line': attrs.borderLine, style: `--border-line: ${width}pt solid ${color}` }
+          ? {
+              'data-border-line': attrs.borderLine,
+              style: `--border-width: ${width}pt; --border-color: ${color}; --border-line: ${width}pt solid ${color}`,
+            }
           : {}
       },
     },

@@ -3,6 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { FlowItem } from '../model/flow'
+import { neighbourLooks } from '../neighbours'
 import { Surroundings } from './around'
 import type { Block } from './cuts'
 import {
@@ -134,13 +135,13 @@ export class BlockMeasures {
     })
   }
 
-  /** Its pictures stand further from the text while a list follows, and before a page break it has no margin. */
-  private knownOf(node: PmNode, element: HTMLElement | null, isAboveBreak: boolean): Measured | undefined {
+  /** Its pictures stand further from the text while a list follows. */
+  private knownOf(node: PmNode, element: HTMLElement | null, look: string | undefined): Measured | undefined {
     const measured = this.known.get(node)
     if (!measured || !element) return measured
     const isSame =
       (!measured.pictures.length || measured.aboveList === element.dataset.aboveList) &&
-      measured.isAboveBreak === isAboveBreak
+      measured.neighbourLook === look
     return isSame ? measured : undefined
   }
 
@@ -151,14 +152,14 @@ export class BlockMeasures {
     sources.open()
     const { doc } = view.state
     const { children } = doc
-    const isAboveBreak = (i: number) => children[i + 1]?.type.name === 'pageBreak'
+    const looks = neighbourLooks(doc)
     this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
     const all: (Measured | undefined)[] = []
     for (let i = 0; i < count; i++) {
-      all.push(this.knownOf(children[i], elements[i], isAboveBreak(i)))
+      all.push(this.knownOf(children[i], elements[i], looks.get(i)))
       if (elements[i] && !all[i]) fresh.push(i)
     }
     // In the next column a picture would seem to stand beside the text.
@@ -192,7 +193,7 @@ export class BlockMeasures {
     )
     for (const [at, i] of fresh.entries()) {
       const node = children[i]
-      all[i] = { ...read(blocks[at], readFrom[at], isAboveBreak(i)), ...inPlace[at] }
+      all[i] = { ...read(blocks[at], readFrom[at], looks.get(i)), ...inPlace[at] }
       known.set(node, all[i]!)
     }
 

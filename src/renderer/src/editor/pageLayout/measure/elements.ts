@@ -12,9 +12,6 @@ const ROW_TURN = 'pw-row-break'
 export const COLUMN_TURN = 'pw-column-turn'
 const LIFTED = 'pw-lifted'
 
-/** Of a block that a page break follows. */
-export const ABOVE_BREAK = 'above-page-break'
-
 /** Of a block with lines of several widths, as its columns have them. */
 export const hasSeveralWidths = (element: Element) =>
   element.getElementsByClassName('pw-narrowing').length > 0

@@ -18,7 +18,8 @@ export interface Measured {
   pictures: readonly PictureBeside[]
   taken: readonly TakenLines[]
   aboveList: string | undefined
-  isAboveBreak: boolean // then its look leaves out its margin
+  /** What its neighbours make of its margins and lines. */
+  neighbourLook: string | undefined
   mt: number
   mb: number
   floating: boolean
@@ -72,7 +73,7 @@ const unseenIn = (element: Element): string[] =>
     .filter(mark => !mark.checkVisibility())
     .map(mark => mark.dataset.noteRef!)
 
-export function read(block: Block, source: Block, isAboveBreak: boolean): Measured {
+export function read(block: Block, source: Block, neighbourLook: string | undefined): Measured {
   const { element, node, zoom } = source
   const style = getComputedStyle(element)
   const { cssFloat, direction } = style
@@ -90,7 +91,7 @@ export function read(block: Block, source: Block, isAboveBreak: boolean): Measur
     pictures,
     taken,
     aboveList: block.element.dataset.aboveList,
-    isAboveBreak,
+    neighbourLook,
     mt: node.isTextblock ? cutTo64ths(px(style.marginTop)) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? cutTo64ths(px(style.marginBottom)) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',
