@@ -380,6 +380,14 @@ export class SheetCells {
       }
     }
   }
+
+  /** Rows that grow with large letters are as tall in the file, once one of their cells is written there. */
+  growLines({ rows, grown }: SheetSnapshot): void {
+    for (const r of grown) {
+      const row = this.rows.get(r)
+      if (row) row.attributes = { ...row.attributes, ht: pxToPt(rows[r].h!), customHeight: false }
+    }
+  }
 }
 
 const element = (attributes: Record<string, string>, content: string) => tag('c', attributes, content)

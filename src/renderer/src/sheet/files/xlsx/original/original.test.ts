@@ -1527,6 +1527,14 @@ describe('rows without a height of their own', () => {
     expect(saved.changed).toEqual([])
   })
 
+  test('are as tall in the file as large letters make them', async () => {
+    const saved = await savedAfter(file, (book, sheet) => {
+      for (const r of [5, 7]) book.setCell(sheet, r, 0, { v: 'x', s: { size: r === 7 ? 24 : 10 } })
+    })
+    const heights = rowsOf(saved).map(row => Number(/ ht="([\d.]+)"/.exec(row)?.[1]))
+    expect([heights[5], heights[7] > 30]).toEqual([Number.NaN, true])
+  })
+
   test('stay without one in the file when their text changes', async () => {
     const saved = await savedAfter(file, (book, sheet) => {
       book.setCell(sheet, 0, 0, { ...sheet.cell(0, 0), v: 'two lines now' })

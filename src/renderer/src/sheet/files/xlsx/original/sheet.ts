@@ -266,8 +266,7 @@ export class SheetPatch {
     for (const text of this.oldRows!.texts) context.strings.left.add(text)
     countDaysAsFile(planned, context)
     spreadBorders(sheet, cells)
-    const rows = comparedOf(sheet).rows as Record<string, RowProps>
-    const xml = rowsXml({ ...sheet, rows }, cells, tables, context)
+    const xml = rowsXml(sheet, cells, tables, context)
     return xml.includes(' cm="1"') ? xml.replaceAll(' cm="1"', ` cm="${context.dynamicMark()}"`) : xml
   }
 
@@ -301,6 +300,7 @@ export class SheetPatch {
       const now = comparedOf(sheet).rows as Record<string, RowProps>
       cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
     }
+    cells.growLines(sheet)
     this.hasOtherFormulas = cells.hasOtherFormulas
     const first = results.flatMap(({ isFirst, shared, place }) =>
       isFirst || lost.has(shared ?? '-') ? [Math.floor(place / MAX_COLS)] : [],
