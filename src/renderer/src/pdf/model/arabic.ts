@@ -31,7 +31,7 @@ const MISPLACED = [
   /[([{«](?=[\s.,،]|$)/g,
   /(?:^|\s)[)\]}»]/g,
   /^[.,:;!?،؛؟]+[)\]}»]/g,
-  /^(?![\p{L}\p{N}]{1,4}\))(?:[^(]*\).*\(|[^[]*\].*\[|[^«]*».*«)/gu, // but behind the number of a point
+  /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
 
 const LEADING_STOP = /^[.,:;!?]/
@@ -149,18 +149,24 @@ export function readLine(
     return (isEnd && readTyped(signs, [true], faultsIn(asDrawn.text))) || asDrawn
   }
   const likely = isLikelyRtl(drawn, isRtlAround)
-  return readTyped(signs, [likely, !likely], Infinity) ?? readAfterLatin(signs)
+  const lead = isMostlyArabic(drawn) ? 1 : 0
+  return readTyped(signs, [likely, !likely], Infinity, lead) ?? readAfterLatin(signs)
 }
 
-/** The likeliest text, with fewer misplaced signs than `most`. */
-function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
+/** The likeliest text, with fewer misplaced signs than `most`. By `lead` such signs, the first way is the likelier one. */
+function readTyped(
+  signs: readonly Sign[],
+  ways: readonly boolean[],
+  most: number,
+  lead = 0,
+): Reading | undefined {
   let [best, fewest]: [Reading | undefined, number] = [undefined, most]
-  for (const rtl of ways)
+  for (const [i, rtl] of ways.entries())
     for (const byShape of NAMED_BY_SHAPE)
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)
         if (!reading) continue
-        const faults = faultsIn(reading.text)
+        const faults = faultsIn(reading.text) + i * lead
         if (!faults) return reading
         if (faults < fewest) [best, fewest] = [reading, faults]
       }
@@ -218,6 +224,12 @@ export function readBeforeLatin(signs: readonly Sign[], alone: Reading): Reading
   const reading = readLine(signs.toSpliced(end, 0, LATIN), true)
   if (reading?.order.at(-1) !== end) return undefined
   return { ...reading, ...without(reading, end), text: reading.text.slice(0, -LATIN.text.length) }
+}
+
+/** Such a line runs from the right, also with a misplaced sign: a blank too much, or the bracket of a point's number. */
+const isMostlyArabic = (drawn: string) => {
+  const letters = drawn.match(/\p{L}/gu) ?? ['']
+  return RTL_WORD.test(letters[0]!) && RTL_WORD.test(letters.at(-1)!) && leaning(drawn) > 0
 }
 
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
