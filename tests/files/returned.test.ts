@@ -25,13 +25,17 @@ const OTHERWISE: Record<string, string> = {
   'merged cells': 'cells of a heading row are bold by themselves',
   'widths and places of tables': 'a table that grew with its text has the width that it had',
   pictures: 'hidden pictures are gone',
+  equations: 'without its module for them, LibreOffice drops them, and nothing tells that from a deletion',
   'tracked changes': 'what one has added and another struck out is only struck out',
+  'large first letters': 'they are bold letters in the line, as where somebody has ended the drop cap there',
 }
 
 /** What it changes when it saves its own file once more. */
 const OTHERWISE_AGAIN: Record<string, string> = {
   index: 'one more empty line stands below an index',
   'blocks of forms': 'blocks are words alone, and Arabic ones stand there several times',
+  'merge fields and rules':
+    'rules for the next recipient, and numbers of one, are gone as if somebody had deleted them',
 }
 
 const LANGUAGES = ['ar', 'en'] as const
@@ -102,7 +106,7 @@ afterAll(() => office?.close())
 
 /** What looks the same, and what each file counts or works out anew. */
 const SAME: [RegExp, string | ((...found: string[]) => string)][] = [
-  [/<w:bookmark(?:End w:id="\d+"|Start w:id="\d+" w:name="_Qv\d+_")\/>/g, ''],
+  [/<w:bookmark(?:End w:id="\d+"|Start w:id="\d+" w:name="_Qv\w+")\/>/g, ''],
   [/(<w:bookmarkStart )w:id="\d+" /g, '$1'],
   [/(<w:fldSimple [^>]*>).*?(?=<\/w:fldSimple>)/g, '$1'],
   [

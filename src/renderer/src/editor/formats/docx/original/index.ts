@@ -202,7 +202,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   putBack(pack, archive, xml, new Map(parts))
   const isBegunHere = file.reading.dialect.stylesNameBlocks
   if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : usual)
-  if (xml !== source && isBegunHere) addSpares(pack)
+  if ((xml !== source || parts.length) && isBegunHere) addSpares(pack)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 

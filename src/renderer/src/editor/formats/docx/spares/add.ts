@@ -19,14 +19,16 @@ import {
 } from '../../../../office'
 import { NAMESPACES } from '../write/context'
 import { answersXml } from './answers'
+import { isCounted, isEntry, losesCode, lostOfContents, MAY_LOSE_CODE } from './codes'
 import { listStarts, lostOfLists } from './lists'
-import { isCounted, isEntry, losesCode, lostOfContents, SPARE, SPARES_ADDRESS, spareName } from './names'
+import { MARK, SPARES_ADDRESS, spareNames } from './names'
 import { sectionStarts } from './sections'
 import { settingsXml } from './settings'
+import { withoutWordsStyles } from './writers'
 
 const MAIN_PART = 'word/document.xml'
 const MAY_LOSE =
-  /instrText|fldSimple|<w:sdt>|<w:permStart|<m:oMath|w:dropCap=|<w:comment |<w:mailMerge|hashValue|HyphenLimit|<v:background|<w:pgBorders|"(odd|even)Page"/
+  /"_Qv|<w:sdt>|<w:permStart|<w:comment |<w:mailMerge|hashValue|HyphenLimit|<v:background|<w:pgBorders|"(odd|even)Page"/
 
 /** What is dropped from one element to another beside it. */
 interface Loss {
@@ -40,7 +42,11 @@ interface Loss {
   around?: readonly [before: string, after: string]
 }
 
+/** Those of today alone: older ones would undo what has been changed since. */
 export function addSpares(pack: PackageWriter): void {
+  const known = partOfSpares(pack)
+  if (known) pack.rewrite(known, NONE)
+  withoutWordsStyles(pack)
   try {
     write(pack)
   } catch (error) {
@@ -53,7 +59,8 @@ function write(pack: PackageWriter): void {
   const parts = ['comments', 'commentsExtended', 'settings'].map(name => pack.text(`word/${name}.xml`))
   const lists = lostOfLists(parseXml(pack.text('word/numbering.xml') ?? '<w:numbering/>'))
   const hasLists = [...lists.keys()].some(list => source?.includes(`<w:numId w:val="${list}"/>`))
-  if (!source || !(hasLists || [source, ...parts].some(xml => xml && MAY_LOSE.test(xml)))) return
+  const mayLose = (xml = '') => MAY_LOSE.test(xml) || MAY_LOSE_CODE.test(xml)
+  if (!source || !(hasLists || [source, ...parts].some(mayLose))) return
   const root = parseXml(source)
   const losses: Loss[] = []
   gather(root, losses)
@@ -62,7 +69,7 @@ function write(pack: PackageWriter): void {
     ...listStarts(root, lists),
   ])
     losses.push({ first: paragraph, last: paragraph, spare, isInside: true })
-  const marks = marksIn(root, SPARE)
+  const marks = marksIn(root, MARK)
   const [comments, extended, settings] = parts.map(xml => (xml ? parseXml(xml) : undefined))
   const answers = comments ? answersXml(comments, extended) : ''
   const whole = answers + settingsXml(root, settings)
@@ -70,8 +77,9 @@ function write(pack: PackageWriter): void {
   const spans = spansOf(source, root)
   const edits: Edit[] = marks.map(mark => ({ ...spans.get(mark)!, xml: '' }))
   let id = highest([0, ...marksIn(root).map(mark => Number(attribute(mark, 'id')) || 0)])
+  const names = spareNames(losses.map(({ spare }) => spare))
   const spares = losses.map(({ first, last, spare, isInside, around = ['', ''] }, i) => {
-    const name = spareName(i + 1)
+    const name = names[i]
     const [start, end] = [spans.get(first)!, spans.get(last)!]
     const from = isInside ? startOfText(first, spans.get(first)!.from, spans) : start.start
     const to = isInside ? end.to : end.end
@@ -88,14 +96,19 @@ function write(pack: PackageWriter): void {
   addPart(pack, tag('spares', { xmlns: SPARES_ADDRESS }, spares.join('') + whole))
 }
 
+const NONE = tag('spares', { xmlns: SPARES_ADDRESS })
+
+const partOfSpares = (pack: PackageWriter): string | undefined =>
+  pack
+    .relationshipsOf(MAIN_PART)
+    .map(({ target }) => partNamed(MAIN_PART, target))
+    .find(part => part.startsWith('customXml/') && pack.text(part)?.includes(SPARES_ADDRESS))
+
 const PROPERTIES = 'application/vnd.openxmlformats-officedocument.customXmlProperties+xml'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
 
 function addPart(pack: PackageWriter, xml: string): void {
-  const known = pack
-    .relationshipsOf(MAIN_PART)
-    .map(({ target }) => partNamed(MAIN_PART, target))
-    .find(part => part.startsWith('customXml/') && pack.text(part)?.includes(SPARES_ADDRESS))
+  const known = partOfSpares(pack)
   if (known) {
     pack.rewrite(known, xml)
     return
@@ -157,10 +170,12 @@ function gather(holder: XmlElement, losses: Loss[]): void {
 type FindLoss = (element: XmlElement, beside: readonly XmlElement[]) => Loss | undefined
 
 const LOSSES: Partial<Record<string, FindLoss>> = {
-  fldSimple: field =>
-    losesCode(attribute(field, 'instr'))
+  fldSimple: field => {
+    const code = attribute(field, 'instr')
+    return isEntry(code) && losesCode(code)
       ? { first: field, last: field, spare: elementXml(field) }
-      : undefined,
+      : undefined
+  },
   // What LibreOffice takes of the two is the result alone.
   AlternateContent: both => {
     const field = lostField(elementsIn(childNamed(both, 'Choice') ?? both))
@@ -179,15 +194,6 @@ const LOSSES: Partial<Record<string, FindLoss>> = {
     const end = beside.find(isEnd)
     return end && { first: start, last: end, spare: elementXml(start) }
   },
-  // A letter that is in the paragraph behind it by then.
-  p: paragraph => {
-    const frame = childNamed(childNamed(paragraph, 'pPr') ?? paragraph, 'framePr')
-    const isCap = frame && attribute(frame, 'dropCap')
-    return isCap
-      ? { first: paragraph, last: paragraph, spare: elementXml(paragraph), isInside: true }
-      : undefined
-  },
-  oMath: equation => ({ first: equation, last: equation, spare: elementXml(equation) }),
 }
 
 /** What a control holds, or the one that is all that it holds. */
@@ -227,13 +233,17 @@ function endOfField(elements: readonly XmlElement[], from: number): number {
   return from
 }
 
-/** Of contents, which may end in another paragraph. */
+/** Of contents, which may end in another paragraph, with the words of their first line. */
 function lostSwitches(elements: readonly XmlElement[], from: number): Loss | undefined {
   const result = elements.findIndex((one, i) => i > from && fieldMark(one))
   const runs = elements.slice(from, result + 1)
   const switches = lostOfContents(codeOf(runs))
   return switches
-    ? { first: runs[0], last: runs.at(-1)!, spare: tag('w:fldSimple', { 'w:instr': `TOC ${switches}` }) }
+    ? {
+        first: runs[0],
+        last: runs.at(-1)!,
+        spare: tag('w:fldSimple', { 'w:instr': `TOC ${switches}` }, escapeXml(elements.map(textOf).join(''))),
+      }
     : undefined
 }
 

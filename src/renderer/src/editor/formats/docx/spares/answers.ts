@@ -52,21 +52,27 @@ export function answersXml(comments: XmlElement, extended: XmlElement | undefine
     .join('')
 }
 
-/** Those that stand behind another comment, with no words between, by their numbers. */
+/** What parts two comments, as words do. */
+const BETWEEN = 'p drawing pict object tab br cr sym noBreakHyphen footnoteReference endnoteReference'.split(
+  ' ',
+)
+
+/** Those that stand behind another comment, with nothing between, by their numbers. */
 function answersBehind(document: XmlElement): Map<string, string> {
   const answered = new Map<string, string>()
   const starts = new Map<string, number>()
-  let letters = 0
+  let passed = 0
   let last = { number: '', at: -1 }
   const visit = (element: XmlElement) => {
     for (const one of elementsIn(element)) {
       const number = attribute(one, 'id')
-      if (one.local === 't') letters += textIn(one).length
-      else if (one.local === 'commentRangeStart') starts.set(number, letters)
+      if (BETWEEN.includes(one.local)) passed++
+      if (one.local === 't') passed += textIn(one).length
+      else if (one.local === 'commentRangeStart') starts.set(number, passed)
       else if (one.local === 'commentReference') {
-        const isPoint = (starts.get(number) ?? letters) === letters
-        if (isPoint && last.at === letters) answered.set(number, last.number)
-        last = { number, at: letters }
+        const isPoint = (starts.get(number) ?? passed) === passed
+        if (isPoint && last.at === passed) answered.set(number, last.number)
+        last = { number, at: passed }
       } else visit(one)
     }
   }
@@ -94,10 +100,12 @@ export function withAnswers(
   const comments = childrenNamed(root, 'comment')
   const signs = new Map(known.map(one => [attribute(one, 'sign'), attribute(one, 'to')]))
   const behind = answersBehind(document)
+  const byId = new Map(comments.map(one => [attribute(one, 'id'), one]))
+  const bySign = new Map(comments.map(one => [signOfComment(one), one]))
   const answered = (comment: XmlElement): XmlElement | undefined => {
     const to = signs.get(signOfComment(comment))
-    if (to !== undefined) return comments.find(one => to && signOfComment(one) === to)
-    return comments.find(one => attribute(one, 'id') === behind.get(attribute(comment, 'id')))
+    if (to !== undefined) return bySign.get(to)
+    return byId.get(behind.get(attribute(comment, 'id')) ?? '')
   }
   const isDone = new Set(
     childrenNamed(archive.has(EXTENDED) ? parseXml(archive.text(EXTENDED)!) : undefined, 'commentEx')

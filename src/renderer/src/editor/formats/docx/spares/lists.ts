@@ -24,15 +24,21 @@ function definitionsIn(numbering: XmlElement): Map<string, XmlElement> {
 
 const formatOf = (level: XmlElement | undefined) => attribute(level && childNamed(level, 'numFmt'), 'val')
 
+/** What stands around the numbers of each level: another list does not take on what this one was. */
+const textsOf = (levels: readonly XmlElement[]) =>
+  levels.map(level => attribute(childNamed(level, 'lvlText'), 'val')).join('|')
+
 /** The spares of the lists that lose something, by their numbers. */
 export const lostOfLists = (numbering: XmlElement): Map<string, string> =>
   new Map(
     [...definitionsIn(numbering)].flatMap(([list, definition]) => {
-      const formats = childrenNamed(definition, 'lvl').map(formatOf)
+      const levels = childrenNamed(definition, 'lvl')
+      const formats = levels.map(formatOf)
       const name = attribute(childNamed(definition, 'name'), 'val')
       const isOfLines = name.startsWith(`qv-${LINE_LISTS}`)
       if (!isOfLines && !formats.includes(DIGITS)) return []
-      return [[list, tag('list', { formats: formats.join(' '), name: isOfLines ? name : undefined })]]
+      const texts = textsOf(levels)
+      return [[list, tag('list', { formats: formats.join(' '), texts, name: isOfLines ? name : undefined })]]
     }),
   )
 
@@ -52,26 +58,23 @@ export function listStarts(
   return [...starts.values()]
 }
 
-/** `starts` are those lines with their spares. What counts otherwise by now was changed. */
+/** `starts` are those lines with their spares. LibreOffice keeps all else of a list: what is otherwise by now was changed. */
 export function putListsBack(starts: readonly [XmlElement, XmlElement][], numbering: XmlElement): void {
   const definitions = definitionsIn(numbering)
   for (const [paragraph, spare] of starts) {
     const definition = definitions.get(listOf(paragraph))
-    if (!definition) continue
-    const levels = childrenNamed(definition, 'lvl')
     const formats = attribute(spare, 'formats').split(' ')
-    formats.forEach((format, i) => {
-      const now = levels[i] && childNamed(levels[i], 'numFmt')
-      if (now && format === DIGITS && formatOf(levels[i]) === 'decimal')
-        now.attributes = { ...now.attributes, 'w:val': DIGITS }
+    const levels = childrenNamed(definition, 'lvl').slice(0, formats.length) // those that it had
+    const isLeft = formats.every(
+      (format, i) => formatOf(levels[i]) === (format === DIGITS ? 'decimal' : format),
+    )
+    if (!definition || !isLeft || textsOf(levels) !== attribute(spare, 'texts')) continue
+    levels.forEach((level, i) => {
+      const format = childNamed(level, 'numFmt')!
+      format.attributes = { ...format.attributes, 'w:val': formats[i] }
     })
     const name = attribute(spare, 'name')
-    if (
-      !name ||
-      childNamed(definition, 'name') ||
-      formats.some((format, i) => formatOf(levels[i]) !== format)
-    )
-      continue
+    if (!name || childNamed(definition, 'name')) continue
     const own = { name: 'w:name', local: 'name', attributes: { 'w:val': name }, children: [] }
     definition.children = definition.children.toSpliced(definition.children.indexOf(levels[0]), 0, own)
   }

@@ -1,32 +1,22 @@
 // What LibreOffice drops of a Word file, as the codes of some fields and the names of controls, stands in it a second time: a
 // part of the file's own holds it, by the hidden bookmark that is around the place in the text. LibreOffice keeps both. Where it
-// has saved such a file, the spares are put back into the text before that is read, so that all others find it whole.
+// has saved such a file, these spares are put back into the text before that is read, so that all others find it whole.
+//
+// Nothing that somebody has changed there is undone: a spare goes back only where exactly that stands which LibreOffice makes of
+// the thing when nobody touches it. All else stays as it came.
+import { signOf } from '../../../../office'
 
 /** In the part's only element, by which it is known. */
 export const SPARES_ADDRESS = 'urn:quorvel:spares'
 
-/** Of the bookmarks. Word hides what begins so. Copies that are made in LibreOffice have more behind the name. */
-export const SPARE = /^(_Qv\d+_)/
-export const spareName = (number: number): string => `_Qv${number}_`
+/** All of the bookmarks begin so. Word hides them. */
+export const MARK = /^_Qv/
 
-/** The name under which the place in the text had it. */
-export const FIELD_NAMES = /^\s*(?:ASK|SET)\s+"?([^\s"]+)/i
+/** Of the spare, in the name of its bookmark: copies that are made in LibreOffice have more behind it. */
+export const SPARE = /^_Qv\w+?_\d+_/
 
-/** Fields whose code, or a part of it, is gone in files that LibreOffice has saved. */
-const LOST_CODE =
-  /^\s*(?:(?:IF|SKIPIF|NEXTIF|NEXT|MERGEREC|ASK|FILLIN|SET)\b|=|MERGEFIELD\b.*\\|XE\b.*\\[tbi]\b)/is
-
-/** Of an index. Several may come to stand in one place. */
-export const isEntry = (code: string): boolean => /^\s*XE\b/i.test(code)
-
-/** Which contents have page numbers, and what stands before them. */
-export const lostOfContents = (code: string): string =>
-  /^\s*TOC\b/i.test(code) ? (code.match(/\\[np]\b(?:\s+(?:"[^"]*"|[\d-]+))?/gi) ?? []).join(' ') : ''
-
-export const losesCode = (code: string): boolean => LOST_CODE.test(code)
-
-/** LibreOffice shows nothing of these: elsewhere nothing is left only where somebody has deleted it. */
-export const isUnseen = (code: string): boolean => /^\s*(?:NEXT|MERGEREC)\b/i.test(code)
-
-/** Their result follows from the cells around them, and may be written over. */
-export const isCounted = (code: string): boolean => /^\s*=/.test(code)
+/** `spares` are all of the file: text that is copied into another one must not find those of that one. */
+export function spareNames(spares: readonly string[]): string[] {
+  const sign = signOf(new TextEncoder().encode(spares.join('\n'))).replace(/\W/g, '')
+  return spares.map((_, i) => `_Qv${sign}_${i + 1}_`)
+}

@@ -45,7 +45,7 @@ export const sectionStarts = (body: XmlElement): { paragraph: XmlElement; spare:
 /** Page numbers are those of the first page that has them. */
 const RESULTS = /"separate"\/>.*?"end"\/>/gs
 
-/** `typeAt` tells how a section began that has the beginning of another element in it. */
+/** `typeAt` tells how a section began that begins with an element. */
 export function putTypesBack(
   archive: Archive,
   part: string,
@@ -56,7 +56,7 @@ export function putTypesBack(
   const contentOf = (reference: XmlElement) =>
     archive.text(relationships.get(attribute(reference, 'id'))?.target ?? '')?.replace(RESULTS, '')
   for (const { section, elements } of sectionsIn(body).slice(1)) {
-    const type = elements.map(typeAt).find(Boolean)
+    const type = typeAt(elements[0])
     if (!type || typeOf(section) !== 'nextPage' || !childNamed(section, 'titlePg')) continue
     const bands = elementsIn(section).filter(({ local }) => /^(header|footer)Reference$/.test(local))
     const ofFirst = bands.filter(band => attribute(band, 'type') === 'first')

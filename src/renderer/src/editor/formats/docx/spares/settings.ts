@@ -10,8 +10,9 @@ import {
   type XmlElement,
 } from '../../../../office'
 
-const isDrawn = (element: XmlElement): boolean =>
-  Object.keys(element.attributes).some(name => name.startsWith('r:')) || elementsIn(element).some(isDrawn)
+/** Leads to another part of the file, which LibreOffice may have dropped. */
+const isTied = (element: XmlElement): boolean =>
+  Object.keys(element.attributes).some(name => name.startsWith('r:')) || elementsIn(element).some(isTied)
 
 const USUAL_BORDERS = /^(none|single|dotted|dashed|dotDash|double|triple|\w*(thick|thin)\w*|wave)$/i
 const hasArt = (borders: XmlElement) =>
@@ -25,13 +26,18 @@ const sectionsIn = (element: XmlElement): XmlElement[] =>
 /** For the part of the spares. */
 export function settingsXml(document: XmlElement, settings: XmlElement | undefined): string {
   const background = childNamed(document, 'background')
-  const borders = childNamed(sectionsIn(document)[0] ?? document, 'pgBorders')
+  const [borders, ...others] = sectionsIn(document).map(section => childNamed(section, 'pgBorders'))
+  const isOne =
+    borders && hasArt(borders) && others.every(one => one && elementXml(one) === elementXml(borders))
   const lost = [
     ...elementsIn(settings ?? document).filter(one => isLost(one)),
-    ...(background?.children.length && !isDrawn(background) ? [background] : []),
-    ...(borders && hasArt(borders) ? [borders] : []),
+    ...(background?.children.length ? [background] : []),
+    ...(isOne ? [borders] : []),
   ]
-  return lost.map(one => tag('setting', {}, escapeXml(elementXml(one)))).join('')
+  return lost
+    .filter(one => !isTied(one))
+    .map(one => tag('setting', {}, escapeXml(elementXml(one))))
+    .join('')
 }
 
 const isLost = (one: XmlElement): boolean =>
@@ -48,17 +54,24 @@ function put(holder: XmlElement, one: XmlElement, behind: readonly string[]): vo
 const BEFORE_MERGE = ['zoom', 'displayBackgroundShape', 'mirrorMargins', 'gutterAtTop', 'embedTrueTypeFonts']
 const BEFORE_GUARD = [...BEFORE_MERGE, 'mailMerge', 'trackRevisions']
 
-/** What was chosen or taken away in LibreOffice holds: only what it cannot say comes back. */
+/** Only where LibreOffice shows nothing of it, or has the rest as it was: what was chosen there holds. */
 export function putSettingBack(one: XmlElement, document: XmlElement, settings: XmlElement): void {
   const now = childNamed(one.local === 'background' ? document : settings, one.local)
-  if (one.local === 'mailMerge') put(settings, one, BEFORE_MERGE)
-  else if (one.local === 'consecutiveHyphenLimit') {
-    if (childNamed(settings, 'autoHyphenation')) put(settings, one, ['autoHyphenation'])
+  const isSame = (name: string) => now !== undefined && attribute(now, name) === attribute(one, name)
+  if (one.local === 'mailMerge') {
+    if (!now) put(settings, one, BEFORE_MERGE)
+  } else if (one.local === 'consecutiveHyphenLimit') {
+    if (!now && childNamed(settings, 'autoHyphenation')) put(settings, one, ['autoHyphenation'])
   } else if (one.local === 'documentProtection') {
-    if (now && attribute(now, 'edit') === attribute(one, 'edit')) put(settings, one, BEFORE_GUARD)
+    const hasPassword = ['hash', 'hashValue'].some(name => attribute(now, name) !== '')
+    if (isSame('edit') && isSame('enforcement') && !hasPassword) put(settings, one, BEFORE_GUARD)
   } else if (one.local === 'background') {
-    if (now && attribute(now, 'color') === attribute(one, 'color')) put(document, one, [])
-  } else for (const section of sectionsIn(document)) put(section, one, BEFORE_BORDERS)
+    if (isSame('color') && !now?.children.length) put(document, one, [])
+  } else {
+    const sections = sectionsIn(document)
+    if (sections.every(section => !childNamed(section, 'pgBorders')))
+      for (const section of sections) put(section, one, BEFORE_BORDERS)
+  }
 }
 
 const BEFORE_BORDERS = [

@@ -1,6 +1,7 @@
 // Files as LibreOffice hands them back. What it makes of each thing itself, `tests/files/returned.test.ts` asks it.
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
+import type { DocLayout } from '../../../pageLayout/model'
 import type { NodeJson } from '../../../schema'
 import { EVERYTHING, node, p } from '../../testing/everything'
 import { savedDocx } from '../original'
@@ -11,78 +12,118 @@ const rule = (value: string) =>
   node('mergeIf', { field: 'Total', op: 'greater', value, then: 'y', otherwise: 'n' })
 const control = (attrs: object) => node('contentControl', { title: 'Box', tag: 'b', ...attrs })
 
-async function returned(content: NodeJson, change: (xml: string) => string, by = 'LibreOffice/7.4') {
-  const { bytes } = await savedDocx({ ...EVERYTHING, doc: { type: 'doc', content: [content, p('end')] } })
-  const archive = openArchive(bytes)
-  const now = (name: string) => {
-    if (name === 'docProps/app.xml') return archive.text(name)!.replace('Quorvel<', `${by}<`)
-    return name === 'word/document.xml' ? change(archive.text(name)!) : archive.bytes(name)!
-  }
-  const file = writeArchive(archive.names.map(name => ({ name, content: now(name) })))
-  return (await readDocx(file)).content.content[0].content ?? []
+type Change = (xml: string) => string
+
+/** As another program hands the file back, with changed parts. */
+function changed(file: Uint8Array, changes: Record<string, Change>): Uint8Array {
+  const archive = openArchive(file)
+  const now = (name: string) => changes[name]?.(archive.text(name)!) ?? archive.bytes(name)!
+  return writeArchive(archive.names.map(name => ({ name, content: now(name) })))
 }
-
-const shown = (nodes: readonly NodeJson[]) =>
-  nodes.map(({ type, text, attrs }) => text ?? `${type} ${attrs?.title ?? ''}${attrs?.value}`)
-
-const FIELD = /<w:r><w:fldChar w:fldCharType="begin"\/>.*"end"\/><\/w:r>/
-const EMPTY_FIELD =
-  '<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> IF  "" ""</w:instrText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>'
-const MARKED = /<w:bookmarkStart[^>]*_Qv1_.*?<w:bookmarkEnd[^>]*>/
-
-test.each<[string, NodeJson, (xml: string) => string, string[]]>([
-  [
-    'a rule has its code again',
-    p('a ', rule('5')),
-    xml => xml.replace(FIELD, EMPTY_FIELD),
-    ['a ', 'mergeIf 5'],
-  ],
-  ['one that was deleted there stays away', p('a ', rule('5')), xml => xml.replace(FIELD, ''), ['a ']],
-  [
-    'a copy is one, too',
-    p(rule('5')),
-    xml => {
-      const copyOf = (one: string) => one.replace('_Qv1_', '_Qv1__Copy_1').replace(/w:id="\d+"/g, 'w:id="77"')
-      const between = '<w:r><w:t>b</w:t></w:r>'
-      return xml.replace(FIELD, EMPTY_FIELD).replace(MARKED, one => one + between + copyOf(one))
-    },
-    ['mergeIf 5', 'b', 'mergeIf 5'],
-  ],
-  [
-    'a control has its name again, around what was written in it',
-    p(control({ kind: 'text', value: 'old' })),
-    xml => xml.replace(/<w:alias.*?<w:id[^>]*>/, '').replace('old', 'new'),
-    ['contentControl Boxnew'],
-  ],
-  [
-    'an answer is one, however often it stands there',
-    p(control({ kind: 'text', value: '5' })),
-    xml => xml.replace(/<w:sdt>.*<\/w:sdt>/, field => field + field.replace('5<', '55<') + field),
-    ['contentControl Box5'],
-  ],
-  [
-    'a prompt that nobody wrote over still waits',
-    p(control({ kind: 'text', placeholder: 'Write here' })),
-    xml => xml.replace('<w:showingPlcHdr/>', ''),
-    ['contentControl Box'],
-  ],
-  [
-    'a box that was ticked there is',
-    p(control({ kind: 'checkbox' })),
-    xml => xml.replace(/<w:alias.*?<w:id[^>]*>/, '').replace('checked w14:val="0"', 'checked w14:val="1"'),
-    ['contentControl Boxtrue'],
-  ],
-])('%s', async (_name, content, change, expected) => {
-  expect(shown(await returned(content, change))).toEqual(expected)
+const by = (program: string) => ({
+  'docProps/app.xml': (xml: string) => xml.replace('Quorvel<', `${program}<`),
 })
+const OF_WORD = (xml: string) => xml.replace('</w:docDefaults>', '$&<w:latentStyles w:count="376"/>')
 
-test('what another program has changed holds', async () => {
-  const content = await returned(
-    p(rule('5')),
-    xml => xml.replaceAll('"5"', '"6"').replaceAll('&quot;5', '&quot;6'),
-    'Word',
-  )
-  expect(shown(content)).toEqual(['mergeIf 6'])
+const sent = async (...content: NodeJson[]) =>
+  (await savedDocx({ ...EVERYTHING, doc: { type: 'doc', content: [...content, p('end')] } })).bytes
+const blocksOf = async (file: Uint8Array) => (await readDocx(file)).content.content
+
+const run = (inside: string) => `<w:r><w:rPr></w:rPr>${inside}</w:r>`
+const field = (code: string, words: string) =>
+  [
+    '<w:fldChar w:fldCharType="begin"></w:fldChar>',
+    `<w:instrText xml:space="preserve">${code}</w:instrText>`,
+    '<w:fldChar w:fldCharType="separate"/>',
+    ...(words ? [`<w:t>${words}</w:t>`] : []),
+    '<w:fldChar w:fldCharType="end"/>',
+  ]
+    .map(run)
+    .join('')
+const typed = (words: string) => run(`<w:t xml:space="preserve">${words}</w:t>`)
+const filled = (properties: string, words: string) =>
+  `<w:sdt><w:sdtPr>${properties}</w:sdtPr><w:sdtContent>${typed(words)}</w:sdtContent></w:sdt>`
+const mergeRule = (attrs: object) => node('mergeRule', { ...attrs })
+const total = (result: string) =>
+  node('table', {}, node('tableRow', {}, node('tableCell', { formula: `=SUM(ABOVE)||${result}` }, p(result))))
+
+/** Things with what LibreOffice 7.4 makes of them when nobody touches them. */
+const KINDS: [string, NodeJson, string][] = [
+  ['a rule', p(rule('5')), field(' IF  "" ""', '«إذا Total»')],
+  ['a rule, saved twice', p(rule('5')), field(' IF  "" ""', '')],
+  [
+    'a format',
+    p(node('mergeField', { name: 'Total', switches: '\\# "0.00"' })),
+    field(' MERGEFIELD Total ', '«Total»'),
+  ],
+  [
+    'a question',
+    p(mergeRule({ kind: 'fillin', prompt: 'How many', value: '5' })),
+    field(' FILLIN "How many"', '«تعبئة: How many»'),
+  ],
+  ['the next recipient', p(mergeRule({ kind: 'next' })), run('')],
+  [
+    'the next recipient, by a rule',
+    p(mergeRule({ kind: 'nextif', field: 'Town', op: 'equals', value: 'Homs' })),
+    field(' MERGEFIELD Town ', '«Town»') + run(''),
+  ],
+  [
+    'a text field',
+    p(control({ kind: 'text', value: 'old' })),
+    filled('<w:alias w:val="Box"/><w:text/>', 'old'),
+  ],
+  [
+    'a list of choices',
+    p(control({ kind: 'combo', options: '["1","2"]', value: '2' })),
+    filled(
+      '<w:dropDownList><w:listItem w:displayText="1" w:value="1"/><w:listItem w:displayText="2" w:value="2"/></w:dropDownList>',
+      '2',
+    ),
+  ],
+  ['a total', total('1,250.00'), typed('1,250.00')],
+]
+
+const PLACE = /(<w:bookmarkStart[^>]*"_Qv[^>]*>)(.*?)(<w:bookmarkEnd[^>]*>)/s
+const TRACKED = 'w:id="9" w:author="Mona" w:date="2027-01-01T00:00:00Z"'
+const struck = (xml: string) =>
+  `<w:del ${TRACKED}>${xml.replaceAll('instrText', 'delInstrText').replace(/(<\/?w:)t(?=[ >])/g, '$1delText')}</w:del>`
+
+describe.each(KINDS)('%s', (_name, content, left) => {
+  const back = async (now: string, others: Record<string, Change> = {}) =>
+    changed(await sent(content), {
+      'word/document.xml': xml => xml.replace(PLACE, (_all, start, _was, end) => start + now + end),
+      ...by('LibreOffice/7.4'),
+      ...others,
+    })
+
+  test('comes back whole where nobody touched it', async () => {
+    const whole = changed(await sent(content), by('LibreOffice/7.4'))
+    expect(await blocksOf(await back(left))).toEqual(await blocksOf(whole))
+  })
+
+  test.each<[string, string, Record<string, Change>?]>([
+    ['typed over', typed('5000')],
+    ['deleted', ''],
+    ['struck out', struck(left)],
+    ['struck out and typed over', `${struck(left)}<w:ins ${TRACKED}>${typed('5000')}</w:ins>`],
+    ['exchanged for another field', field(' MERGEFIELD Sum ', '«Sum»')],
+    ['changed in Word before', left, { 'word/styles.xml': OF_WORD }],
+    [
+      'copied from another letter',
+      left,
+      {
+        'word/document.xml': xml =>
+          xml.replace(PLACE, (_all, start, _was, end) => start.replace('_Qv', '_Qv7') + left + end),
+      },
+    ],
+  ])('stays as it is where it was %s', async (_what, now, others) => {
+    const file = await back(now, others)
+    const withoutSpares = changed(file, {
+      'customXml/item1.xml': xml => xml.replace(/(<spares[^>]*>).*(?=<\/spares>)/s, '$1'),
+      'customXml/item2.xml': xml => xml.replace(/(<spares[^>]*>).*(?=<\/spares>)/s, '$1'),
+    })
+    expect(await blocksOf(file)).toEqual(await blocksOf(withoutSpares))
+  })
 })
 
 test('LibreOffice has the result of a total that Word has counted, and counts whole numbers itself', async () => {
@@ -145,5 +186,35 @@ test('answers are such again, also one that was given there', async () => {
   const { comments } = await readDocx(file)
   expect(comments!.map(({ author, replies }) => [author, ...replies.map(reply => reply.author)])).toEqual([
     ['ليلى', 'Omar', 'Sami'],
+  ])
+})
+
+test('a password, and what letters are for, come back once, and later ones hold', async () => {
+  const password = (hash: string) =>
+    ({ mode: 'readOnly', formatting: false, hash, salt: 'c2FsdA==' }) as const
+  const save = async (layout: Partial<DocLayout>, file?: Uint8Array) => {
+    const { content, carried, ...known } = file
+      ? await readDocx(file)
+      : { ...EVERYTHING, content: EVERYTHING.doc }
+    const all = { ...EVERYTHING.layout, ...known.layout, ...layout }
+    return (await savedDocx({ ...EVERYTHING, doc: content, comments: known.comments, layout: all, carried }))
+      .bytes
+  }
+  const returned = changed(await save({ protection: password('b25l'), mergeType: 'letters' }), {
+    ...by('LibreOffice/7.4'),
+    'word/settings.xml': xml =>
+      xml
+        .replace(/ w:algorithmName.*?(?=\/>)/, ' w:hash="" w:salt=""')
+        .replace(/<w:mailMerge>.*<\/w:mailMerge>/s, ''),
+  })
+  const settings = async (file: Uint8Array) => {
+    const { protection, mergeType } = (await readDocx(file)).layout
+    return [protection?.hash, mergeType]
+  }
+  expect(await settings(returned)).toEqual(['b25l', 'letters'])
+  expect(await settings(await save({ protection: password('dHdv') }, returned))).toEqual(['dHdv', 'letters'])
+  expect(await settings(await save({ protection: password(''), mergeType: undefined }, returned))).toEqual([
+    '',
+    undefined,
   ])
 })
