@@ -149,28 +149,37 @@ export function readLine(
     return (isEnd && readTyped(signs, [true], faultsIn(asDrawn.text))) || asDrawn
   }
   const likely = isLikelyRtl(drawn, isRtlAround)
-  const lead = isMostlyArabic(drawn) ? 1 : 0
-  return readTyped(signs, [likely, !likely], Infinity, lead) ?? readAfterLatin(signs)
+  return readTyped(signs, [likely, !likely], Infinity) ?? readAfterLatin(signs)
 }
 
-/** The likeliest text, with fewer misplaced signs than `most`. By `lead` such signs, the first way is the likelier one. */
-function readTyped(
-  signs: readonly Sign[],
-  ways: readonly boolean[],
-  most: number,
-  lead = 0,
-): Reading | undefined {
+/**
+ * The likeliest text, with fewer misplaced signs than `most`. One sign alone, such as a blank too much or the bracket of a
+ * point's number, does not turn the words of an Arabic line round.
+ */
+function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
+  const isArabic = isMostlyArabic(signs.map(sign => sign.text).join(''))
   let [best, fewest]: [Reading | undefined, number] = [undefined, most]
-  for (const [i, rtl] of ways.entries())
+  for (const rtl of ways) {
+    const likelier = rtl === ways[0] ? undefined : best?.text
     for (const byShape of NAMED_BY_SHAPE)
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)
         if (!reading) continue
-        const faults = faultsIn(reading.text) + i * lead
+        const isTurned = isArabic && !!likelier && lettersIn(reading.text) !== lettersIn(likelier)
+        const faults: number = faultsIn(reading.text) + Number(isTurned)
         if (!faults) return reading
         if (faults < fewest) [best, fewest] = [reading, faults]
       }
+  }
   return best
+}
+
+const lettersIn = (text: string) => text.replace(/\P{L}/gu, '')
+
+/** It also begins and ends so. */
+const isMostlyArabic = (drawn: string) => {
+  const letters = lettersIn(drawn)
+  return RTL_WORD.test(letters[0] ?? '') && RTL_WORD.test(letters.at(-1) ?? '') && leaning(drawn) > 0
 }
 
 const ARABIC: Sign = { text: 'ب', object: -1, source: 'actualText' }
@@ -224,12 +233,6 @@ export function readBeforeLatin(signs: readonly Sign[], alone: Reading): Reading
   const reading = readLine(signs.toSpliced(end, 0, LATIN), true)
   if (reading?.order.at(-1) !== end) return undefined
   return { ...reading, ...without(reading, end), text: reading.text.slice(0, -LATIN.text.length) }
-}
-
-/** Such a line runs from the right, also with a misplaced sign: a blank too much, or the bracket of a point's number. */
-const isMostlyArabic = (drawn: string) => {
-  const letters = drawn.match(/\p{L}/gu) ?? ['']
-  return RTL_WORD.test(letters[0]!) && RTL_WORD.test(letters.at(-1)!) && leaning(drawn) > 0
 }
 
 function isLikelyRtl(drawn: string, isRtlAround: boolean): boolean {
