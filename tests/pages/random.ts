@@ -16,6 +16,7 @@ export const KINDS = [
   'cellNotes',
   'contents',
   'arabicLines',
+  'along',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -142,6 +143,7 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('merged')) mergeDown(content, own('merged'))
   if (kinds.includes('cellNotes')) addCellNotes(content, own('cellNotes'), words)
   if (kinds.includes('contents')) addContents(content, own('contents'))
+  if (kinds.includes('along')) takeAlong(content, own('along'))
   if (kinds.includes('arabicLines') && own('arabicLines')() < 0.5)
     Object.assign(layout, { fontLines: true, arabicFontLines: true })
   return { content, layout, steps }
@@ -218,6 +220,15 @@ function putBeside(content: readonly NodeJson[], random: () => number): void {
       else Object.assign(attrs, { wrapType: 'topBottom', wrap: 'inline' })
       if (random() < 0.2) attrs.rotate = 30
     }
+}
+
+/** In every third document the placed pictures go along with their paragraphs. */
+function takeAlong(content: readonly NodeJson[], random: () => number): void {
+  if (random() > 0.33) return
+  for (const { content: parts = [] } of content)
+    for (const { type, attrs } of parts)
+      if (type === 'image' && attrs?.posY !== undefined)
+        Object.assign(attrs, { posY: Math.floor(random() * 200), fromParagraph: true })
 }
 
 /** In every third: lists in lists, tables with a header and long cells, pictures in both, long notes and endnotes. */

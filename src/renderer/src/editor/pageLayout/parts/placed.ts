@@ -48,6 +48,7 @@ interface Paragraph {
   from: number
   to: number
   name: string // by which the picture finds it
+  lowest: number // page px: further down the picture would hang over to the next sheet
 }
 
 const UNKNOWN_SIDE = 100 // px
@@ -100,7 +101,9 @@ function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) =
     const [w, h] = [side('width'), side('height')]
     const turned = turnedRoom({ ...attrs, width: w, height: h })
     const [from, to] = [$pos.before(), $pos.after()]
-    const paragraph = attrs.fromParagraph ? { from, to, name: `--paragraph-${$pos.index(0)}` } : undefined
+    const lowest = Math.max(0, box.h - h - turned.y)
+    const name = `--paragraph-${$pos.index(0)}`
+    const paragraph = attrs.fromParagraph ? { from, to, name, lowest } : undefined
     const y = numberOf(attrs.posY)
     objects.push({
       pos,
@@ -192,8 +195,11 @@ function spotOf({ page, x, y, z, wrap, widest, paragraph }: PlacedObject): strin
   const above = `(${page} - 1) * var(--page-step)`
   const corner = `top: calc(${above} + ${y}px); left: ${x}px`
   // A paragraph that moves its pictures itself, as in a column, has its own corner.
-  const top = paragraph ? `anchor(${paragraph.name} top, 0px)` : `anchor(top, calc(${above}))`
-  const anchored = `top: calc(${top} + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
+  const onPage = (down: number) => `anchor(${pageAnchor(page)} top, calc(${above})) + ${down}px`
+  const top = paragraph
+    ? `min(anchor(${paragraph.name} top, 0px) + ${y}px, ${onPage(paragraph.lowest)})`
+    : onPage(y)
+  const anchored = `top: calc(${top}); left: calc(anchor(left, 0px) + ${x}px)`
   const order = wrap === 'behind' ? Math.min(-1, z) : Math.max(1, z) + 1 // above what floats in the text
   // A browser that knows no anchors keeps the first spot.
   // As wide as it is, also where it hangs over the paper's edge.
